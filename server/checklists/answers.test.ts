@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { refusalOf, type Answer, type Answerer, type Attempt } from './answers.ts'
+import { rejectionOf, type Answer, type Answerer, type Attempt } from './answers.ts'
 
 const ann: Answerer = { userID: 1, isRecipient: true, isManager: false }
 const boss: Answerer = { userID: 9, isRecipient: false, isManager: true }
@@ -12,47 +12,65 @@ const answer = (more: Partial<Answer> = {}): Answer => ({
   createTime: 1000,
   ...more,
 })
-/** What stands there already says something else. */
-const former = (more: Partial<Answer> = {}) => answer({ state: 'problem', comment: 'Broken', ...more })
+/** Returns an existing answer that differs from `answer()`. */
+const previous = (more: Partial<Answer> = {}) => answer({ state: 'problem', comment: 'Broken', ...more })
 const attempt = (more: Partial<Attempt> = {}): Attempt => ({
   answer: answer(),
-  formerNote: 'Broken',
+  previousNote: 'Broken',
   now: 1000,
   timeLimit: undefined,
   ...more,
 })
 
-test.for<[string, ReturnType<typeof refusalOf>, Attempt, Answer | undefined, Answerer]>([
+test.for<[string, ReturnType<typeof rejectionOf>, Attempt, Answer | undefined, Answerer]>([
   ['the first answer', null, attempt(), undefined, ann],
-  ['from somebody else', 'userIsNotARecipient', attempt(), undefined, { ...ann, isRecipient: false }],
+  ['from a user who is no recipient', 'userIsNotARecipient', attempt(), undefined, { ...ann, isRecipient: false }],
   [
-    'over a colleague’s',
+    'replacing the answer of a colleague',
     'noChangeAllowed',
-    attempt({ formerTime: 900 }),
-    former({ activeUserID: 2, createTime: 900 }),
+    attempt({ previousTime: 900 }),
+    previous({ activeUserID: 2, createTime: 900 }),
     ann,
   ],
-  ['over one that was taken back', null, attempt(), former({ activeUserID: 2, state: 'unset' }), ann],
-  ['by the creator, who saw it', null, attempt({ formerTime: 900 }), former({ createTime: 900 }), boss],
+  ['replacing a revoked answer of a colleague', null, attempt(), previous({ activeUserID: 2, state: 'unset' }), ann],
   [
-    'by the creator, who did not',
-    'otherResponseInMeantime',
-    attempt({ formerTime: 800 }),
-    former({ createTime: 900 }),
+    'by the creator, whose device knew the current answer',
+    null,
+    attempt({ previousTime: 900 }),
+    previous({ createTime: 900 }),
     boss,
   ],
-  ['over my own from another device', 'otherResponseInMeantime', attempt(), former({ createTime: 900 }), ann],
-  ['the same once more', null, attempt(), answer({ createTime: 900 }), ann],
-  ['over my own of this second', null, attempt({ formerTime: 1000 }), former(), ann],
-  ['within the time limit', null, attempt({ formerTime: 700, timeLimit: 300 }), former({ createTime: 700 }), ann],
-  ['too late', 'noChangeAllowed', attempt({ formerTime: 699, timeLimit: 300 }), former({ createTime: 699 }), ann],
   [
-    'in time, but long without a connection',
-    null,
-    attempt({ formerTime: 900, timeLimit: 300, now: 9000 }),
-    former({ createTime: 900 }),
+    'by the creator, whose device did not know it',
+    'otherResponseInMeantime',
+    attempt({ previousTime: 800 }),
+    previous({ createTime: 900 }),
+    boss,
+  ],
+  [
+    "replacing one's own answer from another device",
+    'otherResponseInMeantime',
+    attempt(),
+    previous({ createTime: 900 }),
     ann,
   ],
-])('refuses an answer or not: %s', ([, expected, one, existing, by]) => {
-  expect(refusalOf(one, existing, by)).toBe(expected)
+  ['the same answer again', null, attempt(), answer({ createTime: 900 }), ann],
+  ["replacing one's own answer of the same second", null, attempt({ previousTime: 1000 }), previous(), ann],
+  ['within the time limit', null, attempt({ previousTime: 700, timeLimit: 300 }), previous({ createTime: 700 }), ann],
+  [
+    'after the time limit',
+    'noChangeAllowed',
+    attempt({ previousTime: 699, timeLimit: 300 }),
+    previous({ createTime: 699 }),
+    ann,
+  ],
+  [
+    'within the time limit, but queued offline for long',
+    null,
+    attempt({ previousTime: 900, timeLimit: 300, now: 9000 }),
+    previous({ createTime: 900 }),
+    ann,
+  ],
+])('whether an answer is rejected: %s', ([, expected, attempt, existing, by]) => {
+  expect(rejectionOf(attempt, existing, by)).toBe(expected)
 })

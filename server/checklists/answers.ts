@@ -9,7 +9,7 @@ export interface Answer {
   createTime: number
 }
 
-/** The answer alone, without what else a row or a request carries. */
+/** Returns only the answer, without the other fields of a row or request. */
 export const plainAnswer = ({ userID, activeUserID, state, response, comment, createTime }: Answer): Answer => ({
   userID,
   activeUserID,
@@ -22,46 +22,46 @@ export const plainAnswer = ({ userID, activeUserID, state, response, comment, cr
 export interface Answerer {
   userID: number
   isRecipient: boolean
-  /** May overwrite what others answered. */
+  /** May overwrite the answers of others. */
   isManager: boolean
 }
 
-/** An answer on its way, with what its device had seen. */
+/** An answer that was sent, with what its device knew about the previous one. */
 export interface Attempt {
   answer: Answer
-  /** When the answer that it replaces was given, as far as the device knew one. */
-  formerTime?: number
-  /** The note that it takes the place of. */
-  formerNote?: string | null
+  /** When the previous answer was given, if the device knew one. */
+  previousTime?: number
+  /** The previous note that the device knew. */
+  previousNote?: string | null
   now: number
-  /** Seconds after which answers stay as they are; nothing where they don't. */
+  /** Seconds after which an answer can't be changed any more. Undefined if there is no limit. */
   timeLimit: number | undefined
 }
 
-/** Whether it says the same, as an answer does that is sent again because its reply was lost. */
-export const isSameAnswer = (one: Answer, other: Answer) =>
-  one.userID === other.userID &&
-  one.activeUserID === other.activeUserID &&
-  one.state === other.state &&
-  (one.response ?? '') === (other.response ?? '') &&
-  (one.comment ?? '') === (other.comment ?? '')
+/** Whether two answers are equal, as in a retry after the response was lost. */
+export const isSameAnswer = (answer: Answer, other: Answer) =>
+  answer.userID === other.userID &&
+  answer.activeUserID === other.activeUserID &&
+  answer.state === other.state &&
+  (answer.response ?? '') === (other.response ?? '') &&
+  (answer.comment ?? '') === (other.comment ?? '')
 
-/** Why an answer is refused in view of the one that counts now, or null. */
-export function refusalOf(attempt: Attempt, existing: Answer | undefined, by: Answerer): RespondError | null {
-  const { answer, formerTime, formerNote, now, timeLimit } = attempt
+/** Returns why an answer is rejected, or null. `existing` is the current answer. */
+export function rejectionOf(attempt: Attempt, existing: Answer | undefined, by: Answerer): RespondError | null {
+  const { answer, previousTime, previousNote, now, timeLimit } = attempt
   if (!by.isRecipient && !by.isManager) return 'userIsNotARecipient'
   if (!existing || isSameAnswer(answer, existing)) return null
-  const isNoteSeen = (formerNote ?? '') === (existing.comment ?? '')
+  const isNoteSeen = (previousNote ?? '') === (existing.comment ?? '')
   if (existing.state === 'unset') return isNoteSeen ? null : 'otherResponseInMeantime'
   if (existing.activeUserID !== by.userID && !by.isManager) return 'noChangeAllowed'
-  // An answer that had to wait for a connection counts from when it was given.
+  // A queued answer counts from when it was given.
   const given = Math.min(answer.createTime, now)
   if (timeLimit !== undefined && given - existing.createTime > timeLimit) return 'noChangeAllowed'
-  // Nobody overwrites what she never saw. Answers may arrive long after they were given, so only this one's time tells;
-  // a note leaves that as it was.
-  return isNoteSeen && formerTime === existing.createTime ? null : 'otherResponseInMeantime'
+  // Reject the answer if its device didn't know the current one. Answers may arrive late, so compare the time of the
+  // previous answer. A change of its note doesn't change that time, so compare the notes, too.
+  return isNoteSeen && previousTime === existing.createTime ? null : 'otherResponseInMeantime'
 }
 
-/** Whose answers count: with "each" every recipient's own, else the first that there is. */
+/** Whether the item is answered for this user. In mode "each" only their own answer counts, otherwise anybody's. */
 export const isAnswered = (mode: ChecklistMode, answers: Pick<Answer, 'userID' | 'state'>[], userID: number): boolean =>
-  (answers.find(one => mode !== 'each' || one.userID === userID)?.state ?? 'unset') !== 'unset'
+  (answers.find(answer => mode !== 'each' || answer.userID === userID)?.state ?? 'unset') !== 'unset'

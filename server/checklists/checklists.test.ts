@@ -18,7 +18,7 @@ const quests = [
   quest('Temperature', { response: 'number', meta: { numberMax: '7' } }),
 ]
 
-async function openChecklist(finishType: 'one' | 'all' = 'one', recipients: number[] = [ben, dora]) {
+async function createChecklistTask(finishType: 'one' | 'all' = 'one', recipients: number[] = [ben, dora]) {
   const hotel = await openTaskHotel()
   const mode = finishType === 'all' ? 'each' : 'alone'
   const { ticket, checklist } = await hotel.attach(ann, { quests, mode })
@@ -51,8 +51,8 @@ async function openChecklist(finishType: 'one' | 'all' = 'one', recipients: numb
   return { ...hotel, task, checklist, respond, answers }
 }
 
-test('answers count once, and the last one asks whether the entry is done', async () => {
-  const { respond, answers, detail, task } = await openChecklist()
+test('a repeated answer is stored once, and the last answer offers to complete the task', async () => {
+  const { respond, answers, detail, task } = await createChecklistTask()
   const createTime = unixNow()
   const first = await respond(ben, 1, { createTime })
   expect(first).toMatchObject({
@@ -60,7 +60,7 @@ test('answers count once, and the last one asks whether the entry is done', asyn
     info: 'taskStateChanged',
     changes: { new: [{ state: 'done', activeUserID: ben }] },
   })
-  // The reply got lost, and the queue sends it again.
+  // A retry after the response was lost.
   expect(await respond(ben, 1, { createTime, responseTime: createTime + 5 })).toMatchObject({ success: true })
   expect(await answers()).toHaveLength(1)
 
@@ -74,8 +74,8 @@ test('answers count once, and the last one asks whether the entry is done', asyn
   expect((await detail(ann, task)).clMeta).toMatchObject({ questCount: 3, done: 3, problem: 0, skipped: 0 })
 })
 
-test('what several have answered counts once as soon as one of them is enough', async () => {
-  const { respond, edit, detail, task } = await openChecklist('all')
+test('if one recipient becomes enough for a task, several answers to an item count as one', async () => {
+  const { respond, edit, detail, task } = await createChecklistTask('all')
   const createTime = unixNow()
   for (const [userID, at] of [
     [ben, 1],
@@ -90,7 +90,7 @@ test('what several have answered counts once as soon as one of them is enough', 
   expect((await respond(dora, 3, { response: '4' })).info).not.toBe('checklistCompleted')
 })
 
-test('whoever scans a checkpoint is there now, though a colleague was before; a tap takes none', async () => {
+test('scanning a checkpoint replaces the visit of a colleague, but a tap is rejected', async () => {
   const { attach, create, call } = await openTaskHotel()
   const pool = quest('', { questType: 'checkpoint', meta: { locExtra: 'Pool', tagRequired: true } })
   const desk = quest('', { questType: 'checkpoint', meta: { locExtra: 'Desk' } })
@@ -103,20 +103,20 @@ test('whoever scans a checkpoint is there now, though a colleague was before; a 
   }
   const now = unixNow()
   expect([await reach(0, ben, now - 60), await reach(0, dora, now)]).toEqual([ben, dora])
-  // That one had waited for a connection.
+  // This scan was queued offline, and is older than Dora's.
   expect(await reach(0, ben, now - 30)).toBe(dora)
   expect([await reach(1, ben, now - 60), await reach(1, dora, now)]).toEqual([ben, 'noChangeAllowed'])
 })
 
-test('a refused answer brings the one that the server holds', async () => {
-  const { respond, answers, call, task, checklist } = await openChecklist()
+test('a rejected answer returns the current one', async () => {
+  const { respond, answers, call, task, checklist } = await createChecklistTask()
   const createTime = unixNow() - 100
   await respond(ben, 1, { state: 'problem', comment: 'None left', createTime })
   const refused = await respond(dora, 1)
   expect(refused).toMatchObject({
     errors: [{ key: 'noChangeAllowed', data: { existingResponse: { state: 'problem', comment: 'None left' } } }],
   })
-  // Ann may overwrite it once she has seen it.
+  // Ann may overwrite it after she has seen it.
   expect((await respond(ann, 1)).errors?.[0]?.key).toBe('otherResponseInMeantime')
   expect((await respond(ann, 1, { formerResponse: { createTime } })).success).toBe(true)
   expect(await answers()).toMatchObject([{ state: 'done', activeUserID: ann, formerResponse: { state: 'problem' } }])
@@ -127,15 +127,15 @@ test('a refused answer brings the one that the server holds', async () => {
   expect((await reset(ann)).changes.new).toMatchObject([{ state: 'unset' }])
 })
 
-test('nobody erases a note that she has not seen yet', async () => {
-  const { respond, answers } = await openChecklist()
+test('an answer cannot delete a note that its author has not seen', async () => {
+  const { respond, answers } = await createChecklistTask()
   const createTime = unixNow() - 100
   const seen = { createTime, comment: null }
   const notes = async () => (await answers()).map(({ state, comment }) => `${state} ${comment}`)
   await respond(ben, 1, { createTime })
   await respond(ben, 1, { createTime, formerResponse: seen, comment: 'Nearly empty' })
-  const hers = await respond(ann, 1, { state: 'problem', comment: 'Leaks', formerResponse: seen })
-  expect(hers.errors?.[0]?.key).toBe('otherResponseInMeantime')
+  const rejected = await respond(ann, 1, { state: 'problem', comment: 'Leaks', formerResponse: seen })
+  expect(rejected.errors?.[0]?.key).toBe('otherResponseInMeantime')
   await respond(ann, 1, { state: 'unset', formerResponse: seen })
   expect(await notes()).toEqual(['unset Nearly empty'])
   await respond(ann, 0)
@@ -144,8 +144,8 @@ test('nobody erases a note that she has not seen yet', async () => {
   expect(await notes()).toContain('done null')
 })
 
-test('an answer that arrives once somebody else has done it makes nobody busy', async () => {
-  const { respond, act, task, call } = await openChecklist('one')
+test('an answer that arrives after a colleague has done the task does not start it again', async () => {
+  const { respond, act, task, call } = await createChecklistTask('one')
   await act(ben, task, 'do')
   expect(await respond(dora, 1)).toMatchObject({ success: true, changes: { new: [{ state: 'done' }] } })
   const { notifications } = await call(ann, 'notifications.json', {})
@@ -159,28 +159,34 @@ test.for<[answer: { at: number; state: string; comment?: string }, said: string,
     'Not done: Lights · Doors &amp; gates: Ajar · Quiet night',
   ],
   [{ at: 0, state: 'done' }, 'Incomplete checklist', 'Not done: Doors &amp; gates · Quiet night'],
-])('whoever hears that a round is done reads what was not in order: %s', async ([{ at, ...given }, said, text]) => {
-  const { act, attach, call, create, edit } = await openTaskHotel()
-  const { ticket, checklist } = await attach(ann, { quests: [quest('Lights'), quest('Doors & gates')], mode: 'alone' })
-  const { taskID, dayID } = await create('Night round', {
-    basicData: { ticket },
-    stateOptions: { needsEvaluation: 1 },
-  })
-  const answer = { checklistID: checklist.ID, item: { taskID, dayID }, userID: ben, createTime: unixNow() }
-  await call(ben, 'tm2/checklists/respond', { ...answer, ...given, questID: checklist.quests[at]!.ID })
-  await act(ben, { taskID, dayID }, 'do', { result: '<p>Quiet night</p>' })
-  expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([
-    { headline: `Result to be checked. Done by Ben Bo. ${said}`, actions: [{ text }] },
-  ])
+])(
+  'the notification of a completed task lists problems and missing answers: %s',
+  async ([{ at, ...given }, said, text]) => {
+    const { act, attach, call, create, edit } = await openTaskHotel()
+    const { ticket, checklist } = await attach(ann, {
+      quests: [quest('Lights'), quest('Doors & gates')],
+      mode: 'alone',
+    })
+    const { taskID, dayID } = await create('Night round', {
+      basicData: { ticket },
+      stateOptions: { needsEvaluation: 1 },
+    })
+    const answer = { checklistID: checklist.ID, item: { taskID, dayID }, userID: ben, createTime: unixNow() }
+    await call(ben, 'tm2/checklists/respond', { ...answer, ...given, questID: checklist.quests[at]!.ID })
+    await act(ben, { taskID, dayID }, 'do', { result: '<p>Quiet night</p>' })
+    expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([
+      { headline: `Result to be checked. Done by Ben Bo. ${said}`, actions: [{ text }] },
+    ])
 
-  const isTold = async () => JSON.stringify(await call(dora, 'activities.json', {})).includes('Quiet night')
-  expect(await isTold()).toBe(true)
-  await edit(ann, 'Night round', { editOptions: { taskID, dayID }, stateOptions: { privateResult: true } })
-  expect(await isTold()).toBe(false)
-})
+    const isMentioned = async () => JSON.stringify(await call(dora, 'activities.json', {})).includes('Quiet night')
+    expect(await isMentioned()).toBe(true)
+    await edit(ann, 'Night round', { editOptions: { taskID, dayID }, stateOptions: { privateResult: true } })
+    expect(await isMentioned()).toBe(false)
+  },
+)
 
-test('where each answers in private, the others read nothing of it', async () => {
-  const { act, app, call, detail, edit, respond, task } = await openChecklist('all')
+test('private answers are hidden from other recipients', async () => {
+  const { act, app, call, detail, edit, respond, task } = await createChecklistTask('all')
   const { taskID, dayID } = task
   const change = (userID: number, user: number[], finishType: 'one' | 'all' = 'all') =>
     edit(userID, 'How are you?', {
@@ -194,7 +200,7 @@ test('where each answers in private, the others read nothing of it', async () =>
   }
   await change(ann, [ben])
   await respond(ben, 1, { state: 'problem', comment: 'Ill' })
-  // Whoever isn't asked isn't told either that nobody has answered.
+  // Users who aren't recipients don't get an empty list, either: it would mean that nobody has answered.
   expect(await read(dora)).toEqual([undefined, false])
   await change(ann, [ben, dora])
   expect([await read(ann), await read(ben), await read(dora)]).toEqual([
@@ -207,14 +213,14 @@ test('where each answers in private, the others read nothing of it', async () =>
   await act(ben, task, 'do')
   expect(app.db.all("SELECT action, userID FROM notifications WHERE action LIKE '%Problem'")).toHaveLength(1)
   expect(app.db.get("SELECT 1 FROM activities WHERE action LIKE '%Problem'")).toBeUndefined()
-  // Nor does she when she may make changes.
+  // The same is true of recipients with edit rights.
   expect(JSON.stringify(await respond(dora, 1, { userID: ben }))).not.toContain('Ill')
   await change(dora, [ben, dora], 'one')
   expect(await read(dora)).toEqual([1, false])
 })
 
-test('where each does it, what was not in order is told of her alone', async () => {
-  const { respond, act, task, call } = await openChecklist('all')
+test('if every recipient does a task separately, notifications list the problems of each', async () => {
+  const { respond, act, task, call } = await createChecklistTask('all')
   await respond(ben, 1, { state: 'problem', comment: 'Torn' })
   await respond(ben, 2)
   await respond(ben, 3, { response: '4' })
@@ -241,20 +247,20 @@ test('where each does it, what was not in order is told of her alone', async () 
   ])
 })
 
-test('where each does it, colleagues hear of a problem, but not of what somebody has left out', async () => {
-  const { respond, act, task, call } = await openChecklist('all')
-  const told = async () => (await call(dora, 'notifications.json', {})).notifications[0].actionTypes
+test('colleagues who do a task separately are notified of problems, but not of missing answers', async () => {
+  const { respond, act, task, call } = await createChecklistTask('all')
+  const actionsFor = async () => (await call(dora, 'notifications.json', {})).notifications[0].actionTypes
   await act(ben, task, 'do')
-  expect(await told()).toEqual(['assign'])
+  expect(await actionsFor()).toEqual(['assign'])
   await act(ben, task, 'reopen')
   await respond(ben, 1, { state: 'problem', comment: 'Torn' })
   await act(ben, task, 'do')
-  expect(await told()).toEqual(['doInPartWithProblem', 'assign'])
+  expect(await actionsFor()).toEqual(['doInPartWithProblem', 'assign'])
 })
 
-test('a problem is told until the same is done anew, by whomever', async () => {
+test('a problem disappears from the notifications when the same part is done again by anybody', async () => {
   const problem = { state: 'problem', comment: 'Torn' }
-  const each = await openChecklist('all', [ann, ben])
+  const each = await createChecklistTask('all', [ann, ben])
   await each.respond(ann, 1, { ...problem, userID: ben })
   for (const [action, userID] of [
     ['do', ben],
@@ -270,7 +276,7 @@ test('a problem is told until the same is done anew, by whomever', async () => {
     },
   ])
 
-  const one = await openChecklist()
+  const one = await createChecklistTask()
   await one.respond(ben, 3, { ...problem, response: '12' })
   for (const [who, action] of [
     [ben, 'do'],
@@ -286,7 +292,7 @@ test('a problem is told until the same is done anew, by whomever', async () => {
   ])
 })
 
-test('where somebody waits for a word, results stay to be checked when another one is given anew', async () => {
+test('a repeated result does not resolve the request to check the results of others', async () => {
   const { act, attach, call, edit } = await openTaskHotel()
   const { ticket } = await attach(dora, { quests, mode: 'each' })
   const { event } = await edit(dora, 'Rooms', {
@@ -302,8 +308,8 @@ test('where somebody waits for a word, results stay to be checked when another o
   expect(notifications).toMatchObject([{ headline: 'Result to be checked. Done by Ben Bo' }])
 })
 
-test('each recipient answers for herself, and a subheading answers what needs no value', async () => {
-  const { respond, answers } = await openChecklist('all')
+test('each recipient has answers of their own, and a subheading answers all items that need no value', async () => {
+  const { respond, answers } = await createChecklistTask('all')
   expect((await respond(ben, 0)).changes?.new).toHaveLength(2)
   expect((await respond(dora, 1, { state: 'skipped', comment: 'Not here' })).success).toBe(true)
   const states = (await answers()).map(({ userID, state }) => [userID, state])
@@ -313,7 +319,7 @@ test('each recipient answers for herself, and a subheading answers what needs no
     [dora, 'skipped'],
   ])
 
-  const together = await openChecklist()
+  const together = await createChecklistTask()
   await together.respond(ben, 3, { response: '4' })
   expect(await together.respond(ben, 0)).toMatchObject({
     info: 'checklistCompleted',
@@ -321,20 +327,20 @@ test('each recipient answers for herself, and a subheading answers what needs no
   })
 })
 
-test('where each answers, the creator closes nothing for those who have not', async () => {
-  const outside = await openChecklist('all')
+test('if every recipient has a checklist of their own, the creator cannot complete it for them', async () => {
+  const outside = await createChecklistTask('all')
   await outside.respond(ann, 0)
   expect((await outside.respond(ann, 3, { response: '4' })).info).toBeUndefined()
   expect((await outside.detail(ann, outside.task)).clMeta).toMatchObject({ done: 0, recipients: 2 })
 
-  const inside = await openChecklist('all', [ann, ben])
+  const inside = await createChecklistTask('all', [ann, ben])
   await inside.act(ann, inside.task, 'do', { userID: ann })
   await inside.respond(ann, 0)
   expect((await inside.respond(ann, 3, { response: '4' })).info).toBeUndefined()
 })
 
-test('answers outlive a change of the list, also those that were on their way', async () => {
-  const { respond, answers, attach, edit, task, checklist, detail } = await openChecklist()
+test('answers survive a change of the checklist, even those sent for the previous version', async () => {
+  const { respond, answers, attach, edit, task, checklist, detail } = await createChecklistTask()
   await respond(ben, 1)
   const [headline, towels, mirror] = checklist.quests
   const changed = {
@@ -346,12 +352,12 @@ test('answers outlive a change of the list, also those that were on their way', 
   await edit(ann, 'Room 214', { editOptions, basicData: { ticket }, recipients: { user: [ben, dora] } })
 
   expect((await answers()).map(({ questID }) => questID)).toEqual([next.quests[2]!.ID])
-  // This device does not know of the change yet.
+  // This device doesn't know the new version yet.
   expect((await respond(ben, 2)).changes?.new).toMatchObject([{ questID: next.quests[3]!.ID }])
   expect((await detail(ben, task)).clMeta).toMatchObject({ questCount: 3, done: 2 })
 })
 
-test('a tag is bound for all days of a series, and no answer is lost; any other change makes a list of its own', async () => {
+test('new tags are stored for the whole series and keep all answers, other changes create a new checklist', async () => {
   const { attach, create, call, detail } = await openTaskHotel()
   const meta = { nfcRequired: true, location: [{ type: 'tag' as const, name: 'Pool' }] }
   const stop = quest('', { questType: 'checkpoint', meta })
@@ -378,7 +384,7 @@ test('a tag is bound for all days of a series, and no answer is lost; any other 
   expect((await save([bound[0]!, { ...bound[1]!, quest: '<p>Lights on</p>' }])).ID).not.toBe(checklist.ID)
 })
 
-test('each day keeps its answers, and a list of its own, when an earlier one is changed with all that follow', async () => {
+test('occurrences keep their answers and their own checklist when an earlier one is edited with all later ones', async () => {
   const { attach, create, edit, call, detail } = await openTaskHotel()
   const listOf = async (day: { taskID: Id; dayID: Id }) =>
     (await detail(ben, day)).attachements.find(({ role }) => role === 'checklist')!.item as Checklist
@@ -410,11 +416,11 @@ test('each day keeps its answers, and a list of its own, when an earlier one is 
   await edit(ann, 'Late round', { ...later, basicData: { ticket: changed } })
   expect((await detail(ben, next)).clResponses).toMatchObject([{ questID: doors!.ID, comment: 'Open' }])
   expect((await detail(ben, third)).clResponses).toMatchObject([{ questID: list.quests[1]!.ID, comment: 'Open' }])
-  // This device still shows the day as it was.
+  // This device still has the previous version.
   const { changes } = await call(ben, 'tm2/checklists/respond', { ...onThird, questID: lights!.ID, state: 'done' })
   expect(changes.new).toMatchObject([{ questID: list.quests[0]!.ID }])
 
-  // What that day gets for all later ones is there for good, whatever files come.
+  // A checklist that was set for all later occurrences stays, even if files are added.
   const forAll = await attach(ann, { ...own.checklist, quests: [quest('Roof'), ...own.checklist.quests] }, next)
   await edit(ann, 'Late round', {
     editOptions: { ...next, editMode: 'future' },

@@ -27,7 +27,7 @@ interface QuestRow extends Pick<Quest, 'questType' | 'response'> {
   asset: string | null
 }
 
-/** A checklist as the server keeps it: all ids are known. */
+/** An item of a stored checklist, which always has an ID. */
 export interface StoredQuest extends Omit<Quest, 'meta'> {
   ID: number
   pos: number
@@ -47,7 +47,7 @@ const storedQuest = ({ formerQuestID, meta, asset, ...row }: QuestRow): StoredQu
   ...(asset && { asset: JSON.parse(asset) }),
 })
 
-/** Items by their ids, of whichever checklists. */
+/** Loads items by their IDs, from any checklist. */
 export const readQuests = (db: Database, IDs: number[]): StoredQuest[] =>
   db
     .all<QuestRow>('SELECT * FROM quests WHERE ID IN (SELECT value FROM json_each(?))', JSON.stringify(IDs))
@@ -70,17 +70,17 @@ export function readChecklist(db: Database, ID: number): StoredChecklist | undef
 }
 
 /**
- * SQL for a table of items, each with itself and all that it was made of: in a list that was changed the same item has
- * another number. `first` selects the items, `where` says how far back it counts.
+ * SQL: a recursive table of the items that `first` selects, each with all of its previous versions. Items get a new ID
+ * whenever their checklist is edited. `where` limits how far back this goes.
  */
-export const madeOf = (table: string, first: string, where = 'true') => `
+export const questVersionsSql = (table: string, first: string, where = 'true') => `
   ${table}(questID, ID) AS (
     ${first}
     UNION SELECT questID, formerQuestID
     FROM ${table} JOIN quests ON quests.ID = ${table}.ID JOIN checklists ON checklists.ID = checklistID
     WHERE formerQuestID IS NOT NULL AND ${where})`
 
-/** The checklist among the files of an entry: one that was made by whoever hung it there. */
+/** Returns the checklist among the attachments of an entry. It must have been created by the user who attached it. */
 export const hungChecklist = (db: Database, { kind, ID, dayID }: EntryPlace): number | null =>
   db.get<{ checklistID: number }>(
     `SELECT checklists.ID AS checklistID FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
@@ -93,18 +93,18 @@ export const hungChecklist = (db: Database, { kind, ID, dayID }: EntryPlace): nu
   )?.checklistID ?? null
 
 /**
- * Keeps a checklist as it comes from an editor. It becomes a new one, for the old one may serve other entries;
- * only whoever made it a moment ago changes it in place, where `isUsedBesides` says that it serves none yet.
+ * Stores an edited checklist. This creates a new one, since other entries may use the previous one. It is only changed
+ * in place if its own author saves it again, and nothing else uses it yet (`isUsedBesides`).
  */
 export function saveChecklist(
   db: Database,
   userID: number,
-  former: number | null,
+  previous: number | null,
   request: ChecklistSaveRequest,
   isUsedBesides: (checklistID: number) => boolean = () => false,
 ) {
   return db.transaction(() => {
-    const row = former && db.get<ChecklistRow>('SELECT * FROM checklists WHERE ID = ?', former)
+    const row = previous && db.get<ChecklistRow>('SELECT * FROM checklists WHERE ID = ?', previous)
     const inPlace = row && request.copyList === false && row.createrID === userID && !isUsedBesides(row.ID)
     const quests = request.allowEmptyQuests ? request.quests : request.quests.filter(isFilled)
     const columns = {
@@ -116,11 +116,11 @@ export function saveChecklist(
     }
     if (inPlace) {
       db.update('checklists', row.ID, columns)
-      const kept = quests.flatMap(quest => (quest.ID ? [Number(quest.ID)] : []))
+      const keptIDs = quests.flatMap(quest => (quest.ID ? [Number(quest.ID)] : []))
       db.run(
         'DELETE FROM quests WHERE checklistID = ? AND ID NOT IN (SELECT value FROM json_each(?))',
         row.ID,
-        JSON.stringify(kept),
+        JSON.stringify(keptIDs),
       )
       quests.forEach((quest, at) => writeQuest(db, row.ID, quest, at + 1, true))
       return readChecklist(db, row.ID)!
@@ -136,13 +136,13 @@ export function saveChecklist(
   })
 }
 
-/** All that makes a checklist, but for the tags at its checkpoints. */
+/** Returns the content of a checklist without the tags of its checkpoints, for comparison. */
 const withoutTags = ({ fixedOrder, flags, quests }: Checklist) => ({
   fixedOrder: Boolean(fixedOrder),
   flags: flags ?? [],
-  quests: quests.map(one => {
-    const { ID, quest, questType, response } = one
-    const meta = metaOf(one)
+  quests: quests.map(item => {
+    const { ID, quest, questType, response } = item
+    const meta = metaOf(item)
     const bounds = { numberMin: storedNumber(meta.numberMin), numberMax: storedNumber(meta.numberMax) }
     const rest = { ...meta, ...bounds, nfcID: undefined, smartTagID: undefined }
     return { ID: Number(ID), quest: quest ?? '', questType, response, meta: rest }
@@ -150,14 +150,14 @@ const withoutTags = ({ fixedOrder, flags, quests }: Checklist) => ({
 })
 
 /**
- * A tag hangs where it hangs, whichever day it is: all days that share a checklist learn of it, and no answer is lost.
- * Gives nothing when something else is to be changed, too.
+ * Stores the tags of checkpoints without creating a new checklist, so that all occurrences of a series get them, and no
+ * answers are lost. Returns undefined if the request changes anything else.
  */
-export function bindTags(db: Database, ID: number, wish: Checklist): StoredChecklist | undefined {
+export function storeTags(db: Database, ID: number, requested: Checklist): StoredChecklist | undefined {
   const stored = readChecklist(db, ID)
-  if (!stored || !isDeepStrictEqual(withoutTags(stored), withoutTags(wish))) return undefined
+  if (!stored || !isDeepStrictEqual(withoutTags(stored), withoutTags(requested))) return undefined
   return db.transaction(() => {
-    for (const quest of wish.quests) {
+    for (const quest of requested.quests) {
       db.run('UPDATE quests SET meta = ? WHERE ID = ?', JSON.stringify(metaOf(quest)), Number(quest.ID))
     }
     return readChecklist(db, ID)!
@@ -174,13 +174,13 @@ function writeQuest(db: Database, checklistID: number, quest: Quest, pos: number
     JSON.stringify(metaOf(quest)),
     asset ? JSON.stringify(asset) : null,
   ]
-  const known = quest.ID ? Number(quest.ID) : null
-  if (inPlace && known) {
+  const questID = quest.ID ? Number(quest.ID) : null
+  if (inPlace && questID) {
     const { changes } = db.run(
       `UPDATE quests SET pos = ?, quest = ?, questType = ?, response = ?, meta = ?, asset = ?, formerQuestID = ID
        WHERE ID = ? AND checklistID = ?`,
       ...values,
-      known,
+      questID,
       checklistID,
     )
     if (changes) return
@@ -190,6 +190,6 @@ function writeQuest(db: Database, checklistID: number, quest: Quest, pos: number
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     ...values,
     checklistID,
-    known,
+    questID,
   )
 }

@@ -4,37 +4,48 @@ import type { Database } from '../core/data/database.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import type { ShowFollowUp } from './responses.ts'
 
-/** What a checklist is to whoever uses it, for the person who asks. The place is where its answers belong. */
+/**
+ * How an entry uses its checklist, and what this user may do with it. The answers are stored under the key of the
+ * entry.
+ */
 export interface ChecklistUse extends EntryPlace {
-  /** The checklist that holds now. */
+  /** The current checklist. */
   checklistID: number | null
   /** Whose answers count. */
   mode: ChecklistMode
   quorlID: number
   recipients: number[]
-  /** It is there for one day, and isn't taken up again on others. */
+  /** The checklist is answered on one date only, and not again on others. */
   isOfDay?: boolean
-  /** The machine that is worked at: measuring points that name none are read there. */
+  /** The machine that this work is about. Measuring points that name no machine belong to it. */
   assetID?: number
-  /** May overwrite what others answered. */
+  /** May overwrite the answers of others. */
   isManager: boolean
   showFollowUp: ShowFollowUp
-  /** Called in the transaction that keeps an answer, which was given at that time. Says what came of it. */
+  /**
+   * Called in the transaction that stores an answer. `time` is when the answer was given. Returns what the app should
+   * offer next.
+   */
   answered?(userID: number, isComplete: boolean, time: number): Pick<QuestRespondAnswer, 'info' | 'actions'>
 }
 
-/** Tasks, handovers and rooms' work use checklists; each says what it means by its subjects. */
+/** Connects checklists to the entries that use them: tasks, handovers, and work in rooms. */
 export interface ChecklistHost {
-  /** "tm2/checklists" */
+  /** Base path of the routes, such as "tm2/checklists". */
   base: string
-  /** Refuses whoever may not see it. An answer may have waited for a connection since the time that it was given. */
+  /**
+   * Returns how the entry uses its checklist, or throws if the user may not see it. `answerTime` is when an answer was
+   * given, since queued ones arrive later.
+   */
   use(request: FastifyRequest, item: ChecklistSubject, answerTime?: number): ChecklistUse
-  /** Refuses whoever may not keep a checklist for it: an entry, or one that is yet to be made. Gives its quorl. */
+  /**
+   * Returns the quorl of the entry, or throws if the user may not save a checklist for it. The entry may not exist yet.
+   */
   mayEdit(request: FastifyRequest, item: ChecklistSubject): number
-  /** Whether anything else shows this checklist, so that it must not change under its readers. */
+  /** Whether anything else uses this checklist, so that it can't be changed in place. */
   isUsedBesides(db: Database, checklistID: number, item: ChecklistSubject): boolean
-  /** Whether it is the checklist of the one that is named. */
+  /** Whether this is the checklist of the entry. */
   isUsedBy(db: Database, checklistID: number, item: ChecklistSubject): boolean
-  /** Its checklist has changed without its form. */
+  /** Called after a checklist has changed without a change of the entry itself. */
   noteChange?(request: FastifyRequest, item: ChecklistSubject): void
 }

@@ -7,40 +7,40 @@ import { unixNow } from '../core/time/time.ts'
 import type { StoredChecklist } from './checklists.ts'
 import type { ResponseRow } from './responses.ts'
 
-/** What somebody read at a measuring point. */
+/** A reading at a measuring point. */
 export interface PointRead {
   assetID: number
-  /** The point itself says which machine is read; any other means the one where somebody works. */
+  /** Whether the item names its machine. Otherwise the machine is the one that the work is about. */
   isNamed: boolean
-  /** Of a checklist that is there for one day only. */
+  /** Whether the checklist is answered on one date only. */
   isOfDay?: boolean
-  /** The answer, by which a corrected reading takes the place of the first one. */
+  /** ID of the answer. A corrected reading replaces the previous one of the same answer. */
   responseID: number
   quorlID: number
   userID: number
-  /** Nothing when the answer was taken back. */
+  /** Undefined if the answer was revoked. */
   value?: number
   time: number
 }
 
-/** Who writes a measuring point, and in which quorl. */
+/** The user who edits a measuring point, and its quorl. */
 interface PointAuthor {
   userID: number
   quorlID: number
 }
 
-/** Who keeps the machines and their readings. */
+/** Access to machines and their readings, injected by `operations/`: `checklists/` must not import from there. */
 export const measuring: {
-  /** Gives what is odd about a reading, in words. */
+  /** Stores a reading, and returns a warning if it is unusual. */
   follow?: (db: Database, point: PointRead) => string | undefined
-  /** What is read, or was read for an answer, in the place of a machine that was replaced by then. */
+  /** Returns the machine that has replaced this one, or had replaced it when an answer was given. */
   heir?: (db: Database, assetID: number, time: number, responseID?: number) => QuestAsset | undefined
-  /** A machine with a meter, if it belongs to the quorl and the author may read it. */
+  /** Returns a machine with a meter, if it belongs to the quorl and the author may read it. */
   find?: (db: Database, assetID: number, author: PointAuthor) => QuestAsset | undefined
 } = {}
 
-/** An item with the machine that it names, as the register knows it now. Refuses one that isn't to be found there. */
-export function withAsset(db: Database, quest: Quest, author: PointAuthor): Quest {
+/** Updates the machine of an item with its current data. Throws if there is no such meter. */
+export function withCurrentAsset(db: Database, quest: Quest, author: PointAuthor): Quest {
   const { asset: named, ...others } = quest
   const { assetID: namedID, ...meta } = metaOf(quest)
   const assetID = Number(named?.ID ?? namedID ?? 0)
@@ -55,7 +55,10 @@ export function withAsset(db: Database, quest: Quest, author: PointAuthor): Ques
   )
 }
 
-/** A checklist as it is answered now, or was answered: what it says of machines may be older. */
+/**
+ * Replaces machines in a checklist that have been exchanged since it was created. For items with an answer, the time of
+ * the answer counts.
+ */
 export function withHeirs(db: Database, checklist: StoredChecklist, answers: ResponseRow[]): StoredChecklist {
   const quests = checklist.quests.map(quest => {
     if (!quest.asset) return quest

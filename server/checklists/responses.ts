@@ -5,7 +5,7 @@ import { noFiles, poolsOf } from '../entries/files/attachments.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { requireRoom } from '../entries/requireRoom.ts'
 import { isAnswered, plainAnswer, type Answer } from './answers.ts'
-import { madeOf, type StoredChecklist } from './checklists.ts'
+import { questVersionsSql, type StoredChecklist } from './checklists.ts'
 
 export interface ResponseRow extends Answer {
   ID: number
@@ -14,7 +14,7 @@ export interface ResponseRow extends Answer {
   meta: string | null
 }
 
-/** Where each answers for herself, two thousand people may have: perhaps only those of one. */
+/** Loads the answers of an entry, or only those of one user: in mode "each" there may be thousands. */
 export const responsesOf = (db: Database, { kind, ID, dayID }: EntryPlace, userID: number | null = null) =>
   db.all<ResponseRow>(
     `SELECT * FROM questResponses
@@ -25,32 +25,35 @@ export const responsesOf = (db: Database, { kind, ID, dayID }: EntryPlace, userI
     userID,
   )
 
-/** In the queries below, CROSS keeps SQLite from reading through everybody's answers to find those of a few entries. */
-const listOf = (places: Omit<EntryPlace, 'kind'>[]) => JSON.stringify(places.map(({ ID, dayID }) => [ID, dayID]))
+/**
+ * Returns the entries as JSON for the queries below. CROSS JOIN makes SQLite look up the answers of each entry, rather
+ * than scan all answers.
+ */
+const entryKeysJson = (places: Omit<EntryPlace, 'kind'>[]) => JSON.stringify(places.map(({ ID, dayID }) => [ID, dayID]))
 
-/** The answers of many entries, by `ID dayID`. */
+/** Loads the answers of many entries, by "ID dayID". */
 export function responsesOfAll(db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[]) {
   const rows = db.all<ResponseRow & { entryID: number; dayID: number }>(
     `SELECT questResponses.* FROM json_each(?2) AS place
        CROSS JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
      ORDER BY questResponses.ID`,
     kind,
-    listOf(places),
+    entryKeysJson(places),
   )
   return Map.groupBy(rows, ({ entryID, dayID }) => `${entryID} ${dayID}`)
 }
 
-/** Which items were a problem in these entries, and how often. */
+/** Returns how often each item was a problem in these entries. */
 export const problemsIn = (db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[]) =>
   db.all<{ questID: number; count: number }>(
     `SELECT questID, count(*) AS count FROM json_each(?2) AS place
        CROSS JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
      WHERE state = 'problem' GROUP BY questID`,
     kind,
-    listOf(places),
+    entryKeysJson(places),
   )
 
-/** The answer that counts for this person. */
+/** Returns the current answer to an item. In mode "each" that is the user's own, otherwise anybody's. */
 export const currentResponse = (
   db: Database,
   { kind, ID, dayID }: EntryPlace,
@@ -69,7 +72,7 @@ export const currentResponse = (
     userID,
   )
 
-/** Puts an answer in the place of the one that counted. Gives its id. */
+/** Stores an answer in place of the previous one. Returns its ID. */
 export function writeResponse(
   db: Database,
   { kind, ID, dayID }: EntryPlace,
@@ -85,19 +88,19 @@ export function writeResponse(
   }
   const responseID = existing?.ID ?? db.insert('questResponses', { ...row, kind, entryID: ID, dayID, questID })
   if (existing) db.update('questResponses', existing.ID, row)
-  const own = 'questResponses WHERE kind = ? AND entryID = ? AND dayID = ? AND activeUserID = ?'
-  requireRoom(db, ['response', 'comment', 'formerResponse', 'meta'], own, [kind, ID, dayID, row.activeUserID])
+  const ownRowsSql = 'questResponses WHERE kind = ? AND entryID = ? AND dayID = ? AND activeUserID = ?'
+  requireRoom(db, ['response', 'comment', 'formerResponse', 'meta'], ownRowsSql, [kind, ID, dayID, row.activeUserID])
   return responseID
 }
 
-/** How many items each person has answered how. */
+/** How many items a user has answered with this state. */
 export interface AnswerCount extends Pick<Answer, 'userID' | 'state'> {
   count: number
 }
 
 /**
- * How far the checklists of many entries are answered, by `ID dayID`. Unless each answers for herself there, the first answer
- * to an item counts: others may have stayed from when each did.
+ * Returns the progress of many checklists, by "ID dayID". Unless every recipient has a checklist of their own
+ * (`isOfEach`), only the first answer to each item counts: others may be left from when that was the case.
  */
 export function progressOf(db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[], isOfEach = false) {
   const answers = `FROM json_each(?2) AS place
@@ -108,12 +111,12 @@ export function progressOf(db: Database, kind: string, places: Omit<EntryPlace, 
     `SELECT entryID, dayID, userID, state, count(*) AS count ${isOfEach ? answers : first}
      GROUP BY entryID, dayID, userID, state`,
     kind,
-    listOf(places),
+    entryKeysJson(places),
   )
   return Map.groupBy(rows, ({ entryID, dayID }) => `${entryID} ${dayID}`)
 }
 
-/** Whether this person has nothing left to answer. */
+/** Whether the user has answered all items. */
 export function isComplete(
   db: Database,
   place: EntryPlace,
@@ -126,13 +129,13 @@ export function isComplete(
     .every(quest => isAnswered(mode, answers.get(quest.ID) ?? [], userID))
 }
 
-/** The part of the entry's files that belongs to an answer. */
+/** Name of the attachment pool part with the files of an answer. */
 export const filesOfResponse = ({ ID }: Pick<ResponseRow, 'ID'>) => `quest/${ID}` as const
 
-/** What an answer's `meta` says of the entry that was made from it, as its reader may see it. */
+/** Returns the entry that was created from an answer, if the user may read it. */
 export type ShowFollowUp = (meta: NonNullable<QuestResponse['meta']>) => QuestResponse['item'] | undefined
 
-/** Answers as they travel, with their files. */
+/** Returns answers as the API sends them, with their files. */
 export function sentResponses(
   db: Database,
   place: EntryPlace,
@@ -156,30 +159,31 @@ export function sentResponses(
 }
 
 /**
- * The entry gets another checklist: the answers to items that stand in both go along, unless it was wished that they don't.
- * A day of a series may have had a list of its own, of the same origin.
+ * Call this after an entry has got another checklist. Answers move along with their items, unless the user chose to
+ * discard them. The two checklists may also have a common origin: an occurrence of a series can have a checklist of its
+ * own.
  */
 export function moveResponses(db: Database, { kind, ID, dayID }: EntryPlace, checklistID: number | null) {
-  const isHere = 'kind = ?1 AND entryID = ?2 AND dayID = ?3'
-  if (!db.get(`SELECT 1 FROM questResponses WHERE ${isHere}`, kind, ID, dayID)) return
-  const isGone = `${isHere} AND questResponses.questID NOT IN (SELECT ID FROM quests WHERE checklistID IS ?4)`
+  const ofEntrySql = 'kind = ?1 AND entryID = ?2 AND dayID = ?3'
+  if (!db.get(`SELECT 1 FROM questResponses WHERE ${ofEntrySql}`, kind, ID, dayID)) return
+  const withoutItemSql = `${ofEntrySql} AND questResponses.questID NOT IN (SELECT ID FROM quests WHERE checklistID IS ?4)`
   if (checklistID) {
     db.run(
-      `WITH RECURSIVE ${madeOf('answered', `SELECT questID, questID FROM questResponses WHERE ${isHere}`)},
-         ${madeOf('kept', 'SELECT ID, ID FROM quests WHERE checklistID = ?4', 'keepsAnswers = 1')}
+      `WITH RECURSIVE ${questVersionsSql('answered', `SELECT questID, questID FROM questResponses WHERE ${ofEntrySql}`)},
+         ${questVersionsSql('kept', 'SELECT ID, ID FROM quests WHERE checklistID = ?4', 'keepsAnswers = 1')}
        UPDATE questResponses SET questID = kept.questID
        FROM answered JOIN kept ON kept.ID = answered.ID
-       WHERE answered.questID = questResponses.questID AND ${isGone}`,
+       WHERE answered.questID = questResponses.questID AND ${withoutItemSql}`,
       kind,
       ID,
       dayID,
       checklistID,
     )
   }
-  db.run(`DELETE FROM questResponses WHERE ${isGone}`, kind, ID, dayID, checklistID)
+  db.run(`DELETE FROM questResponses WHERE ${withoutItemSql}`, kind, ID, dayID, checklistID)
 }
 
-/** Opens all items again. */
+/** Revokes all answers of an entry. */
 export function resetResponses(db: Database, place: EntryPlace, userID: number): ResponseRow[] {
   db.run(
     `UPDATE questResponses SET state = 'unset', response = NULL, activeUserID = ?, createTime = ?

@@ -12,14 +12,14 @@ import { Refusal } from '../core/refusal.ts'
 import { id, idOrNothing, idOrNull, record, text, textOrNull, time, unused } from '../core/requests/schemas.ts'
 import { takeUploads } from '../entries/files/takeUploads.ts'
 import { cleanHtml } from '../entries/richText.ts'
-import { bindTags, readChecklist, saveChecklist } from './checklists.ts'
+import { storeTags, readChecklist, saveChecklist } from './checklists.ts'
 import type { ChecklistHost, ChecklistUse } from './host.ts'
-import { withAsset } from './measuring.ts'
-import { AnswerRefused, respond } from './respond.ts'
+import { withCurrentAsset } from './measuring.ts'
+import { AnswerRejected, respond } from './respond.ts'
 import { filesOfResponse, resetResponses, sentResponses, type ResponseRow } from './responses.ts'
 
 const numberText = { anyOf: [text(50), { type: 'number' }, { type: 'null' }] }
-/** What the server itself reads of an item's settings; an empty list stands for none. */
+/** The settings of an item that the server uses. An empty array stands for none. */
 const meta = {
   anyOf: [
     record(
@@ -49,7 +49,7 @@ const quest = record(
 const place = { taskID: idOrNothing, dayID: idOrNothing }
 const item = record({}, place)
 
-const saved = record<ChecklistSaveRequest>(
+const saveBody = record<ChecklistSaveRequest>(
   { quests: { type: 'array', items: quest, maxItems: 1000 } },
   {
     title: textOrNull(1000),
@@ -61,7 +61,7 @@ const saved = record<ChecklistSaveRequest>(
   },
 )
 
-const answered = record<QuestRespondRequest>(
+const respondBody = record<QuestRespondRequest>(
   {
     checklistID: id,
     questID: id,
@@ -82,37 +82,37 @@ const answered = record<QuestRespondRequest>(
   },
 )
 
-/** What every user of checklists answers under its base. */
+/** Routes for the checklists of a host. */
 export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
   const { db } = app
-  const sent = (use: ChecklistUse, rows: ResponseRow[]) => sentResponses(db, use, rows, use.showFollowUp)
+  const toRecords = (use: ChecklistUse, rows: ResponseRow[]) => sentResponses(db, use, rows, use.showFollowUp)
 
   for (const path of ['save', 'save/:checklistID']) {
     app.post<{ Body: ChecklistSaveRequest; Params: { checklistID?: string } }>(
       `/${host.base}/${path}`,
-      { schema: { body: saved } },
+      { schema: { body: saveBody } },
       (request): ChecklistSaveAnswer => {
         const quorlID = host.mayEdit(request, request.body)
-        const quests = request.body.quests.map(one => ({ ...one, quest: cleanHtml(one.quest ?? '') }))
-        const former = Number(request.params.checklistID ?? 0) || null
+        const quests = request.body.quests.map(item => ({ ...item, quest: cleanHtml(item.quest ?? '') }))
+        const previous = Number(request.params.checklistID ?? 0) || null
         const { userID } = sessionOf(request)
-        const wish: ChecklistSaveRequest = { ...request.body, quests }
-        if (former && wish.copyList === false && host.isUsedBy(db, former, request.body)) {
+        const requested: ChecklistSaveRequest = { ...request.body, quests }
+        if (previous && requested.copyList === false && host.isUsedBy(db, previous, request.body)) {
           const checklist = db.transaction(() => {
-            const bound = bindTags(db, former, wish)
-            if (bound) host.noteChange?.(request, request.body)
-            return bound
+            const stored = storeTags(db, previous, requested)
+            if (stored) host.noteChange?.(request, request.body)
+            return stored
           })
           if (checklist) return { success: true, checklist }
         }
-        wish.quests = quests.map(one => withAsset(db, one, { userID, quorlID }))
+        requested.quests = quests.map(item => withCurrentAsset(db, item, { userID, quorlID }))
         const isUsedBesides = (ID: number) => host.isUsedBesides(db, ID, request.body)
-        return { success: true, checklist: saveChecklist(db, userID, former, wish, isUsedBesides) }
+        return { success: true, checklist: saveChecklist(db, userID, previous, requested, isUsedBesides) }
       },
     )
   }
 
-  app.post(`/${host.base}/respond`, { schema: { body: answered } }, (request): QuestRespondAnswer => {
+  app.post(`/${host.base}/respond`, { schema: { body: respondBody } }, (request): QuestRespondAnswer => {
     const use = host.use(request, request.body.item, request.body.createTime ?? undefined)
     const { userID } = sessionOf(request)
     try {
@@ -123,11 +123,11 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
         if (first && ticket) takeUploads(db, { ticket, userID }, use, filesOfResponse(first))
         return outcome
       })
-      return { success: true, changes: { new: sent(use, changed) }, ...news }
+      return { success: true, changes: { new: toRecords(use, changed) }, ...news }
     } catch (error) {
-      if (!(error instanceof AnswerRefused)) throw error
+      if (!(error instanceof AnswerRejected)) throw error
       const { key, questID, existing } = error
-      const [existingResponse] = existing ? sent(use, [existing]) : []
+      const [existingResponse] = existing ? toRecords(use, [existing]) : []
       throw new Refusal(409, key, { errors: [{ key, data: { questID, existingResponse } }] })
     }
   })
@@ -139,10 +139,10 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
       const use = host.use(request, request.body.item)
       const { userID } = sessionOf(request)
       const checklist = use.checklistID && readChecklist(db, use.checklistID)
-      // It takes everybody's answers back, and tells them.
+      // This revokes the answers of all users, and returns them.
       if (!checklist || !use.isManager) throw new Refusal(403, 'NOT_ALLOWED_TO_CHECK')
       const rows = db.transaction(() => resetResponses(db, use, userID))
-      return { success: true, changes: { new: sent(use, rows) } }
+      return { success: true, changes: { new: toRecords(use, rows) } }
     },
   )
 }

@@ -1,4 +1,4 @@
-/** A checklist can serve many entries, such as the days of a series; each has answers of its own. */
+/** Several entries can share a checklist, such as the occurrences of a series. Each has answers of its own. */
 export const checklistsSchema = `
   CREATE TABLE checklists (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -45,7 +45,7 @@ export const checklistsSchema = `
   CREATE INDEX responsesOfQuest ON questResponses (questID);
 `
 
-/** Who changes a checklist is asked whether others use it, too: after years, there is much to look through. */
+/** Before a checklist is changed, the server looks for other entries that use it. */
 export const usesOfChecklists = `
   CREATE INDEX versionsOfChecklist ON taskVersions (checklistID) WHERE checklistID IS NOT NULL;
   CREATE INDEX worksOfChecklist ON workEntries (checklistID) WHERE checklistID IS NOT NULL;

@@ -18,14 +18,14 @@ const work = (states: RecipientState[], more: Partial<Work> = {}): Work => ({
   ...more,
 })
 
-/** "2: do process | global: do" */
-const offered = (one: Work, viewer: Viewer) =>
-  Object.entries(offeredActions(one, viewer).elements)
+/** Returns the offered actions as text, such as "2: do process | global: do". */
+const offered = (task: Work, viewer: Viewer) =>
+  Object.entries(offeredActions(task, viewer).elements)
     .map(([target, actions]) => `${target}: ${actions.map(({ action }) => action).join(' ')}`)
     .join(' | ')
 
 test.for<[string, Work, string, string, string]>([
-  ['one person', work(['inProgress']), 'inProgress', '2: do process', '2: do remind'],
+  ['one recipient', work(['inProgress']), 'inProgress', '2: do process', '2: do remind'],
   [
     'not accepted yet',
     work(['pending', 'pending']),
@@ -33,16 +33,16 @@ test.for<[string, Work, string, string, string]>([
     '2: accept cancel',
     '2: do remind | 3: do remind | global: do',
   ],
-  ['taken by Ben', work(['pending', 'inProgress']), 'inProgress', '', '3: do remind | global: do'],
+  ['accepted by Ben', work(['pending', 'inProgress']), 'inProgress', '', '3: do remind | global: do'],
   [
-    'taken in by Ben until its owner comes',
+    'accepted by Ben, who keeps it for its owner',
     work(['pending', 'inProgress'], { isKept: true }),
     'inProgress',
     '2: do',
     '3: do remind | global: do',
   ],
   [
-    'taken by Ben, who is away',
+    'accepted by Ben, who is absent',
     work([], {
       recipients: [
         { userID: ann, state: 'pending' },
@@ -54,7 +54,7 @@ test.for<[string, Work, string, string, string]>([
     '2: do remind | 3: do remind | global: do',
   ],
   [
-    'one of two has begun',
+    'started by one of two',
     work(['inProcess', 'inProgress']),
     'inProcess',
     '2: do cancel',
@@ -62,21 +62,21 @@ test.for<[string, Work, string, string, string]>([
   ],
   ['done by one of two', work(['done', 'inProgress']), 'done', '2: reopen', '2: reopen'],
   [
-    'each, one is through',
+    'separately, done by one',
     work(['done', 'inProgress'], { finishType: 'all' }),
     'inProcess',
     '2: reopen',
     '2: reopen | 3: do remind | global: do',
   ],
   [
-    'each, all are through',
+    'separately, done by all',
     work(['done', 'done'], { finishType: 'all' }),
     'done',
     '2: reopen',
     '2: reopen | 3: reopen | global: reopen',
   ],
   [
-    'each, results to confirm',
+    'separately, results to evaluate',
     work(['inEvaluation', 'inEvaluation'], { finishType: 'all' }),
     'inEvaluation',
     '',
@@ -90,29 +90,29 @@ test.for<[string, Work, string, string, string]>([
     '2: remind | 3: remind | global: do',
   ],
   [
-    'together done, to confirm',
+    'done together, to evaluate',
     work(['inEvaluation', 'inEvaluation'], { finishType: 'coop' }),
     'inEvaluation',
     '',
     'global: finish regress',
   ],
-  ['one has withdrawn', work(['inactive', 'inProgress']), 'inProgress', '', '3: do remind'],
-  ['to hand out', work(['pending'], { inDispatch: true }), 'inDispatch', '', ''],
-  ['nobody left to do it', work(['inactive']), 'inProgress', '', 'global: do'],
-  ['done though nobody was left', act(work(['inactive']), 'do', 'global', boss), 'done', '', 'global: reopen'],
-])('state and offers: %s', ([, one, state, forAnn, forBoss]) => {
-  expect(entryState(one)).toBe(state)
-  expect(offered(one, ofAnn)).toBe(forAnn)
-  expect(offered(one, ofBoss)).toBe(forBoss)
+  ['one has declined', work(['inactive', 'inProgress']), 'inProgress', '', '3: do remind'],
+  ['to be dispatched', work(['pending'], { inDispatch: true }), 'inDispatch', '', ''],
+  ['no active recipient', work(['inactive']), 'inProgress', '', 'global: do'],
+  ['done without an active recipient', act(work(['inactive']), 'do', 'global', boss), 'done', '', 'global: reopen'],
+])('state of a task and the actions it offers: %s', ([, task, state, forAnn, forBoss]) => {
+  expect(entryState(task)).toBe(state)
+  expect(offered(task, ofAnn)).toBe(forAnn)
+  expect(offered(task, ofBoss)).toBe(forBoss)
 })
 
-test('who hands out may pass on as it stands only when somebody is named', () => {
+test('a dispatcher can release a task without changes only if it has recipients', () => {
   const dispatcher = { ...ofAnn, dispatch: true }
   expect(offered(work(['pending'], { inDispatch: true }), dispatcher)).toBe('global: dispatch dispatchWithChanges')
   expect(offered(work([], { inDispatch: true }), dispatcher)).toBe('global: dispatchWithChanges')
 })
 
-test('an action that is not offered is not found', () => {
+test('findOffer() returns undefined for an action that is not offered', () => {
   const open = work(['inProgress', 'inProgress'])
   expect(findOffer(open, ofAnn, 'do')).toBe(ann)
   expect(findOffer(open, ofAnn, 'do', ben)).toBeUndefined()

@@ -13,22 +13,26 @@ import {
 import { Refusal } from '../core/refusal.ts'
 import type { TaskRights } from './rights.ts'
 
-/** Who looks at the entry. */
+/** The user who looks at a task, and the rights that decide which actions they are offered. */
 export interface Viewer extends Pick<TaskRights, 'manage' | 'dispatch'> {
   userID: number
 }
 
 type Offers = [Target, TaskActionName[]][]
 
-/** For whom somebody else has taken what only one needs to do. As long as she is away, the others may take it, too. */
-export function takenIn(work: Work): (recipient: Recipient) => boolean {
+/**
+ * Returns a check whether a recipient is too late: one recipient is enough, and a colleague has accepted the task.
+ * While that colleague is absent, the others can still accept it.
+ */
+export function createTakenCheck(work: Work): (recipient: Recipient) => boolean {
   const hasDoer =
-    work.finishType === 'one' && activeOf(work).some(one => one.state !== 'pending' && !(one.isAway && isOpen(one)))
+    work.finishType === 'one' &&
+    activeOf(work).some(recipient => recipient.state !== 'pending' && !(recipient.isAway && isOpen(recipient)))
   return ({ state }) => hasDoer && state === 'pending'
 }
 
 function ownActions(work: Work, recipient: Recipient, isTaken: boolean): TaskActionName[] {
-  // Only what somebody else can do instead may be declined.
+  // A recipient can decline only if somebody else can do the task instead.
   const decline: TaskActionName[] = work.finishType === 'one' && activeOf(work).length > 1 ? ['cancel'] : []
   const { state } = recipient
   if (!isOpenState(state)) return state === 'done' ? ['reopen'] : []
@@ -37,7 +41,7 @@ function ownActions(work: Work, recipient: Recipient, isTaken: boolean): TaskAct
 }
 
 function actionsForAnother(work: Work, recipient: Recipient, isTaken: boolean): TaskActionName[] {
-  // What people complete together is confirmed and reopened for all at once.
+  // Recipients who complete a task together ("coop") have it confirmed and reopened for all at once.
   if (work.finishType === 'coop' && activeOf(work).length > 1) return isOpen(recipient) ? ['remind'] : []
   if (recipient.state === 'inEvaluation') return ['finish', 'regress']
   if (recipient.state === 'done') return ['reopen']
@@ -46,12 +50,12 @@ function actionsForAnother(work: Work, recipient: Recipient, isTaken: boolean): 
 
 function actionsForAll(work: Work): TaskActionName[] {
   const active = activeOf(work)
-  // With a single recipient, her own list says it all.
+  // The list of a single recipient already has all actions.
   if (active.length === 1) return []
-  if (active.length ? active.every(one => one.state === 'done') : work.isDone) return ['reopen']
-  const waiting = active.filter(one => one.state === 'inEvaluation').length
+  if (active.length ? active.every(recipient => recipient.state === 'done') : work.isDone) return ['reopen']
+  const resultCount = active.filter(recipient => recipient.state === 'inEvaluation').length
   const offers: TaskActionName[] = !active.length || active.some(isOpen) ? ['do'] : []
-  return waiting > 1 ? [...offers, 'finish', 'regress'] : offers
+  return resultCount > 1 ? [...offers, 'finish', 'regress'] : offers
 }
 
 function offers(work: Work, viewer: Viewer): Offers {
@@ -59,23 +63,23 @@ function offers(work: Work, viewer: Viewer): Offers {
     if (!viewer.dispatch) return []
     return [['global', work.recipients.length ? ['dispatch', 'dispatchWithChanges'] : ['dispatchWithChanges']]]
   }
-  // What one has done, or all together, is over for the others too.
+  // If one recipient is enough, or all complete the task together, then a completed task is over for everybody.
   const isOver = work.finishType !== 'all' && ['inEvaluation', 'done'].includes(entryState(work))
-  const isTaken = takenIn(work)
+  const isTaken = createTakenCheck(work)
   const lists: Offers = activeOf(work)
-    .filter(one => !isOver || !isOpen(one))
-    .map(one => {
-      if (one.userID === viewer.userID) return [one.userID, ownActions(work, one, isTaken(one))]
-      return [one.userID, viewer.manage ? actionsForAnother(work, one, isTaken(one)) : []]
+    .filter(recipient => !isOver || !isOpen(recipient))
+    .map(recipient => {
+      if (recipient.userID === viewer.userID) return [recipient.userID, ownActions(work, recipient, isTaken(recipient))]
+      return [recipient.userID, viewer.manage ? actionsForAnother(work, recipient, isTaken(recipient)) : []]
     })
   const hasAll = !isOver || work.finishType === 'coop' || !lists.length
   return viewer.manage && hasAll ? [...lists, ['global', actionsForAll(work)]] : lists
 }
 
-/** What a tool asks for with an action, by the action's name. */
+/** Input fields that a tool defines for an action, by the action's name. */
 export type ActionFields = Partial<Record<string, GenericField[]>>
 
-/** What this person may do with the entry: for each recipient, and for all at once. */
+/** Returns the actions that the user is offered: for each recipient, and for the whole task ("global"). */
 export function offeredActions(work: Work, viewer: Viewer, fields: ActionFields = {}): TaskActions {
   const describe = (action: TaskActionName): TaskAction => ({
     action,
@@ -89,14 +93,17 @@ export function offeredActions(work: Work, viewer: Viewer, fields: ActionFields 
   }
 }
 
-/** The app says that somebody was probably faster. */
+/** The app translates this error to: somebody else was probably faster. */
 export const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
 
-/** The list in which this person is offered the action, or undefined. Without a wish it is her own, else the first. */
-export function findOffer(work: Work, viewer: Viewer, action: string, wish?: Target): Target | undefined {
+/**
+ * Returns for whom the user is offered this action: a recipient, or "global". Returns undefined if it isn't offered. If
+ * the request names no target, the user's own actions come first, then "global".
+ */
+export function findOffer(work: Work, viewer: Viewer, action: string, requestedTarget?: Target): Target | undefined {
   const targets = offers(work, viewer)
     .filter(([, actions]) => (actions as string[]).includes(action))
     .map(([target]) => target)
-  if (wish !== undefined) return targets.find(target => target === wish)
+  if (requestedTarget !== undefined) return targets.find(target => target === requestedTarget)
   return targets.find(target => target === viewer.userID) ?? targets.find(target => target === 'global') ?? targets[0]
 }

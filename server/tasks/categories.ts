@@ -2,7 +2,9 @@ import { inherited } from '../../api/house/inheritance.ts'
 import type { Database } from '../core/data/database.ts'
 import { pathTo, type TreeName } from '../core/house/trees.ts'
 
-/** What the type says, or the nearest one above it that says anything: nodes inherit their settings. */
+/**
+ * Returns a setting of a node. If the node doesn't define it, it is inherited from the nearest node above that does.
+ */
 export const inheritedField = (db: Database, nodeID: number, field: string): unknown =>
   inherited(pathTo(db, nodeID), field)
 
@@ -13,7 +15,7 @@ export const rootOf = (db: Database, tree: TreeName | undefined, quorlID: number
     quorlID,
   )?.ID ?? null
 
-/** The names from below the root down to each of these nodes. */
+/** Returns the path of each node: the names from below the root down to the node itself. */
 export function allPathNames(db: Database, nodeIDs: number[]): Map<number, string[]> {
   const rows = db.all<{ nodeID: number; names: string }>(
     `WITH RECURSIVE path(nodeID, parentID, name, height) AS (
@@ -30,8 +32,11 @@ export function allPathNames(db: Database, nodeIDs: number[]): Map<number, strin
 
 export const pathNames = (db: Database, nodeID: number): string[] => allPathNames(db, [nodeID]).get(nodeID) ?? []
 
-/** What entries call these nodes: the last name, with those above it from the one on that is always written out. */
-export function shortNames(db: Database, nodeIDs: number[]): Map<number, string> {
+/**
+ * Returns the label of each node as tasks show it, such as "Lift > Door": the names from the topmost node with
+ * `showNameOnChilds` down, or just the node's own name.
+ */
+export function nodeLabels(db: Database, nodeIDs: number[]): Map<number, string> {
   const rows = db.all<{ nodeID: number; parentID: number | null; name: string; height: number; isWritten: number }>(
     `WITH RECURSIVE path(nodeID, parentID, name, height, isWritten) AS (
        SELECT ID, parentID, name, 0, instr(fields, '"showNameOnChilds"')
@@ -50,6 +55,6 @@ export function shortNames(db: Database, nodeIDs: number[]): Map<number, string>
   return new Map([...found].flatMap(([nodeID, names]) => (names.length ? [[nodeID, names.join(' > ')]] : [])))
 }
 
-/** Where an entry is, as the app says it. */
-export const placeText = (db: Database, { locationID, locExtra }: { locationID: number | null; locExtra: string }) =>
-  [locationID && shortNames(db, [locationID]).get(locationID), locExtra].filter(Boolean).join(', ')
+/** Returns the location of a task as the app shows it. */
+export const locationText = (db: Database, { locationID, locExtra }: { locationID: number | null; locExtra: string }) =>
+  [locationID && nodeLabels(db, [locationID]).get(locationID), locExtra].filter(Boolean).join(', ')

@@ -8,7 +8,7 @@ import { openEntry } from '../entries/openEntry.ts'
 import { fieldsOfDataType, fieldValues } from './fieldRows.ts'
 import { openTask } from './openTask.ts'
 
-/** The fields that entries carry, with what they hold. */
+/** Routes that return the custom fields of tasks and machines, and their values. */
 export function customField(app: FastifyInstance) {
   const { db } = app
 
@@ -25,7 +25,7 @@ export function customField(app: FastifyInstance) {
     { schema: { body: record<{ quorlID?: Id; poolID: Id }>({ poolID: id }, { quorlID: id }) } },
     (request): CustomFieldValuesAnswer => {
       const poolID = Number(request.body.poolID)
-      // Whoever may read an entry may read its fields.
+      // Users who may read a task or machine may read its custom fields.
       const day = db.get<{ taskID: number; dayID: number }>(
         'SELECT taskID, dayID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID WHERE customFieldPoolID = ?',
         poolID,

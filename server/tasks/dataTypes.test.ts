@@ -14,7 +14,7 @@ const company = {
 test.each([
   ['repairTypes', 'repair'],
   ['assetManagement', 'asset'],
-])('an administrator gives entries fields of their own: %s', async (base, module) => {
+])('administrators manage custom fields and data types: %s', async (base, module) => {
   const { call, app } = await openTaskHotel()
   const read = async (userID: number = ann) => ({
     fields: (await call(userID, 'customField/listCustomFields', { module })).listCustomFields,
@@ -37,7 +37,7 @@ test.each([
   expect(type.customFields.map((field: { name: string }) => field.name)).toEqual(['Service number', 'Company'])
   expect(await read(cem)).toEqual({ fields: [], types: [] })
 
-  // Repair types name what their entries carry.
+  // Repair types store the name of their data type.
   const fields = { dataTypeID: type.ID, dataTypeName: 'Lift' }
   const node = addNode(app.db, { tree: 'repairTypes', quorlID: 1, parentID: null, name: 'Lift', fields, createTime: 1 })
   const ofNode = () =>
@@ -59,7 +59,7 @@ test.each([
   expect(ofNode()).toEqual({})
 })
 
-test('a form that knows fewer fields than there are by now empties none', async () => {
+test('a form that was opened before a custom field was added does not clear its value', async () => {
   const { call, edit, create, detail, app } = await openTaskHotel()
   app.db.run("INSERT INTO dataTypes (ID, quorlID, module, name) VALUES (1, 1, 'repair', 'Lamp')")
   for (const name of ['Watt', 'Socket'])

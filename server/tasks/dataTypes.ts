@@ -17,7 +17,7 @@ import { Refusal } from '../core/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull, unused } from '../core/requests/schemas.ts'
 import { fieldsOfDataType, readField, type FieldRow } from './fieldRows.ts'
 
-/** Who may manage the fields of a module, by the address of its routes. */
+/** Modules with custom fields, by the path of their routes. The action is the permission to manage the fields. */
 const modules: Record<string, { module: FieldModule; action: Action }> = {
   '/repairTypes': { module: 'repair', action: 'editCategoryTree' },
   '/assetManagement': { module: 'asset', action: 'administrate' },
@@ -29,7 +29,7 @@ interface Owned {
   name: string
 }
 
-/** Of the quorls whose entries of this kind somebody may see. */
+/** Loads rows of all quorls in which the user may see such entries. */
 function readAll<Row extends { quorlID: number }>(request: FastifyRequest, module: FieldModule, sql: string): Row[] {
   const { db } = request.server
   const session = sessionOf(request)
@@ -42,18 +42,19 @@ function readAll<Row extends { quorlID: number }>(request: FastifyRequest, modul
   )
 }
 
-/** Types tell the name of what their entries carry. */
+/** Types store the name of their data type: updates it there, or removes it if `name` is null. */
 function renameInTypes(app: FastifyInstance, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'>, name: string | null) {
-  const ofTypes = "quorlID = ? AND tree IN ('repairTypes', 'guestTypes', 'assetTypes') AND fields ->> 'dataTypeID' = ?"
+  const ofDataTypeSql =
+    "quorlID = ? AND tree IN ('repairTypes', 'guestTypes', 'assetTypes') AND fields ->> 'dataTypeID' = ?"
   if (name === null) {
     app.db.run(
-      `UPDATE treeNodes SET fields = json_remove(fields, '$.dataTypeID', '$.dataTypeName') WHERE ${ofTypes}`,
+      `UPDATE treeNodes SET fields = json_remove(fields, '$.dataTypeID', '$.dataTypeName') WHERE ${ofDataTypeSql}`,
       quorlID,
       ID,
     )
   } else {
     app.db.run(
-      `UPDATE treeNodes SET fields = json_set(fields, '$.dataTypeName', ?) WHERE ${ofTypes}`,
+      `UPDATE treeNodes SET fields = json_set(fields, '$.dataTypeName', ?) WHERE ${ofDataTypeSql}`,
       name,
       quorlID,
       ID,
@@ -75,13 +76,13 @@ function writeFields(db: Database, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'
   )
 }
 
-const named = (name: string) => {
-  const written = name.replace(/\s+/g, ' ').trim()
-  if (!written) throw new Refusal(400, 'Please enter name')
-  return written
+const requireName = (name: string) => {
+  const trimmed = name.replace(/\s+/g, ' ').trim()
+  if (!trimmed) throw new Refusal(400, 'Please enter name')
+  return trimmed
 }
 
-const bound = {
+const limitSchema = {
   anyOf: [{ type: 'number' }, { enum: [null, ''] }, { type: 'string', pattern: '^-?[0-9]{1,12}([.][0-9]{1,6})?$' }],
 }
 const options = {
@@ -102,7 +103,15 @@ const fieldBody = record<CustomFieldSaveRequest>(
     meta: {
       ...record(
         {},
-        { min: bound, max: bound, steps: bound, options, verticalOrient: single, hideDate: single, hideTime: single },
+        {
+          min: limitSchema,
+          max: limitSchema,
+          steps: limitSchema,
+          options,
+          verticalOrient: single,
+          hideDate: single,
+          hideTime: single,
+        },
       ),
       nullable: true,
     },
@@ -118,7 +127,7 @@ const typeBody = record<DataTypeSaveRequest>(
 )
 const listBody = record<{ module: FieldModule }>({ module: { enum: ['repair', 'asset'] } })
 
-/** How administrators put together the fields that entries carry. */
+/** Routes for administrators: custom fields, and data types, which are named sets of such fields. */
 export function dataTypes(app: FastifyInstance) {
   const { db } = app
 
@@ -138,7 +147,7 @@ export function dataTypes(app: FastifyInstance) {
          FROM customFields LEFT JOIN (
            SELECT customFieldID, count(*) AS count FROM customFieldValues AS stored
            WHERE EXISTS (SELECT 1 FROM json_each(stored.value) AS held WHERE held.value != '')
-             -- Each time that an entry is saved it gets a new pool.
+             -- Only current pools: an entry gets a new one whenever it is saved.
              AND (EXISTS (SELECT 1 FROM taskVersions WHERE customFieldPoolID = poolID)
                OR EXISTS (SELECT 1 FROM assets WHERE customFieldPoolID = poolID))
            GROUP BY customFieldID
@@ -147,7 +156,7 @@ export function dataTypes(app: FastifyInstance) {
   }))
 
   for (const [path, { module, action }] of Object.entries(modules)) {
-    /** One of the module's own, which the person may change. */
+    /** Returns a data type or field of this module, or throws if the user may not change it. */
     const findOwn = (request: FastifyRequest, table: 'dataTypes' | 'customFields', ID: unknown): Owned => {
       const found = db.get<Owned>(
         `SELECT ID, quorlID, name FROM ${table} WHERE module = ? AND ID = ?`,
@@ -161,20 +170,20 @@ export function dataTypes(app: FastifyInstance) {
 
     app.post(`${path}/saveDataType`, { schema: { body: typeBody } }, (request): Answer => {
       const { dataTypeID, quorlID, customFieldsList } = request.body
-      const name = named(request.body.name)
-      const former = dataTypeID ? findOwn(request, 'dataTypes', dataTypeID) : undefined
-      const place = former?.quorlID ?? requireRight(request, Number(quorlID), module, action)
+      const name = requireName(request.body.name)
+      const existing = dataTypeID ? findOwn(request, 'dataTypes', dataTypeID) : undefined
+      const targetQuorlID = existing?.quorlID ?? requireRight(request, Number(quorlID), module, action)
       db.transaction(() => {
-        const ID = former?.ID ?? db.insert('dataTypes', { quorlID: place, module, name })
+        const ID = existing?.ID ?? db.insert('dataTypes', { quorlID: targetQuorlID, module, name })
         writeFields(
           db,
-          { ID, quorlID: place },
+          { ID, quorlID: targetQuorlID },
           module,
-          (customFieldsList ?? []).map(one => one.customFieldID),
+          (customFieldsList ?? []).map(field => field.customFieldID),
         )
-        if (former && former.name !== name) {
+        if (existing && existing.name !== name) {
           db.update('dataTypes', ID, { name })
-          renameInTypes(app, former, name)
+          renameInTypes(app, existing, name)
         }
       })
       return { success: true }
@@ -190,7 +199,7 @@ export function dataTypes(app: FastifyInstance) {
     })
 
     const rowOf = ({ name, fieldType, isRequired, meta }: CustomFieldSaveRequest) => ({
-      name: named(name),
+      name: requireName(name),
       fieldType,
       isRequired: isRequired === 'Y' ? 'Y' : 'N',
       meta: JSON.stringify(meta ?? {}),

@@ -9,45 +9,45 @@ import { localTime, momentOf, writeDay, type Day } from '../core/time/localTime.
 import { unixNow } from '../core/time/time.ts'
 import { noteChange } from '../entries/editing/edits.ts'
 import { taskSeries } from './changing/series.ts'
-import { tellOfDeletion } from './changing/tell.ts'
-import { address, deletion, openTask, openTaskFor } from './openTask.ts'
-import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './rows.ts'
+import { notifyOfDeletion } from './changing/tell.ts'
+import { occurrenceKeySchema, deleteBody, openTask, requireTaskRight } from './openTask.ts'
+import { findAnyOccurrence, findDay, laterOccurrences, placeOfDay, type DayRow } from './rows.ts'
 
-const slashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
+const formatSlashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
 
-/** Deleting entries, and single days of those that repeat. */
+/** Routes that delete tasks, and single occurrences of repeating ones. */
 export function deletingTasks(app: FastifyInstance) {
   const { db } = app
 
-  app.post('/tasks2/delete', { schema: { body: deletion } }, (request): Answer => {
+  app.post('/tasks2/delete', { schema: { body: deleteBody } }, (request): Answer => {
     const { editMode, ...place } = request.body.editOptions
-    const day = openTaskFor('manage', request, place)
+    const day = requireTaskRight('manage', request, place)
     db.transaction(() => {
-      // The rule of the earlier days ends with it.
+      // The earlier occurrences change, too: their rule now ends before this one.
       if (editMode === 'future') noteChange(request, placeOfDay(day))
       taskSeries.remove(db, day, editMode, dayIDs => {
         const days = dayIDs.map(dayID => findDay(db, day.taskID, dayID)!)
-        // What somebody has begun stays: then it isn't said that all later ones are off.
-        const staysOn = (one: DayRow) =>
-          one.deadline > day.deadline && one.state !== 'done' && !dayIDs.includes(one.dayID)
-        const mode = laterDays(db, day).some(staysOn) ? 'onlyMe' : editMode
-        tellOfDeletion(db, days, sessionOf(request).userID, { mode })
+        // Occurrences in progress aren't deleted. If there are any, don't notify that all later ones were cancelled.
+        const isKept = (occurrence: DayRow) =>
+          occurrence.deadline > day.deadline && occurrence.state !== 'done' && !dayIDs.includes(occurrence.dayID)
+        const mode = laterOccurrences(db, day).some(isKept) ? 'onlyMe' : editMode
+        notifyOfDeletion(db, days, sessionOf(request).userID, { mode })
       })
     })
     return { success: true }
   })
 
-  app.post('/tasks2/getRepeats', { schema: { body: address } }, (request): RepeatDaysAnswer => {
-    const { taskID, quorlID } = openTask(request, request.body, findAnyDay)
+  app.post('/tasks2/getRepeats', { schema: { body: occurrenceKeySchema } }, (request): RepeatDaysAnswer => {
+    const { taskID, quorlID } = openTask(request, request.body, findAnyOccurrence)
     const timezone = timezoneOfQuorl(db, quorlID)
     const days = db.all<Pick<DayRow, 'dayID' | 'planned' | 'deadline' | 'state'>>(
       `SELECT dayID, planned, deadline, state FROM taskDays WHERE taskID = ? AND (dayID OR deadline)
        ORDER BY iif(deadline, deadline, planned * 86400)`,
       taskID,
     )
-    // Its id tells where a day was planned once; people know it by where it is now.
+    // Return the current date: the ID contains the original one, and the occurrence may have been moved.
     const repeats = days.map(({ dayID, planned, deadline, state }) => ({
-      d: slashed(deadline ? localTime(deadline, timezone).day : planned),
+      d: formatSlashed(deadline ? localTime(deadline, timezone).day : planned),
       startDayID: dayID,
       statusType: state,
       initialState: state,
@@ -63,32 +63,32 @@ export function deletingTasks(app: FastifyInstance) {
     },
     async (request): Promise<Answer> => {
       const { taskID, dayIDs } = request.body
-      const { taskID: ID, quorlID } = openTask(request, { taskID }, findAnyDay)
-      const wanted = dayIDs.map(Number)
-      // Each day may have another creator. Those that are gone are as they should be.
-      for await (const piece of inPieces(wanted, 20)) {
-        const there = piece.filter(dayID => findDay(db, ID, dayID)?.dayID === dayID)
-        for (const dayID of there) openTaskFor('manage', request, { taskID, dayID })
+      const { taskID: ID, quorlID } = openTask(request, { taskID }, findAnyOccurrence)
+      const requestedDayIDs = dayIDs.map(Number)
+      // Check every occurrence, since each may have another creator. Skip those that are already deleted.
+      for await (const batch of inPieces(requestedDayIDs, 20)) {
+        const existing = batch.filter(dayID => findDay(db, ID, dayID)?.dayID === dayID)
+        for (const dayID of existing) requireTaskRight('manage', request, { taskID, dayID })
       }
-      // A series has its next days only: whoever chooses them all means that it ends. "Select all" leaves today's, and what
-      // is in progress.
+      // Only the next occurrences of a series are stored. A user who deletes all of them wants the series to end.
+      // Ignore today's occurrence and those in progress here, since "Select all" doesn't include them.
       const timezone = timezoneOfQuorl(db, quorlID)
       const tomorrow = localTime(unixNow(), timezone).day + 1
-      const toCome = db.all<Pick<DayRow, 'dayID'>>(
+      const upcoming = db.all<Pick<DayRow, 'dayID'>>(
         `SELECT dayID FROM taskDays WHERE taskID = ? AND isDone = 0 AND state != 'inProcess' AND deadline >= ?
          ORDER BY planned`,
         ID,
         momentOf({ day: tomorrow, seconds: 0 }, timezone),
       )
-      if (toCome.length > 1 && toCome.every(({ dayID }) => wanted.includes(dayID))) {
-        taskSeries.endBefore(db, findDay(db, ID, toCome[0]!.dayID)!)
+      if (upcoming.length > 1 && upcoming.every(({ dayID }) => requestedDayIDs.includes(dayID))) {
+        taskSeries.endBefore(db, findDay(db, ID, upcoming[0]!.dayID)!)
       }
-      const told = new Set<number>()
-      for await (const piece of inPieces(wanted, 20)) {
+      const notified = new Set<number>()
+      for await (const batch of inPieces(requestedDayIDs, 20)) {
         db.transaction(() => {
-          const days = piece.flatMap(dayID => findDay(db, ID, dayID) ?? []).filter(day => piece.includes(day.dayID))
-          tellOfDeletion(db, days, sessionOf(request).userID, { told })
-          taskSeries.removeDays(db, ID, piece)
+          const days = batch.flatMap(dayID => findDay(db, ID, dayID) ?? []).filter(day => batch.includes(day.dayID))
+          notifyOfDeletion(db, days, sessionOf(request).userID, { notified })
+          taskSeries.removeDays(db, ID, batch)
         })
       }
       return { success: true }

@@ -30,7 +30,7 @@ const columns = {
   booleanValue: null,
 }
 
-/** What a pool holds, by the fields. */
+/** Returns the custom field values of a pool. */
 export const fieldValues = (db: Database, poolID: number): CustomFieldValue[] =>
   db
     .all<{ customFieldID: number; value: string }>(
@@ -45,14 +45,15 @@ interface FieldsOfEntry {
 }
 
 /**
- * Keeps what a form's fields say in a pool of its own: other versions of the entry keep theirs. What a form didn't know of
- * stays: one that couldn't read the fields says nothing, and one that was open when the type got another says less.
+ * Stores the custom fields of a form in a new pool, since other versions of the entry still use the previous one.
+ * Values that the form didn't send are copied: a form that failed to load the fields sends none, and a form that was
+ * opened before a field was added doesn't know that field.
  */
 export function writeFieldValues(
   db: Database,
   quorlID: number,
   { dataTypeID, customFieldsValues }: Pick<TaskEditRequest, 'dataTypeID' | 'customFieldsValues'>,
-  former: FieldsOfEntry = { dataTypeID: null, customFieldPoolID: null },
+  previous: FieldsOfEntry = { dataTypeID: null, customFieldPoolID: null },
 ): FieldsOfEntry {
   const found = db.get<{ ID: number }>(
     'SELECT ID FROM dataTypes WHERE ID = ? AND quorlID = ?',
@@ -61,16 +62,16 @@ export function writeFieldValues(
   )
   const type = found?.ID ?? null
   if (customFieldsValues === undefined) {
-    return { dataTypeID: type ?? former.dataTypeID, customFieldPoolID: former.customFieldPoolID }
+    return { dataTypeID: type ?? previous.dataTypeID, customFieldPoolID: previous.customFieldPoolID }
   }
-  const known = type && type === former.dataTypeID ? former.customFieldPoolID : null
-  if (!customFieldsValues?.length) return { dataTypeID: type, customFieldPoolID: known }
+  const previousPoolID = type && type === previous.dataTypeID ? previous.customFieldPoolID : null
+  if (!customFieldsValues?.length) return { dataTypeID: type, customFieldPoolID: previousPoolID }
   const poolID = Number(db.run('INSERT INTO customFieldPools (quorlID) VALUES (?)', quorlID).lastInsertRowid)
   db.run(
     `INSERT INTO customFieldValues (poolID, customFieldID, value)
      SELECT ?, customFieldID, value FROM customFieldValues WHERE poolID = ?`,
     poolID,
-    known,
+    previousPoolID,
   )
   for (const { customFieldID, ...value } of customFieldsValues) {
     db.run(
@@ -85,7 +86,10 @@ export function writeFieldValues(
   return { dataTypeID: type, customFieldPoolID: poolID }
 }
 
-/** The fields of another version, in which the same has changed as in this one. `now` tells the type that it has by now. */
+/**
+ * Applies what changed between `before` and `now` to the custom fields of another version (`own`). The data type is
+ * that of `now`.
+ */
 export function followFieldValues(
   db: Database,
   quorlID: number,
@@ -94,7 +98,7 @@ export function followFieldValues(
   now: FieldsOfEntry,
 ): FieldsOfEntry {
   const valuesOf = ({ customFieldPoolID }: FieldsOfEntry) => fieldValues(db, customFieldPoolID ?? 0)
-  const former = valuesOf(before)
-  const changed = valuesOf(now).filter(value => !former.some(one => isDeepStrictEqual(one, value)))
+  const previous = valuesOf(before)
+  const changed = valuesOf(now).filter(value => !previous.some(other => isDeepStrictEqual(other, value)))
   return writeFieldValues(db, quorlID, { dataTypeID: now.dataTypeID ?? undefined, customFieldsValues: changed }, own)
 }

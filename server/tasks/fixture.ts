@@ -7,7 +7,7 @@ export const [ann, ben, cem, dora] = [1, 2, 3, 4] as const
 
 export type Changes = { [Part in keyof TaskEditRequest]?: Partial<TaskEditRequest[Part]> }
 
-/** A hotel in which people give each other work. */
+/** Creates a test hotel with tasks, repairs and guest requests. */
 export async function openTaskHotel() {
   const hotel = await openHotel()
   hotel.app.db.run(`UPDATE quorls SET products = '["tasks2", "repairTool", "guestRequest"]'`)
@@ -34,7 +34,7 @@ export async function openTaskHotel() {
     })
   }
 
-  /** Keeps a checklist and hangs it on an upload session, as the form does. */
+  /** Saves a checklist and attaches it to an upload session, as the form does. */
   async function attach(userID: number, checklist: Partial<Checklist>, more: object = {}) {
     const path = ['tm2/checklists/save', checklist.ID].filter(Boolean).join('/')
     const saved: Checklist = (await call(userID, path, { quorlID: 1, ...more, ...checklist })).checklist
@@ -49,7 +49,7 @@ export async function openTaskHotel() {
     call,
     edit,
     attach,
-    /** Makes an entry, from Ann to Ben unless it says otherwise. */
+    /** Creates a task, by default from Ann to Ben. */
     async create(title: string, changes: Changes = {}): Promise<TaskEvent> {
       const { event, error } = await edit(ann, title, changes)
       if (!event) throw new Error(error)

@@ -5,9 +5,9 @@ import { inSteps } from '../core/aside/inSteps.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
 import { paperRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
 import { calendar } from './calendar/index.ts'
-import { ringAlarms } from './changing/alarms.ts'
+import { sendDeadlineReminders } from './changing/alarms.ts'
 import { taskChecklists } from './changing/checklistHost.ts'
-import { followGroups } from './changing/followGroups.ts'
+import { updateRegroupedTasks } from './changing/followGroups.ts'
 import { customField } from './customFields.ts'
 import { dataTypes } from './dataTypes.ts'
 import { deletingTasks } from './deleting.ts'
@@ -16,12 +16,12 @@ import { completionPdf, completionStatistic } from './paper/completionStatistic.
 import { taskLists } from './lists/listRoutes.ts'
 import { taskListPdf, taskPdf } from './paper/pdfs.ts'
 import { taskTable } from './paper/taskTable.ts'
-import { growSeries } from './changing/series.ts'
+import { addDueOccurrences } from './changing/series.ts'
 import { tasks2 } from './tasks2.ts'
 import { typeTrees } from './typeTrees.ts'
 import { usedTags } from './usedTags.ts'
 
-/** Tasks, to-dos, walks, inspections, repairs, guest requests and the tools that quorls define. */
+/** Routes and scheduled jobs for tasks, to-dos, walks, inspections, repairs, guest requests and the tools of quorls. */
 export function tasks(app: FastifyInstance) {
   tasks2(app)
   deletingTasks(app)
@@ -39,11 +39,14 @@ export function tasks(app: FastifyInstance) {
   calendar(app)
   checklistRoutes(app, taskChecklists)
   uploadRoutes(app, 'checklist/attachement')
-  const goOn = inSteps(app, 'Following groups', () => followGroups(app.db))
-  const grow = inSteps(app, 'Bringing the next days of tasks', () => growSeries(app.db))
-  everyMinute(app, 'Looking after the tasks', () => {
-    // Who has left may have been alone with hundreds of them: that is told once.
-    void grow().then(goOn)
-    ringAlarms(app.db)
+  const updateRecipients = inSteps(app, 'Updating recipients after changes of groups', () =>
+    updateRegroupedTasks(app.db),
+  )
+  const addOccurrences = inSteps(app, 'Adding the next occurrences of tasks', () => addDueOccurrences(app.db))
+  everyMinute(app, 'Task job', () => {
+    // Add occurrences first: if a user was the only recipient of many series and has left, others are then notified
+    // once, not for each series.
+    void addOccurrences().then(updateRecipients)
+    sendDeadlineReminders(app.db)
   })
 }

@@ -6,16 +6,16 @@ import { toolsOf } from '../core/house/tools.ts'
 import type { TreeName } from '../core/house/trees.ts'
 import { Refusal } from '../core/refusal.ts'
 
-/** What the entries of one list have in common. */
+/** Settings that all entries of a list share. */
 export interface TaskList extends WritingRule {
-  /** Its word in the database; a tool's is the task type of the tool. */
+  /** Value of the `list` column; for a tool, its task type. */
   list: string
-  /** The state of people who are kept out. */
+  /** Membership state that locks a user out of the list. */
   lock: Lock
   tree?: TreeName
-  /** Ordered by deadline; all others by what is most pressing. */
+  /** Sorted by deadline; other lists are sorted by urgency. */
   byDeadline?: true
-  /** Its entries are numbered for those who speak of them on the phone. */
+  /** Entries have a number, so that staff can refer to them on the phone. */
   hasTickets?: true
   tool?: TmToolRecord
 }
@@ -61,18 +61,18 @@ const byType = new Map<string, TaskList>(
   }),
 )
 
-/** Without a quorl, a tool may be that of any. */
+/** Returns the list for a task type. Without a `quorlID`, the tools of all quorls are searched. */
 export function listOfType(db: Database, type: string, quorlID?: number): TaskList {
-  const tool = byType.has(type) ? undefined : toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)
+  const tool = byType.has(type) ? undefined : toolsOf(db, quorlID).find(tool => tool.v2_tasks_type === type)
   const found = byType.get(type) ?? (tool && toolList(tool))
   if (!found) throw new Refusal(400, 'This hotel has no such entries')
   return found
 }
 
-/** The lists that every quorl has; all others are those of tools. */
-export const houseLists = ['tasks', 'repair', 'guest', 'template']
+/** Lists that exist in every quorl. All others belong to tools. */
+export const builtInLists = ['tasks', 'repair', 'guest', 'template']
 
-/** For what is stored already: the quorl may have given up the tool since. */
+/** Returns the lock of a stored entry's list, even if the quorl no longer has that tool. */
 export const lockOfList = (list: string): Lock =>
-  [tasksList, repairsList, guestsList].find(one => one.list === (list === 'template' ? 'tasks' : list))?.lock ??
+  [tasksList, repairsList, guestsList].find(builtIn => builtIn.list === (list === 'template' ? 'tasks' : list))?.lock ??
   areas.tool.lock

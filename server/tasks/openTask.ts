@@ -8,26 +8,26 @@ import { id, idOrNothing, record } from '../core/requests/schemas.ts'
 import { findDay, type DayRow } from './rows.ts'
 import { mayRead, rightsOn, type TaskRights } from './rights.ts'
 
-/** By what requests name one day of an entry. */
-export interface DayAddress {
+/** Identifies one occurrence of a task in a request. */
+export interface OccurrenceKey {
   taskID: Id
   dayID?: Id | null
 }
 
-export const address = record<DayAddress>({ taskID: id }, { dayID: idOrNothing })
+export const occurrenceKeySchema = record<OccurrenceKey>({ taskID: id }, { dayID: idOrNothing })
 
-/** Which day is to be deleted, and whether all later ones are. */
-export const deletion = record<TaskDeleteRequest>({
+/** Request to delete an occurrence, alone or with all later ones. */
+export const deleteBody = record<TaskDeleteRequest>({
   editOptions: record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID: idOrNothing }),
 })
 
-/** One day of an entry, if this person may read it from where she is. */
-export function openDay<Day extends { quorlID: number }>(
+/** Returns the occurrence, or throws if it doesn't exist or if the user has no access to it. */
+export function requireReadAccess<Day extends { quorlID: number }>(
   asker: Asker,
   day: Day | undefined,
   mayRead: (db: Database, day: Day, userID: number) => boolean,
 ): Day {
-  // The app tells the two apart.
+  // The app shows different messages for a missing entry and for missing access.
   if (!day) throw new Refusal(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
   if (!mayRead(asker.server.db, day, sessionOf(asker).userID)) {
     throw new Refusal(403, 'no access', { errors: 'no access' })
@@ -36,11 +36,11 @@ export function openDay<Day extends { quorlID: number }>(
   return day
 }
 
-export const openTask = (asker: Asker, { taskID, dayID }: DayAddress, find = findDay): DayRow =>
-  openDay(asker, find(asker.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
+export const openTask = (asker: Asker, { taskID, dayID }: OccurrenceKey, find = findDay): DayRow =>
+  requireReadAccess(asker, find(asker.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
 
-/** The entry, if this person may do this with it. */
-export function openTaskFor(right: keyof TaskRights, request: FastifyRequest, address: DayAddress): DayRow {
+/** Returns the task, or throws if the user lacks this right. */
+export function requireTaskRight(right: keyof TaskRights, request: FastifyRequest, address: OccurrenceKey): DayRow {
   const day = openTask(request, address)
   if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
   throw new Refusal(403, 'You are not allowed to do this.')

@@ -6,7 +6,10 @@ import { unixNow } from '../core/time/time.ts'
 import type { TaskList } from './kinds.ts'
 import type { DayRow } from './rows.ts'
 
-/** The people behind a choice of people and groups: those who are active here and not kept out. */
+/**
+ * Returns the users that a selection of users and groups stands for: those who are active in the quorl and not locked
+ * out of the list.
+ */
 export function peopleIn(db: Database, quorlID: number, chosen: RecipientsJson, lock: TaskList['lock']): number[] {
   if (!hasPeople(chosen)) return []
   const { user = [], group = [], all = false } = chosen
@@ -26,11 +29,14 @@ export function peopleIn(db: Database, quorlID: number, chosen: RecipientsJson, 
     .map(({ userID }) => userID)
 }
 
-/** Whether anybody is named, here or not. */
+/** Whether the selection names anybody, including users who don't work in this quorl. */
 export const hasPeople = ({ user = [], group = [], all }: RecipientsJson) =>
   Boolean(all) || user.length + group.length > 0
 
-/** Who answers for an entry from now on: only who does so can hand that over, or take it over. */
+/**
+ * Returns who is the creator after an edit: the user may take the task over, or hand it over to somebody else. Check
+ * before that the user may manage it.
+ */
 export function newCreater(
   db: Database,
   { quorlID, createrID }: { quorlID: number; createrID: number },
@@ -39,11 +45,11 @@ export function newCreater(
   lock: TaskList['lock'],
 ): number {
   if (!becomeCreater && !newCreaterID) return createrID
-  const wanted = Number(newCreaterID) || userID
-  return peopleIn(db, quorlID, { user: [wanted] }, lock).length ? wanted : createrID
+  const requestedID = Number(newCreaterID) || userID
+  return peopleIn(db, quorlID, { user: [requestedID] }, lock).length ? requestedID : createrID
 }
 
-/** In the place of a creator who no longer works there, the administrators answer for an entry. */
+/** Returns who is responsible for a task: its creator, or the administrators if the creator has left the quorl. */
 export const answerersOf = (db: Database, { quorlID, createrID }: Pick<DayRow, 'quorlID' | 'createrID'>): number[] =>
   db.get("SELECT 1 FROM memberships WHERE quorlID = ? AND userID = ? AND isActivated = '0'", quorlID, createrID)
     ? adminsOf(db, quorlID)
@@ -54,8 +60,11 @@ export const dispatchersOf = (db: Database, { eventID }: Pick<DayRow, 'eventID'>
     .all<{ userID: number }>('SELECT userID FROM taskDispatchers WHERE eventID = ?', eventID)
     .map(({ userID }) => userID)
 
-/** Who has given it to others without being its author, now or before, by handing it out or passing it on: notices tell. */
-export const handedOnBy = (db: Database, { taskID, dayID, createrID }: DayRow): number[] =>
+/**
+ * Returns the users who assigned the task to others, but didn't create it: they dispatched it or passed it on. This is
+ * derived from notifications.
+ */
+export const usersWhoAssigned = (db: Database, { taskID, dayID, createrID }: DayRow): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT DISTINCT createrID AS userID FROM notifications
@@ -69,10 +78,10 @@ export const handedOnBy = (db: Database, { taskID, dayID, createrID }: DayRow): 
     .map(({ userID }) => userID)
 
 /**
- * Open entries that nobody else who is here has to do: of a series its next day. Nobody makes up for what was missed of it,
- * unless the next one is months away.
+ * Returns the open tasks that have no other active recipient than this user. A series counts once, with its next
+ * occurrence. A missed occurrence counts only if the next one isn't stored yet, since that is months away.
  */
-export const onlyHers = (db: Database, userID: number, quorlID: number) =>
+export const tasksWithoutOtherRecipient = (db: Database, userID: number, quorlID: number) =>
   db.all<{ eventID: number; title: string }>(
     `SELECT eventID, title, min(deadline) FROM taskRecipients AS own JOIN taskDays USING (eventID)
        JOIN taskVersions ON taskVersions.ID = taskDays.versionID JOIN tasks ON tasks.ID = taskID

@@ -3,12 +3,12 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from './fixture.ts'
 import type { DayRow, TaskOptions } from './rows.ts'
-import { taskRights, type Standing, type TaskRights } from './rights.ts'
+import { taskRights, type TaskRelation, type TaskRights } from './rights.ts'
 
 type Right = keyof TaskRights
 type Entry = Partial<Pick<DayRow, 'list' | 'state'> & TaskOptions>
 
-const nobody: Standing = {
+const nobody: TaskRelation = {
   isAdmin: false,
   isCreater: false,
   isRecipient: false,
@@ -17,7 +17,7 @@ const nobody: Standing = {
 }
 const manager: Right[] = ['close', 'comment', 'edit', 'manage', 'readResults']
 
-test.for<[string, Partial<Standing>, Entry, Right[]]>([
+test.for<[string, Partial<TaskRelation>, Entry, Right[]]>([
   ['a reader', {}, {}, ['comment', 'readResults']],
   ['a reader, when results are private', {}, { privateResult: true }, ['comment']],
   ['its creator', { isCreater: true }, { privateResult: true }, manager],
@@ -25,25 +25,30 @@ test.for<[string, Partial<Standing>, Entry, Right[]]>([
   ['a recipient', { isRecipient: true }, {}, ['comment', 'readResults']],
   ['a recipient who may edit', { isRecipient: true }, { recipientEdit: true }, ['comment', 'edit', 'readResults']],
   [
-    'who has given out a lost thing',
+    'a recipient, after lost property was returned',
     { isRecipient: true },
     { list: 'FOUND', state: 'done', recipientEdit: true },
     ['comment', 'readResults'],
   ],
   ['a reader, when recipients may edit', {}, { recipientEdit: true }, ['comment', 'readResults']],
   ['the recipient of a repair', { isRecipient: true }, { list: 'repair' }, ['comment', 'park', 'readResults']],
-  ['who has done a repair', { isRecipient: true }, { list: 'repair', state: 'done' }, ['comment', 'readResults']],
-  ['the reader of a repair', {}, { list: 'repair' }, ['comment', 'readResults']],
-  ['who looks after a template', { editsTemplate: true }, { list: 'template' }, ['comment', 'edit', 'readResults']],
   [
-    'whom a template is meant for',
+    'the recipient of a completed repair',
+    { isRecipient: true },
+    { list: 'repair', state: 'done' },
+    ['comment', 'readResults'],
+  ],
+  ['the reader of a repair', {}, { list: 'repair' }, ['comment', 'readResults']],
+  ['an editor of the template', { editsTemplate: true }, { list: 'template' }, ['comment', 'edit', 'readResults']],
+  [
+    'the recipient in a template',
     { isRecipient: true },
     { list: 'template', recipientEdit: true },
     ['comment', 'readResults'],
   ],
-  ['who hands it out', { isDispatcher: true }, { state: 'inDispatch' }, ['comment', 'dispatch', 'edit', 'readResults']],
-  ['who has handed it out', { isDispatcher: true }, {}, ['comment', 'readResults']],
-])('%s may do this with an entry', ([, standing, { list = 'tasks', state = 'inProgress', ...options }, expected]) => {
+  ['a dispatcher', { isDispatcher: true }, { state: 'inDispatch' }, ['comment', 'dispatch', 'edit', 'readResults']],
+  ['a dispatcher, after dispatching', { isDispatcher: true }, {}, ['comment', 'readResults']],
+])('rights on a task: %s', ([, standing, { list = 'tasks', state = 'inProgress', ...options }, expected]) => {
   const rights = taskRights({ list, state, options: JSON.stringify(options) }, { ...nobody, ...standing })
   expect(
     Object.keys(rights)
@@ -57,36 +62,39 @@ const forDora: Changes = { ...hidden, recipients: { user: [dora] } }
 
 test.for<[string, boolean, Changes, string]>([
   ['a colleague', true, {}, ''],
-  ['a colleague, of what is hidden', false, hidden, ''],
+  ['a colleague, if it is private', false, hidden, ''],
   ['its recipient', true, forDora, ''],
   ['its observer', true, { ...hidden, observers: { user: [dora] } }, ''],
-  ['somebody from outside', false, {}, 'external'],
-  ['its recipient from outside', true, forDora, 'external'],
-  ['its observer from outside', true, { observers: { user: [dora] } }, 'external'],
-  ['its recipient, who is locked out', false, forDora, 'external,noTasks'],
-])('one rule tells everywhere who reads an entry: %s', async ([, expected, changes, states]) => {
-  const { create, call, detail, titles, app } = await openTaskHotel()
-  app.db.run('UPDATE memberships SET states = ? WHERE userID = ?', states.replace(',noTasks', ''), dora)
-  const task = await create('Pool party', changes)
-  app.db.run('UPDATE memberships SET states = ? WHERE userID = ?', states, dora)
+  ['an external user', false, {}, 'external'],
+  ['an external recipient', true, forDora, 'external'],
+  ['an external observer', true, { observers: { user: [dora] } }, 'external'],
+  ['a recipient who is locked out', false, forDora, 'external,noTasks'],
+])(
+  'details, lists, search, activities and exports agree on who may read a task: %s',
+  async ([, expected, changes, states]) => {
+    const { create, call, detail, titles, app } = await openTaskHotel()
+    app.db.run('UPDATE memberships SET states = ? WHERE userID = ?', states.replace(',noTasks', ''), dora)
+    const task = await create('Pool party', changes)
+    app.db.run('UPDATE memberships SET states = ? WHERE userID = ?', states, dora)
 
-  const table = { type: '', quorlID: 1, cols: { title: true }, format: 'csv' }
-  const places = {
-    detail: !!(await detail(dora, task)),
-    list: (await titles(dora, { filter: 'all' })).length > 0,
-    ofColleague: (await titles(dora, { filter: 'all', userID: ann })).length > 0,
-    single: (await titles(dora, { singleItem: 1, taskID: task.taskID, dayID: task.dayID })).length > 0,
-    search: (await call(dora, 'sphinxSearch.json', { q: 'party', type: 9 })).results.length > 0,
-    stream: (await call(dora, 'activities.json', {})).activities.length > 0,
-    table: (await call(dora, 'tmExport/task2Export', table)).csv.includes('Pool'),
-  }
-  expect(places).toEqual(Object.fromEntries(Object.keys(places).map(place => [place, expected])))
-})
+    const table = { type: '', quorlID: 1, cols: { title: true }, format: 'csv' }
+    const places = {
+      detail: !!(await detail(dora, task)),
+      list: (await titles(dora, { filter: 'all' })).length > 0,
+      ofColleague: (await titles(dora, { filter: 'all', userID: ann })).length > 0,
+      single: (await titles(dora, { singleItem: 1, taskID: task.taskID, dayID: task.dayID })).length > 0,
+      search: (await call(dora, 'sphinxSearch.json', { q: 'party', type: 9 })).results.length > 0,
+      stream: (await call(dora, 'activities.json', {})).activities.length > 0,
+      table: (await call(dora, 'tmExport/task2Export', table)).csv.includes('Pool'),
+    }
+    expect(places).toEqual(Object.fromEntries(Object.keys(places).map(place => [place, expected])))
+  },
+)
 
 const quests = [{ quest: 'Towels', questType: 'quest', response: 'none' } as const]
 const checklistOf = ({ attachements }: TaskEvent) => attachements.find(({ role }) => role === 'checklist')?.item
 
-test('whoever may not edit an entry takes nothing away from it, and hangs no checklist on it', async () => {
+test('a user without edit rights cannot remove attachments from a task, or attach a checklist', async () => {
   const { attach, create, call, act, detail } = await openTaskHotel()
   const { ticket, checklist } = await attach(ann, { quests })
   const task = await create('Room 214', { basicData: { ticket } })
@@ -105,7 +113,7 @@ test('whoever may not edit an entry takes nothing away from it, and hangs no che
   expect(checklistOf(await detail(ann, task))).toMatchObject({ ID: checklist.ID })
 })
 
-test('a checklist stays as it is where others read it, also for who has made it', async () => {
+test('the author of a checklist cannot change it on a task that they may no longer edit', async () => {
   const { attach, call, create, detail, edit } = await openTaskHotel()
   const stateOptions = { recipientEdit: 1 } as const
   const { taskID, dayID } = await create('Room 214', { stateOptions })
@@ -119,7 +127,7 @@ test('a checklist stays as it is where others read it, also for who has made it'
   expect(checklistOf(await detail(ann, { taskID, dayID }))).toMatchObject({ quests: [{ quest: 'Towels' }] })
 })
 
-test('a form names only what its author may read', async () => {
+test('a new task ignores recipients, checklists, types and locations that its author cannot access', async () => {
   const { attach, create, call, detail, app } = await openTaskHotel()
   const { checklist } = await attach(cem, { quests }, { quorlID: 2 })
   const { ticket } = await call(ben, 'tasks/attachement/getTicket', {})
@@ -147,7 +155,7 @@ test('a form names only what its author may read', async () => {
   expect(checklistOf(await detail(ben, own.event))).toBeUndefined()
 })
 
-test('who may make changes doesn’t open what others have said in private', async () => {
+test('a recipient with edit rights cannot make private results public', async () => {
   const { act, create, detail, edit } = await openTaskHotel()
   const stateOptions = { finishType: 'all', needsResult: 1, privateResult: 1, recipientEdit: 1 } as const
   const recipients = { user: [ben, dora] }
@@ -159,7 +167,7 @@ test('who may make changes doesn’t open what others have said in private', asy
   expect(JSON.stringify(await detail(ben, { taskID, dayID }))).not.toContain('hospital')
 })
 
-test('who changes an entry decides no more than who makes one', async () => {
+test('editing a task cannot change what the user may not decide when creating one', async () => {
   const { create, edit, detail, titles, app } = await openTaskHotel()
   app.db.run("DELETE FROM rights WHERE (module, action) IN (('tasks', 'createOther'), ('task', 'public'))")
   const stateOptions = { recipientEdit: 1 } as const
@@ -174,7 +182,7 @@ test('who changes an entry decides no more than who makes one', async () => {
   expect((await detail(dora, open)).title).toBe('Order roses')
   expect(await titles(dora, { filter: 'forMe' })).toEqual(['Order roses'])
 
-  // What is half done waits among her drafts, though she may make nothing new.
+  // A draft can be saved without the permission to create tasks.
   app.db.run("DELETE FROM rights WHERE module = 'tasks'")
   const keep = async (type: string, isDraft: boolean) =>
     (await edit(ben, 'Order …', { editOptions: { type }, basicData: { isDraft } })).success
@@ -185,7 +193,7 @@ test('who changes an entry decides no more than who makes one', async () => {
   ])
 })
 
-test('whoever may change a walkthrough also hands it on, though she makes none herself', async () => {
+test('a recipient with edit rights can reassign a walkthrough without the permission to create one', async () => {
   const { create, edit } = await openTaskHotel()
   const walk = { stateOptions: { recipientEdit: 1 }, basicData: { isPublic: 0 } } as const
   const { taskID, dayID } = await create('Look at the pool', {
@@ -201,7 +209,7 @@ test('whoever may change a walkthrough also hands it on, though she makes none h
   expect((await edit(ben, 'Another one', { editOptions: { type: 'WALK' } })).success).toBe(false)
 })
 
-test('a private result is for whoever asked for it, in words and pictures', async () => {
+test('only the creator and its author can read a private result and its photos', async () => {
   const { create, act, call, detail } = await openTaskHotel()
   const task = await create('Count the safe', {
     stateOptions: { needsResult: true, privateResult: true },
@@ -225,7 +233,7 @@ test('a private result is for whoever asked for it, in words and pictures', asyn
     expect(history[0]?.attachements?.map(({ ID }) => ID)).toEqual(mayRead ? [file.ID] : undefined)
     const { requestID } = await call(reader, 'attachements/zipped', { attachements: [file.ID] })
     expect(!!requestID).toBe(mayRead)
-    const told = [await call(reader, 'notifications/all', {}), await call(reader, 'activities.json', {})]
-    expect(JSON.stringify(told).includes('thousand')).toBe(reader === ann)
+    const lists = [await call(reader, 'notifications/all', {}), await call(reader, 'activities.json', {})]
+    expect(JSON.stringify(lists).includes('thousand')).toBe(reader === ann)
   }
 })

@@ -7,46 +7,50 @@ import { productsOf } from '../core/house/tools.ts'
 import { ofLacks } from '../entries/telling/actions.ts'
 import type { EntryRights } from '../entries/entry.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
-import { houseLists, lockOfList, tasksList, type TaskList } from './kinds.ts'
+import { builtInLists, lockOfList, tasksList, type TaskList } from './kinds.ts'
 import { optionsOf, recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
 
-/** SQL for the lock of the list that a row of `taskDays` stands in. */
-const lock = `CASE taskDays.list
-  ${houseLists.map(list => `WHEN '${list}' THEN '${lockOfList(list)}'`).join(' ')} ELSE '${areas.tool.lock}' END`
+/** SQL: the lock of the list to which a row of `taskDays` belongs. */
+const lockSql = `CASE taskDays.list
+  ${builtInLists.map(list => `WHEN '${list}' THEN '${lockOfList(list)}'`).join(' ')} ELSE '${areas.tool.lock}' END`
 
-const hasPart = `(taskDays.createrID = ?1
+/** SQL: whether user ?1 created, does, observes or dispatches a row of `taskDays`. */
+const isInvolvedSql = `(taskDays.createrID = ?1
   OR EXISTS (SELECT 1 FROM taskRecipients WHERE taskRecipients.eventID = taskDays.eventID AND userID = ?1)
   OR EXISTS (SELECT 1 FROM entryReaders
     WHERE kind = 'task' AND entryID = taskID AND entryReaders.dayID = taskDays.dayID AND userID = ?1 AND isObserver = 1)
   OR EXISTS (SELECT 1 FROM taskDispatchers WHERE taskDispatchers.eventID = taskDays.eventID AND userID = ?1))`
 
-/** The same from her side: SQL for the ids of all days in which person ?1 has a part. */
-export const ownDays = `SELECT eventID FROM taskDays WHERE createrID = ?1
+/** SQL: the IDs of all occurrences that user ?1 created, does, observes or dispatches. */
+export const involvedIDsSql = `SELECT eventID FROM taskDays WHERE createrID = ?1
   UNION SELECT eventID FROM taskRecipients WHERE userID = ?1
   UNION SELECT eventID FROM entryReaders JOIN taskDays ON taskID = entryID AND taskDays.dayID = entryReaders.dayID
     WHERE userID = ?1 AND kind = 'task' AND isObserver = 1
   UNION SELECT eventID FROM taskDispatchers WHERE userID = ?1`
 
-/** SQL that tells whether person ?1 may read a row of `taskDays`. */
-export const isReadable = `(${isLetIn('taskDays.quorlID', lock)} AND CASE taskDays.list
+/** SQL: whether user ?1 may read a row of `taskDays`. */
+export const isReadable = `(${isLetIn('taskDays.quorlID', lockSql)} AND CASE taskDays.list
   WHEN 'template' THEN taskDays.createrID = ?1 OR ${mayUseContent("'task'", 'taskDays.taskID')}
-  ELSE taskDays.isPublic AND ${isOfHouse('taskDays.quorlID')} OR ${hasPart} OR ${adminOf('taskDays.quorlID')} END)`
+  ELSE taskDays.isPublic AND ${isOfHouse('taskDays.quorlID')} OR ${isInvolvedSql} OR ${adminOf('taskDays.quorlID')} END)`
 
 export const mayRead = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, userID: number): boolean =>
   !!db.get(`SELECT 1 FROM taskDays WHERE eventID = ?2 AND ${isReadable}`, userID, eventID)
 
-/** How much of a list somebody reads in a quorl. */
+/**
+ * What a user may read of a list in a quorl: "all" (administrators), "public" entries and those that they are involved
+ * in (internal users), or only the latter, "own" (external users).
+ */
 export type Reach = 'all' | 'public' | 'own'
 
-/** SQL for what a list still has to ask of each row once that is known: nothing else of `isReadable` differs there. */
-export const isWithin: Record<Reach, string> = {
+/** SQL: which rows of a list a user may read, once their reach in the quorl is known. Faster than the full check. */
+export const withinReachSql: Record<Reach, string> = {
   all: 'true',
-  public: `(taskDays.isPublic = 1 OR ${hasPart})`,
-  own: hasPart,
+  public: `(taskDays.isPublic = 1 OR ${isInvolvedSql})`,
+  own: isInvolvedSql,
 }
 
-/** Those of the quorls in which she is let into a list. */
-export const reachInto = (db: Database, userID: number, list: TaskList, quorlIDs: number[]): Map<number, Reach> =>
+/** Returns the quorls in which the user has access to a list, and what they may read there. */
+export const reachInQuorls = (db: Database, userID: number, list: TaskList, quorlIDs: number[]): Map<number, Reach> =>
   new Map(
     db
       .all<{ quorlID: number; reach: Reach }>(
@@ -60,48 +64,51 @@ export const reachInto = (db: Database, userID: number, list: TaskList, quorlIDs
       .map(({ quorlID, reach }) => [quorlID, reach]),
   )
 
-/** What somebody is to an entry that she may read. */
-export interface Standing {
+/** A user's relation to a task that they may read. */
+export interface TaskRelation {
   isAdmin: boolean
   isCreater: boolean
-  /** Not one who gave it back, or from whom it was taken. */
+  /** False if the user declined the task or was removed from it. */
   isRecipient: boolean
   isDispatcher: boolean
-  /** Looks after the template that the entry holds. */
+  /** May edit the template whose content this task holds. */
   editsTemplate: boolean
 }
 
 export interface TaskRights extends EntryRights {
-  /** Answer for it: confirm results, remind, hand it over to another creator, delete it. */
+  /** Be responsible for it: confirm results, send reminders, choose another creator, delete it. */
   manage: boolean
-  /** Hand it out, and so choose who gets it. */
+  /** Choose the recipients of a task that waits to be dispatched. */
   dispatch: boolean
   park: boolean
-  /** Read what others gave as their result. */
+  /** Read the results of other recipients. */
   readResults: boolean
 }
 
-/** What she may do with it beyond reading. Which steps are open to her follows from it and from the work's state. */
-export function taskRights(day: Pick<DayRow, 'list' | 'state' | 'options'>, is: Standing): TaskRights {
+/**
+ * Returns what a user may do with a task besides reading it. Which status actions they are offered depends on the
+ * progress, too: see actions.ts.
+ */
+export function taskRights(day: Pick<DayRow, 'list' | 'state' | 'options'>, relation: TaskRelation): TaskRights {
   const { recipientEdit, privateResult } = optionsOf(day)
-  const manage = is.isCreater || is.isAdmin
-  const dispatch = is.isDispatcher && day.state === 'inDispatch'
-  // What was given to its owner stays on record as it was: whoever has given it out doesn't rewrite that.
-  const isOnRecord = day.state === 'done' && !houseLists.includes(day.list)
-  const mayComplete = is.isRecipient && recipientEdit && day.list !== 'template' && !isOnRecord
-  const edit = manage || dispatch || is.editsTemplate || mayComplete
+  const manage = relation.isCreater || relation.isAdmin
+  const dispatch = relation.isDispatcher && day.state === 'inDispatch'
+  // A completed entry of a tool is a record, such as lost property that was returned. Recipients can't change it.
+  const isOnRecord = day.state === 'done' && !builtInLists.includes(day.list)
+  const mayComplete = relation.isRecipient && recipientEdit && day.list !== 'template' && !isOnRecord
+  const edit = manage || dispatch || relation.editsTemplate || mayComplete
   return {
     comment: true,
     edit,
     close: manage,
     manage,
     dispatch,
-    park: day.list === 'repair' && day.state !== 'done' && (edit || is.isRecipient),
+    park: day.list === 'repair' && day.state !== 'done' && (edit || relation.isRecipient),
     readResults: manage || !privateResult,
   }
 }
 
-/** The same for a single entry. */
+/** Loads the user's relation to a task, and returns their rights. */
 export function rightsOn(db: Database, day: DayRow, userID: number): TaskRights {
   const isListed = (table: string, condition = '') =>
     !!db.get(`SELECT 1 FROM ${table} WHERE eventID = ? AND userID = ? ${condition}`, day.eventID, userID)
@@ -114,7 +121,10 @@ export function rightsOn(db: Database, day: DayRow, userID: number): TaskRights 
   })
 }
 
-/** People always know what they gave themselves, and what was said to them. Why something waits is no result. */
+/**
+ * Whether a user may read the text of a step. Even if results are private, everybody may read their own and what was
+ * addressed to them. The reason for parking a task is never private.
+ */
 export const mayReadResult = (
   { readResults }: TaskRights,
   { action, createrID, userID }: Pick<HistoryRow, 'action' | 'createrID' | 'userID'>,
@@ -122,8 +132,9 @@ export const mayReadResult = (
 ): boolean => readResults || action === 'park' || createrID === readerID || userID === readerID
 
 /**
- * What somebody may read of the answers to a checklist. Where each has one of her own, they are a result like any other; else
- * all have to see how far it is. Nothing for whoever isn't asked herself: an empty list would say that nobody has answered.
+ * Returns the checklist answers that a user may read. Private results hide the answers of others only if every
+ * recipient has a checklist of their own: a shared one has to show its progress to all. Returns undefined for users who
+ * have nothing to answer, since an empty list would mean that nobody has answered.
  */
 export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserID'>>(
   db: Database,
@@ -133,12 +144,14 @@ export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserI
 ): Row[] | undefined {
   const { finishType, privateResult } = optionsOf(day)
   if (!privateResult || finishType !== 'all' || rightsOn(db, day, readerID).readResults) return answers
-  const own = answers.filter(one => one.userID === readerID || one.activeUserID === readerID)
-  const isAsked = recipientsOf(db, [day.eventID]).some(one => one.userID === readerID)
+  const own = answers.filter(answer => answer.userID === readerID || answer.activeUserID === readerID)
+  const isAsked = recipientsOf(db, [day.eventID]).some(recipient => recipient.userID === readerID)
   return isAsked || own.length ? own : undefined
 }
 
-/** The files of a result, or of an answer, are for those who may read it. */
+/**
+ * Whether a user may open the files in `part`. Files of a result or an answer require access to that result or answer.
+ */
 export function mayOpenPart(db: Database, day: DayRow, userID: number, part: string): boolean {
   const [, of, ID] = /^(result|quest)\/(\d+)$/.exec(part) ?? []
   if (!of) return true
@@ -150,13 +163,15 @@ export function mayOpenPart(db: Database, day: DayRow, userID: number, part: str
   return !!step && mayReadResult(rightsOn(db, day, userID), step, userID)
 }
 
-/** The history knows these steps by other names. */
-const stepOf: Partial<Record<string, string>> = {
+/** Actions that have another name in the history than in notifications. */
+const historyActions: Partial<Record<string, string>> = {
   ...Object.fromEntries(ofLacks.map(action => [action, 'do'])),
   decline: 'cancel',
 }
 
-/** Whether she may read what was told when somebody did this: results may have become private since. */
+/**
+ * Whether a user may still read the text of a notification about this action. Results may have become private since.
+ */
 export function mayReadWords(db: Database, day: DayRow, userID: number, action: string, doerID: number): boolean {
   if (!optionsOf(day).privateResult) return true
   const rights = rightsOn(db, day, userID)
@@ -164,31 +179,31 @@ export function mayReadWords(db: Database, day: DayRow, userID: number, action: 
     .all<HistoryRow>(
       "SELECT * FROM taskHistory WHERE eventID = ? AND action = ? AND createrID = ? AND result != ''",
       day.eventID,
-      stepOf[action] ?? action,
+      historyActions[action] ?? action,
       doerID,
     )
     .every(step => mayReadResult(rights, step, userID))
 }
 
-/** What a quorl lets somebody say in the form of a list. */
+/** What a user may decide in the form of a list. */
 export interface FormRights {
   create: boolean
-  /** Else she gives it to herself. */
+  /** Without this, the task is assigned to its author. */
   chooseRecipients: boolean
-  /** Else everybody may read it. */
+  /** Without this, the task is public. */
   hide: boolean
-  /** Else it stays a draft. */
+  /** Without this, the template stays a draft. */
   publishTemplate: boolean
 }
 
 export function formRights(db: Database, userID: number, quorlID: number, list: TaskList): FormRights {
-  const granted = rightsTable(db, userID, [quorlID])[quorlID]
-  const may = (module: string, action: Action) => Boolean(granted?.[module]?.[action])
+  const permissions = rightsTable(db, userID, [quorlID])[quorlID]
+  const may = (module: string, action: Action) => Boolean(permissions?.[module]?.[action])
   const isTask = list.list === tasksList.list
-  // It takes a right of its own to make a walkthrough; who gets it is chosen as with any task.
+  // Creating a walkthrough needs its own permission, but its recipients are chosen as with any task.
   const { module, createForOthers } = isTask ? tasksList : list
   return {
-    create: mayWrite(productsOf(db, quorlID), granted, list),
+    create: mayWrite(productsOf(db, quorlID), permissions, list),
     chooseRecipients: may(module, createForOthers),
     hide: isTask ? may('task', 'public') : may(module, 'private'),
     publishTemplate: may('tmTemplate', 'write'),

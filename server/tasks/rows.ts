@@ -5,23 +5,23 @@ import type { Database } from '../core/data/database.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
 import { hour, unixNow } from '../core/time/time.ts'
 import type { Entry, EntryPlace } from '../entries/entry.ts'
-import { houseLists } from './kinds.ts'
+import { builtInLists } from './kinds.ts'
 import type { FullDay } from './series/kind.ts'
 
-/** What a version says beside its texts. */
+/** Settings of a version, stored as JSON in its column `options`. */
 export interface TaskOptions {
   finishType: FinishType
   needsAcception: boolean
   needsEvaluation: boolean
   needsResult: boolean
-  /** Recipients may change the entry. */
+  /** Recipients may edit the task. */
   recipientEdit: boolean
-  /** Only the creator reads the results. */
+  /** Only the creator and administrators may read the results. */
   privateResult: boolean
   tags: string[]
   recipients: RecipientsJson
   observers: RecipientsJson
-  /** Who hands it out first. */
+  /** Users who have to dispatch the task first, which means to choose who does it. */
   dispatcher?: RecipientsJson
   notifyType?: string
   notificationConfig: Partial<Record<NotificationFlag, boolean>>
@@ -31,7 +31,7 @@ export interface TaskOptions {
   /** "no" or minutes. */
   escalationTime?: number | string
   templateID?: number
-  /** What a tool's own fields hold, by name. */
+  /** Values of the tool's own fields, by name. */
   additionalFields?: Record<string, unknown>
 }
 
@@ -39,13 +39,13 @@ export interface RecipientRow {
   eventID: number
   userID: number
   state: RecipientState
-  /** The step that brought her there; null as long as she has taken none. */
+  /** The step in `taskHistory` that led to `state`; null if the recipient hasn't done anything yet. */
   stepID: number | null
   since: number
   isAway: 0 | 1
 }
 
-/** One day of an entry with all that it says. */
+/** One occurrence of a task, with its content. A task that doesn't repeat has exactly one. */
 export interface DayRow extends FullDay {
   quorlID: number
   list: string
@@ -86,7 +86,7 @@ export interface HistoryRow {
   createTime: number
 }
 
-/** The part of the entry's files that came with a step. */
+/** Name of the attachment pool part with the files of a result. */
 export const filesOfResult = ({ ID }: Pick<HistoryRow, 'ID'>) => `result/${ID}` as const
 
 const selectDays = (text = 'text') => `
@@ -95,40 +95,43 @@ const selectDays = (text = 'text') => `
     dayInMonth, formerRules
   FROM taskDays JOIN taskVersions ON taskVersions.ID = taskDays.versionID JOIN tasks ON tasks.ID = taskID`
 
-const withoutText = selectDays("'' AS text")
+const selectWithoutText = selectDays("'' AS text")
 
-/** In the order of the ids. */
+/** Loads occurrences in the order of their IDs. */
 export function readDays(db: Database, eventIDs: number[], select = selectDays()): DayRow[] {
   const rows = db.all<DayRow>(`${select} WHERE eventID IN (SELECT value FROM json_each(?))`, JSON.stringify(eventIDs))
   const byID = new Map(rows.map(row => [row.eventID, row]))
   return eventIDs.flatMap(eventID => byID.get(eventID) ?? [])
 }
 
-/** For lists: a text can be as long as a book, and all would wait until thirty of them are sent. */
+/** Loads occurrences for a list, with shortened texts: thirty texts of book length would block the server. */
 export const readDaysInList = (db: Database, eventIDs: number[]) =>
   readDays(db, eventIDs, selectDays('substr(text, 1, 50000) AS text'))
 
-/** All but the texts, for those who read many days, or one again and again. */
-export const readDayHeads = (db: Database, eventIDs: number[]) => readDays(db, eventIDs, withoutText)
+/** Loads occurrences without their texts, for callers that need many, or the same one often. */
+export const readOccurrenceHeads = (db: Database, eventIDs: number[]) => readDays(db, eventIDs, selectWithoutText)
 
-/** In SQL: somebody has worked on a day, answered, written or marked it for herself. */
+/** SQL: whether anybody has worked on the occurrence, answered its checklist, commented on it or bookmarked it. */
 export const isBegun = `(
   EXISTS (SELECT 1 FROM taskHistory WHERE eventID = taskDays.eventID)
   OR EXISTS (SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID)
   OR EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID)
   OR EXISTS (SELECT 1 FROM memorized WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID))`
 
-/** What follows this day in its series. */
-export const laterDays = (db: Database, { taskID, planned }: DayRow): DayRow[] =>
-  db.all<DayRow>(`${withoutText} WHERE taskID = ? AND planned > ?`, taskID, planned)
+/** Returns the later occurrences of the series, without their texts. */
+export const laterOccurrences = (db: Database, { taskID, planned }: DayRow): DayRow[] =>
+  db.all<DayRow>(`${selectWithoutText} WHERE taskID = ? AND planned > ?`, taskID, planned)
 
-/** The day that is meant, and no other: what people do must not reach the next one. What stands alone needs no day. */
+/**
+ * Returns exactly this occurrence, so that an action never affects the next one. `dayID` may be 0 if the task doesn't
+ * repeat.
+ */
 export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
   db.get<DayRow>(`${select} WHERE taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`, taskID, dayID)
 
 /**
- * What is due in half a day is on now, but tomorrow's is not: whoever makes up for this morning in the evening means today's.
- * The night belongs to its evening.
+ * Returns until when a deadline counts as current: 12 hours from now, but no later than 5 am tomorrow. So a user who
+ * catches up in the evening gets today's occurrence, not tomorrow's.
  */
 export function onUntil(timezone = 'UTC'): number {
   const now = unixNow()
@@ -136,8 +139,9 @@ export function onUntil(timezone = 'UTC'): number {
 }
 
 /**
- * In SQL, with `onUntil` as its last value: of these days of a series the one that people mean now. That is the last one that is
- * on or whose time has come; where it is done, the next, or else the last. Nobody makes up for older ones.
+ * SQL: the current occurrence out of `days` of a series. That is the last one that is due or will be soon; if it is
+ * done, the next open one; if there is none, the last one. Older ones are ignored, since nobody catches up on them. The
+ * last bound value must be the result of `onUntil`.
  */
 export const dayOnNow = (days: string) => `(
   WITH days AS (${days})
@@ -151,8 +155,13 @@ export const timezoneOfTask = (db: Database, taskID: number): string | undefined
     taskID,
   )?.timezone
 
-/** For readers: a link without a day leads to the one that is on now. */
-export const findAnyDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
+/** Returns this occurrence for reading. Links without a `dayID` lead to the current one. */
+export const findAnyOccurrence = (
+  db: Database,
+  taskID: number,
+  dayID: number,
+  select = selectDays(),
+): DayRow | undefined =>
   findDay(db, taskID, dayID, select) ??
   (dayID
     ? undefined
@@ -162,9 +171,12 @@ export const findAnyDay = (db: Database, taskID: number, dayID: number, select =
         onUntil(timezoneOfTask(db, taskID)),
       ))
 
-/** For those who open many entries. A text can be as long as a book, and is read when somebody wants it. */
-export function findDayHead(db: Database, taskID: number, dayID: number): DayRow | undefined {
-  const day = findAnyDay(db, taskID, dayID, withoutText)
+/**
+ * Returns an occurrence that loads its text only when that is accessed: it can be as long as a book, and callers load
+ * many tasks.
+ */
+export function findOccurrenceHead(db: Database, taskID: number, dayID: number): DayRow | undefined {
+  const day = findAnyOccurrence(db, taskID, dayID, selectWithoutText)
   const readText = () => readDays(db, [day!.eventID])[0]?.text ?? ''
   return day && Object.defineProperty(day, 'text', { get: readText })
 }
@@ -175,8 +187,11 @@ export const placeOfDay = ({ taskID, dayID }: Pick<DayRow, 'taskID' | 'dayID'>):
   dayID,
 })
 
-/** What notices say of it. */
-export const headOf = ({ title, deadline }: Pick<DayRow, 'title' | 'deadline'>): Pick<Entry, 'title' | 'when'> => ({
+/** Returns what notifications show of a task. */
+export const notificationHead = ({
+  title,
+  deadline,
+}: Pick<DayRow, 'title' | 'deadline'>): Pick<Entry, 'title' | 'when'> => ({
   title,
   ...(deadline && { when: { time: deadline } }),
 })
@@ -204,7 +219,7 @@ export function workOf(
     needsEvaluation,
     needsResult,
     inDispatch: day.state === 'inDispatch',
-    isKept: !houseLists.includes(day.list),
+    isKept: !builtInLists.includes(day.list),
     isDone: day.state === 'done',
     recipients: recipients.map(({ userID, state, isAway }) => ({ userID, state, isAway: Boolean(isAway) })),
   }

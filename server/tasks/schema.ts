@@ -1,6 +1,7 @@
 /**
- * A task is what people open, by its own id and the id of a day. What it says stands in a version, which the days of a
- * series share until some of them are edited. State, recipients and history belong to the day.
+ * A task or series is a row in `tasks`, each of its occurrences a row in `taskDays`. State, recipients and history
+ * belong to the occurrence. The content is in `taskVersions`: the occurrences of a series share a version until one of
+ * them is edited.
  */
 export const tasksSchema = `
   CREATE TABLE taskVersions (
@@ -150,7 +151,7 @@ export const tasksSchema = `
   CREATE INDEX nextAlarms ON taskAlarms (time);
 `
 
-/** Fields that administrators add to the entries of a type. */
+/** Custom fields that administrators add to the entries of a type. */
 export const customFieldsSchema = `
   -- A named set of fields that the entries of a type carry.
   CREATE TABLE dataTypes (
@@ -190,7 +191,7 @@ export const customFieldsSchema = `
 
 const isOfTemplate = "kind = 'task' AND dayID != 0 AND entryID IN (SELECT ID FROM tasks WHERE isTemplate = 1)"
 
-/** What earlier versions had stored wrongly. */
+/** Corrects data that earlier versions stored incorrectly. */
 export const mendedTasks = `
   -- Templates that repeat had got days, with reminders for people.
   ${['attachmentPools', 'commentThreads', 'entryReaders', 'notifications', 'activities', 'memorized']
@@ -238,7 +239,7 @@ export const meantDays = `
   ALTER TABLE tasks ADD COLUMN dayInMonth INTEGER; -- the one that is meant, where the month of firstDay is too short
 `
 
-/** For what was made from a template. */
+/** Finds the tasks that were created from a template. */
 export const versionsOfTemplate = `
   CREATE INDEX versionsOfTemplate ON taskVersions (options ->> 'templateID') WHERE options ->> 'templateID' IS NOT NULL;
 `
@@ -259,14 +260,14 @@ export const plannedDays = `
   ALTER TABLE appointmentDays DROP COLUMN date; -- "begins" tells it
 `
 
-/** What figures count stands in them: no row has to be looked up. */
+/** Covering indexes for the analytics: metrics are counted without reading the table. */
 export const countedDays = `
   CREATE INDEX daysThatCameUp ON taskDays (quorlID, list, createTime, taskID, isDone, stateTime);
   CREATE INDEX daysThatWereDone ON taskDays (quorlID, list, stateTime, taskID, createTime, planned) WHERE isDone = 1;
   CREATE INDEX seriesOfQuorl ON tasks (quorlID, list, includeInAnalytics) WHERE repeatType != 'noRepeat';
 `
 
-/** Whoever comes into a group, or leaves it, changes who has to do what it was given. */
+/** Marks open tasks when a group or membership changes, since this can change their recipients. */
 export const tasksOfGroups = `
   -- Open days that have still to be looked through for it.
   CREATE TABLE regroupedDays (eventID INTEGER PRIMARY KEY REFERENCES taskDays ON DELETE CASCADE) STRICT;
@@ -295,7 +296,7 @@ export const tasksOfGroups = `
   END;
 `
 
-/** What was told of deadlines goes with them, and of a series only the newest day counts. */
+/** Deletes deadline notifications of completed tasks, and of all but the latest occurrence of a series. */
 export const noticesOfDeadlines = `
   DELETE FROM notifications WHERE kind = 'task' AND action IN ('deadline', 'escalation') AND (
     EXISTS (SELECT 1 FROM taskDays WHERE taskID = entryID AND taskDays.dayID = notifications.dayID AND isDone = 1)
@@ -307,28 +308,28 @@ export const noticesOfDeadlines = `
   CREATE INDEX dueSoon ON notifications (entryID) WHERE action = 'deadline' AND isOpen = 1;
 `
 
-/** Who took up a repair again had to say so; else it stood on hold for good. */
+/** Completed repairs stayed on hold if nobody had resumed them before. */
 export const parkedAndDone =
   "UPDATE taskDays SET secondaryState = '', parkingReason = '' WHERE isDone = 1 AND secondaryState != ''"
-/** A clock that was ahead rings what isn't due: then it has to ring once more. */
+/** Stores when an alarm was sent. If the server clock was ahead then, it has to be sent again. */
 export const alarmsThatRang = `
   ALTER TABLE taskAlarms ADD COLUMN rang INTEGER; -- when
   DROP INDEX nextAlarms;
   CREATE INDEX nextAlarms ON taskAlarms (rang, time);
 `
 
-/** Whoever wrote something for her own group stood there as the one who had taken it. */
+/** Users who created a task for their own group were stored as if they had accepted it. */
 export const takenByWriting = `
   INSERT OR IGNORE INTO regroupedDays SELECT eventID FROM taskDays WHERE isDone = 0 AND list != 'template';
 `
 
-/** So that forms can offer the tags that are in use. */
+/** Lets forms suggest the tags that are in use. */
 export const taggedVersions = `
   CREATE INDEX taggedTasks ON taskVersions (ID) WHERE options ->> 'tags' != '[]';
   CREATE INDEX taggedAppointments ON appointmentVersions (ID) WHERE options ->> 'tags' != '[]';
 `
 
-/** A series says of each of its days how it repeated then. */
+/** Stores the previous repeat rules of a series, so that each occurrence can show the one that applied to it. */
 export const rulesOfSeries = `
   ALTER TABLE tasks ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- JSON: the rules before this one, each with its last day
   ALTER TABLE appointments ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- as in tasks
@@ -337,7 +338,10 @@ export const rulesOfSeries = `
     SELECT 1 FROM taskDays WHERE taskID = entryID AND taskDays.dayID = questResponses.dayID);
 `
 
-/** Who has left, or is kept out of something, until it is told what stays undone. */
+/**
+ * Users who left a quorl or were locked out of a list. They stay here until others are notified of the tasks that they
+ * leave open.
+ */
 export const colleaguesWhoLeft = `
   CREATE TABLE leavers (
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
@@ -351,7 +355,7 @@ export const colleaguesWhoLeft = `
   END;
 `
 
-/** Who is at an entry had to be found out from its history. */
+/** Stores the last step of each recipient, which had to be derived from the history before. */
 export const stepsOfRecipients = `
   -- The step that brought her to her state; NULL as long as she has taken none since it became hers.
   ALTER TABLE taskRecipients ADD COLUMN stepID INTEGER;
@@ -362,7 +366,10 @@ export const stepsOfRecipients = `
       AND action NOT IN ('dispatch', 'park', 'unpark'));
 `
 
-/** Who comes back for another season has only the last day of a series that is due, as if she were new. */
+/**
+ * A user who is reactivated, for example for another season, keeps only the latest due occurrence of a series, as a new
+ * user would.
+ */
 export const daysOfThePast = `
   CREATE TRIGGER colleagueIsBack AFTER UPDATE OF isActivated ON memberships
     WHEN OLD.isActivated = '0' AND NEW.isActivated != '0'
@@ -375,7 +382,7 @@ export const daysOfThePast = `
   END;
 `
 
-/** Folding takes long, so whoever looks for a machine finds it done. */
+/** Stores custom field values as folded text, since folding them during a search was slow. */
 export const wordsOfFields = `
   ALTER TABLE customFieldValues ADD COLUMN words TEXT; -- of a text or number: as folded() writes it
   UPDATE customFieldValues SET words = folded(CAST(coalesce(value ->> 'stringValue', value ->> 'numberValue') AS TEXT));
@@ -385,7 +392,7 @@ export const wordsOfFields = `
   END;
 `
 
-/** The history of a day tells of no change that was made for others. */
+/** Stores for which occurrences of a series an edit was made, so that the history of the others doesn't show it. */
 export const daysOfEdits = `
   ALTER TABLE taskEdits ADD COLUMN firstDay INTEGER; -- of a series, as in "planned": from when on it has counted
   ALTER TABLE taskEdits ADD COLUMN lastDay INTEGER;

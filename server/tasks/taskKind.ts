@@ -3,20 +3,20 @@ import { openSteps } from '../../api/tasks/taskStates.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
 import { day } from '../core/time/time.ts'
-import { placeText } from './categories.ts'
+import { locationText } from './categories.ts'
 import { taskSeries } from './changing/series.ts'
 import { lockOfList } from './kinds.ts'
-import { dispatchersOf, handedOnBy, peopleIn } from './people.ts'
+import { dispatchersOf, usersWhoAssigned, peopleIn } from './people.ts'
 import { taskEvents } from './reading/record.ts'
-import { findDayHead, headOf, optionsOf, readDayHeads, readDays, recipientsOf } from './rows.ts'
+import { findOccurrenceHead, notificationHead, optionsOf, readOccurrenceHeads, readDays, recipientsOf } from './rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
-import { involvedIn, peopleToTell } from './changing/tell.ts'
+import { involvedIn, usersToNotify } from './changing/tell.ts'
 import { mayOpenPart, mayRead, mayReadWords, rightsOn } from './rights.ts'
 import { goesOn } from './series/series.ts'
 
 const openStates = Object.keys(openSteps).map(state => `'${state}'`)
 
-/** Hidden entries have one day each. */
+/** Loads the hidden tasks that hold the content of templates and drafts. Each has a single occurrence. */
 const daysOfContents = (db: Database, IDs: number[]) =>
   readDays(
     db,
@@ -56,13 +56,13 @@ export const taskKind: EntryKind = {
       until,
     )
     const eventIDs = days.map(({ eventID }) => eventID)
-    return readDayHeads(db, eventIDs)
-      .filter(one => involvedIn(db, one).turns.has(userID))
+    return readOccurrenceHeads(db, eventIDs)
+      .filter(occurrence => involvedIn(db, occurrence).duties.has(userID))
       .slice(0, 30)
       .map(({ taskID: ID, dayID, title }) => ({ ID, dayID, title, path: `/tasks/detail/${ID}/${dayID}` }))
   },
   find(db, ID, wantedDay) {
-    const day = findDayHead(db, ID, wantedDay)
+    const day = findOccurrenceHead(db, ID, wantedDay)
     if (!day) return undefined
     const { taskID, dayID, eventID, quorlID, createrID, createTime } = day
     return {
@@ -70,14 +70,14 @@ export const taskKind: EntryKind = {
       ID,
       dayID,
       quorlID,
-      ...headOf(day),
+      ...notificationHead(day),
       createrID,
       createTime,
       itemType: noticeWord(day),
       memorizedAs: memorizedWord(day),
       itemID: eventID,
       info: { taskID, dayID },
-      where: () => placeText(db, day),
+      where: () => locationText(db, day),
       mayRead: userID => mayRead(db, day, userID),
       mayOpenPart: (userID, part) => mayOpenPart(db, day, userID, part),
       mayReadWords: (userID, action, doerID) => mayReadWords(db, day, userID, action, doerID),
@@ -85,12 +85,13 @@ export const taskKind: EntryKind = {
       addressees: () =>
         day.state === 'inDispatch' ? dispatchersOf(db, day) : recipientsOf(db, [eventID]).map(({ userID }) => userID),
       takesPart: () => [
-        ...peopleToTell(db, involvedIn(db, day), 'comment'),
-        // Whoever does it asks back, and its author may only have reported it.
-        ...handedOnBy(db, day).filter(userID => mayRead(db, day, userID)),
+        ...usersToNotify(db, involvedIn(db, day), 'comment'),
+        // Recipients may have questions for the user who assigned the task: its author may only have reported a
+        // problem.
+        ...usersWhoAssigned(db, day).filter(userID => mayRead(db, day, userID)),
       ],
       goesOn: () => goesOn(day),
-      // Whoever has tapped "Observe" herself wants to hear.
+      // Doesn't affect users who tapped "Observe" themselves: they are notified of comments.
       leavesOut() {
         const { notificationConfig, observers } = optionsOf(day)
         return notificationConfig.commentSubscriber === false

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../core/time/time.ts'
-import { growSeries } from './changing/series.ts'
+import { addDueOccurrences } from './changing/series.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from './fixture.ts'
 
 const inDays = (days: number) => `@${unixNow() + days * day}`
 
-test('a result goes to whoever asked for it, and is done once she has confirmed it', async () => {
+test('a result that needs evaluation: the task is done once its creator has confirmed it', async () => {
   const { create, act, detail, call } = await openTaskHotel()
   const task = await create('Tap drips', {
     stateOptions: { needsResult: true, needsEvaluation: true, privateResult: true },
@@ -29,35 +29,36 @@ test('a result goes to whoever asked for it, and is done once she has confirmed 
   ])
 })
 
-test('a result that has become private is told to nobody else any more', async () => {
+test('making results private hides their text in the notifications and activities of others', async () => {
   const { create, edit, act, call } = await openTaskHotel()
   const forBoth = { recipients: { user: [ben, dora] }, stateOptions: { finishType: 'all' as const } }
   const { taskID, dayID } = await create('Tap drips', forBoth)
   await act(ben, { taskID, dayID }, 'do', { userID: ben, result: '<p>New seal</p>' })
-  const isTold = async (who: number, path: string) => JSON.stringify(await call(who, path, {})).includes('New seal')
+  const isMentioned = async (who: number, path: string) =>
+    JSON.stringify(await call(who, path, {})).includes('New seal')
   const places = [ann, dora].flatMap(who => ['notifications/all', 'activities.json'].map(path => [who, path] as const))
-  const told = () => Promise.all(places.map(place => isTold(...place)))
-  expect(await told()).toEqual([true, true, true, true])
+  const mentions = () => Promise.all(places.map(place => isMentioned(...place)))
+  expect(await mentions()).toEqual([true, true, true, true])
   const stateOptions = { ...forBoth.stateOptions, privateResult: true }
   await edit(ann, 'Tap drips', { ...forBoth, editOptions: { taskID, dayID }, stateOptions })
-  expect(await told()).toEqual([true, true, false, false])
+  expect(await mentions()).toEqual([true, true, false, false])
 })
 
-test('whoever does it from the list has nothing more to look at; the others read what was done last', async () => {
+test('a status action resolves the notifications of its user; others see only the latest step', async () => {
   const { act, call, create } = await openTaskHotel()
-  const told = async (userID: number) => {
+  const headlinesFor = async (userID: number) => {
     const { notifications } = await call(userID, 'notifications.json', {})
     return notifications.map(({ headline }: { headline: string }) => headline)
   }
   const task = await create('Pillows', { stateOptions: { needsAcception: true }, recipients: { user: [ben, dora] } })
   await act(ben, task, 'accept')
-  expect(await told(ben)).toEqual([])
+  expect(await headlinesFor(ben)).toEqual([])
   await act(dora, task, 'accept')
   await act(ben, task, 'do')
-  expect(await told(ann)).toEqual([expect.stringMatching(/^Done by Ben/)])
+  expect(await headlinesFor(ann)).toEqual([expect.stringMatching(/^Done by Ben/)])
 })
 
-test('the history tells who has changed an entry, not who has saved it as it was', async () => {
+test('saving a task without changes adds nothing to its edit history', async () => {
   const { create, edit, call } = await openTaskHotel()
   const { taskID, dayID } = await create('Tap drips')
   for (const [title, count] of [
@@ -69,7 +70,7 @@ test('the history tells who has changed an entry, not who has saved it as it was
   }
 })
 
-test('a day of a series tells of no change that was made for other days', async () => {
+test('the edit history of an occurrence shows no edits that were made for other occurrences', async () => {
   const { act, app, create, edit, call } = await openTaskHotel()
   const timeOptions = { start: `@${unixNow() + 60}`, repeatType: 'daily' } as const
   const { taskID } = await create('Measure the pool', { timeOptions })
@@ -90,7 +91,7 @@ test('a day of a series tells of no change that was made for other days', async 
   expect((await Promise.all(histories)).map(({ length }) => length)).toEqual([0, 1, 1, 0, 1])
 })
 
-test('of two who accept at once one wins', async () => {
+test('if two recipients accept a task at the same time, only one succeeds', async () => {
   const { create, act, detail } = await openTaskHotel()
   const task = await create('Taxi', { stateOptions: { needsAcception: true }, recipients: { user: [ben, dora] } })
   const answers = await Promise.all([act(ben, task, 'accept'), act(dora, task, 'accept')])
@@ -98,10 +99,10 @@ test('of two who accept at once one wins', async () => {
   expect(answers[1].errors).toBe('INVALID_ACTION')
   const { history, recipients } = await detail(ann, task)
   expect(history).toHaveLength(1)
-  expect(recipients.map(one => one.stateString)).toEqual(['inProgress', 'pending'])
+  expect(recipients.map(recipient => recipient.stateString)).toEqual(['inProgress', 'pending'])
 })
 
-test('what had no connection counts from when it was tapped, and leaves open what was reopened since', async () => {
+test('a queued action counts from the tap, and is rejected if the task was reopened since', async () => {
   const { app, create, act, detail } = await openTaskHotel()
   const task = await create('Tap drips')
   const createTime = unixNow() - 3600
@@ -113,7 +114,7 @@ test('what had no connection counts from when it was tapped, and leaves open wha
   expect((await detail(ben, task)).stateString).toBe('inProgress')
 })
 
-test('"Begin" is taken, too, where her answers were faster', async () => {
+test('"Begin" succeeds even if the task is already in progress', async () => {
   const { create, act } = await openTaskHotel()
   const task = await create('Tap drips')
   await act(ben, task, 'process')
@@ -121,7 +122,7 @@ test('"Begin" is taken, too, where her answers were faster', async () => {
   expect([success, event?.history.length]).toEqual([true, 1])
 })
 
-test('"done for all" is taken back without touching who had done it herself', async () => {
+test('revoking "done for all" leaves recipients alone who had completed the task themselves', async () => {
   const { create, act } = await openTaskHotel()
   const task = await create('Read the rules', {
     stateOptions: { finishType: 'all' },
@@ -136,7 +137,7 @@ test('"done for all" is taken back without touching who had done it herself', as
   expect(await states(ann, 'reopen', 'global')).toEqual(['inProgress', 'done', 'inProgress'])
 })
 
-test('who has only followed an entry reads nothing of it once it is private', async () => {
+test('a user who only observed a task loses access when it becomes private', async () => {
   const { app, create, call, detail, edit } = await openTaskHotel()
   const timeOptions = { start: `@${unixNow() + 60}`, repeatType: 'daily' } as const
   const { taskID, dayID } = await create('Who takes my shift?', { timeOptions })
@@ -144,7 +145,7 @@ test('who has only followed an entry reads nothing of it once it is private', as
     'SELECT min(dayID) AS next FROM taskDays WHERE dayID > ?',
     Number(dayID),
   )!
-  const days = [dayID, next].map(one => ({ taskID, dayID: one }))
+  const days = [dayID, next].map(id => ({ taskID, dayID: id }))
   for (const place of days) await call(dora, 'tasks2/observe', place)
   const change = (observers: object) =>
     edit(ann, 'I am pregnant', {
@@ -165,7 +166,7 @@ test('who has only followed an entry reads nothing of it once it is private', as
   expect(await titles()).toEqual([undefined, undefined])
 })
 
-test('who has no part in an entry that is not public learns nothing of it', async () => {
+test('a private task is invisible to users who are not involved', async () => {
   const { create, call, titles, detail, app } = await openTaskHotel()
   const { taskID, dayID } = await create('Secret party', { basicData: { isPublic: 0 } })
   const place = { taskID, dayID }
@@ -200,7 +201,7 @@ test('who has no part in an entry that is not public learns nothing of it', asyn
   expect(await titles(ben, { filter: 'my' })).toEqual([])
 })
 
-test('whom a change takes off a private task reads it no more; who gave it back still does', async () => {
+test('a recipient who is removed from a private task loses access; one who declined it does not', async () => {
   const { act, app, call, create, detail, edit } = await openTaskHotel()
   const basicData = { isPublic: 0 }
   const series: Changes = { timeOptions: { start: inDays(1), repeatType: 'daily' }, basicData }
@@ -228,7 +229,7 @@ test('whom a change takes off a private task reads it no more; who gave it back 
   }
 })
 
-test('forms offer the tags of what one may read', async () => {
+test('forms suggest only tags of tasks that the user may read', async () => {
   const { as, create, get } = await openTaskHotel()
   await create('Lamp', { basicData: { tags: 'lobby,Light' } })
   await create('Party', { basicData: { tags: 'secret,lobby', isPublic: 0 } })
@@ -240,7 +241,7 @@ test('forms offer the tags of what one may read', async () => {
   expect(await tagsFor(ben, 'calendar2')).toEqual({})
 })
 
-test('a series that counts in the analytics is taken out of them in its form', async () => {
+test('the form can exclude a task from the analytics, and other edits do not change that', async () => {
   const { create, detail, edit } = await openTaskHotel()
   const task = await create('Round', { basicData: { includeInAnalytics: true } })
   const counts = async (basicData: object) => {
@@ -254,7 +255,7 @@ test('a series that counts in the analytics is taken out of them in its form', a
   ])
 })
 
-test('a series appears day by day, and changes from a day on', async () => {
+test('a series is created, and its occurrences are edited, moved and deleted alone or with all later ones', async () => {
   const { create, edit, call, act, titles, detail, app } = await openTaskHotel()
   const daily = { start: inDays(0), repeatType: 'daily', rate: 1, repeatEndDate: inDays(4) } as const
   const first = await create('Count the cash', { timeOptions: daily })
@@ -269,7 +270,7 @@ test('a series appears day by day, and changes from a day on', async () => {
     'Count the cash',
     'Count the cash',
     'Count the safe',
-    // Somebody has done this one already.
+    // This one is already done.
     'Count the cash',
     'Count the safe',
   ])
@@ -283,14 +284,14 @@ test('a series appears day by day, and changes from a day on', async () => {
   const remove = (at: number, editMode: string) =>
     call(ann, 'tasks2/delete', { editOptions: { ...days[at]!, editMode } })
   expect((await remove(1, 'onlyMe')).success).toBe(true)
-  // Sent again, it must not reach another day.
+  // A repeated request must not delete another occurrence.
   expect((await remove(1, 'onlyMe')).errors).toBe('NO_EVENT_FOUND')
   await remove(2, 'future')
   expect(await titles(ben, shown)).toEqual(['Count the cash', 'Count the cash'])
 
   const template = await create('Count it', { editOptions: { type: 'TASK_TEMPLATE' }, timeOptions: daily })
   expect(await detail(ann, template)).toMatchObject({ repeat: { type: 'daily' }, repeats: [] })
-  growSeries(app.db)
+  addDueOccurrences(app.db)
   expect((await detail(ann, template)).repeats).toEqual([])
 
   const sinceLongAgo = await create('Feed the cat', { timeOptions: { ...daily, start: '@631152000' } })
@@ -299,7 +300,7 @@ test('a series appears day by day, and changes from a day on', async () => {
   expect((await detail(ann, all.at(-1)!)).repeats).toEqual(all.slice(-26, -1))
 })
 
-test('people get only the work that may be given to them', async () => {
+test('invalid recipients, titles and quorls are rejected or replaced in a new task', async () => {
   const { edit, app } = await openTaskHotel()
   app.db.run("DELETE FROM rights WHERE module = 'tasks' AND action = 'createOther'")
   const own = await edit(ben, 'For Dora', { recipients: { user: [dora] } })
@@ -310,7 +311,7 @@ test('people get only the work that may be given to them', async () => {
   expect((await edit(cem, 'From next door')).success).toBe(false)
 })
 
-test('whoever hands out repairs decides who gets them', async () => {
+test('a repair with a dispatcher waits until they choose the recipients', async () => {
   const { edit, act, detail, call, titles, app } = await openTaskHotel()
   const fields = JSON.stringify({ dispatcher: { user: [dora], group: [] } })
   app.db.run(
@@ -342,7 +343,7 @@ test('whoever hands out repairs decides who gets them', async () => {
   expect((await park('nonsense')).success).toBe(false)
   expect((await park('parts')).success).toBe(true)
   const parked = (parkingState: string) => titles(ben, { filter: 'all', parkingState }, 'tasks2/repairs.json')
-  // It has waited for a connection since before.
+  // Queued offline since before the repair was parked, so it doesn't resume it.
   await act(ben, event, 'process', { createTime: Math.round(Date.now() / 1000) - 60 })
   expect([await parked('notParked'), await parked('parkingOnly')]).toEqual([[], ['Lift stuck']])
   app.db.run("UPDATE taskRecipients SET state = 'inProgress'")
@@ -351,7 +352,7 @@ test('whoever hands out repairs decides who gets them', async () => {
   expect((await detail(ben, event)).history.flatMap(({ reason }) => reason ?? [])).toEqual(['Parts: <p>Friday</p>'])
 })
 
-test('what is done for all is done once more when somebody was added meanwhile', async () => {
+test('a task that was done for all reopens when a recipient is added, and can be done again', async () => {
   const { create, edit, act } = await openTaskHotel()
   const stateOptions = { finishType: 'all' } as const
   const task = await create('Sign the list', { stateOptions, recipients: { user: [ben, dora] } })
@@ -365,13 +366,13 @@ test('what is done for all is done once more when somebody was added meanwhile',
   expect([event.stateString, await close()]).toEqual(['inProcess', 'done'])
 })
 
-test('lists show what their filters ask for, in chunks without a gap', async () => {
+test('list filters return the right tasks, and pages have no gaps', async () => {
   const { create, act, titles, call } = await openTaskHotel()
   const deadline = (days: number) =>
     ({ basicData: { deadlineType: 'deadline' }, timeOptions: { start: inDays(days) } }) as const
   await create('To-do')
   const late = await create('Late', deadline(-30))
-  // What is under way is no less overdue.
+  // A task in progress can be overdue, too.
   await act(ben, late, 'process')
   await create('Today', deadline(0.01))
   const next = await create('Next week', { ...deadline(7), recipients: { user: [dora] } })

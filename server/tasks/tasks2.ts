@@ -20,43 +20,47 @@ import { noteChange } from '../entries/editing/edits.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { readEntry, setIgnorer, setReader } from '../entries/readers.ts'
 import { openAppointment } from './calendar/openAppointment.ts'
-import { isAppointment, laterDays as laterAppointments, placeOfDay as placeOfAppointment } from './calendar/rows.ts'
+import {
+  isAppointment,
+  laterOccurrences as laterAppointments,
+  placeOfDay as placeOfAppointment,
+} from './calendar/rows.ts'
 import { doAction } from './changing/acting.ts'
 import { remindAll } from './changing/reminding.ts'
 import { park } from './changing/parking.ts'
-import { onlyHers } from './people.ts'
-import { address, openTask, openTaskFor, type DayAddress } from './openTask.ts'
+import { tasksWithoutOtherRecipient } from './people.ts'
+import { occurrenceKeySchema, openTask, requireTaskRight, type OccurrenceKey } from './openTask.ts'
 import { taskDetail, updatesOf } from './reading/detail.ts'
 import { taskEvents } from './reading/record.ts'
-import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './rows.ts'
+import { findAnyOccurrence, findDay, laterOccurrences, placeOfDay, type DayRow } from './rows.ts'
 import { mayRead } from './rights.ts'
 
-/** Appointments are followed by the same requests. */
-function openToFollow(request: FastifyRequest, address: DayAddress): EntryPlace[] {
+/** Returns the occurrence and all later ones. The same routes serve appointments, too. */
+function requireWithLater(request: FastifyRequest, address: OccurrenceKey): EntryPlace[] {
   const { db } = request.server
   if (isAppointment(db, Number(address.taskID))) {
     const day = openAppointment(request, address)
     return [day, ...laterAppointments(db, day)].map(placeOfAppointment)
   }
   const day = openTask(request, address)
-  return [day, ...laterDays(db, day)].map(placeOfDay)
+  return [day, ...laterOccurrences(db, day)].map(placeOfDay)
 }
 
-/** What people do with entries that are there, whatever their kind. */
+/** Routes for existing tasks of all kinds: details, status actions, parking, observing and muting. */
 export function tasks2(app: FastifyInstance) {
   const { db } = app
-  const shown = (request: FastifyRequest, day: DayRow) =>
+  const toRecord = (request: FastifyRequest, day: DayRow) =>
     taskEvents(db, sessionOf(request).userID, [findDay(db, day.taskID, day.dayID)!])[0]!
 
-  const detail = (request: FastifyRequest, asked: TaskDetailRequest): TaskDetailAnswer => {
-    const day = openTask(request, asked, findAnyDay)
+  const detail = (request: FastifyRequest, key: TaskDetailRequest): TaskDetailAnswer => {
+    const day = openTask(request, key, findAnyOccurrence)
     const { userID } = sessionOf(request)
-    const previousReadTime = asked.background ? false : readEntry(db, placeOfDay(day), userID, readTime(request))
+    const previousReadTime = key.background ? false : readEntry(db, placeOfDay(day), userID, readTime(request))
     const event = { ...taskDetail(db, userID, day), ...(previousReadTime && { previousReadTime }) }
     return { success: true, event, updateHistory: updatesOf(db, day), ...editingOf(db, placeOfDay(day), userID) }
   }
 
-  /** How much is left without anybody when this person leaves. */
+  /** Counts the tasks that would have no recipient left if this user were removed. */
   app.post(
     '/tasks2/countOnlyHers',
     { schema: { body: record<{ userID: Id; quorlID: Id }>({ userID: id, quorlID: id }) } },
@@ -64,9 +68,9 @@ export function tasks2(app: FastifyInstance) {
       const quorlID = requireQuorl(request, request.body.quorlID)
       const { userID } = sessionOf(request)
       if (!isAdmin(db, userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
-      const left = onlyHers(db, Number(request.body.userID), quorlID)
-      const named = left.slice(0, 10).filter(day => mayRead(db, day, userID))
-      return { success: true, count: left.length, titles: named.map(({ title }) => title) }
+      const openTasks = tasksWithoutOtherRecipient(db, Number(request.body.userID), quorlID)
+      const readable = openTasks.slice(0, 10).filter(day => mayRead(db, day, userID))
+      return { success: true, count: openTasks.length, titles: readable.map(({ title }) => title) }
     },
   )
 
@@ -81,7 +85,7 @@ export function tasks2(app: FastifyInstance) {
   )
   app.get<{ Querystring: { taskID: string; dayID?: string } }>(
     '/tasks2/detail',
-    { schema: { querystring: address } },
+    { schema: { querystring: occurrenceKeySchema } },
     request => detail(request, { ...request.query, background: true }),
   )
 
@@ -94,7 +98,7 @@ export function tasks2(app: FastifyInstance) {
     },
   )
 
-  const action = record<StatusActionRequest>(
+  const actionBody = record<StatusActionRequest>(
     { action: text(50, 1), taskID: id },
     {
       dayID: idOrNothing,
@@ -105,15 +109,15 @@ export function tasks2(app: FastifyInstance) {
       createTime: time,
     },
   )
-  app.post('/tasks2/doAction', { schema: { body: action } }, (request): StatusActionAnswer => {
+  app.post('/tasks2/doAction', { schema: { body: actionBody } }, (request): StatusActionAnswer => {
     const day = openTask(request, request.body)
     db.transaction(() => doAction(db, day, sessionOf(request).userID, request.body, tapTime(request)))
-    return { success: true, event: shown(request, day) }
+    return { success: true, event: toRecord(request, day) }
   })
-  app.post('/tasks2/remindAll', { schema: { body: address } }, (request): StatusActionAnswer => {
+  app.post('/tasks2/remindAll', { schema: { body: occurrenceKeySchema } }, (request): StatusActionAnswer => {
     const day = openTask(request, request.body)
     db.transaction(() => remindAll(db, day, sessionOf(request).userID))
-    return { success: true, event: shown(request, day) }
+    return { success: true, event: toRecord(request, day) }
   })
 
   app.post(
@@ -124,19 +128,19 @@ export function tasks2(app: FastifyInstance) {
       },
     },
     (request): Answer => {
-      const day = openTaskFor('park', request, request.body)
+      const day = requireTaskRight('park', request, request.body)
       park(db, day, sessionOf(request).userID, request.body)
       return { success: true }
     },
   )
 
-  app.post('/tasks2/observe', { schema: { body: address } }, (request): Answer => {
-    setReader(db, openToFollow(request, request.body)[0]!, sessionOf(request).userID, 'isObserver', true)
+  app.post('/tasks2/observe', { schema: { body: occurrenceKeySchema } }, (request): Answer => {
+    setReader(db, requireWithLater(request, request.body)[0]!, sessionOf(request).userID, 'isObserver', true)
     return { success: true }
   })
   for (const path of ['ignore', 'unignore']) {
-    app.post(`/tasks2/${path}`, { schema: { body: address } }, (request): Answer => {
-      setIgnorer(db, openToFollow(request, request.body), sessionOf(request).userID, path === 'ignore')
+    app.post(`/tasks2/${path}`, { schema: { body: occurrenceKeySchema } }, (request): Answer => {
+      setIgnorer(db, requireWithLater(request, request.body), sessionOf(request).userID, path === 'ignore')
       return { success: true }
     })
   }
@@ -152,7 +156,7 @@ export function tasks2(app: FastifyInstance) {
       },
     },
     (request): Answer => {
-      const day = openTaskFor('edit', request, request.body)
+      const day = requireTaskRight('edit', request, request.body)
       db.transaction(() => {
         noteChange(request, placeOfDay(day))
         db.update('tasks', day.taskID, { includeInAnalytics: request.body.includeInAnalytics ? 1 : 0 })

@@ -6,7 +6,7 @@ import { addNode, type TreeName } from '../core/house/trees.ts'
 import { ann, ben, cem, dora, openTaskHotel } from './fixture.ts'
 
 const nobody = { user: [], groups: [] }
-/** A type that leaves everything to those above it. */
+/** A type that inherits all its settings. */
 const neutral: Omit<TypeSaveRequest, 'name'> = {
   recipients: nobody,
   observer: nobody,
@@ -21,8 +21,8 @@ const neutral: Omit<TypeSaveRequest, 'name'> = {
   escalation: null,
 }
 
-/** Seaview's repairs: Lift, with Door and Cabin below it, and Kitchen. */
-async function openTypes() {
+/** Creates a hotel with the repair types Lift (with Door and Cabin below it) and Kitchen. */
+async function createHotelWithTypes() {
   const hotel = await openTaskHotel()
   const { app, call, get, enter } = hotel
   const plant = (name: string, parentID: number | null, tree: TreeName = 'repairTypes', quorlID = 1) =>
@@ -36,16 +36,16 @@ async function openTypes() {
   async function read(path = 'repairTypes/get'): Promise<CategoryTreeNode> {
     return (await get(`/${path}`, enter(ann))).json().types[1]
   }
-  /** "Lift (Door, Cabin)" */
+  /** Returns a tree as text, such as "Lift (Door, Cabin)". */
   const outline = ({ name, children = [] }: CategoryTreeNode): string =>
     children.length ? `${name} (${children.map(outline).join(', ')})` : name
   return { ...hotel, ...nodes, plant, save, read, outline: async () => outline(await read()) }
 }
 
-test('a type keeps what it says itself, and nothing else', async () => {
-  const { save, read, lift, root, app } = await openTypes()
+test('a type stores only the settings that it defines itself', async () => {
+  const { save, read, lift, root, app } = await createHotelWithTypes()
   app.db.run(`UPDATE treeNodes SET fields = '{"notificationType": "NONE", "type": "own"}' WHERE ID = ?`, lift)
-  const said: Partial<TypeSaveRequest> = {
+  const settings: Partial<TypeSaveRequest> = {
     typeID: lift,
     parentID: root,
     recipients: { user: [ben, cem], groups: [3] },
@@ -60,8 +60,8 @@ test('a type keeps what it says itself, and nothing else', async () => {
     notificationConfig: [],
     escalation: { escalationType: 'createTime', escalationTime: 30, sendEscalation: true },
   }
-  expect(await save(ann, said)).toMatchObject({ success: true })
-  // Cem works elsewhere.
+  expect(await save(ann, settings)).toMatchObject({ success: true })
+  // Cem works in another hotel.
   expect((await read()).children![0]).toMatchObject({
     name: 'Lift',
     type: 'own',
@@ -80,8 +80,8 @@ test('a type keeps what it says itself, and nothing else', async () => {
   expect([name, JSON.parse(fields)]).toEqual(['Lifts and stairs', { type: 'own' }])
 })
 
-test('types move, but neither below themselves nor to another quorl', async () => {
-  const { save, outline, plant, root, lift, door, kitchen } = await openTypes()
+test('types can be moved, but not below themselves or to another quorl', async () => {
+  const { save, outline, plant, root, lift, door, kitchen } = await createHotelWithTypes()
   const elsewhere = plant('Park', null, 'repairTypes', 2)
   const otherTree = plant('Seaview', null, 'guestTypes')
   const refused: [Partial<TypeSaveRequest>, string][] = [
@@ -99,7 +99,7 @@ test('types move, but neither below themselves nor to another quorl', async () =
 
   await save(ann, { typeID: door, parentID: kitchen, name: 'Door' })
   await save(ann, { parentID: door, name: 'Hinge' })
-  // Who names no place leaves it where it is, and the first type has none.
+  // Without a parent, a type stays where it is. The root type can't be moved.
   await save(ann, { typeID: lift, parentID: 0 })
   await save(ann, { typeID: root, parentID: kitchen, name: 'Seaview' })
   expect(await outline()).toBe('Seaview (Lift (Cabin), Kitchen (Door (Hinge)))')
@@ -109,9 +109,9 @@ test.for([
   [false, 'Seaview (Door, Cabin, Kitchen)', 'Door'],
   [true, 'Seaview (Kitchen)', undefined],
 ] as const)(
-  'entries outlive their type, subtypes as one wishes: %s',
+  'deleting a type keeps its entries, with recursive: %s',
   async ([recursive, left, category], { expect }) => {
-    const { call, create, detail, outline, root, lift, door, cabin } = await openTypes()
+    const { call, create, detail, outline, root, lift, door, cabin } = await createHotelWithTypes()
     const repair = (categoryID: number) =>
       create('Stuck', { editOptions: { type: 'REPAIR' }, basicData: { categoryID, isPublic: 1 } })
     const entries = [await repair(lift), await repair(door), await repair(cabin)]
@@ -127,8 +127,8 @@ test.for([
   },
 )
 
-test('entries are filed under what is left above their type', async () => {
-  const { call, create, detail, save, lift, door, root } = await openTypes()
+test('entries of a deleted type move to the type above it', async () => {
+  const { call, create, detail, save, lift, door, root } = await createHotelWithTypes()
   const changes = { editOptions: { type: 'REPAIR' }, basicData: { categoryID: door, isPublic: 1 } }
   const entry = await create('Stuck', changes)
   expect(entry.catName).toBe('Door')
@@ -140,8 +140,8 @@ test('entries are filed under what is left above their type', async () => {
   expect(later.events).toHaveLength(1)
 })
 
-test('a type of task that goes is missed by no template', async () => {
-  const { call, create, detail, plant, save } = await openTypes()
+test('deleting a task type updates the templates that use it', async () => {
+  const { call, create, detail, plant, save } = await createHotelWithTypes()
   const bar = plant('Bar', plant('Seaview', null, 'taskCategories'), 'taskCategories')
   const typeID = plant('Stock', bar, 'taskCategories')
   expect((await save(ben, { typeID, name: 'Cellar' }, 'taskTypes/save')).success).toBe(false)
@@ -152,8 +152,8 @@ test('a type of task that goes is missed by no template', async () => {
   expect((await detail(ann, template)).categoryID).toBe(bar)
 })
 
-test('the types of a tool preset its fields', async () => {
-  const { app, plant, save, call, read } = await openTypes()
+test('types of a tool set default values for its fields', async () => {
+  const { app, plant, save, call, read } = await createHotelWithTypes()
   const fields = ['shelf', 'keeper', 'area'].map(name => ({ name, label: name, type: 'string' as const }))
   const tool: Partial<TmToolRecord> = {
     key: 'found',

@@ -18,14 +18,14 @@ type Fields = Record<string, unknown>
 
 const treeOfKey = (key: string): TreeName => `tmToolType_${key}`
 
-/** The list whose entries a quorl files by this tree. A tool may have several trees. */
+/** Returns the list whose entries have their types in this tree. A tool may have several trees. */
 function listOfTree(db: Database, tree: TreeName, quorlID: number): TaskList | undefined {
   const keysOf = ({ trees = [], categoryTreeKey = '' }: TmToolRecord) => [
     categoryTreeKey,
     ...trees.map(({ key }) => key),
   ]
-  const tool = toolsOf(db, quorlID).find(one => keysOf(one).some(key => treeOfKey(key) === tree))
-  return [tasksList, repairsList, guestsList].find(one => one.tree === tree) ?? (tool && toolList(tool))
+  const tool = toolsOf(db, quorlID).find(tool => keysOf(tool).some(key => treeOfKey(key) === tree))
+  return [tasksList, repairsList, guestsList].find(list => list.tree === tree) ?? (tool && toolList(tool))
 }
 
 export const typeRefusals: EditedTree['refusals'] = {
@@ -42,19 +42,27 @@ const editorOf = (app: FastifyInstance, tree: TreeName) =>
     refusals: typeRefusals,
   })
 
-/** What a type presets in the fields of its tool. Lists are kept as the texts that forms begin with. */
-function presets({ tool }: TaskList, tree: TreeName, sent: TypeSaveRequest['additionalFields'], former?: Fields) {
+/**
+ * Returns the default values that a type defines for the fields of its tool. Lists are stored as JSON text, as forms
+ * expect them.
+ */
+function defaultFieldValues(
+  { tool }: TaskList,
+  tree: TreeName,
+  sent: TypeSaveRequest['additionalFields'],
+  previous?: Fields,
+) {
   const fields = tool?.trees?.find(({ key }) => treeOfKey(key) === tree)?.additionalFields ?? []
   const valueOf = (name: string) => {
     const value = sent && Object.hasOwn(sent, name) ? sent[name]?.value : undefined
     return isSet(value) && typeof value === 'object' ? JSON.stringify(value) : value
   }
-  const all = { ...former, ...Object.fromEntries(fields.map(({ name }) => [name, valueOf(name)])) }
+  const all = { ...previous, ...Object.fromEntries(fields.map(({ name }) => [name, valueOf(name)])) }
   return Object.fromEntries(Object.entries(all).filter(([, value]) => isSet(value)))
 }
 
-/** What the type says itself. All else is left out, and so inherited. */
-function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, former: Fields): Fields {
+/** Returns the settings that the type defines itself. All others are left out, and so inherited. */
+function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, previous: Fields): Fields {
   const people = (sent?: TypePeople | null) =>
     chosen(db, quorlID, { user: sent?.user, group: sent?.group ?? sent?.groups, all: hasValue(sent?.all) })
   const { needsAcception, needsEvaluation, needsResult, recipientEdit, finishType, escalation } = type
@@ -67,7 +75,7 @@ function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, former: 
     quorlID,
   )
   const fields: Fields = {
-    ...former,
+    ...previous,
     defaultRecipients: people(type.recipients),
     defaultObservers: people(type.observer),
     dispatcher: people(type.dispatcher),
@@ -79,7 +87,7 @@ function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, former: 
           finishType: Number(finishType ?? 1),
         }
       : undefined,
-    notificationType: hasOptions ? former.notificationType : undefined,
+    notificationType: hasOptions ? previous.notificationType : undefined,
     notificationConfig: type.notificationConfig,
     escalationTimes: escalation && {
       escalationType: escalation.escalationType,
@@ -94,11 +102,16 @@ function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, former: 
 
 function saveType(request: FastifyRequest, tree: TreeName, type: TypeSaveRequest): Answer {
   const { server: app } = request
-  return editorOf(app, tree).save(request, { ...type, ID: type.typeID || undefined }, (quorlID, former) => {
+  return editorOf(app, tree).save(request, { ...type, ID: type.typeID || undefined }, (quorlID, previous) => {
     const list = listOfTree(app.db, tree, quorlID)!
-    const additionalFields = presets(list, tree, type.additionalFields, former.additionalFields as Fields | undefined)
+    const additionalFields = defaultFieldValues(
+      list,
+      tree,
+      type.additionalFields,
+      previous.additionalFields as Fields | undefined,
+    )
     return {
-      ...fieldsOf(app.db, quorlID, type, former),
+      ...fieldsOf(app.db, quorlID, type, previous),
       additionalFields: Object.keys(additionalFields).length ? additionalFields : undefined,
     }
   })
@@ -115,28 +128,28 @@ const openEntriesOf = (db: Database, { list }: TaskList, quorlID: number, types:
     )
     .map(({ ID }) => ID)
 
-/** Entries of a type that goes are filed one level up, and with them what new ones begin with. */
-function fileAbove(db: Database, { list }: TaskList, quorlID: number, parentID: number, gone: number[]) {
+/** Moves the entries of deleted types to the type above, including templates and the content for future occurrences. */
+function moveToParentType(db: Database, { list }: TaskList, quorlID: number, parentID: number, deletedIDs: number[]) {
   const above = db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND parentID IS NOT NULL', parentID)
-  const change = [above?.ID ?? null, JSON.stringify(gone), quorlID, list]
-  const isGone = 'categoryID IN (SELECT value FROM json_each(?2))'
-  const isHere = "quorlID = ?3 AND list IN (?4, 'template')"
-  db.run(`UPDATE taskDays SET categoryID = ?1 WHERE ${isHere} AND ${isGone}`, ...change)
+  const change = [above?.ID ?? null, JSON.stringify(deletedIDs), quorlID, list]
+  const hasDeletedTypeSql = 'categoryID IN (SELECT value FROM json_each(?2))'
+  const isInListSql = "quorlID = ?3 AND list IN (?4, 'template')"
+  db.run(`UPDATE taskDays SET categoryID = ?1 WHERE ${isInListSql} AND ${hasDeletedTypeSql}`, ...change)
   db.run(
-    `UPDATE taskVersions SET categoryID = ?1 WHERE ${isGone} AND ID IN (
-       SELECT versionID FROM taskDays WHERE ${isHere}
-       UNION ALL SELECT versionID FROM tasks WHERE ${isHere})`,
+    `UPDATE taskVersions SET categoryID = ?1 WHERE ${hasDeletedTypeSql} AND ID IN (
+       SELECT versionID FROM taskDays WHERE ${isInListSql}
+       UNION ALL SELECT versionID FROM tasks WHERE ${isInListSql})`,
     ...change,
   )
 }
 
 function deleteType(request: FastifyRequest, tree: TreeName, { typeID, recursive }: TypeDeleteRequest): Answer {
   const { server: app } = request
-  return editorOf(app, tree).remove(request, typeID, hasValue(recursive), (parentID, gone, quorlID) => {
+  return editorOf(app, tree).remove(request, typeID, hasValue(recursive), (parentID, deletedIDs, quorlID) => {
     const list = listOfTree(app.db, tree, quorlID)!
     if (list.tree !== tree) return
-    for (const ID of openEntriesOf(app.db, list, quorlID, gone)) noteChange(request, { kind: 'task', ID })
-    fileAbove(app.db, list, quorlID, parentID, gone)
+    for (const ID of openEntriesOf(app.db, list, quorlID, deletedIDs)) noteChange(request, { kind: 'task', ID })
+    moveToParentType(app.db, list, quorlID, parentID, deletedIDs)
   })
 }
 
@@ -148,7 +161,7 @@ const minutes = {
     { type: 'string', pattern: '^(no|[1-9][0-9]{0,6})$' },
   ],
 }
-const saved = record<TypeSaveRequest>(
+const saveBody = record<TypeSaveRequest>(
   { name: text(250) },
   {
     typeID: idOrNothing,
@@ -179,16 +192,16 @@ const saved = record<TypeSaveRequest>(
     },
   },
 )
-const deleted = record<TypeDeleteRequest>({ typeID: id }, { recursive: single, key: unused })
+const deleteBody = record<TypeDeleteRequest>({ typeID: id }, { recursive: single, key: unused })
 const querystring = record({ key: text(50, 1) })
 
-/** How administrators arrange the types of tasks, of repairs, of guest requests and of what tools are for. */
+/** Routes for administrators: the types of tasks, repairs, guest requests and tools. */
 export function typeTrees(app: FastifyInstance) {
   function arrange(path: string, treeOf: (request: FastifyRequest) => TreeName, schema = {}) {
-    app.post(`${path}/save`, { schema: { ...schema, body: saved } }, request =>
+    app.post(`${path}/save`, { schema: { ...schema, body: saveBody } }, request =>
       saveType(request, treeOf(request), request.body),
     )
-    app.post(`${path}/deleteType`, { schema: { ...schema, body: deleted } }, request =>
+    app.post(`${path}/deleteType`, { schema: { ...schema, body: deleteBody } }, request =>
       deleteType(request, treeOf(request), request.body),
     )
   }

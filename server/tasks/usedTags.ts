@@ -19,10 +19,10 @@ const sources: Tagged[] = [
   { path: 'calendar2', versions: 'appointmentVersions', days: 'appointmentDays', mayRead: mayReadAppointment },
 ]
 
-/** After years there are thousands; what was written lately says which tags are in use. */
-const newest = 500
+/** Only the latest versions are searched: there are thousands after some years, and old tags are no longer in use. */
+const maxSearchedVersions = 500
 
-/** The tags of the tasks, and of the appointments, that a person may read, with their numbers. */
+/** Routes that return the tags of all tasks or appointments that the user may read, with their counts. */
 export function usedTags(app: FastifyInstance) {
   const { db } = app
   for (const { path, versions, days, mayRead } of sources) {
@@ -32,7 +32,7 @@ export function usedTags(app: FastifyInstance) {
       const rows = db.all<{ eventID: number; tags: string }>(
         `SELECT max(eventID) AS eventID, tags
          FROM (SELECT ID, options ->> 'tags' AS tags FROM ${versions}
-           WHERE options ->> 'tags' != '[]' ORDER BY ID DESC LIMIT ${newest}) AS tagged
+           WHERE options ->> 'tags' != '[]' ORDER BY ID DESC LIMIT ${maxSearchedVersions}) AS tagged
            JOIN ${days} ON versionID = tagged.ID
          WHERE quorlID IN (SELECT value FROM json_each(?)) GROUP BY tagged.ID`,
         JSON.stringify(open),

@@ -7,7 +7,7 @@ import type { Action } from '../../entries/telling/actions.ts'
 import { participantsOf } from './people.ts'
 import { rightsOn } from './rights.ts'
 import { answersOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
-import { remind, tellOfAnswer } from './tell.ts'
+import { remind, notifyOfAnswer } from './tell.ts'
 import { isOver } from './times.ts'
 
 type OwnAction = Exclude<ParticipationAction, 'remind'>
@@ -17,24 +17,27 @@ const states: Record<OwnAction, Exclude<ParticipationState, 'pending'>> = {
   maybe: 'maybe',
   deny: 'denied',
 }
-const told: Record<OwnAction, Action> = { accept: 'accept', maybe: 'maybe', deny: 'deny' }
+const notificationTypes: Record<OwnAction, Action> = { accept: 'accept', maybe: 'maybe', deny: 'deny' }
 
 interface Invitation {
   userID: number
   state: ParticipationState
 }
 
-/** What each may do for herself, and whoever answers for the appointment about those who haven't answered. */
+/**
+ * Returns the actions that a user is offered: to answer their own invitation and, if they manage the appointment, to
+ * remind those who haven't answered.
+ */
 export function offeredActions(
   invited: Invitation[],
   { userID, manage }: { userID: number; manage: boolean },
   isOver: boolean,
 ): TaskActions {
-  const lists = invited.flatMap((one): [number, ParticipationAction[]][] => {
-    if (one.userID === userID) {
-      return [[userID, (Object.keys(states) as OwnAction[]).filter(action => states[action] !== one.state)]]
+  const lists = invited.flatMap((invitation): [number, ParticipationAction[]][] => {
+    if (invitation.userID === userID) {
+      return [[userID, (Object.keys(states) as OwnAction[]).filter(action => states[action] !== invitation.state)]]
     }
-    return manage && !isOver && one.state === 'pending' ? [[one.userID, ['remind']]] : []
+    return manage && !isOver && invitation.state === 'pending' ? [[invitation.userID, ['remind']]] : []
   })
   return {
     length: lists.length,
@@ -42,7 +45,7 @@ export function offeredActions(
   }
 }
 
-/** Everybody who is asked whether she comes, with what she has said. */
+/** Returns everybody who is asked whether they come, with their answers. */
 export function invitationsOf(db: Database, day: AppointmentDay) {
   if (!optionsOf(day).hasParticipation || day.isTemplate) return []
   const answers = answersOf(db, day)
@@ -54,8 +57,8 @@ export function invitationsOf(db: Database, day: AppointmentDay) {
   }))
 }
 
-/** Once it is over, people who join a group weren't invited, and those who leave it were. */
-export function keepInvited(db: Database, { eventID, createTime }: AppointmentDay, invited: number[]) {
+/** Stores who was invited to an appointment that has ended, since its groups may change later. */
+export function storeInvited(db: Database, { eventID, createTime }: AppointmentDay, invited: number[]) {
   const people = JSON.stringify(invited)
   db.run(
     'DELETE FROM appointmentAnswers WHERE eventID = ? AND userID NOT IN (SELECT value FROM json_each(?))',
@@ -72,18 +75,24 @@ export function keepInvited(db: Database, { eventID, createTime }: AppointmentDa
   db.update('appointmentDays', eventID, { isKept: 1 }, 'eventID')
 }
 
-/** A second tap says nothing new. */
-const shortestPause = minute
+/** Seconds in which a second reminder counts as a double tap. */
+const minReminderIntervalSeconds = minute
 
-/** Takes an answer, or reminds somebody of hers. To be called in a transaction. */
-export function answer(db: Database, day: AppointmentDay, userID: number, action: ParticipationAction, who: number) {
+/** Stores the answer to an invitation, or reminds another user to answer. Call this inside a transaction. */
+export function answerInvitation(
+  db: Database,
+  day: AppointmentDay,
+  userID: number,
+  action: ParticipationAction,
+  invitedID: number,
+) {
   const invited = invitationsOf(db, day)
-  const one = invited.find(invitation => invitation.userID === who)
-  const isOwn = who === userID && action !== 'remind'
-  // The answer to the first attempt got lost on its way: it is done already.
-  if (isOwn && one?.state === states[action]) return
+  const current = invited.find(invitation => invitation.userID === invitedID)
+  const isOwn = invitedID === userID && action !== 'remind'
+  // A retry: the response to the first request was lost.
+  if (isOwn && current?.state === states[action]) return
   const { manage } = rightsOn(db, day, userID)
-  const offers = offeredActions(invited, { userID, manage }, day.endTime < unixNow()).elements[who] ?? []
+  const offers = offeredActions(invited, { userID, manage }, day.endTime < unixNow()).elements[invitedID] ?? []
   if (!offers.some(offer => offer.action === action)) {
     throw new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
   }
@@ -95,10 +104,10 @@ export function answer(db: Database, day: AppointmentDay, userID: number, action
       kind,
       ID,
       dayID,
-      who,
-      unixNow() - shortestPause,
+      invitedID,
+      unixNow() - minReminderIntervalSeconds,
     )
-    if (!wasReminded) remind(db, day, userID, [who])
+    if (!wasReminded) remind(db, day, userID, [invitedID])
     return
   }
   db.run(
@@ -109,5 +118,5 @@ export function answer(db: Database, day: AppointmentDay, userID: number, action
     states[action],
     unixNow(),
   )
-  tellOfAnswer(db, day, userID, told[action])
+  notifyOfAnswer(db, day, userID, notificationTypes[action])
 }

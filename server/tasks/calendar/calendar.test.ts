@@ -2,16 +2,16 @@ import { expect, test, vi } from 'vitest'
 import { hour } from '../../core/time/time.ts'
 import { closeEnded } from '../../entries/notifications/ended.ts'
 import { runForLong } from '../../testing/fixture.ts'
-import { ann, at, ben, dora, openCalendarHotel } from './fixture.ts'
+import { ann, at, ben, dora, createCalendarTestHotel } from './fixture.ts'
 import { remindOfAppointments } from './reminders.ts'
 
-async function openOffice() {
-  const hotel = await openCalendarHotel()
+async function createHotel() {
+  const hotel = await createCalendarTestHotel()
   const { app, as, call, get } = hotel
   return {
     ...hotel,
-    /** What somebody has been told since she was asked last. */
-    news(userID: number): string[] {
+    /** Returns the types of the user's notifications, and deletes them. */
+    takeNotifications(userID: number): string[] {
       const rows = app.db.all<{ action: string }>(
         "DELETE FROM notifications WHERE userID = ? AND kind = 'calendar' RETURNING action",
         userID,
@@ -21,7 +21,7 @@ async function openOffice() {
     search: async (userID: number, q: string, more = {}) =>
       (await call(userID, 'sphinxSearch.json', { q, ...more })).results,
     read: async (userID: number, path: string) => (await get(`/${path}`, as(userID))).json(),
-    /** A form with one file. */
+    /** Returns the ticket of a form with one attachment. */
     async attach(userID: number, link: string, more = {}): Promise<string> {
       const { ticket } = await call(userID, 'tasks/attachement/getTicket', more)
       await call(userID, 'tasks/attachement/addRef', { ticket, role: 'attachement', item: { link } })
@@ -30,8 +30,8 @@ async function openOffice() {
   }
 }
 
-test('the days of a series share their files until one is changed', async () => {
-  const { app, attach, call, create, detail, edit, rows } = await openOffice()
+test('occurrences of a series share their files until one of them is edited', async () => {
+  const { app, attach, call, create, detail, edit, rows } = await createHotel()
   const series = { repeatType: 'daily', rate: 1 } as const
   const event = await create('Briefing', { basicData: { ticket: await attach(ann, 'plan') }, timeOptions: series })
   const [, second, third] = event.repeats!
@@ -49,21 +49,21 @@ test('the days of a series share their files until one is changed', async () => 
 
   expect((await rows(ben, 1, 3)).map(({ title }) => title)).toEqual(['Briefing', 'Longer briefing', 'Briefing'])
 
-  // Forms that are open name them by these.
+  // Open forms refer to these pools.
   const pools = () =>
     Promise.all([event, second].map(async day => (await detail(ann, day as typeof event)).attachementPoolID))
-  const former = await pools()
+  const previous = await pools()
   await edit(ann, 'Meeting', { editOptions: { ...event, editMode: 'future' }, timeOptions: series })
-  expect([await pools(), await files(event), await files(second)]).toEqual([former, ['plan'], ['menu', 'plan']])
+  expect([await pools(), await files(event), await files(second)]).toEqual([previous, ['plan'], ['menu', 'plan']])
   await call(ann, 'calendar2/delete', { editOptions: { ...event, editMode: 'future' } })
   expect(app.db.all('SELECT * FROM attachmentPools')).toEqual([])
 })
 
 test.each([
-  ['where another one has them, too', 3],
-  ['where none has them any more', 2],
-])('where two change a day of a series, its files are what both have made of them, %s', async (_, lastDay) => {
-  const { attach, call, create, detail, edit } = await openOffice()
+  ['also if the series goes on', 3],
+  ['also if it is the last occurrence', 2],
+])('if two users edit an occurrence, both of their changes to its files are applied, %s', async (_, lastDay) => {
+  const { attach, call, create, detail, edit } = await createHotel()
   const ticket = await attach(ann, 'plan')
   const item = { link: 'menu' }
   await call(ann, 'tasks/attachement/addRef', { ticket, role: 'attachement', item })
@@ -83,17 +83,17 @@ test.each([
   ])
 })
 
-test('somebody is invited and answers, and those whom it concerns hear of it', async () => {
-  const { call, create, detail, edit, news, rows } = await openOffice()
+test('invitations, answers, edits and comments notify the users concerned', async () => {
+  const { call, create, detail, edit, takeNotifications, rows } = await createHotel()
   const event = await create('Tasting', { observers: { user: [dora] } })
-  expect([news(ann), news(ben), news(dora)]).toEqual([[], ['invite'], ['add']])
+  expect([takeNotifications(ann), takeNotifications(ben), takeNotifications(dora)]).toEqual([[], ['invite'], ['add']])
   expect(await rows(ben)).toMatchObject([{ title: 'Tasting', ownState: 'pending', calendarID: 1 }])
 
   const answer = (userID: number, action: string, who = userID) =>
     call(userID, 'calendar2/doAction', { taskID: event.taskID, dayID: event.dayID, userID: who, action })
   for (const who of [ben, ben]) expect((await answer(ann, 'remind', who)).success).toBe(true)
   for (const who of [ben, ben]) expect((await answer(who, 'accept')).success).toBe(true)
-  expect([news(ann), news(ben)]).toEqual([['accept'], ['remind']])
+  expect([takeNotifications(ann), takeNotifications(ben)]).toEqual([['accept'], ['remind']])
   expect((await answer(ann, 'remind', ben)).errors).toBe('INVALID_ACTION')
   expect((await answer(ann, 'deny', ben)).errors).toBe('INVALID_ACTION')
   expect((await answer(dora, 'accept')).errors).toBe('INVALID_ACTION')
@@ -103,23 +103,23 @@ test('somebody is invited and answers, and those whom it concerns hear of it', a
 
   await call(dora, 'calendar2/ignore', event)
   await edit(ann, 'Wine tasting', { editOptions: event })
-  expect([news(ben), news(dora)]).toEqual([['edit'], []])
+  expect([takeNotifications(ben), takeNotifications(dora)]).toEqual([['edit'], []])
   expect((await detail(ben, event)).userStates).toMatchObject([{ stateString: 'accepted' }])
   const later = { start: `@${at(1, 14)}`, end: `@${at(1, 15)}` }
   const moved = await edit(ann, 'Wine tasting', { editOptions: event, timeOptions: later })
   expect(moved.event.userStates).toMatchObject([{ recipientID: ben, stateString: 'pending' }])
-  expect(news(ben)).toEqual(['move'])
+  expect(takeNotifications(ben)).toEqual(['move'])
   await call(dora, 'calendar2/unignore', event)
   await call(ben, 'calendar/comments/create', { ...event, text: 'Which wine?', contentType: 'text/plain' })
-  expect([news(ann), news(dora)]).toEqual([['comment'], ['comment']])
+  expect([takeNotifications(ann), takeNotifications(dora)]).toEqual([['comment'], ['comment']])
   expect((await call(ben, 'calendar/comments/close', event)).success).toBe(false)
   expect((await call(ann, 'calendar/comments/close', event)).success).toBe(true)
 })
 
-test('nobody is told that somebody comes who has left', async () => {
-  const { app, call, edit, news } = await openOffice()
+test('the reminder of an appointment does not name a creator who has left', async () => {
+  const { app, call, edit, takeNotifications } = await createHotel()
   await edit(dora, 'Briefing', { notificationOptions: { role: { RECIPIENTS: 60 } }, recipients: { user: [ben] } })
-  news(ben)
+  takeNotifications(ben)
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", dora)
   vi.useFakeTimers({ toFake: ['Date'], now: at(1, 9.5) * 1000 })
   remindOfAppointments(app.db)
@@ -128,8 +128,8 @@ test('nobody is told that somebody comes who has left', async () => {
   expect(notifications[0].headline).toMatch(/^Begins soon, with Ben/)
 })
 
-test('people are reminded once, but neither who said no nor who muted it', async () => {
-  const { app, call, create, edit, news } = await openOffice()
+test('reminders are sent once, but not to users who declined or muted the appointment', async () => {
+  const { app, call, create, edit, takeNotifications } = await createHotel()
   const event = await create('Tasting', {
     notificationOptions: { role: { CREATER: '0', RECIPIENTS: '60', SUBSCRIBER: 'no' } },
     recipients: { user: [ann, ben, dora] },
@@ -137,14 +137,14 @@ test('people are reminded once, but neither who said no nor who muted it', async
   const muted = await create('Muted', { notificationOptions: { role: { RECIPIENTS: 60 } } })
   await call(ben, 'calendar2/ignore', muted)
   await call(dora, 'calendar2/doAction', { ...event, userID: dora, action: 'deny' })
-  for (const userID of [ann, ben, dora]) news(userID)
+  for (const userID of [ann, ben, dora]) takeNotifications(userID)
 
-  /** What each was told when the server looked at this hour of tomorrow. */
+  /** Runs the reminder job at this hour of tomorrow, and returns the new notifications of each user. */
   function lookAt(hour: number) {
     vi.useFakeTimers({ toFake: ['Date'], now: at(1, hour) * 1000 })
     remindOfAppointments(app.db)
     vi.useRealTimers()
-    return [ann, ben, dora].map(news)
+    return [ann, ben, dora].map(takeNotifications)
   }
   expect(lookAt(8.9)).toEqual([[], [], []])
   expect(lookAt(9.1)).toEqual([['start'], ['start'], []])
@@ -152,7 +152,7 @@ test('people are reminded once, but neither who said no nor who muted it', async
   expect(lookAt(10)).toEqual([['start'], [], []])
   expect(lookAt(12)).toEqual([[], [], []])
 
-  // Whoever looks when it is over isn't told that it begins soon.
+  // Reminders are resolved when the appointment has ended.
   const time = { start: `@${at(1, 14)}`, end: `@${at(1, 15)}` }
   await create('Late tasting', { notificationOptions: { role: { RECIPIENTS: 60 } }, timeOptions: time })
   const open = (hour: number) => {
@@ -164,7 +164,7 @@ test('people are reminded once, but neither who said no nor who muted it', async
   }
   expect([open(13.5), open(15.5)]).toEqual([1, 0])
 
-  // Nor whoever looks when it was put off, unless it begins soon all the same.
+  // They are also resolved if it is postponed, unless it still begins soon.
   const dinner = (begins: number, editOptions = {}) =>
     edit(ann, 'Dinner', {
       editOptions,
@@ -179,7 +179,7 @@ test('people are reminded once, but neither who said no nor who muted it', async
   await dinner(at(5, 18), place)
   expect(open(17.6)).toBe(0)
 
-  // A clock that was a month ahead silences nobody.
+  // If the server clock was a month ahead, reminders still work afterwards.
   runForLong()
   await create('Lunch', {
     timeOptions: { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
@@ -189,14 +189,14 @@ test('people are reminded once, but neither who said no nor who muted it', async
   expect(lookAt(33.1)).toEqual([[], ['start'], []])
 })
 
-test('who was away on the first day of a series still hears that she is invited to the others', async () => {
-  const { app, create, detail } = await openOffice()
+test('an unread invitation to a series moves to the next occurrence after the first one', async () => {
+  const { app, create, detail } = await createHotel()
   const hours = { start: `@${at(1, 10)}`, end: `@${at(1, 11)}` }
   const { taskID, repeats } = await create('Round', {
     timeOptions: { ...hours, repeatType: 'daily', repeatEndDate: `@${at(2, 23)}` },
     recipients: { user: [ben, dora] },
   })
-  // Dora finds the second day by herself, a while later.
+  // Dora has read the second occurrence herself after she was invited.
   app.db.run('UPDATE notifications SET timestamp = timestamp - 60')
   await detail(dora, { taskID, dayID: repeats![1]!.dayID })
   const invitedOn = (days: number) => {
@@ -208,8 +208,8 @@ test('who was away on the first day of a series still hears that she is invited 
   expect([invitedOn(1), invitedOn(2)]).toEqual([[{ userID: ben }], []])
 })
 
-test('what is over keeps those who were invited, whoever joins the group or leaves it', async () => {
-  const { app, call, create, detail, edit, rows } = await openOffice()
+test('an appointment that has ended keeps its invited users when groups change', async () => {
+  const { app, call, create, detail, edit, rows } = await createHotel()
   const kitchen = 3
   app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (?, ?)', kitchen, ann)
   const recipients = { user: [], group: [kitchen] }
@@ -237,8 +237,8 @@ test('what is over keeps those who were invited, whoever joins the group or leav
   vi.useRealTimers()
 })
 
-test('appointments are found, followed, memorized, locked and printed like tasks, and are none', async () => {
-  const { app, as, call, create, detail, post, read, search } = await openOffice()
+test('appointments can be searched, observed, bookmarked, locked and printed like tasks, but are none', async () => {
+  const { app, as, call, create, detail, post, read, search } = await createHotel()
   const series = { repeatType: 'weekly', rate: 1 } as const
   const event = await create('Tasting', {
     basicData: { tags: 'wine', text: '<p>In the cellar</p>' },
@@ -287,8 +287,8 @@ test('appointments are found, followed, memorized, locked and printed like tasks
   for (const path of ['tasks2/detail', 'tasks2/getRepeats']) expect((await call(ann, path, place)).success).toBe(false)
 })
 
-test('a form is kept as a draft or template', async () => {
-  const { app, call, create, detail, edit, read, rows } = await openOffice()
+test('a form is saved as a draft or template', async () => {
+  const { app, call, create, detail, edit, read, rows } = await createHotel()
   async function keep(userID: number, title: string, isDraft: boolean) {
     const { event, error } = await edit(userID, title, {
       editOptions: { type: 'CALENDAR_TEMPLATE' },
@@ -305,7 +305,7 @@ test('a form is kept as a draft or template', async () => {
   expect(content.event).toMatchObject({ title: 'Weekly tasting', isTemplate: true, repeat: { type: 'weekly' } })
   expect((await call(ben, 'templates/calendar.json', { quorlID: 1 })).templates).toHaveLength(1)
 
-  // Also who may only change what others have made.
+  // Drafts don't need the permission to create appointments.
   app.db.run("DELETE FROM rights WHERE module = 'calendar'")
   const draft = await keep(ben, 'Half a thought', true)
   expect((await read(ben, 'templates/drafts.json')).drafts.calendar).toMatchObject([
@@ -321,8 +321,8 @@ test('a form is kept as a draft or template', async () => {
   expect(app.db.all('SELECT ID FROM appointments')).toEqual([{ ID: made.taskID }])
 })
 
-test('refuses times that make no sense, and tells what is wrong', async () => {
-  const { edit } = await openOffice()
+test('invalid times are rejected with a specific error', async () => {
+  const { edit } = await createHotel()
   const start = `@${at(1, 10)}`
   for (const [error, timeOptions] of [
     ['The end is before the start.', { start, end: `@${at(1, 9)}` }],

@@ -13,16 +13,16 @@ import { id, idOrNothing, record, time } from '../../core/requests/schemas.ts'
 import { editingOf } from '../../entries/editing/editLocks.ts'
 import { noteChange } from '../../entries/editing/edits.ts'
 import { readEntry, setIgnorer } from '../../entries/readers.ts'
-import { address, deletion, type DayAddress } from '../openTask.ts'
-import { answer } from './answering.ts'
+import { occurrenceKeySchema, deleteBody, type OccurrenceKey } from '../openTask.ts'
+import { answerInvitation } from './answering.ts'
 import { appointmentsIn, periodOf } from './month.ts'
 import { openAppointment, openAppointmentFor } from './openAppointment.ts'
 import { calendarEvent, updatesOf } from './record.ts'
-import { findAnyDay, laterDays, placeOfDay } from './rows.ts'
+import { findAnyOccurrence, laterOccurrences, placeOfDay } from './rows.ts'
 import { appointmentSeries } from './series.ts'
-import { tellOfDeletion } from './tell.ts'
+import { notifyOfDeletion } from './tell.ts'
 
-/** What people do with appointments that are there. */
+/** Routes for existing appointments: month, details, answers, deleting and muting. */
 export function calendar2(app: FastifyInstance) {
   const { db } = app
 
@@ -36,8 +36,8 @@ export function calendar2(app: FastifyInstance) {
     },
   )
 
-  const detail = (request: FastifyRequest, asked: DayAddress, isReading: boolean): AppointmentDetailAnswer => {
-    const day = openAppointment(request, asked, findAnyDay)
+  const detail = (request: FastifyRequest, key: OccurrenceKey, isReading: boolean): AppointmentDetailAnswer => {
+    const day = openAppointment(request, key, findAnyOccurrence)
     const { userID } = sessionOf(request)
     const previousReadTime = isReading && readEntry(db, placeOfDay(day), userID, readTime(request))
     const event = { ...calendarEvent(db, userID, day), ...(previousReadTime && { previousReadTime }) }
@@ -47,7 +47,7 @@ export function calendar2(app: FastifyInstance) {
     '/calendar2/detail',
     {
       schema: {
-        body: record<DayAddress & { background?: boolean }>(
+        body: record<OccurrenceKey & { background?: boolean }>(
           { taskID: id },
           { dayID: idOrNothing, background: { type: 'boolean' } },
         ),
@@ -57,7 +57,7 @@ export function calendar2(app: FastifyInstance) {
   )
   app.get<{ Querystring: { taskID: string; dayID?: string } }>(
     '/calendar2/detail',
-    { schema: { querystring: address } },
+    { schema: { querystring: occurrenceKeySchema } },
     request => detail(request, request.query, false),
   )
 
@@ -66,21 +66,21 @@ export function calendar2(app: FastifyInstance) {
     { dayID: idOrNothing, userID: idOrNothing },
   )
   app.post('/calendar2/doAction', { schema: { body: action } }, (request): Answer => {
-    const { action, userID: who } = request.body
+    const { action, userID: invitedID } = request.body
     const { userID } = sessionOf(request)
     const day = openAppointment(request, request.body)
-    db.transaction(() => answer(db, day, userID, action, Number(who) || userID))
+    db.transaction(() => answerInvitation(db, day, userID, action, Number(invitedID) || userID))
     return { success: true }
   })
 
-  app.post('/calendar2/delete', { schema: { body: deletion } }, (request): Answer => {
+  app.post('/calendar2/delete', { schema: { body: deleteBody } }, (request): Answer => {
     const { editMode, ...place } = request.body.editOptions
     const day = openAppointmentFor('manage', request, place)
     db.transaction(() => {
-      // The rule of the earlier days ends with it.
+      // The earlier occurrences change, too: their rule now ends before this one.
       if (editMode === 'future') noteChange(request, placeOfDay(day))
       appointmentSeries.remove(db, day, editMode, dayIDs =>
-        tellOfDeletion(db, day, dayIDs, sessionOf(request).userID, editMode),
+        notifyOfDeletion(db, day, dayIDs, sessionOf(request).userID, editMode),
       )
     })
     return { success: true }
@@ -90,9 +90,9 @@ export function calendar2(app: FastifyInstance) {
     ['ignore', true],
     ['unignore', false],
   ] as const) {
-    app.post(`/calendar2/${path}`, { schema: { body: address } }, (request): Answer => {
+    app.post(`/calendar2/${path}`, { schema: { body: occurrenceKeySchema } }, (request): Answer => {
       const day = openAppointment(request, request.body)
-      setIgnorer(db, [day, ...laterDays(db, day)].map(placeOfDay), sessionOf(request).userID, value)
+      setIgnorer(db, [day, ...laterOccurrences(db, day)].map(placeOfDay), sessionOf(request).userID, value)
       return { success: true }
     })
   }

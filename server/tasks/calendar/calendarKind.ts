@@ -4,39 +4,48 @@ import { ofSeries } from '../../entries/telling/actions.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { beginning } from '../../entries/richText.ts'
-import { placeText } from '../categories.ts'
+import { locationText } from '../categories.ts'
 import { goesOn } from '../series/series.ts'
 import { calendarSearch } from './calendarSearch.ts'
 import { participantsOf } from './people.ts'
 import { calendarEvent } from './record.ts'
 import { mayRead, rightsOn } from './rights.ts'
-import { dayOfVersion, findAnyDay, findDay, headOf, withoutText, type AppointmentDay } from './rows.ts'
+import {
+  occurrenceOfVersion,
+  findAnyOccurrence,
+  findDay,
+  notificationHead,
+  selectWithoutText,
+  type AppointmentDay,
+} from './rows.ts'
 import { appointmentSeries } from './series.ts'
-import { forGuests, peopleToTell } from './tell.ts'
+import { forGuests, usersToNotify } from './tell.ts'
 
 const type = 'CALENDAR'
 
 const hiddenDays = (db: Database, IDs: number[]) =>
   IDs.flatMap(ID => findDay(db, ID, 0) ?? []).filter(day => day.isTemplate)
 
-/** For those who haven't seen yet what they were told there of the whole series: mostly nobody. */
+/**
+ * Returns the next occurrence for users who have unread notifications about the whole series. Usually there are none.
+ */
 function nextAfter(db: Database, { ID, dayID }: Pick<Entry, 'ID' | 'dayID'>, time: number) {
-  const told = db.all<{ userID: number }>(
+  const unread = db.all<{ userID: number }>(
     `SELECT DISTINCT userID FROM notifications WHERE kind = 'calendar' AND entryID = ? AND dayID = ? AND isOpen = 1
        AND action IN (SELECT value FROM json_each(?))`,
     ID,
     dayID,
     JSON.stringify(ofSeries),
   )
-  if (!told.length) return undefined
+  if (!unread.length) return undefined
   const next = db.get<{ dayID: number }>(
     'SELECT dayID FROM appointmentDays WHERE taskID = ? AND endTime > ? ORDER BY begins LIMIT 1',
     ID,
     time,
   )
   const day = next && findDay(db, ID, next.dayID)
-  const among = told.map(({ userID }) => userID)
-  return day && { dayID: day.dayID, text: beginning(day.text), people: participantsOf(db, day, among) }
+  const userIDs = unread.map(({ userID }) => userID)
+  return day && { dayID: day.dayID, text: beginning(day.text), people: participantsOf(db, day, userIDs) }
 }
 
 function entryOf(db: Database, day: AppointmentDay): Entry {
@@ -46,22 +55,22 @@ function entryOf(db: Database, day: AppointmentDay): Entry {
     ID: taskID,
     dayID,
     quorlID,
-    ...headOf(day),
+    ...notificationHead(day),
     createrID,
     createTime,
     itemType: noticeWord({ type, dayID }),
     memorizedAs: memorizedWord({ type, dayID }),
     itemID: eventID,
     info: { taskID, dayID },
-    where: () => placeText(db, day),
+    where: () => locationText(db, day),
     goesOn: () => goesOn(day),
     mayRead: userID => mayRead(db, day, userID),
     rights: userID => rightsOn(db, day, userID),
-    takesPart: () => peopleToTell(db, day),
+    takesPart: () => usersToNotify(db, day),
   }
 }
 
-/** Its ids are none of a task, so requests may name either by `taskID`. */
+/** Tasks and appointments never share an ID, so requests identify both by `taskID`. */
 export const calendarKind: EntryKind = {
   name: 'calendar',
   hasDays: true,
@@ -88,16 +97,18 @@ export const calendarKind: EntryKind = {
       )
       .map(place => ({ ...place, actions: forGuests, next: nextAfter(db, place, until) })),
   find(db, ID, wantedDay) {
-    const day = findAnyDay(db, ID, wantedDay, withoutText)
+    const day = findAnyOccurrence(db, ID, wantedDay, selectWithoutText)
     return day && entryOf(db, day)
   },
 }
 
-/** What holds the files of an appointment: they are for those who may read one of its days. */
+/**
+ * The version to which the files of an appointment belong. Users may open them if they may read one of its occurrences.
+ */
 export const calendarVersionKind: EntryKind = {
   name: 'calendarVersion',
   find(db, ID) {
-    const day = dayOfVersion(db, ID)
+    const day = occurrenceOfVersion(db, ID)
     return day && entryOf(db, day)
   },
 }

@@ -23,7 +23,7 @@ const hasComments = (day: string) => `EXISTS (
 
 const idsOf = (entries: { itemID?: number }[]) => entries.map(({ itemID }) => itemID!)
 
-/** A series is found once for each thing that its days say; days on which people wrote comments speak for themselves. */
+/** A series has one search result for each version. Occurrences with comments have their own. */
 export const calendarSearch: Searchable = {
   findables(db, IDs, enough) {
     const rows = db.all<Row>(
@@ -56,7 +56,7 @@ export const calendarSearch: Searchable = {
     })
   },
 
-  /** The one that comes next, else the last. */
+  /** Returns the next occurrence, or the last one if all have ended. */
   dayToOpen(db, { ID, dayID }) {
     const day = db.get<{ dayID: number }>(
       `SELECT day.dayID FROM appointmentDays AS day JOIN appointmentDays AS found USING (taskID, versionID)
@@ -69,7 +69,10 @@ export const calendarSearch: Searchable = {
   },
   listRecords: (db, userID, entries) =>
     readDays(db, idsOf(entries)).map(day =>
-      appointmentRow({ ...day, ownState: invitationsOf(db, day).find(one => one.userID === userID)?.state }),
+      appointmentRow({
+        ...day,
+        ownState: invitationsOf(db, day).find(invitation => invitation.userID === userID)?.state,
+      }),
     ),
   hitFields: (db, entries) =>
     readDays(db, idsOf(entries)).map(({ startTime, endTime, isAllDay }) => ({

@@ -5,19 +5,19 @@ import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { adminsOf, letInto } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { calendarRights, seenCalendars, writableQuorls, type SeenCalendar } from './rights.ts'
+import { calendarRights, visibleCalendarsSql, writableQuorls, type VisibleCalendar } from './rights.ts'
 
 const ownColor = '#5b6b7f'
 
-/** A calendar in which everybody of the house sees and adds what concerns all. */
-export function addHouseCalendar(db: Database, quorl: Pick<SeenCalendar, 'quorlID' | 'name' | 'color'>): number {
+/** Creates a calendar that all internal users see and can add appointments to. */
+export function addHouseCalendar(db: Database, quorl: Pick<VisibleCalendar, 'quorlID' | 'name' | 'color'>): number {
   const calendarID = db.insert('calendars', quorl)
   db.insert('calendarMembers', { calendarID })
   return calendarID
 }
 
-/** Everybody has a calendar of her own where she is at home, from the first time that she looks. */
-function keepOwn(db: Database, userID: number, writable: Set<number>) {
+/** Creates the user's personal calendar in their home quorl when they first open the calendars. */
+function createPersonalCalendar(db: Database, userID: number, writable: Set<number>) {
   const { homequorlID } = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!
   if (!writable.has(homequorlID)) return
   if (db.get('SELECT 1 FROM calendars WHERE quorlID = ? AND userID = ?', homequorlID, userID)) return
@@ -39,21 +39,21 @@ function subscriptionsOf(members: MemberRow[] = [], owner: number | null): Calen
   }
 }
 
-/** Nobody else looks into a person's own. */
-const readersOf = (db: Database, { quorlID, userID }: SeenCalendar, members: MemberRow[] = []): RecipientsJson => {
+/** Returns who can also read private appointments in a calendar. In a personal one, nobody else can. */
+const readersOf = (db: Database, { quorlID, userID }: VisibleCalendar, members: MemberRow[] = []): RecipientsJson => {
   if (userID) return {}
   const editors = members.filter(({ isEditor }) => isEditor)
-  const people = [...adminsOf(db, quorlID), ...editors.flatMap(one => one.userID ?? [])]
+  const people = [...adminsOf(db, quorlID), ...editors.flatMap(member => member.userID ?? [])]
   return { user: [...new Set(people)], group: editors.flatMap(({ groupID }) => groupID ?? []) }
 }
 
-/** The calendars that somebody sees, her own first. */
+/** Returns the calendars that the user sees, their own first. */
 function calendarRecords(db: Database, userID: number, quorlIDs: number[]): CalendarRecord[] {
   const open = letInto(db, userID, quorlIDs, 'noCalendar')
   const writable = writableQuorls(db, userID, open)
-  keepOwn(db, userID, writable)
-  const calendars = db.all<SeenCalendar>(
-    `${seenCalendars} AND quorlID IN (SELECT value FROM json_each(?2)) ORDER BY userID IS NULL, ID`,
+  createPersonalCalendar(db, userID, writable)
+  const calendars = db.all<VisibleCalendar>(
+    `${visibleCalendarsSql} AND quorlID IN (SELECT value FROM json_each(?2)) ORDER BY userID IS NULL, ID`,
     userID,
     JSON.stringify(open),
   )

@@ -18,10 +18,10 @@ import { optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import { readWish, type Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
-import { tellOfSave } from './tell.ts'
+import { notifyOfSave } from './tell.ts'
 
 const date = textOrNull(10)
-/** A date, or "@" and unix seconds. */
+/** A date such as "24.12.2026", or "@" and unix seconds. */
 const lastDay = { type: 'string', pattern: `${time.pattern}|^[0-9]{1,2}[.][0-9]{1,2}[.][0-9]{4}$`, nullable: true }
 
 const body = formBody({
@@ -33,25 +33,25 @@ const body = formBody({
 
 type Request = FastifyRequest<{ Body: AppointmentEditRequest }>
 
-/** A calendar takes new appointments from those who may add to it. What stands there already may stay. */
-function requireCalendar(db: Database, userID: number, quorlID: number, wish: Wish, former?: AppointmentDay) {
-  if (wish.calendarID === (former?.calendarID ?? null) && (former || wish.isTemplate)) return
-  const calendar = wish.calendarID ? calendarFor(db, userID, wish.calendarID) : undefined
+/** Throws if the user may not add appointments to the calendar. An appointment that is already there can stay. */
+function requireCalendar(db: Database, userID: number, quorlID: number, input: Wish, previous?: AppointmentDay) {
+  if (input.calendarID === (previous?.calendarID ?? null) && (previous || input.isTemplate)) return
+  const calendar = input.calendarID ? calendarFor(db, userID, input.calendarID) : undefined
   const rights = calendar && calendarRights(calendar, mayCreate(db, userID, quorlID))
   if (calendar?.quorlID === quorlID && (rights?.edit || rights?.editSelf)) return
-  // A template or draft keeps only what would go through.
-  if (wish.isTemplate) wish.calendarID = null
-  else if (!wish.calendarID) throw new Refusal(400, 'Please choose a calendar')
+  // Templates and drafts are saved without the invalid calendar.
+  if (input.isTemplate) input.calendarID = null
+  else if (!input.calendarID) throw new Refusal(400, 'Please choose a calendar')
   else throw new Refusal(403, 'You may not add appointments to this calendar')
 }
 
-/** Whoever invites others must reach one of them. */
-function requirePeople(db: Database, quorlID: number, { options, isTemplate }: Wish) {
+/** Throws if users were invited, but none of them has access to the calendars of this quorl. */
+function requireRecipients(db: Database, quorlID: number, { options, isTemplate }: Wish) {
   if (isTemplate || options.recipients.all || !hasPeople(options.recipients)) return
   if (!peopleIn(db, quorlID, options.recipients, 'noCalendar').length) throw refuseForm('NO_VALID_USER_LEFT')
 }
 
-/** The form of an appointment, and what templates and drafts hold of one. */
+/** Route that creates and edits appointments, including the content of templates and drafts. */
 export function editAppointments(app: FastifyInstance) {
   const { db } = app
 
@@ -63,11 +63,11 @@ export function editAppointments(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const quorlID = requireQuorl(request, basicData.quorlID)
       const timezone = timezoneOfQuorl(db, quorlID)
-      const former = Number(editOptions.taskID) ? openAppointment(request, editOptions) : undefined
-      const wish = readWish(db, request.body, timezone)
+      const previous = Number(editOptions.taskID) ? openAppointment(request, editOptions) : undefined
+      const input = readWish(db, request.body, timezone)
       const day = db.transaction(() => {
-        const saved = former ? change(request, former, wish) : create(request, quorlID, wish)
-        endDraft(request, !former)
+        const saved = previous ? change(request, previous, input) : create(request, quorlID, input)
+        endDraft(request, !previous)
         return saved
       })
       const version = editVersion(db, placeOfDay(day))
@@ -82,43 +82,44 @@ export function editAppointments(app: FastifyInstance) {
     }
   }
 
-  function create(request: Request, quorlID: number, wish: Wish): AppointmentDay {
+  function create(request: Request, quorlID: number, input: Wish): AppointmentDay {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
-    // Whoever may change an appointment keeps what she has half done, and drafts are nobody else's business.
-    if (wish.isDraft) requireArea(request, quorlID, 'noCalendar')
+    // Drafts don't need the permission to create appointments: users who may edit appointments need them, too, and
+    // nobody else can see them.
+    if (input.isDraft) requireArea(request, quorlID, 'noCalendar')
     else if (!mayCreate(db, userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
-    if (wish.isTemplate && !wish.isDraft) requireTemplates(userID, quorlID)
-    requireCalendar(db, userID, quorlID, wish)
-    wish.options.templateID = templateOf(db, userID, 'calendar', wish.options.templateID)
-    requirePeople(db, quorlID, wish)
-    const day = createAppointment(db, quorlID, wish, { userID, ticket: basicData.ticket })
-    if (wish.isTemplate) return day
-    rememberUse(db, userID, wish.options.templateID ?? 0)
-    if (!silent && editOptions.sendCreateNotification !== false) tellOfSave(db, day, userID)
+    if (input.isTemplate && !input.isDraft) requireTemplates(userID, quorlID)
+    requireCalendar(db, userID, quorlID, input)
+    input.options.templateID = templateOf(db, userID, 'calendar', input.options.templateID)
+    requireRecipients(db, quorlID, input)
+    const day = createAppointment(db, quorlID, input, { userID, ticket: basicData.ticket })
+    if (input.isTemplate) return day
+    rememberUse(db, userID, input.options.templateID ?? 0)
+    if (!silent && editOptions.sendCreateNotification !== false) notifyOfSave(db, day, userID)
     return day
   }
 
-  function change(request: Request, day: AppointmentDay, wish: Wish): AppointmentDay {
+  function change(request: Request, day: AppointmentDay, input: Wish): AppointmentDay {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
     if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
     noteEdit(request, placeOfDay(day))
     if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'This can’t move to another hotel.')
-    wish.isTemplate = !!day.isTemplate
-    // Whoever doesn't speak of observers, as the app's form, leaves them.
-    if (!request.body.observers) wish.options.observers = optionsOf(day).observers
-    // A draft is closed to all but its creator, so nobody else makes one of it.
-    if (!day.isTemplate || day.createrID !== userID) wish.isDraft = !!day.isDraft
-    if (day.isDraft && !wish.isDraft) requireTemplates(userID, day.quorlID)
-    requireCalendar(db, userID, day.quorlID, wish, day)
-    wish.options.templateID = templateOf(db, userID, 'calendar', wish.options.templateID, optionsOf(day).templateID)
-    requirePeople(db, day.quorlID, wish)
+    input.isTemplate = !!day.isTemplate
+    // The form of the app sends no observers, so keep them.
+    if (!request.body.observers) input.options.observers = optionsOf(day).observers
+    // Only the creator can turn a template into a draft, since nobody else can open drafts.
+    if (!day.isTemplate || day.createrID !== userID) input.isDraft = !!day.isDraft
+    if (day.isDraft && !input.isDraft) requireTemplates(userID, day.quorlID)
+    requireCalendar(db, userID, day.quorlID, input, day)
+    input.options.templateID = templateOf(db, userID, 'calendar', input.options.templateID, optionsOf(day).templateID)
+    requireRecipients(db, day.quorlID, input)
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    appointmentSeries.requireFreeDay(db, day, wish, mode)
+    appointmentSeries.requireFreeDay(db, day, input, mode)
     const createrID = rights.manage ? newCreater(db, day, editOptions, userID, 'noCalendar') : day.createrID
     const isWanted = !silent && editOptions.sendCreateNotification !== false
-    return changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, mode, createrID, isWanted)
+    return changeAppointment(db, day, input, { userID, ticket: basicData.ticket }, mode, createrID, isWanted)
   }
 }

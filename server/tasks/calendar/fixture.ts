@@ -10,14 +10,14 @@ export type Place = Pick<CalendarEvent, 'taskID' | 'dayID'>
 
 export const timezone = 'Europe/London'
 export const today = localTime(unixNow(), timezone).day
-/** So many days from now at this hour, as the hotel's clocks show it. */
+/** Returns the unix time of a local hour, so many days from today. */
 export const at = (days: number, hour: number) => momentOf({ day: today + days, seconds: hour * 3600 }, timezone)
 
 /**
- * A hotel with calendars: one for all (1), one of the kitchen (2), where Ben works and may add, and one of the office (3),
- * which Dora looks after and nobody else sees but administrators.
+ * Creates a test hotel with three calendars: House (1) for everybody, Kitchen (2), to which Ben can add appointments,
+ * and Office (3), which only Dora and administrators see and manage.
  */
-export async function openCalendarHotel() {
+export async function createCalendarTestHotel() {
   const hotel = await openHotel()
   const { app } = hotel
   app.db.run(`UPDATE quorls SET products = '["tasks2", "calendar2", "calendarTemplates"]'`)
@@ -53,7 +53,7 @@ export async function openCalendarHotel() {
     as,
     call,
     edit,
-    /** Makes an appointment for tomorrow at ten, from Ann for Ben unless it says otherwise. */
+    /** Creates an appointment, by default from Ann for Ben, tomorrow at 10. */
     async create(head: string, changes: Changes = {}): Promise<CalendarEvent> {
       const { event, error } = await edit(ann, head, changes)
       if (!event) throw new Error(error)
@@ -61,7 +61,7 @@ export async function openCalendarHotel() {
     },
     detail: async (userID: number, { taskID, dayID }: Place): Promise<CalendarEvent> =>
       (await call(userID, 'calendar2/detail', { taskID, dayID })).event,
-    /** What somebody sees of these days, from today on. */
+    /** Returns the appointments that a user sees in a period, in days from today. */
     rows: async (userID: number, from = 0, to = 40): Promise<AppointmentRow[]> =>
       (await call(userID, 'calendar2.json', { start: at(from, 0), end: at(to, 0) })).events,
   }

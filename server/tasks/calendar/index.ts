@@ -7,16 +7,16 @@ import { calendars } from './calendars.ts'
 import { editAppointments } from './edit.ts'
 import { appointmentPdf } from './pdf.ts'
 import { remindOfAppointments } from './reminders.ts'
-import { growSeries } from './series.ts'
+import { addDueOccurrences } from './series.ts'
 
-/** Calendars, and the appointments in them. */
+/** Routes and scheduled jobs for calendars and appointments. */
 export function calendar(app: FastifyInstance) {
   calendars(app)
   calendar2(app)
   editAppointments(app)
   paperRoute(app, '/calendar2/showCalendarEventPDFVersion', appointmentPdf)
-  const grow = inSteps(app, 'Bringing the next days of appointments', () => growSeries(app.db))
-  everyMinute(app, 'Looking after the appointments', () => {
+  const grow = inSteps(app, 'Adding the next occurrences of appointments', () => addDueOccurrences(app.db))
+  everyMinute(app, 'Appointment job', () => {
     void grow()
     remindOfAppointments(app.db)
   })

@@ -3,23 +3,23 @@ import type { Database } from '../../core/data/database.ts'
 import { letInto } from '../../core/house/rights.ts'
 import { day, hour, unixNow } from '../../core/time/time.ts'
 import { appointmentRow, type RowColumns } from './record.ts'
-import { hasPart, isInvited, seenCalendars, type SeenCalendar } from './rights.ts'
+import { isInvolvedSql, isInvitedSql, visibleCalendarsSql, type VisibleCalendar } from './rights.ts'
 
 const week = 7 * day
-const longest = 367 * day
+const maxLengthSeconds = 367 * day
 
-/** More than any grid shows. */
-const most = 5000
+/** More than any view of the calendar shows. */
+const maxRows = 5000
 
-/** `end` is the first moment of the last day that is wanted, but for the next 24 hours, which end with it. */
+/** `end` is the start of the last requested day, except in requests for the next 24 hours, where it is the end. */
 export function periodOf({ start, end }: { start: number; end: number }) {
-  // Where it is still this evening, what lasts all day has ended in UTC up to 12 hours ago.
+  // All-day appointments are stored in UTC, so today's may have ended up to 12 hours ago.
   if (end - start === day) return { from: Math.floor(start - 12 * hour), to: Math.ceil(end) }
-  // The longest day of the year has 25 hours.
+  // The day on which daylight saving time ends has 25 hours.
   return { from: Math.floor(start), to: Math.ceil(end + day + hour) }
 }
 
-/** What somebody sees of these quorls in a period, in the order of time. */
+/** Returns the appointments of these quorls that the user sees in a period, sorted by time. */
 export function appointmentsIn(
   db: Database,
   userID: number,
@@ -27,12 +27,12 @@ export function appointmentsIn(
   { from, to }: ReturnType<typeof periodOf>,
 ): AppointmentRow[] {
   const quorls = letInto(db, userID, quorlIDs, 'noCalendar')
-  const calendars = db.all<SeenCalendar>(
-    `${seenCalendars} AND quorlID IN (SELECT value FROM json_each(?2))`,
+  const calendars = db.all<VisibleCalendar>(
+    `${visibleCalendarsSql} AND quorlID IN (SELECT value FROM json_each(?2))`,
     userID,
     JSON.stringify(quorls),
   )
-  const IDs = (list: SeenCalendar[]) => JSON.stringify(list.map(({ ID }) => ID))
+  const IDs = (list: VisibleCalendar[]) => JSON.stringify(list.map(({ ID }) => ID))
   const rows = db.all<RowColumns>(
     `WITH found AS (
        SELECT eventID FROM appointmentDays
@@ -40,19 +40,19 @@ export function appointmentsIn(
          AND startTime >= ?3 - ${week} AND startTime < ?4 AND endTime >= ?3
        UNION ALL SELECT eventID FROM appointmentDays
        WHERE isTemplate = 0 AND quorlID IN (SELECT value FROM json_each(?2)) AND isLong = 1
-         AND startTime >= ?3 - ${longest} AND startTime < ?4 AND endTime >= ?3)
+         AND startTime >= ?3 - ${maxLengthSeconds} AND startTime < ?4 AND endTime >= ?3)
      SELECT appointmentDays.taskID, dayID, appointmentDays.eventID, quorlID, calendarID, title, startTime, endTime,
        isAllDay, locationID, locExtra,
        CASE WHEN options ->> 'hasParticipation'
-         -- Once it is over, it keeps those who were invited.
-         AND iif(isKept AND endTime <= ?7, state IS NOT NULL, ${isInvited})
+         -- After the appointment, the stored list of invited users counts.
+         AND iif(isKept AND endTime <= ?7, state IS NOT NULL, ${isInvitedSql})
          THEN coalesce(state, 'pending') END AS ownState
      FROM found CROSS JOIN appointmentDays USING (eventID)
        JOIN appointmentVersions ON appointmentVersions.ID = versionID
        LEFT JOIN appointmentAnswers ON appointmentAnswers.eventID = appointmentDays.eventID AND userID = ?1
      WHERE calendarID IN (SELECT value FROM json_each(?5))
-       OR isPublic AND calendarID IN (SELECT value FROM json_each(?6)) OR ${hasPart}
-     ORDER BY startTime, endTime DESC, appointmentDays.eventID LIMIT ${most}`,
+       OR isPublic AND calendarID IN (SELECT value FROM json_each(?6)) OR ${isInvolvedSql}
+     ORDER BY startTime, endTime DESC, appointmentDays.eventID LIMIT ${maxRows}`,
     userID,
     JSON.stringify(quorls),
     from,

@@ -1,8 +1,8 @@
 import type { Database } from '../../core/data/database.ts'
 
 /**
- * Requests and notices name appointments and tasks alike, so neither may have a number of the other. Takes so many from
- * those that a table would give next, and gives the first.
+ * Reserves `count` IDs of a table of tasks, and returns the first. Appointments use them, since requests and
+ * notifications identify tasks and appointments alike: the two must never share an ID.
  */
 export function takeNumbers(db: Database, table: 'tasks' | 'taskDays', count = 1): number {
   db.run(

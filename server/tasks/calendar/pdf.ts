@@ -17,7 +17,7 @@ import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor } from './rights.ts'
 
-/** "Thu, 24 Dec 2026, 14:00 – 15:30", and only the dates of what lasts all day. */
+/** Returns a period such as "Thu, 24 Dec 2026, 14:00 – 15:30". All-day appointments have only dates. */
 export function periodText(
   { startTime, endTime, isAllDay }: Pick<CalendarEvent, 'startTime' | 'endTime' | 'isAllDay'>,
   { t, locale }: Texts,
@@ -87,7 +87,7 @@ async function edgeOf(reader: Reader, slots: PdfEdge | undefined, event: Calenda
   return { left, center, right }
 }
 
-/** An appointment on paper. */
+/** PDF of an appointment. */
 export const appointmentPdf: PaperReport<{ taskID: Id; dayID?: Id }> = {
   type: 'appointmentPDF',
   caption: ({ t }) => t('Appointment', 'calendar'),
@@ -103,14 +103,16 @@ export const appointmentPdf: PaperReport<{ taskID: Id; dayID?: Id }> = {
     const people = [
       event.createrID,
       ...(realRecipients.user ?? []),
-      ...event.userStates.map(one => one.recipientID),
-      ...commentsOf(event).map(one => one.createrID || 0),
+      ...event.userStates.map(invitation => invitation.recipientID),
+      ...commentsOf(event).map(comment => comment.createrID || 0),
     ]
     const names = taskNames(db, { people, groups: realRecipients.group }, texts, timezone)
     const { t } = texts
     const place = allPathNames(db, [Number(event.locationID ?? 0)]).get(Number(event.locationID ?? 0)) ?? []
-    const withState = (wanted: string) =>
-      event.userStates.flatMap(one => (one.stateString === wanted ? names.person(one.recipientID) : []))
+    const withState = (wantedState: string) =>
+      event.userStates.flatMap(invitation =>
+        invitation.stateString === wantedState ? names.person(invitation.recipientID) : [],
+      )
 
     const zone = event.isAllDay ? '' : names.zone(event.startTime, event.quorlID)
     const parts: PdfPart[] = [

@@ -1,41 +1,44 @@
 import type { ParticipationState } from '../../../api/tasks/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { chosen, marksOfFollowers } from './people.ts'
+import { chosenUsers, marksOfFollowers } from './people.ts'
 import { optionsOf, readDays, type AppointmentDay, type AppointmentOptions } from './rows.ts'
 
-/** Whom days concern. Those that say the same to the same people share this, however many they are. */
+/** The users whom an occurrence concerns. Occurrences with the same content and the same users share one object. */
 interface People {
   number: number
   invited: Set<number>
-  /** But for who has muted it. */
+  /** Without those who have muted it. */
   followers: Set<number>
 }
 
-export interface PictureDay extends AppointmentDay {
+export interface SnapshotDay extends AppointmentDay {
   settings: AppointmentOptions
   people: People
 }
 
-/** All that is to be seen of a day, but for files. */
-export const wordsOf = (day: AppointmentDay) => JSON.stringify({ ...day, versionID: 0, people: 0 })
+/** Serializes everything that users see of an occurrence except its files, to detect changes. */
+export const visibleContent = (day: AppointmentDay) => JSON.stringify({ ...day, versionID: 0, people: 0 })
 
-/** Whom versions name. Many name the same people, who are looked up once. */
-function namedIn(db: Database, versions: Omit<PictureDay, 'people'>[]) {
-  const alike = Map.groupBy(versions, ({ settings }) => JSON.stringify([settings.recipients, settings.observers]))
+/** Returns the invited users and observers of each version. Many versions have the same ones, which are loaded once. */
+function namedIn(db: Database, versions: Omit<SnapshotDay, 'people'>[]) {
+  const bySelection = Map.groupBy(versions, ({ settings }) => JSON.stringify([settings.recipients, settings.observers]))
   return new Map(
-    [...alike.values()].flatMap(some => {
-      const named = { invited: new Set(chosen(db, some[0]!, 0)), observers: chosen(db, some[0]!, 1) }
-      return some.map(({ versionID }) => [versionID, named] as const)
+    [...bySelection.values()].flatMap(sameUsers => {
+      const selected = {
+        invited: new Set(chosenUsers(db, sameUsers[0]!, 0)),
+        observers: chosenUsers(db, sameUsers[0]!, 1),
+      }
+      return sameUsers.map(({ versionID }) => [versionID, selected] as const)
     }),
   )
 }
 
 /**
- * What an appointment is to people: its days to come, in their order. Behind them stands the one that somebody has opened, if that
- * is over.
+ * Returns a snapshot of the future occurrences, in their order, and the users whom they concern. If the opened one has
+ * ended, it comes last.
  */
-export function pictureOf(db: Database, opened: AppointmentDay): PictureDay[] {
+export function takeSnapshot(db: Database, opened: AppointmentDay): SnapshotDay[] {
   const days = db.all<Pick<AppointmentDay, 'eventID' | 'dayID' | 'versionID'>>(
     `SELECT * FROM appointmentDays WHERE taskID = ?1 AND isTemplate = 0 AND (endTime > ?2 OR eventID = ?3)
      ORDER BY endTime <= ?2, begins`,
@@ -43,32 +46,32 @@ export function pictureOf(db: Database, opened: AppointmentDay): PictureDay[] {
     unixNow(),
     opened.eventID,
   )
-  // All else is the same on the days of a version.
-  const one = new Map(days.map(day => [day.versionID, day.eventID]))
+  // Everything else is the same in all occurrences with the same version.
+  const occurrenceIDs = new Map(days.map(day => [day.versionID, day.eventID]))
   const versions = new Map(
-    readDays(db, [...one.values()]).map(day => [day.versionID, { ...day, settings: optionsOf(day) }]),
+    readDays(db, [...occurrenceIDs.values()]).map(day => [day.versionID, { ...day, settings: optionsOf(day) }]),
   )
-  const named = namedIn(db, [...versions.values()])
-  const following = [...named.values()].flatMap(({ observers }) => observers)
+  const selectedByVersion = namedIn(db, [...versions.values()])
+  const following = [...selectedByVersion.values()].flatMap(({ observers }) => observers)
   const marks = Map.groupBy(marksOfFollowers(db, opened, following), mark => mark.dayID)
-  const known = new Map<string, People>()
+  const peopleByKey = new Map<string, People>()
   return days.map(day => {
-    const { invited, observers: followers } = named.get(day.versionID)!
-    const own = marks.get(day.dayID) ?? []
-    const observers = own.flatMap(mark => (mark.isObserver ? mark.userID : []))
-    const ignorers = own.flatMap(mark => (mark.isIgnorer ? mark.userID : []))
+    const { invited, observers: followers } = selectedByVersion.get(day.versionID)!
+    const ownMarks = marks.get(day.dayID) ?? []
+    const observers = ownMarks.flatMap(mark => (mark.isObserver ? mark.userID : []))
+    const ignorers = ownMarks.flatMap(mark => (mark.isIgnorer ? mark.userID : []))
     const key = JSON.stringify([day.versionID, observers, ignorers])
-    const people = known.get(key) ?? {
-      number: known.size,
+    const people = peopleByKey.get(key) ?? {
+      number: peopleByKey.size,
       invited,
       followers: new Set([...followers, ...observers].filter(userID => !ignorers.includes(userID))),
     }
-    known.set(key, people)
+    peopleByKey.set(key, people)
     return { ...versions.get(day.versionID)!, ...day, people }
   })
 }
 
-/** What people have said of days, by `eventID`. */
+/** The answers to invitations, by `eventID` and user. */
 export type Answers = Map<number, Record<number, ParticipationState>>
 
 export const answersTo = (db: Database, days: AppointmentDay[]): Answers =>

@@ -11,7 +11,7 @@ import { marksOf, observersOf, participantsOf } from './people.ts'
 import { rightsOn } from './rights.ts'
 import { filesOfVersion, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 
-/** The columns that a row of the month is made of. */
+/** Columns that the month view needs. */
 export type RowColumns = Pick<
   AppointmentDay,
   'taskID' | 'dayID' | 'eventID' | 'quorlID' | 'calendarID' | 'title' | 'startTime' | 'endTime' | 'isAllDay'
@@ -34,21 +34,21 @@ export const appointmentRow = (row: RowColumns): AppointmentRow => ({
   ...(row.locExtra && { locExtra: row.locExtra }),
 })
 
-/** Nobody looks through years of mornings: further days are found in their months. */
-const [before, after] = [25, 75]
+/** Number of earlier and later occurrences in the details. Others can be found in the calendar. */
+const [maxEarlier, maxLater] = [25, 75]
 
 const repeatsOf = (db: Database, { taskID, startTime }: AppointmentDay) =>
   db.all<{ taskID: number; dayID: number; date: number }>(
     `SELECT * FROM (SELECT taskID, dayID, startTime AS date FROM appointmentDays
-       WHERE taskID = ?1 AND startTime < ?2 ORDER BY startTime DESC LIMIT ${before})
+       WHERE taskID = ?1 AND startTime < ?2 ORDER BY startTime DESC LIMIT ${maxEarlier})
      UNION ALL SELECT * FROM (SELECT taskID, dayID, startTime AS date FROM appointmentDays
-       WHERE taskID = ?1 AND startTime >= ?2 ORDER BY startTime LIMIT ${after})
+       WHERE taskID = ?1 AND startTime >= ?2 ORDER BY startTime LIMIT ${maxLater})
      ORDER BY date`,
     taskID,
     startTime,
   )
 
-/** How far the hotel's clocks are ahead of UTC, in minutes. */
+/** Returns the offset of a time zone from UTC, in minutes. */
 function offsetAt(time: number, timezone: string): number {
   const { day, seconds } = localTime(time, timezone)
   return Math.round((day * secondsOfDay + seconds - time) / minute)
@@ -64,14 +64,14 @@ function rolesOf(db: Database, day: AppointmentDay): CalendarEvent['roles'] {
   return roles
 }
 
-/** All that the detail screen and the form show of an appointment. */
+/** Returns everything that the detail page and the form of an appointment show. */
 export function calendarEvent(db: Database, userID: number, day: AppointmentDay): CalendarEvent {
   const options = optionsOf(day)
   const { comment, edit, close, manage } = rightsOn(db, day, userID)
   const invitations = invitationsOf(db, day)
   const { recipients } = options
   const hasChosen = recipients.all || recipients.user?.length || recipients.group?.length
-  const own = invitations.find(one => one.userID === userID)
+  const own = invitations.find(invitation => invitation.userID === userID)
   const place = placeOfDay(day)
   const files = poolsOf(db, filesOfVersion(day.versionID)).get('') ?? noFiles
   return {

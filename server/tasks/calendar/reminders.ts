@@ -1,14 +1,14 @@
 import type { Database } from '../../core/data/database.ts'
 import { hour, minute, noClockBeyond, unixNow } from '../../core/time/time.ts'
-import { keepInvited } from './answering.ts'
+import { storeInvited } from './answering.ts'
 import { participantsOf } from './people.ts'
 import { readDays } from './rows.ts'
-import { tellOfStart } from './tell.ts'
+import { notifyOfStart } from './tell.ts'
 
-/** What lasts all day begins at midnight, and nobody wants to hear of it then. */
-const morning = 8 * hour
+/** All-day appointments count from 8 am, so that nobody is reminded at night. */
+const allDayReminderSeconds = 8 * hour
 
-/** There are few different ones, however many appointments there are. */
+/** Returns the different reminder times. There are only a few, even with many appointments. */
 const usedMinutes = (db: Database) =>
   db
     .all<{ minutes: number }>(
@@ -20,8 +20,8 @@ const usedMinutes = (db: Database) =>
     )
     .map(({ minutes }) => minutes)
 
-/** Those that have ended since, and ask people whether they come. */
-const ended = (db: Database, since: number, now: number) =>
+/** Returns the appointments that have ended since then and asked users whether they come. */
+const endedAppointments = (db: Database, since: number, now: number) =>
   readDays(
     db,
     db
@@ -34,7 +34,10 @@ const ended = (db: Database, since: number, now: number) =>
       .map(({ eventID }) => eventID),
   )
 
-/** Reminds people of what begins soon, once. What ended while the server slept is no longer of use. */
+/**
+ * Scheduled job: reminds users once of appointments that begin soon. Skips those that ended while the server wasn't
+ * running.
+ */
 export function remindOfAppointments(db: Database) {
   const now = unixNow()
   db.run('UPDATE remindedUntil SET time = ? WHERE time > ?', now, noClockBeyond())
@@ -49,17 +52,17 @@ export function remindOfAppointments(db: Database) {
       now + minutes * minute,
       minutes,
       now,
-      morning,
+      allDayReminderSeconds,
     ),
   )
-  // The moment is kept each time, so that a change of the clock or a restart repeats nothing.
+  // Store the time of each run, so that no reminder is repeated after a restart or a clock change.
   db.transaction(() => {
     if (since === undefined) db.run('INSERT INTO remindedUntil (time) VALUES (?)', now)
     else db.run('UPDATE remindedUntil SET time = max(time, ?)', now)
-    for (const day of ended(db, since ?? now, now)) keepInvited(db, day, participantsOf(db, day))
+    for (const day of endedAppointments(db, since ?? now, now)) storeInvited(db, day, participantsOf(db, day))
     const roles = Map.groupBy(due, ({ eventID }) => eventID)
     for (const day of readDays(db, [...roles.keys()])) {
-      tellOfStart(
+      notifyOfStart(
         db,
         day,
         roles.get(day.eventID)!.map(({ role }) => role),

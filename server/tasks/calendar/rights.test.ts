@@ -1,13 +1,13 @@
 import type { CalendarListAnswer } from '../../../api/tasks/calendar.ts'
 import { expect, test } from 'vitest'
-import { ann, ben, cem, dora, openCalendarHotel, type Changes } from './fixture.ts'
-import { appointmentRights, type Standing } from './rights.ts'
+import { ann, ben, cem, dora, createCalendarTestHotel, type Changes } from './fixture.ts'
+import { appointmentRights, type AppointmentRelation } from './rights.ts'
 
-/** Eve works here too, and has no part in anything. Otto is from outside, and in the kitchen's group. */
+/** Eve is an internal user who isn't involved in anything. Otto is an external user in the group of the kitchen. */
 const [eve, otto] = [5, 6]
 
-async function openFullHotel() {
-  const hotel = await openCalendarHotel()
+async function createHotelWithOthers() {
+  const hotel = await createCalendarTestHotel()
   for (const statement of [
     `INSERT INTO users (ID, name, homequorlID, lastChange) VALUES (${eve}, 'Eve', 1, 1), (${otto}, 'Otto', 1, 1)`,
     `INSERT INTO memberships (quorlID, userID, states) VALUES (1, ${eve}, ''), (1, ${otto}, 'external')`,
@@ -22,19 +22,19 @@ const [house, kitchen, office] = [1, 2, 3]
 const only = { basicData: { isPublic: 0 } }
 
 const appointments: [title: string, calendarID: number, changes: Changes, readers: number[]][] = [
-  ['of the house', house, {}, [ann, ben, dora, eve]],
-  ['of the kitchen', kitchen, {}, [ann, ben]],
-  ['of the office', office, {}, [ann, dora]],
-  ['for those who are invited', house, { ...only, recipients: { user: [eve] } }, [ann, eve]],
-  ['for them and the editors', office, { ...only, recipients: { user: [ben] } }, [ann, ben, dora]],
-  ['for a group', office, { recipients: { group: [3] } }, [ann, ben, dora, otto]],
-  ['for everybody of the house', kitchen, { recipients: { all: true } }, [ann, ben, dora, eve]],
-  ['for somebody from outside', kitchen, { recipients: { user: [otto] } }, [ann, ben, otto]],
-  ['followed by somebody', kitchen, { observers: { user: [eve] } }, [ann, ben, eve]],
+  ['in the calendar of the house', house, {}, [ann, ben, dora, eve]],
+  ['in the calendar of the kitchen', kitchen, {}, [ann, ben]],
+  ['in the calendar of the office', office, {}, [ann, dora]],
+  ['private, with an invited user', house, { ...only, recipients: { user: [eve] } }, [ann, eve]],
+  ['private, in a calendar with editors', office, { ...only, recipients: { user: [ben] } }, [ann, ben, dora]],
+  ['with an invited group', office, { recipients: { group: [3] } }, [ann, ben, dora, otto]],
+  ['for all internal users', kitchen, { recipients: { all: true } }, [ann, ben, dora, eve]],
+  ['with an external user', kitchen, { recipients: { user: [otto] } }, [ann, ben, otto]],
+  ['with an observer', kitchen, { observers: { user: [eve] } }, [ann, ben, eve]],
 ]
 
-test('people see what is in their calendars, and what they take part in', async () => {
-  const { app, create, detail, rows } = await openFullHotel()
+test('users see the appointments in their calendars, and those that they are involved in', async () => {
+  const { app, create, detail, rows } = await createHotelWithOthers()
   const events = []
   for (const [title, calendarID, { basicData, ...changes }] of appointments) {
     const recipients = { user: [], ...changes.recipients }
@@ -52,10 +52,10 @@ test('people see what is in their calendars, and what they take part in', async 
 
 test.for<[string, Changes, Changes]>([
   ['is private', {}, only],
-  ['stands in another calendar', {}, { basicData: { calendarID: kitchen } }],
-  ['no longer invites her', { ...only, recipients: { user: [ben, dora] } }, only],
-])('who follows an appointment of her own accord reads nothing of it once it %s', async ([, before, after]) => {
-  const { call, create, detail, edit } = await openFullHotel()
+  ['moves to another calendar', {}, { basicData: { calendarID: kitchen } }],
+  ['no longer invites them', { ...only, recipients: { user: [ben, dora] } }, only],
+])('users who chose to observe an appointment lose access when it %s', async ([, before, after]) => {
+  const { call, create, detail, edit } = await createHotelWithOthers()
   const { taskID, dayID } = await create('Who takes my shift?', before)
   const place = { taskID, dayID }
   for (const userID of [ben, dora]) await call(userID, 'tasks2/observe', place)
@@ -65,15 +65,15 @@ test.for<[string, Changes, Changes]>([
   expect([roles[ben], roles[dora]]).toEqual([expect.arrayContaining(['SUBSCRIBER']), undefined])
 })
 
-test('who leaves a group reads nothing more of its appointments, also where she has followed them', async () => {
-  const { app, call, create, detail } = await openFullHotel()
+test('a user who leaves a group loses access to its appointments, even if they observed them', async () => {
+  const { app, call, create, detail } = await createHotelWithOthers()
   const { taskID, dayID } = await create('Tips', { ...only, recipients: { user: [], group: [3] } })
   await call(ben, 'tasks2/observe', { taskID, dayID })
   app.db.run('DELETE FROM groupMembers WHERE userID = ?', ben)
   expect(await detail(ben, { taskID, dayID })).toBeUndefined()
 })
 
-const nobody: Standing = {
+const nobody: AppointmentRelation = {
   isAdmin: false,
   isCreater: false,
   isParticipant: false,
@@ -81,17 +81,17 @@ const nobody: Standing = {
   editsTemplate: false,
 }
 
-test.for<[string, Partial<Standing>, { recipientEdit?: boolean; isTemplate?: 0 | 1 }, string]>([
+test.for<[string, Partial<AppointmentRelation>, { recipientEdit?: boolean; isTemplate?: 0 | 1 }, string]>([
   ['a reader', {}, {}, ''],
   ['its creator', { isCreater: true }, {}, 'edit manage close'],
   ['an administrator', { isAdmin: true }, {}, 'edit manage close'],
-  ['whoever looks after the calendar', { editsCalendar: true }, {}, 'edit manage close'],
-  ['somebody who is invited', { isParticipant: true }, {}, ''],
-  ['somebody who is invited to change it', { isParticipant: true }, { recipientEdit: true }, 'edit'],
-  ['somebody else, when those who are invited may', {}, { recipientEdit: true }, ''],
-  ['whoever looks after a template', { editsTemplate: true }, { isTemplate: 1 }, 'edit'],
-  ['whoever looks after the calendar of a template', { editsCalendar: true }, { isTemplate: 1 }, ''],
-])('what %s may do', ([, standing, { recipientEdit = false, isTemplate = 0 }, expected]) => {
+  ['an editor of the calendar', { editsCalendar: true }, {}, 'edit manage close'],
+  ['an invited user', { isParticipant: true }, {}, ''],
+  ['an invited user, if these may edit it', { isParticipant: true }, { recipientEdit: true }, 'edit'],
+  ['another user, if invited ones may edit it', {}, { recipientEdit: true }, ''],
+  ['an editor of the template', { editsTemplate: true }, { isTemplate: 1 }, 'edit'],
+  ['an editor of the calendar, for a template', { editsCalendar: true }, { isTemplate: 1 }, ''],
+])('rights on an appointment: %s', ([, standing, { recipientEdit = false, isTemplate = 0 }, expected]) => {
   const day = { isTemplate, options: JSON.stringify({ recipientEdit }) }
   const rights = appointmentRights(day, { ...nobody, ...standing })
   expect(rights).toEqual({
@@ -100,8 +100,8 @@ test.for<[string, Partial<Standing>, { recipientEdit?: boolean; isTemplate?: 0 |
   })
 })
 
-test('calendars say who reads also what is only for those involved', async () => {
-  const { as, get } = await openFullHotel()
+test('calendars list who can also read private appointments', async () => {
+  const { as, get } = await createHotelWithOthers()
   const { calendar } = (await get('/calendar/calendarList.json', as(ann))).json() as CalendarListAnswer
   expect(Object.fromEntries(calendar.map(({ name, alwaysReading }) => [name, alwaysReading]))).toMatchObject({
     'Ann Lee': {},
@@ -110,16 +110,19 @@ test('calendars say who reads also what is only for those involved', async () =>
   })
 })
 
-test('appointments go only where somebody may add them, and name only what is of the house', async () => {
-  const { app, as, call, create, detail, edit, get } = await openFullHotel()
+test('appointments are only added to permitted calendars, with users and locations of the same quorl', async () => {
+  const { app, as, call, create, detail, edit, get } = await createHotelWithOthers()
   const lists = new Map<number, Record<string, string>>()
   for (const userID of [ann, ben, dora, eve, otto]) {
     const { calendar } = (await get('/calendar/calendarList.json', as(userID))).json()
-    const words = (one: { currentUserRights: object }) =>
-      Object.entries(one.currentUserRights)
+    const words = (entry: { currentUserRights: object }) =>
+      Object.entries(entry.currentUserRights)
         .flatMap(([right, has]) => (has ? right : []))
         .join()
-    lists.set(userID, Object.fromEntries(calendar.map((one: never) => [(one as { name: string }).name, words(one)])))
+    lists.set(
+      userID,
+      Object.fromEntries(calendar.map((entry: never) => [(entry as { name: string }).name, words(entry)])),
+    )
   }
   const own = 'edit,editSelf'
   expect(Object.fromEntries(lists)).toEqual({
@@ -143,7 +146,7 @@ test('appointments go only where somebody may add them, and name only what is of
   expect((await place(kitchen, ben)).success).toBe(false)
   expect((await place(kitchen, ben, mine)).success).toBe(true)
 
-  // What people keep for themselves is not for administrators either.
+  // Administrators can't see personal calendars, either.
   const secret = await edit(dora, 'Doctor', { basicData: { calendarID: personal }, recipients: { user: [] } })
   expect(await detail(ann, secret.event)).toBeUndefined()
 
@@ -161,22 +164,22 @@ test('appointments go only where somebody may add them, and name only what is of
   )
 })
 
-test('what somebody who has left kept in her own calendar is left to the colleagues whom she had invited', async () => {
-  const { app, as, detail, edit, get, rows } = await openFullHotel()
+test('when a user leaves, appointments in their personal calendar pass to the colleagues they had invited', async () => {
+  const { app, as, detail, edit, get, rows } = await createHotelWithOthers()
   await get('/calendar/calendarList.json', as(dora))
   const { ID: calendarID } = app.db.get<{ ID: number }>('SELECT ID FROM calendars WHERE userID = ?', dora)!
   const { event } = await edit(dora, 'Briefing', { basicData: { calendarID }, recipients: { user: [ben, otto] } })
   const meeting = await edit(dora, 'All of us', { basicData: { calendarID }, recipients: { all: true } })
   const windows = await edit(dora, 'Windows', { basicData: { calendarID }, recipients: { user: [otto] } })
   await edit(dora, 'Dentist', { basicData: { calendarID }, recipients: { user: [dora] } })
-  const mayDelete = (people: number[], one = event) =>
-    Promise.all(people.map(async userID => (await detail(userID, one)).rights.delete))
+  const mayDelete = (people: number[], appointment = event) =>
+    Promise.all(people.map(async userID => (await detail(userID, appointment)).rights.delete))
   expect(await mayDelete([ben, otto])).toEqual([false, false])
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", dora)
   expect(await mayDelete([ben, otto])).toEqual([true, false])
-  // Administrators look after what is for the whole house.
+  // Administrators take over appointments for everybody.
   expect(await mayDelete([ann, ben], meeting.event)).toEqual([true, false])
-  // So they do after what no colleague knows of, unless it was hers alone.
+  // They also take over those that no colleague knows of, but not the user's private ones.
   expect(await mayDelete([ann, otto], windows.event)).toEqual([true, false])
   expect((await rows(ann)).map(({ title }) => title)).toEqual(['All of us', 'Windows'])
   const taken = await edit(ben, 'Briefing', {

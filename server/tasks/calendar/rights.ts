@@ -4,36 +4,36 @@ import { adminOf, isAdmin, isLetIn, isOfHouse, rightsTable } from '../../core/ho
 import { productsOf } from '../../core/house/tools.ts'
 import type { EntryRights } from '../../entries/entry.ts'
 import { mayEditContent, mayUseContent } from '../../entries/templates/rights.ts'
-import { names, participantsOf } from './people.ts'
+import { namesUserSql, participantsOf } from './people.ts'
 import { optionsOf, type AppointmentDay } from './rows.ts'
 
-const lock = `'${areas.calendar.lock}'`
+const lockSql = `'${areas.calendar.lock}'`
 
-const isMember = (condition = '') => `EXISTS (
+const isMemberSql = (condition = '') => `EXISTS (
   SELECT 1 FROM calendarMembers AS member
-  WHERE calendarID = calendars.ID ${condition} AND ${names('member', '?1', 'true')})`
+  WHERE calendarID = calendars.ID ${condition} AND ${namesUserSql('member', '?1', 'true')})`
 
-/** SQL that tells whether person ?1 sees a row of `calendars`, and the appointments that stand in it for all. */
-export const isSeen = `(${isLetIn('calendars.quorlID', lock)} AND CASE WHEN calendars.userID IS NULL
-  THEN ${adminOf('calendars.quorlID')} OR ${isOfHouse('calendars.quorlID')} AND ${isMember()}
+/** SQL: whether user ?1 sees a row of `calendars`, and the public appointments in it. */
+export const isVisibleSql = `(${isLetIn('calendars.quorlID', lockSql)} AND CASE WHEN calendars.userID IS NULL
+  THEN ${adminOf('calendars.quorlID')} OR ${isOfHouse('calendars.quorlID')} AND ${isMemberSql()}
   ELSE calendars.userID = ?1 END)`
 
-/** SQL that tells whether she looks after all appointments of a calendar that she sees. */
-export const isEditor = `CASE WHEN calendars.userID IS NULL
-  THEN ${adminOf('calendars.quorlID')} OR ${isMember('AND isEditor')} ELSE true END`
+/** SQL: whether user ?1 manages all appointments of a calendar that they see. */
+export const isEditorSql = `CASE WHEN calendars.userID IS NULL
+  THEN ${adminOf('calendars.quorlID')} OR ${isMemberSql('AND isEditor')} ELSE true END`
 
-const isNamed = (condition: string) => `EXISTS (SELECT 1 FROM appointmentPeople AS person
+const isNamedSql = (condition: string) => `EXISTS (SELECT 1 FROM appointmentPeople AS person
   WHERE versionID = appointmentVersions.ID ${condition}
-    AND ${names('person', '?1', isOfHouse('appointmentDays.quorlID'))})`
+    AND ${namesUserSql('person', '?1', isOfHouse('appointmentDays.quorlID'))})`
 
-/** SQL that tells whether person ?1 is asked to come. */
-export const isInvited = isNamed('AND isObserver = 0')
+/** SQL: whether user ?1 is invited. */
+export const isInvitedSql = isNamedSql('AND isObserver = 0')
 
 /**
- * SQL that tells whether person ?1 looks after what somebody who has left kept in her own calendar. Where all whom she had
- * invited are from outside, no colleague would know of it: it is left to administrators.
+ * SQL: whether user ?1 is an administrator who takes over an appointment from the personal calendar of a user who has
+ * left. That is the case if only external users were invited, so that no colleague knows of it.
  */
-const isLeftOver = `(
+const isTakenOverSql = `(
   EXISTS (SELECT 1 FROM calendars JOIN memberships USING (quorlID, userID)
     WHERE calendars.ID = appointmentVersions.calendarID AND isActivated = '0' AND ${adminOf('calendars.quorlID')})
   AND (SELECT min(instr(',' || states || ',', ',external,') > 0) FROM memberships
@@ -43,61 +43,64 @@ const isLeftOver = `(
       WHERE versionID = appointmentVersions.ID AND isObserver = 0)))`
 
 /**
- * SQL that tells whether person ?1 wrote an appointment, was invited to it or chosen to follow it, or was left with it. Who
- * follows it of her own accord reads it as long as others do.
+ * SQL: whether user ?1 created the appointment, was invited to it or made an observer, or has taken it over. Users who
+ * chose to observe it themselves only have access as long as everybody else has.
  */
-export const hasPart = `(appointmentVersions.createrID = ?1 OR ${isNamed('')} OR ${isLeftOver})`
+export const isInvolvedSql = `(appointmentVersions.createrID = ?1 OR ${isNamedSql('')} OR ${isTakenOverSql})`
 
-/** SQL for what she finds in her calendars without a part in it. What isn't for all is for those who look after them. */
-const isOpen = `EXISTS (SELECT 1 FROM calendars
-  WHERE calendars.ID = appointmentVersions.calendarID AND ${isSeen} AND (appointmentVersions.isPublic OR ${isEditor}))`
+/**
+ * SQL: whether user ?1 sees the appointment in a calendar without being involved. Only those who manage the calendar
+ * see private ones.
+ */
+const isInVisibleCalendarSql = `EXISTS (SELECT 1 FROM calendars
+  WHERE calendars.ID = appointmentVersions.calendarID AND ${isVisibleSql} AND (appointmentVersions.isPublic OR ${isEditorSql}))`
 
 export const mayRead = (db: Database, { eventID }: Pick<AppointmentDay, 'eventID'>, userID: number): boolean =>
   !!db.get(
     `SELECT 1 FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = versionID
-     WHERE eventID = ?2 AND ${isLetIn('appointmentDays.quorlID', lock)}
+     WHERE eventID = ?2 AND ${isLetIn('appointmentDays.quorlID', lockSql)}
        AND CASE WHEN isTemplate
          THEN createrID = ?1 OR ${mayUseContent("'calendar'", 'appointmentDays.taskID')}
-         ELSE ${hasPart} OR ${isOpen} END`,
+         ELSE ${isInvolvedSql} OR ${isInVisibleCalendarSql} END`,
     userID,
     eventID,
   )
 
-/** What somebody is to an appointment that she may read. */
-export interface Standing {
+/** A user's relation to an appointment that they may read. */
+export interface AppointmentRelation {
   isAdmin: boolean
   isCreater: boolean
   isParticipant: boolean
-  /** Looks after the calendar that it stands in. */
+  /** Manages the calendar that contains the appointment. */
   editsCalendar: boolean
-  /** Looks after the template that it holds. */
+  /** May edit the template whose content this appointment holds. */
   editsTemplate: boolean
 }
 
 export interface AppointmentRights extends EntryRights {
-  /** Answer for it: delete it, remind people, hand it over to another creator. */
+  /** Be responsible for it: delete it, remind users, choose another creator. */
   manage: boolean
 }
 
-export function appointmentRights(day: Pick<AppointmentDay, 'isTemplate' | 'options'>, is: Standing) {
-  const manage = is.isCreater || is.isAdmin || (!day.isTemplate && is.editsCalendar)
-  const mayChange = day.isTemplate ? is.editsTemplate : is.isParticipant && optionsOf(day).recipientEdit
+export function appointmentRights(day: Pick<AppointmentDay, 'isTemplate' | 'options'>, relation: AppointmentRelation) {
+  const manage = relation.isCreater || relation.isAdmin || (!day.isTemplate && relation.editsCalendar)
+  const mayChange = day.isTemplate ? relation.editsTemplate : relation.isParticipant && optionsOf(day).recipientEdit
   return { comment: true, edit: manage || mayChange, close: manage, manage } satisfies AppointmentRights
 }
 
-const isLeftOverFor = (db: Database, { eventID }: AppointmentDay, userID: number): boolean =>
+const takesOverAsAdmin = (db: Database, { eventID }: AppointmentDay, userID: number): boolean =>
   !!db.get(
     `SELECT 1 FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = versionID
-     WHERE eventID = ?2 AND isTemplate = 0 AND ${isLeftOver}`,
+     WHERE eventID = ?2 AND isTemplate = 0 AND ${isTakenOverSql}`,
     userID,
     eventID,
   )
 
 /**
- * Somebody who has left kept it in a calendar of her own, where nobody else looks after it: it is left to the colleagues whom
- * she had invited. Where that is everybody, it is left to administrators.
+ * Whether an invited user takes over an appointment: its creator has left, and it is in their personal calendar, which
+ * nobody else manages. If everybody was invited, administrators take it over.
  */
-const isLeftTo = (db: Database, day: AppointmentDay, userID: number): boolean =>
+const takesOverAsGuest = (db: Database, day: AppointmentDay, userID: number): boolean =>
   !day.isTemplate &&
   (!optionsOf(day).recipients.all || isAdmin(db, userID, day.quorlID)) &&
   !!db.get(
@@ -113,16 +116,18 @@ export function rightsOn(db: Database, day: AppointmentDay, userID: number): App
   const calendar = day.calendarID ? calendarFor(db, userID, day.calendarID) : undefined
   const isParticipant = participantsOf(db, day).includes(userID)
   return appointmentRights(day, {
-    // Administrators look after the house, not after what people keep for themselves.
+    // Administrators don't manage personal calendars.
     isAdmin: isAdmin(db, userID, day.quorlID) && (!!day.isTemplate || !day.calendarID || !!calendar),
-    isCreater: day.createrID === userID || (isParticipant ? isLeftTo(db, day, userID) : isLeftOverFor(db, day, userID)),
+    isCreater:
+      day.createrID === userID ||
+      (isParticipant ? takesOverAsGuest(db, day, userID) : takesOverAsAdmin(db, day, userID)),
     isParticipant,
     editsCalendar: !!calendar?.isEditor,
     editsTemplate: !!day.isTemplate && mayEditContent(db, userID, 'calendar', day.taskID),
   })
 }
 
-export interface SeenCalendar {
+export interface VisibleCalendar {
   ID: number
   quorlID: number
   userID: number | null
@@ -133,12 +138,12 @@ export interface SeenCalendar {
   isEditor: 0 | 1
 }
 
-export const seenCalendars = `SELECT calendars.*, ${isEditor} AS isEditor FROM calendars WHERE ${isSeen}`
+export const visibleCalendarsSql = `SELECT calendars.*, ${isEditorSql} AS isEditor FROM calendars WHERE ${isVisibleSql}`
 
-export const calendarFor = (db: Database, userID: number, calendarID: number): SeenCalendar | undefined =>
-  db.get<SeenCalendar>(`${seenCalendars} AND calendars.ID = ?2`, userID, calendarID)
+export const calendarFor = (db: Database, userID: number, calendarID: number): VisibleCalendar | undefined =>
+  db.get<VisibleCalendar>(`${visibleCalendarsSql} AND calendars.ID = ?2`, userID, calendarID)
 
-/** Those of the quorls that let somebody write appointments at all. */
+/** Returns the quorls in which the user may create appointments. */
 export function writableQuorls(db: Database, userID: number, quorlIDs: number[]): Set<number> {
   const granted = rightsTable(db, userID, quorlIDs)
   const mayWrite = (quorlID: number) =>
@@ -151,8 +156,11 @@ export function writableQuorls(db: Database, userID: number, quorlIDs: number[])
 export const mayCreate = (db: Database, userID: number, quorlID: number): boolean =>
   writableQuorls(db, userID, [quorlID]).has(quorlID)
 
-/** What somebody may add to a calendar that she sees: anything, or what she looks after herself. */
-export function calendarRights({ isActive, isOpen, isEditor }: SeenCalendar, mayCreate: boolean) {
+/**
+ * Returns whether the user may add any appointment to the calendar (`edit`), or only those that they manage themselves
+ * (`editSelf`).
+ */
+export function calendarRights({ isActive, isOpen, isEditor }: VisibleCalendar, mayCreate: boolean) {
   const isWritten = !!isActive && mayCreate
   return { edit: isWritten && !!isEditor, editSelf: isWritten && (!!isOpen || !!isEditor) }
 }

@@ -5,7 +5,7 @@ import type { Entry, EntryPlace } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'
 import type { Moments, Times } from './times.ts'
 
-/** What a version says beside its texts. */
+/** Settings of a version, stored as JSON in its column `options`. */
 export interface AppointmentOptions {
   recipients: RecipientsJson
   observers: RecipientsJson
@@ -16,12 +16,12 @@ export interface AppointmentOptions {
   /** "no" or minutes before it begins. */
   reminder: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', string>>
   hasParticipation: boolean
-  /** Those who are invited may change it. */
+  /** Invited users may edit the appointment. */
   recipientEdit: boolean
   templateID?: number
 }
 
-/** One day of an appointment with all that it says. */
+/** One occurrence of an appointment, with its content. */
 export interface AppointmentDay extends FullDay, Moments, Times {
   begins: number
   quorlID: number
@@ -35,7 +35,7 @@ export interface AppointmentDay extends FullDay, Moments, Times {
   isPublic: 0 | 1
   options: string
   isDraft: 0 | 1
-  /** It has ended: all who were invited have an answer. */
+  /** 1 if the appointment has ended and everybody who was invited is stored in `appointmentAnswers`. */
   isKept: 0 | 1
   timezone: string
 }
@@ -53,17 +53,17 @@ const selectDays = (text: string) => `
   FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = appointmentDays.versionID
     JOIN appointments ON appointments.ID = appointmentDays.taskID JOIN quorls ON quorls.ID = appointmentDays.quorlID`
 
-const withText = selectDays('text')
-/** For whoever needs no text, which can be as long as a book. */
-export const withoutText = selectDays("'' AS text")
+const selectWithText = selectDays('text')
+/** Without the text, which can be as long as a book. */
+export const selectWithoutText = selectDays("'' AS text")
 
 export const isAppointment = (db: Database, taskID: number): boolean =>
   !!db.get('SELECT 1 FROM appointments WHERE ID = ?', taskID)
 
-/** In the order of the ids. The days of a series share their text, which is read once. */
+/** Loads occurrences in the order of their IDs. A text that several of them share is loaded once. */
 export function readDays(db: Database, eventIDs: number[]): AppointmentDay[] {
   const ids = JSON.stringify(eventIDs)
-  const rows = db.all<AppointmentDay>(`${withoutText} WHERE eventID IN (SELECT value FROM json_each(?))`, ids)
+  const rows = db.all<AppointmentDay>(`${selectWithoutText} WHERE eventID IN (SELECT value FROM json_each(?))`, ids)
   const versions = db.all<{ ID: number; text: string }>(
     `SELECT ID, text FROM appointmentVersions
      WHERE ID IN (SELECT versionID FROM appointmentDays WHERE eventID IN (SELECT value FROM json_each(?)))`,
@@ -74,25 +74,27 @@ export function readDays(db: Database, eventIDs: number[]): AppointmentDay[] {
   return eventIDs.flatMap(eventID => byID.get(eventID) ?? [])
 }
 
-/** What follows this day in its series. */
-export const laterDays = (db: Database, { taskID, planned }: AppointmentDay): AppointmentDay[] =>
-  db.all<AppointmentDay>(`${withoutText} WHERE appointmentDays.taskID = ? AND planned > ?`, taskID, planned)
+/** Returns the later occurrences of the series, without their texts. */
+export const laterOccurrences = (db: Database, { taskID, planned }: AppointmentDay): AppointmentDay[] =>
+  db.all<AppointmentDay>(`${selectWithoutText} WHERE appointmentDays.taskID = ? AND planned > ?`, taskID, planned)
 
-/** The day that is meant, and no other. */
-export const findDay = (db: Database, taskID: number, dayID: number, select = withText) =>
+/** Returns exactly this occurrence. */
+export const findDay = (db: Database, taskID: number, dayID: number, select = selectWithText) =>
   db.get<AppointmentDay>(
     `${select} WHERE appointmentDays.taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`,
     taskID,
     dayID,
   )
 
-/** For readers: a link without a day leads to the one that comes next, else to the last. */
-export const findAnyDay = (db: Database, taskID: number, dayID: number, select = withText) =>
+/**
+ * Returns this occurrence for reading. Links without a `dayID` lead to the next one, or to the last if all have ended.
+ */
+export const findAnyOccurrence = (db: Database, taskID: number, dayID: number, select = selectWithText) =>
   findDay(db, taskID, dayID, select) ?? (dayID ? undefined : nextOf(db, 'appointmentDays.taskID', taskID, select))
 
-/** The day of a version that is up, else its last. */
-export const dayOfVersion = (db: Database, versionID: number): AppointmentDay | undefined =>
-  nextOf(db, 'appointmentDays.versionID', versionID, withoutText)
+/** Returns the next occurrence with this version, or the last if all have ended. */
+export const occurrenceOfVersion = (db: Database, versionID: number): AppointmentDay | undefined =>
+  nextOf(db, 'appointmentDays.versionID', versionID, selectWithoutText)
 
 const nextOf = (db: Database, column: string, ID: number, select: string) =>
   db.get<AppointmentDay>(
@@ -107,13 +109,13 @@ export const placeOfDay = ({ taskID, dayID }: Pick<AppointmentDay, 'taskID' | 'd
   dayID,
 })
 
-/** What notices say of it. */
-export const headOf = ({ title, startTime, isAllDay }: AppointmentDay): Pick<Entry, 'title' | 'when'> => ({
+/** Returns what notifications show of an appointment. */
+export const notificationHead = ({ title, startTime, isAllDay }: AppointmentDay): Pick<Entry, 'title' | 'when'> => ({
   title,
   when: { time: startTime, isAllDay: !!isAllDay },
 })
 
-/** Where the files of a version are kept: the days of a series share them. */
+/** Returns the key for the files of a version, which its occurrences share. */
 export const filesOfVersion = (versionID: number): EntryPlace => ({ kind: 'calendarVersion', ID: versionID, dayID: 0 })
 
 export const optionsOf = ({ options }: Pick<AppointmentDay, 'options'>): AppointmentOptions => JSON.parse(options)

@@ -5,11 +5,11 @@ import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay, hour, unixNow } from '../../core/time/time.ts'
-import { readBasics, readSeries, readTime } from '../changing/saving.ts'
+import { parseCommonFields, parseSeries, readTime } from '../changing/saving.ts'
 import type { AppointmentOptions } from './rows.ts'
 import { momentsOn, type Moments, type Times } from './times.ts'
 
-/** What a version says. */
+/** Content of a version. */
 export interface Content extends Times {
   calendarID: number | null
   title: string
@@ -21,7 +21,7 @@ export interface Content extends Times {
   isTemplate: boolean
 }
 
-/** What a form says, in the words of the database. */
+/** Input of the form, converted for the database. */
 export interface Wish extends Content {
   moments: Moments
   series: Series
@@ -30,11 +30,11 @@ export interface Wish extends Content {
 
 type TimeOptions = AppointmentEditRequest['timeOptions']
 
-const longest = 366
+const maxDays = 366
 
 const noTimes = () => new Refusal(400, 'Please choose when it begins and ends')
 
-function readTimes(time: Partial<TimeOptions>, timezone: string): Times & { firstDay: Day } {
+function parseTimes(time: Partial<TimeOptions>, timezone: string): Times & { firstDay: Day } {
   if ('allDay' in time && time.allDay) {
     const [first, last] = [readDay(time.startDate), readDay(time.endDate)]
     if (first === undefined || last === undefined) throw noTimes()
@@ -63,22 +63,22 @@ function readTimes(time: Partial<TimeOptions>, timezone: string): Times & { firs
 
 function checked<One extends Times>(times: One): One {
   if (times.laterDays < 0) throw new Refusal(400, 'The end is before the start.')
-  if (times.laterDays > longest) throw new Refusal(400, 'An appointment lasts a year at most')
+  if (times.laterDays > maxDays) throw new Refusal(400, 'An appointment lasts a year at most')
   return times
 }
 
-/** What has no times yet, as a draft, begins with the next hour. */
-function usualTimes(timezone: string) {
+/** Returns default times for a draft or template that has none: the next full hour. */
+function defaultTimes(timezone: string) {
   const start = Math.ceil(unixNow() / hour) * hour
-  return readTimes({ start: `@${start}`, end: `@${start + hour}` }, timezone)
+  return parseTimes({ start: `@${start}`, end: `@${start + hour}` }, timezone)
 }
 
 export function readWish(db: Database, request: AppointmentEditRequest, timezone: string): Wish {
   const { basicData, stateOptions, timeOptions, editOptions } = request
   const isTemplate = editOptions.type === 'CALENDAR_TEMPLATE'
   const hasTimes = !isTemplate || ('allDay' in timeOptions ? timeOptions.startDate : timeOptions.start)
-  const { firstDay, ...times } = hasTimes ? readTimes(timeOptions, timezone) : usualTimes(timezone)
-  const { options, ...basics } = readBasics(db, request)
+  const { firstDay, ...times } = hasTimes ? parseTimes(timeOptions, timezone) : defaultTimes(timezone)
+  const { options, ...basics } = parseCommonFields(db, request)
   return {
     ...times,
     ...basics,
@@ -92,7 +92,7 @@ export function readWish(db: Database, request: AppointmentEditRequest, timezone
       notificationType: basicData.notifyType,
       hasParticipation: hasValue(stateOptions.participation),
     },
-    series: readSeries(timeOptions, firstDay, timezone),
+    series: parseSeries(timeOptions, firstDay, timezone),
     isTemplate,
     isDraft: isTemplate && !!basicData.isDraft,
   }

@@ -1,8 +1,9 @@
 import { followedBySearch } from '../../search/followedBySearch.ts'
 
 /**
- * An appointment is opened as a task is, by its own id and the id of a day, and no id stands for one of each. What it
- * says stands in a version, which the days of a series share until some of them are edited.
+ * An appointment or series is a row in `appointments`, each of its occurrences a row in `appointmentDays`. Requests
+ * identify them like tasks, so no appointment has the ID of a task. The content is in `appointmentVersions`: the
+ * occurrences of a series share a version until one of them is edited.
  */
 export const calendarSchema = `
   CREATE TABLE calendars (
@@ -161,12 +162,12 @@ export const calendarSchema = `
   INSERT INTO calendarMembers (calendarID) SELECT ID FROM calendars;
 `
 
-/** People join groups and leave them, but who was invited to what is over stays so. */
+/** Keeps the list of invited users after an appointment has ended, since groups change. */
 export const guestsOfThePast = `
   ALTER TABLE appointmentDays ADD isKept INTEGER NOT NULL DEFAULT 0; -- it has ended: all who were invited have an answer
 `
 
-/** Each minute it is asked for what begins no longer. */
+/** For a job that runs every minute and resolves the reminders of appointments that have ended. */
 export const reminderOfStart = `
   CREATE INDEX beginningSoon ON notifications (entryID) WHERE action = 'start' AND isOpen = 1;
 `

@@ -1,8 +1,8 @@
 import type { AppointmentEditRequest } from '../../../api/tasks/calendar.ts'
 import { expect, test, vi } from 'vitest'
 import { dateOf, dayOf, localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
-import { ann, at, ben, dora, openCalendarHotel, timezone, today, type Changes, type Place } from './fixture.ts'
-import { growSeries } from './series.ts'
+import { ann, at, ben, dora, createCalendarTestHotel, timezone, today, type Changes, type Place } from './fixture.ts'
+import { addDueOccurrences } from './series.ts'
 
 const hour = 3600
 const nextMonday = today + 8 - weekdayOf(today)
@@ -10,7 +10,7 @@ const text = (day: Day) => {
   const { year, month, dayOfMonth } = dateOf(day)
   return [dayOfMonth, month, year].map(part => String(part).padStart(2, '0')).join('.')
 }
-/** On this day from one hour to another, as the hotel's clocks show it. */
+/** Returns the times of an appointment on this date, from one local hour to another. */
 const from = (day: Day, start: number, end: number) => ({
   start: `@${momentOf({ day, seconds: start * hour }, timezone)}`,
   end: `@${momentOf({ day, seconds: end * hour }, timezone)}`,
@@ -20,12 +20,12 @@ const clock = (time: number) => {
   return `${text(day)} ${seconds / hour}`
 }
 
-async function openSeries() {
-  const hotel = await openCalendarHotel()
+async function createHotel() {
+  const hotel = await createCalendarTestHotel()
   const { app, call, edit } = hotel
   return {
     ...hotel,
-    /** When its days begin, by the hotel's clocks. */
+    /** Returns when the occurrences begin, in local time. */
     starts: ({ taskID }: Place) =>
       app.db
         .all<{ startTime: number }>('SELECT startTime FROM appointmentDays WHERE taskID = ? ORDER BY 1', Number(taskID))
@@ -40,8 +40,8 @@ async function openSeries() {
 const weekly = { repeatType: 'weekly', rate: 1 } as const
 const until = (day: Day) => ({ ...weekly, repeatEndDate: text(day) })
 
-test('a weekly meeting is there as far ahead as people page, at the same hour in summer and winter', async () => {
-  const { create, rows, starts } = await openSeries()
+test('a weekly appointment is stored two years ahead, at the same local time in summer and winter', async () => {
+  const { create, rows, starts } = await createHotel()
   const event = await create('Briefing', { timeOptions: { ...from(nextMonday, 9, 9.5), ...weekly } })
   const days = starts(event)
   expect(days.length).toBeGreaterThan(100)
@@ -52,8 +52,8 @@ test('a weekly meeting is there as far ahead as people page, at the same hour in
   expect(nextYear[0]).toMatchObject({ title: 'Briefing', ownState: 'pending' })
 })
 
-test('whole days are dates, whatever the clocks do', async () => {
-  const { create } = await openSeries()
+test('all-day appointments keep their dates when daylight saving changes', async () => {
+  const { create } = await createHotel()
   // The last Sunday of March has 23 hours in London.
   const { year } = dateOf(today)
   const lastOfMarch = dayOf({ year: year + 1, month: 3, dayOfMonth: 31 })
@@ -80,8 +80,8 @@ test('whole days are dates, whatever the clocks do', async () => {
   expect(night.endTime - night.startTime).toBe(4 * hour)
 })
 
-test('a word in the night in which the clocks go forward moves no night to come', async () => {
-  const { app, change, create, starts } = await openSeries()
+test('editing the title in the night when daylight saving begins does not move later occurrences', async () => {
+  const { app, change, create, starts } = await createHotel()
   const lastOfMarch = dayOf({ year: dateOf(today).year + 1, month: 3, dayOfMonth: 31 })
   const sunday = lastOfMarch - (weekdayOf(lastOfMarch) % 7)
   const daily = { repeatType: 'daily', rate: 1 }
@@ -89,13 +89,13 @@ test('a word in the night in which the clocks go forward moves no night to come'
   const night = { taskID: series.taskID, dayID: series.repeats![1]!.dayID }
   await change(night, 'Night round', 'future', { ...from(sunday, 2.5, 2.75), ...daily })
   vi.useFakeTimers({ toFake: ['Date'], now: (sunday + 9) * 24 * hour * 1000 })
-  growSeries(app.db)
+  addDueOccurrences(app.db)
   vi.useRealTimers()
   expect(starts(series).at(-1)).toMatch(/ 1.5$/)
 })
 
-test('a day of a series changes alone, or with all that follow', async () => {
-  const { app, call, change, create, detail, remove, starts } = await openSeries()
+test('an occurrence changes alone, or with all later ones', async () => {
+  const { app, call, change, create, detail, remove, starts } = await createHotel()
   const end = nextMonday + 28
   const series = await create('Tasting', { timeOptions: { ...from(nextMonday, 9, 10), ...until(end) } })
   const place = (at: number): Place => ({ taskID: series.taskID, dayID: series.repeats![at]!.dayID })
@@ -116,7 +116,7 @@ test('a day of a series changes alone, or with all that follow', async () => {
   await call(ben, 'calendar2/doAction', { ...place(4), userID: ben, action: 'accept' })
   await call(ben, 'calendar/comments/create', { ...place(4), text: 'Which wine?', contentType: 'text/plain' })
 
-  // From the third on it is on Tuesdays. What was taken out stays out, and people are asked again.
+  // From the third one on, it is on Tuesdays. The deleted occurrence stays deleted, and users are asked again.
   const moved = { ...from(nextMonday + 15, 11, 12), ...until(end + 8), dayOfWeek: [2] }
   expect((await change(place(2), 'Wine tasting', 'future', moved)).success).toBe(true)
   expect(starts(series)).toEqual(on([0, 9], [9, 15], [15, 11], [29, 11], [36, 11]))
@@ -133,8 +133,8 @@ test('a day of a series changes alone, or with all that follow', async () => {
   }
 })
 
-test('a day that was changed alone takes over only what changes in all', async () => {
-  const { change, create, detail, starts } = await openSeries()
+test('an occurrence that was edited alone takes over only what changes in all later ones', async () => {
+  const { change, create, detail, starts } = await createHotel()
   const open = { basicData: { isPublic: 2 } }
   const series = await create('Tasting', {
     timeOptions: { ...from(nextMonday, 9, 10), ...until(nextMonday + 28) },
@@ -161,33 +161,34 @@ test('a day that was changed alone takes over only what changes in all', async (
   expect(realRecipients).toEqual({ user: [ben, dora], group: [] })
   expect(starts(series)[2]).toBe(`${text(nextMonday + 15)} 14`)
 
-  // Where the hour changes, it does so in all, and each lasts as long.
+  // A new time applies to all occurrences, including its duration.
   await change(place(1), 'Tasting', 'future', { ...from(nextMonday + 7, 11, 13), ...until(nextMonday + 28) })
   const { startTime, endTime } = await detail(ann, place(2))
   expect([clock(startTime), clock(endTime)]).toEqual([`${text(nextMonday + 15)} 11`, `${text(nextMonday + 15)} 13`])
 })
 
-test('new days say what their neighbours say, not what was changed from a later day on, nor what was deleted', async () => {
-  const { app, change, create, remove, starts } = await openSeries()
+test('new occurrences get the content of their neighbours, not of later or deleted ones', async () => {
+  const { app, change, create, remove, starts } = await createHotel()
   const [end, both] = [until(nextMonday + 23), { dayOfWeek: [1, 3] }]
   const series = await create('Winter', { timeOptions: { ...from(nextMonday, 9, 10), ...end } })
   const { taskID } = series
   const place = (at: number): Place => ({ taskID, dayID: series.repeats![at]!.dayID })
   const titles = 'SELECT title FROM appointmentDays JOIN appointmentVersions ON ID = versionID ORDER BY begins'
-  const said = () => app.db.all<{ title: string }>(titles).map(({ title }, at) => `${title} ${starts(series)[at]}`)
+  const titlesAndStarts = () =>
+    app.db.all<{ title: string }>(titles).map(({ title }, at) => `${title} ${starts(series)[at]}`)
   const winter = (...days: number[]) => days.map(at => `Winter ${text(nextMonday + at)} 9`)
   const spring = [14, 16, 21, 23].map(at => `Spring ${text(nextMonday + at)} 11`)
 
   await change(place(2), 'Spring', 'future', { ...from(nextMonday + 14, 11, 12), ...end })
   await change(place(0), 'Winter', 'future', { ...from(nextMonday, 9, 10), ...end, ...both })
-  expect(said()).toEqual([...winter(0, 2, 7, 9), ...spring])
+  expect(titlesAndStarts()).toEqual([...winter(0, 2, 7, 9), ...spring])
   await remove(place(2), 'future')
   await change(place(1), 'Winter', 'future', { ...from(nextMonday + 7, 9, 10), ...until(nextMonday + 16), ...both })
-  expect(said()).toEqual(winter(0, 2, 7, 9, 14, 16))
+  expect(titlesAndStarts()).toEqual(winter(0, 2, 7, 9, 14, 16))
 })
 
-test('who moves a series asks each person once, and nobody about days that are over', async () => {
-  const { app, call, change, create, starts } = await openSeries()
+test('moving a series asks each user once to answer again, and not for past occurrences', async () => {
+  const { app, call, change, create, starts } = await createHotel()
   const first = nextMonday - 14
   const both: Changes = { recipients: { user: [ben, dora] } }
   const series = await create('Briefing', { ...both, timeOptions: { ...from(first, 9, 10), ...until(first + 42) } })
@@ -200,40 +201,40 @@ test('who moves a series asks each person once, and nobody about days that are o
   const answers = app.db.all('SELECT 1 FROM appointmentAnswers JOIN appointmentDays USING (eventID)')
   const over = app.db.all('SELECT 1 FROM appointmentDays WHERE endTime <= unixepoch()')
   expect([over.length > 0, answers.length]).toEqual([true, over.length])
-  const told = () => app.db.all('SELECT userID, action FROM notifications')
+  const notified = () => app.db.all('SELECT userID, action FROM notifications')
   const toBoth = (action: string) => [ben, dora].map(userID => ({ userID, action }))
-  expect(told()).toEqual(toBoth('moveAll'))
+  expect(notified()).toEqual(toBoth('moveAll'))
 
-  // Nor does it end in silence, or take along what has taken place.
+  // Ending the series notifies users, too, and keeps past occurrences.
   app.db.run('DELETE FROM notifications')
   const begun = app.db.all('SELECT 1 FROM appointmentDays WHERE begins <= unixepoch()')
   await change(series, 'Briefing', 'future', from(first, 11, 12), both)
-  expect(told()).toEqual(toBoth('edit'))
+  expect(notified()).toEqual(toBoth('edit'))
   expect(starts(series)).toHaveLength(begun.length)
 })
 
-test('whoever calls off a series from a day that is over leaves what has taken place since', async () => {
-  const { create, remove, starts } = await openSeries()
+test('cancelling a series from a past occurrence on keeps those that have taken place since', async () => {
+  const { create, remove, starts } = await createHotel()
   const first = nextMonday - 28
   const series = await create('Briefing', { timeOptions: { ...from(first, 9, 10), ...until(first + 42), rate: 2 } })
   await remove(series, 'future')
   expect(starts(series)).toEqual([`${text(first + 14)} 9`])
 })
 
-test('a single appointment becomes a series, and a series grows with time', async () => {
-  const { app, change, create, detail, starts } = await openSeries()
+test('an appointment becomes a series, and a scheduled job adds occurrences to it', async () => {
+  const { app, change, create, detail, starts } = await createHotel()
   const single = await create('Pool water', { timeOptions: from(nextMonday, 7, 8) })
   const { event } = await change(single, 'Pool water', 'future', { ...from(nextMonday, 7, 8), ...weekly, rate: 2 })
   expect(event.repeat).toMatchObject({ type: 'weekly', rate: 2 })
   const before = starts(single)
   vi.useFakeTimers({ toFake: ['Date'], now: at(60, 12) * 1000 })
-  growSeries(app.db)
+  addDueOccurrences(app.db)
   vi.useRealTimers()
   const after = starts(single)
   expect(after.length - before.length).toBeGreaterThan(2)
   expect(new Set(after).size).toBe(after.length)
 
-  // Of a series that ends with this day, the others stay as they are.
+  // If the series ends with this occurrence, the others don't change.
   const [, second] = (await detail(ann, single)).repeats!
   await change(second!, 'Last one', 'future', from(nextMonday + 14, 7, 8))
   expect(starts(single)).toEqual(before.slice(0, 2))

@@ -11,16 +11,16 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
   days: 'appointmentDays',
   moment: 'begins',
   isOpen: 'TRUE',
-  // People plan the next season and the one after.
+  // Hotels plan the next two seasons.
   horizon: (today, firstDay) => Math.max(today, firstDay) + 2 * 366,
-  behind: 366,
+  maxPastDays: 366,
   momentsOn,
   timesOf: (db, { versionID }) =>
     db.get<Times>(
       'SELECT isAllDay, startSeconds, endSeconds, laterDays FROM appointmentVersions WHERE ID = ?',
       versionID,
     )!,
-  // The app knows whole days by this.
+  // The app recognizes all-day appointments by their equal start and end.
   span: ({ startTime, endTime, isAllDay }) => ({ start: startTime, end: isAllDay ? startTime : endTime }),
 
   addDays(db, { ID: taskID, quorlID, isTemplate }, days) {
@@ -30,9 +30,9 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
     )
   },
 
-  renew: renewVersion,
+  mergeVersion: renewVersion,
 
-  isHeld: (db, { eventID }) =>
+  hasResponses: (db, { eventID }) =>
     Boolean(
       db.get(
         `SELECT 1 FROM appointmentDays WHERE eventID = ? AND (
@@ -45,4 +45,4 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
     ),
 })
 
-export const growSeries = appointmentSeries.growNext
+export const addDueOccurrences = appointmentSeries.growNext

@@ -6,15 +6,15 @@ import { filesIn } from '../../entries/files/attachments.ts'
 import { takeUploads } from '../../entries/files/takeUploads.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
-import { keepInvited } from './answering.ts'
+import { storeInvited } from './answering.ts'
 import { takeNumbers } from './numbers.ts'
 import { participantsOf } from './people.ts'
-import { answersTo, pictureOf, wordsOf } from './picture.ts'
+import { answersTo, takeSnapshot, visibleContent } from './picture.ts'
 import { mayRead } from './rights.ts'
 import { answersOf, filesOfVersion, findDay, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
-import { tellOfSave } from './tell.ts'
+import { notifyOfSave } from './tell.ts'
 import { isMoved, timesOf } from './times.ts'
 import { passFiles, writeVersion } from './versions.ts'
 
@@ -23,34 +23,34 @@ interface Author {
   ticket?: string | null
 }
 
-/** Keeps a new appointment, and gives its first day. To be called in a transaction. */
-export function createAppointment(db: Database, quorlID: number, wish: Wish, author: Author): AppointmentDay {
+/** Stores a new appointment and returns its first occurrence. Call this inside a transaction. */
+export function createAppointment(db: Database, quorlID: number, input: Wish, author: Author): AppointmentDay {
   const taskID = takeNumbers(db, 'tasks')
-  const versionID = writeVersion(db, taskID, wish, { createrID: author.userID, createTime: unixNow() })
-  takeUploads(db, { ...author, isHidden: wish.isTemplate }, filesOfVersion(versionID))
-  const { firstDay } = wish.series
-  const isTemplate = wish.isTemplate ? 1 : 0
+  const versionID = writeVersion(db, taskID, input, { createrID: author.userID, createTime: unixNow() })
+  takeUploads(db, { ...author, isHidden: input.isTemplate }, filesOfVersion(versionID))
+  const { firstDay } = input.series
+  const isTemplate = input.isTemplate ? 1 : 0
   const dayID = isTemplate ? 0 : dayIDOf(firstDay)
   const all = { quorlID, versionID, isTemplate }
-  db.insert('appointments', { ID: taskID, ...all, isDraft: wish.isDraft ? 1 : 0, firstDay })
+  db.insert('appointments', { ID: taskID, ...all, isDraft: input.isDraft ? 1 : 0, firstDay })
   const eventID = takeNumbers(db, 'taskDays')
-  db.insert('appointmentDays', { eventID, taskID, dayID, ...all, planned: firstDay, ...wish.moments })
-  appointmentSeries.start(db, findDay(db, taskID, dayID)!, wish)
+  db.insert('appointmentDays', { eventID, taskID, dayID, ...all, planned: firstDay, ...input.moments })
+  appointmentSeries.start(db, findDay(db, taskID, dayID)!, input)
   return findDay(db, taskID, dayID)!
 }
 
-/** All that a form can change of it: whom it is for, and all else. */
-function contentOf(db: Database, day: AppointmentDay) {
+/** Serializes everything that a form can change, in two parts: who is invited, and all else. */
+function serializeContent(db: Database, day: AppointmentDay) {
   const { recipients, observers, ...options } = optionsOf(day)
   const files = filesIn(db, filesOfVersion(day.versionID)).map(file => file.content ?? file.ID)
   return {
     people: JSON.stringify([recipients, observers]),
-    others: JSON.stringify([wordsOf({ ...day, options: JSON.stringify(options) }), files]),
+    others: JSON.stringify([visibleContent({ ...day, options: JSON.stringify(options) }), files]),
   }
 }
 
-/** Whoever follows one of its days may no longer read it. */
-function closeDays(db: Database, { taskID }: AppointmentDay) {
+/** Removes observers who may no longer read an occurrence. */
+function removeObservers(db: Database, { taskID }: AppointmentDay) {
   const followed = db.all<{ dayID: number }>(
     "SELECT DISTINCT dayID FROM entryReaders WHERE kind = 'calendar' AND entryID = ? AND isObserver = 1",
     taskID,
@@ -60,49 +60,50 @@ function closeDays(db: Database, { taskID }: AppointmentDay) {
   }
 }
 
-/** Changes an appointment as a form says, and tells of it. To be called in a transaction. */
+/** Applies the input of a form to an appointment, and notifies users. Call this inside a transaction. */
 export function changeAppointment(
   db: Database,
   day: AppointmentDay,
-  said: Wish,
+  input: Wish,
   author: Author,
   mode: EditMode,
   createrID: number,
   isWanted = true,
 ): AppointmentDay {
   const { taskID, eventID, createTime } = day
-  // In the night in which the clocks go forward, a form shows another hour than the one that is meant.
-  const isAsItWas = said.isAllDay === day.isAllDay && !isMoved(day, said.moments)
-  const wish = isAsItWas ? { ...said, ...timesOf(day) } : said
-  // The other days of a series keep what they say.
-  const former = repeats(day) ? undefined : day.versionID
+  // If the appointment is in the hour that daylight saving time skips, the form shows another time. Keep the stored one
+  // unless the user has changed it.
+  const isTimeUnchanged = input.isAllDay === day.isAllDay && !isMoved(day, input.moments)
+  const adjusted = isTimeUnchanged ? { ...input, ...timesOf(day) } : input
+  // The other occurrences of a series keep their version.
+  const previous = repeats(day) ? undefined : day.versionID
   const files = filesIn(db, filesOfVersion(day.versionID))
   const invited = participantsOf(db, day)
-  const [content, before] = [contentOf(db, day), pictureOf(db, day)]
-  // A change of one day takes no others from anybody.
+  const [content, before] = [serializeContent(db, day), takeSnapshot(db, day)]
+  // If only this occurrence changes, nobody loses another one, so other answers don't matter.
   const answers = answersTo(db, mode === 'future' ? before : [day])
-  const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
+  const versionID = writeVersion(db, taskID, adjusted, { createrID, createTime }, previous)
   passFiles(db, day.versionID, versionID, day, mode)
-  const isHidden = wish.isTemplate
+  const isHidden = adjusted.isTemplate
   takeUploads(db, { ...author, isHidden }, filesOfVersion(versionID), '', [filesOfVersion(day.versionID)])
-  db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
-  appointmentSeries.change(db, findDay(db, taskID, day.dayID)!, { ...day, files }, wish, mode)
+  db.update('appointmentDays', eventID, { versionID, ...adjusted.moments }, 'eventID')
+  appointmentSeries.change(db, findDay(db, taskID, day.dayID)!, { ...day, files }, adjusted, mode)
   if (day.isKept) {
-    // Whoever has joined a group since wasn't there, unless somebody names her now.
+    // Users who have joined a group since then weren't invited, unless the author adds them now.
     const still = participantsOf(db, findDay(db, taskID, day.dayID)!)
-    const named = wish.options.recipients.user?.map(Number) ?? []
+    const invitedByName = adjusted.options.recipients.user?.map(Number) ?? []
     const known = [...answersOf(db, day).keys()].filter(userID => still.includes(userID) || !invited.includes(userID))
-    const added = still.filter(userID => !invited.includes(userID) || named.includes(userID))
-    keepInvited(db, day, [...known, ...added])
+    const added = still.filter(userID => !invited.includes(userID) || invitedByName.includes(userID))
+    storeInvited(db, day, [...known, ...added])
   }
-  db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
+  db.update('appointments', taskID, { isDraft: adjusted.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
   const changed = findDay(db, taskID, day.dayID)!
-  closeDays(db, changed)
-  const { people, others } = contentOf(db, changed)
-  const isOfPeople = others === content.others
-  if (!wish.isTemplate && !(isOfPeople && people === content.people)) {
-    tellOfSave(db, changed, author.userID, { before, mode, answers, isOfPeople }, isWanted)
+  removeObservers(db, changed)
+  const { people, others } = serializeContent(db, changed)
+  const hasOnlyNewGuests = others === content.others
+  if (!adjusted.isTemplate && !(hasOnlyNewGuests && people === content.people)) {
+    notifyOfSave(db, changed, author.userID, { before, mode, answers, hasOnlyNewGuests }, isWanted)
   }
   return changed
 }

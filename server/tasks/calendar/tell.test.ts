@@ -1,38 +1,38 @@
 import { expect, test } from 'vitest'
 import type { NotificationRecord } from '../../../api/entries/notifications.ts'
-import { ann, at, ben, dora, openCalendarHotel, type Changes, type Place } from './fixture.ts'
+import { ann, at, ben, dora, createCalendarTestHotel, type Changes, type Place } from './fixture.ts'
 
-type Office = Awaited<ReturnType<typeof openCalendarHotel>>
-type Deed = (office: Office, event: Place & { repeats?: { dayID: unknown }[] }) => Promise<unknown>
+type Office = Awaited<ReturnType<typeof createCalendarTestHotel>>
+type TestStep = (office: Office, event: Place & { repeats?: { dayID: unknown }[] }) => Promise<unknown>
 
 const look =
-  (who: number): Deed =>
+  (who: number): TestStep =>
   ({ detail }, event) =>
     detail(who, event)
 const change =
-  (changes: Changes, title = 'Tasting', who: number = ann): Deed =>
+  (changes: Changes, title = 'Tasting', who: number = ann): TestStep =>
   ({ edit }, event) =>
     edit(who, title, { ...changes, editOptions: { ...event, ...changes.editOptions } })
-const remove: Deed = ({ call }, event) =>
+const remove: TestStep = ({ call }, event) =>
   call(ann, 'calendar2/delete', { editOptions: { ...event, editMode: 'future' } })
 const removeOnly =
-  (at: number): Deed =>
+  (at: number): TestStep =>
   ({ call }, { taskID, repeats }) =>
     call(ann, 'calendar2/delete', { editOptions: { taskID, dayID: repeats![at]!.dayID, editMode: 'onlyMe' } })
 const answer =
-  (userID: number, action: string): Deed =>
+  (userID: number, action: string): TestStep =>
   ({ call }, { taskID, dayID }) =>
     call(userID, 'calendar2/doAction', { taskID, dayID, userID, action })
-const acceptSecond: Deed = ({ call }, { taskID, repeats }) =>
+const acceptSecond: TestStep = ({ call }, { taskID, repeats }) =>
   call(ben, 'calendar2/doAction', { taskID, dayID: repeats![1]!.dayID, userID: ben, action: 'accept' })
-const followSecond: Deed = async ({ call, detail }, { taskID, repeats }) => {
+const followSecond: TestStep = async ({ call, detail }, { taskID, repeats }) => {
   const second = { taskID, dayID: Number(repeats![1]!.dayID) }
   await detail(dora, second)
   await call(dora, 'tasks2/observe', second)
 }
-/** All have looked by then. */
+/** Invites Ben and Dora to one occurrence. They have read it afterwards. */
 const inviteTo =
-  (which: number): Deed =>
+  (which: number): TestStep =>
   async ({ detail, edit }, event) => {
     const place = { taskID: event.taskID, dayID: Number(event.repeats![which]!.dayID) }
     await edit(ann, 'Tasting', {
@@ -48,13 +48,13 @@ const inviteToSecond = inviteTo(1)
 
 const hours = (from: number) => ({ start: `@${at(1, from)}`, end: `@${at(1, from + 1)}` })
 const daily = { ...hours(10), repeatType: 'daily', repeatEndDate: `@${at(3, 23)}` } as const
-/** As the app's form says it, unless somebody chooses otherwise. */
+/** The default settings of the form. */
 const watched: Changes = {
   basicData: { notificationConfig: { createSubscriber: 0, commentSubscriber: 0 } },
   observers: { user: [dora] },
 }
 
-/** "Tue 5 January at 10:00" */
+/** Returns a time as notifications show it, such as "Tue 5 January at 10:00". */
 const moment = (days: number, hour: number) =>
   new Intl.DateTimeFormat('en-GB-u-hc-h23', {
     weekday: 'short',
@@ -66,33 +66,33 @@ const moment = (days: number, hour: number) =>
   }).format(at(days, hour) * 1000)
 const [ten, two] = [moment(1, 10), moment(1, 14)]
 
-test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
+test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
   [
-    'is new, in the lobby',
+    'is new, with a location',
     { basicData: { location: 'Lobby' } },
     [],
     ['', `Invitation from Ann Lee. Lobby, ${ten}`, ''],
   ],
   [
-    'is new, and has begun yesterday',
+    'is new, and its first occurrence was yesterday',
     { timeOptions: { start: `@${at(-1, 10)}`, end: `@${at(-1, 11)}`, repeatType: 'weekly' } },
     [],
     ['', `Invitation from Ann Lee. ${moment(6, 10)}`, ''],
   ],
   [
-    'is nothing for one of them, and another one comes after all',
+    'is declined by Ben, and accepted by Dora after she had declined',
     { recipients: { user: [ben, dora] } },
     [look(ben), look(dora), answer(dora, 'deny'), answer(ben, 'deny'), answer(dora, 'accept')],
     [`Can’t come: Ben Bo. Accepted by Dora Fox. ${ten}`, '', ''],
   ],
   [
-    'is no longer for who can’t come',
+    'no longer invites Ben, who had declined',
     { recipients: { user: [ben, dora] }, stateOptions: { recipientEdit: 1 } },
     [look(ben), look(dora), answer(ben, 'deny'), change({ recipients: { user: [dora] } }, 'Tasting', dora)],
     [`Changed by Dora Fox. ${ten}`, '', ''],
   ],
   [
-    'is for one more',
+    'invites another user',
     {},
     [look(ben), change({ recipients: { user: [ben, dora] } })],
     ['', '', `Invitation from Ann Lee. ${ten}`],
@@ -104,37 +104,37 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${two}. Are you coming?`, `Changed by Ann Lee. ${two}`],
   ],
   [
-    'isn’t hers any more, and is about her now',
+    'no longer invites Ben, and has a new title',
     {},
     [change({ recipients: { user: [dora] } }, 'Talk about Ben')],
     ['', `No longer yours: Ann Lee. ${ten}`, `Invitation from Ann Lee. ${ten}`],
   ],
   [
-    'is handed over in silence',
+    'gets another creator without notifications',
     {},
     [look(ben), change({ editOptions: { newCreaterID: dora, sendCreateNotification: false } })],
     ['', '', `Handed over to you by Ann Lee. ${ten}`],
   ],
   [
-    'is taken over from who answered for it',
+    'is taken over from its creator',
     {},
     [change({ editOptions: { newCreaterID: dora } }), change({ editOptions: { becomeCreater: true } })],
     ['', `Invitation from Ann Lee. ${ten}`, `No longer yours: Ann Lee. ${ten}`],
   ],
   [
-    'is called off with all its days',
+    'is cancelled with all occurrences',
     { ...watched, timeOptions: daily },
     [look(dora), acceptSecond, remove],
     ['', `Cancelled by Ann Lee. ${ten} and all later dates`, `Cancelled by Ann Lee. ${ten} and all later dates`],
   ],
   [
-    'is called off with all its days, of which somebody follows the second',
+    'is cancelled with all occurrences, and Dora observes the second',
     { timeOptions: daily },
     [followSecond, remove],
     ['', `Cancelled by Ann Lee. ${ten} and all later dates`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
-    'is called off, and who followed it may not see it any more',
+    'is cancelled, and its observer has lost access',
     { timeOptions: daily },
     [
       followSecond,
@@ -144,31 +144,31 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Cancelled by Ann Lee. ${ten} and all later dates`, ''],
   ],
   [
-    'is called off, and who follows it has muted it',
+    'is cancelled, and its observer has muted it',
     watched,
     [look(dora), ({ call }, { taskID, dayID }) => call(dora, 'calendar2/ignore', { taskID, dayID }), remove],
     ['', `Cancelled by Ann Lee. ${ten}`, ''],
   ],
   [
-    'is moved with all its days',
+    'is moved with all occurrences',
     { timeOptions: daily },
     [acceptSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
     ['', `Now on ${two} and all later dates. Are you coming?`, ''],
   ],
   [
-    'is moved with all its days, of which somebody follows the second',
+    'is moved with all occurrences, and Dora observes the second',
     { timeOptions: daily },
     [followSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
     ['', `Now on ${two} and all later dates. Are you coming?`, `Changed by Ann Lee. ${moment(2, 14)}`],
   ],
   [
-    'is moved with all its days, of which the second is for somebody else, too',
+    'is moved with all occurrences, and Dora is invited to the second',
     { timeOptions: daily },
     [inviteToSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
     ['', `Now on ${two} and all later dates. Are you coming?`, `Now on ${moment(2, 14)}. Are you coming?`],
   ],
   [
-    'is moved with all its days, of which the first is for somebody else, too',
+    'is moved with all occurrences, and Dora was only invited to the first',
     { timeOptions: daily },
     [
       inviteTo(0),
@@ -181,7 +181,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${two} and all later dates. Are you coming?`, `Now on ${two}. Are you coming?`],
   ],
   [
-    'is moved with all its days, of which only the second is for anybody',
+    'is moved with all occurrences, and users are only invited to the second',
     { timeOptions: daily, recipients: { user: [] } },
     [
       inviteToSecond,
@@ -194,7 +194,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${moment(2, 14)}. Are you coming?`, `Now on ${moment(2, 14)}. Are you coming?`],
   ],
   [
-    'begins a day later with another text, and the third, for somebody else, too, stays where it is',
+    'begins a day later with another text, and the third occurrence, with Dora, stays where it is',
     { timeOptions: daily, basicData: { text: 'Bring a pen' } },
     [
       inviteTo(2),
@@ -207,13 +207,13 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${moment(2, 10)} and all later dates. Are you coming?`, `Changed by Ann Lee. ${moment(3, 10)}`],
   ],
   [
-    'has another text on all its days, of which the second is for somebody else, too',
+    'has another text in all occurrences, and Dora is invited to the second',
     { timeOptions: daily, basicData: { text: 'Bring a pen' } },
     [inviteToSecond, change({ editOptions: { editMode: 'future' }, timeOptions: daily, basicData: { text: 'Wine' } })],
     ['', `Changed by Ann Lee. ${ten} and all later dates`, `Changed by Ann Lee. ${moment(2, 10)}`],
   ],
   [
-    'loses the day that was for somebody else, too',
+    'loses the occurrence to which Dora was invited',
     { timeOptions: daily },
     [
       inviteToSecond,
@@ -222,7 +222,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Changed by Ann Lee. ${ten}`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
-    'takes the place of the day that was for somebody else, too',
+    'moves to the date of the occurrence to which Dora was invited',
     { timeOptions: daily },
     [
       inviteTo(2),
@@ -234,7 +234,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${moment(3, 10)}. Are you coming?`, `Cancelled by Ann Lee. ${moment(3, 10)}`],
   ],
   [
-    'takes the place of the day that somebody follows',
+    'moves to the date of the occurrence that Dora observes',
     { timeOptions: daily },
     [
       followSecond,
@@ -246,13 +246,13 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${moment(2, 10)} and all later dates. Are you coming?`, ''],
   ],
   [
-    'has another place on all its days',
+    'has another location in all occurrences',
     { timeOptions: daily },
     [look(ben), change({ editOptions: { editMode: 'future' }, timeOptions: daily, basicData: { location: 'Lobby' } })],
     ['', `Changed by Ann Lee. Lobby, ${ten} and all later dates`, ''],
   ],
   [
-    'loses the day for which she had accepted',
+    'loses the occurrence that Ben had accepted',
     { timeOptions: daily },
     [
       look(ben),
@@ -262,7 +262,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)}`, ''],
   ],
   [
-    'loses the two days for which she had accepted',
+    'loses the two occurrences that Ben had accepted',
     { timeOptions: daily },
     [
       look(ben),
@@ -274,7 +274,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)} and all later dates`, ''],
   ],
   [
-    'loses the day that somebody follows',
+    'loses the occurrence that Dora observes',
     { timeOptions: daily },
     [
       followSecond,
@@ -283,7 +283,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Invitation from Ann Lee. ${ten}`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
-    'asks nobody who comes, and ends with its first day',
+    'asks for no answers, and ends with its first occurrence',
     { timeOptions: daily, stateOptions: { participation: 0 } },
     [
       look(ben),
@@ -296,7 +296,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)} and all later dates`, ''],
   ],
   [
-    'isn’t hers any more with all its days, of which one has just been moved',
+    'no longer invites Ben, and one occurrence was just moved',
     { timeOptions: daily },
     [
       ({ edit }, { taskID, repeats }) =>
@@ -309,7 +309,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
   ],
   [
-    'isn’t hers any more with all its days, of which she couldn’t come to the first',
+    'no longer invites Ben, who had declined the first occurrence',
     { timeOptions: daily },
     [
       ({ call }, { taskID, dayID }) => call(ben, 'calendar2/doAction', { taskID, dayID, userID: ben, action: 'deny' }),
@@ -318,7 +318,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
   ],
   [
-    'isn’t hers any more, and loses its last day, to which she couldn’t come',
+    'no longer invites Ben, and loses the last occurrence, which he had declined',
     { timeOptions: daily },
     [
       ({ call }, { taskID, repeats }) =>
@@ -332,7 +332,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
   ],
   [
-    'is called off with all its days, to none of which she could come',
+    'is cancelled with all occurrences, which Ben had declined',
     { timeOptions: { ...daily, repeatEndDate: `@${at(2, 23)}` } },
     [
       ({ call }, { taskID, repeats }) =>
@@ -344,13 +344,13 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', '', ''],
   ],
   [
-    'is moved with all its days, and loses the first before anybody has looked',
+    'is moved with all occurrences, and loses the first before Ben has read this',
     { timeOptions: daily },
     [change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }), removeOnly(0)],
     ['', `Cancelled by Ann Lee. ${two} | Now on ${moment(2, 14)} and all later dates. Are you coming?`, ''],
   ],
   [
-    'is moved with all its days, and ends with the first before anybody has looked',
+    'is moved with all occurrences, and ends with the first before Ben has read this',
     { timeOptions: daily },
     [
       change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }),
@@ -359,7 +359,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${two}. Are you coming?`, ''],
   ],
   [
-    'was made in silence, found by one of two, and is called off',
+    'was created without notifications, was read by Dora, and is cancelled',
     {
       editOptions: { sendCreateNotification: false },
       basicData: { notifyType: 'NONE' },
@@ -369,7 +369,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', '', `Cancelled by Ann Lee. ${ten}`],
   ],
   [
-    'was made in silence, and loses the day for which she had accepted',
+    'was created without notifications, and loses the occurrence that Ben had accepted',
     {
       editOptions: { sendCreateNotification: false },
       basicData: { notifyType: 'NONE' },
@@ -386,7 +386,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Cancelled by Ann Lee. ${moment(2, 10)}`, ''],
   ],
   [
-    'gets more days, and is hers only on the second',
+    'gets more occurrences, and Dora is only invited to the second',
     { timeOptions: daily },
     [
       inviteToSecond,
@@ -395,13 +395,13 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Changed by Ann Lee. ${ten} and all later dates`, ''],
   ],
   [
-    'is called off day by day',
+    'is cancelled one occurrence at a time',
     { timeOptions: daily },
     [look(ben), removeOnly(0), removeOnly(1)],
     ['', `Cancelled by Ann Lee. ${moment(2, 10)} | Cancelled by Ann Lee. ${ten}`, ''],
   ],
   [
-    'isn’t hers on its first day, before she has looked',
+    'no longer invites Ben to the first occurrence, before he has read it',
     { timeOptions: daily },
     [change({ editOptions: { editMode: 'onlyMe' }, timeOptions: hours(10), recipients: { user: [dora] } })],
     [
@@ -411,7 +411,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ],
   ],
   [
-    'isn’t hers on its second day, and loses the first before she has looked',
+    'no longer invites Ben to the second occurrence, and loses the first before he has read it',
     { timeOptions: daily },
     [
       ({ edit }, { taskID, repeats }) =>
@@ -429,13 +429,13 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ],
   ],
   [
-    'has its first day moved behind the second, before anybody has looked',
+    'has its first occurrence moved behind the second, before Ben has read it',
     { timeOptions: { ...hours(10), repeatType: 'weekly' } },
     [change({ editOptions: { editMode: 'onlyMe' }, timeOptions: { start: `@${at(9, 10)}`, end: `@${at(9, 11)}` } })],
     ['', `Now on ${moment(9, 10)}. Are you coming? | Invitation from Ann Lee. ${moment(8, 10)}`, ''],
   ],
   [
-    'asks nobody who comes, and has its first day moved behind the second',
+    'asks for no answers, and has its first occurrence moved behind the second',
     { timeOptions: { ...hours(10), repeatType: 'weekly' }, stateOptions: { participation: 0 } },
     [
       change({
@@ -446,35 +446,37 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Changed by Ann Lee. ${moment(9, 10)} | Invitation from Ann Lee. ${moment(8, 10)}`, ''],
   ],
   [
-    'loses its last day, and none that would follow',
+    'loses its last occurrence',
     { timeOptions: { ...hours(10), repeatType: 'weekly', repeatEndDate: `@${at(10, 23)}` } },
     [look(ben), (office, { taskID, repeats }) => remove(office, { taskID, dayID: Number(repeats!.at(-1)!.dayID) })],
     ['', `Cancelled by Ann Lee. ${moment(8, 10)}`, ''],
   ],
   [
-    'didn’t take place yesterday, and is moved to tomorrow with all its days',
+    'was missed yesterday, and is moved to tomorrow with all occurrences',
     { timeOptions: { start: `@${at(-1, 10)}`, end: `@${at(-1, 11)}`, repeatType: 'weekly' } },
     [change({ editOptions: { editMode: 'future' }, timeOptions: { ...hours(14), repeatType: 'weekly' } })],
     ['', `Now on ${two} and all later dates. Are you coming?`, ''],
   ],
-])('who hears when an appointment %s', async ([, changes, deeds, bells]) => {
-  const office = await openCalendarHotel()
+])('notifications of Ann, Ben and Dora when an appointment %s', async ([, changes, steps, headlines]) => {
+  const office = await createCalendarTestHotel()
   const event = await office.create('Tasting', changes)
-  for (const deed of deeds) await deed(office, event)
-  const told = async (who: number): Promise<NotificationRecord[]> =>
+  for (const step of steps) await step(office, event)
+  const notificationsFor = async (who: number): Promise<NotificationRecord[]> =>
     (await office.call(who, 'notifications.json', {})).notifications
-  const bellOf = async (who: number) => (await told(who)).map(({ headline }) => headline).join(' | ')
-  expect([await bellOf(ann), await bellOf(ben), await bellOf(dora)]).toEqual(bells)
-  expect((await told(ben)).every(({ itemTitle }) => itemTitle === 'Tasting')).toBe(true)
+  const headlinesFor = async (who: number) => (await notificationsFor(who)).map(({ headline }) => headline).join(' | ')
+  expect([await headlinesFor(ann), await headlinesFor(ben), await headlinesFor(dora)]).toEqual(headlines)
+  expect((await notificationsFor(ben)).every(({ itemTitle }) => itemTitle === 'Tasting')).toBe(true)
 })
 
-test('what was said of the former time isn’t read as if it were of the new one', async () => {
-  const office = await openCalendarHotel()
+test('answers to the previous time of an appointment are not shown with the new time', async () => {
+  const office = await createCalendarTestHotel()
   const event = await office.create('Tasting')
   await office.call(ben, 'calendar2/doAction', { ...event, userID: ben, action: 'accept' })
   await change({ timeOptions: hours(14) })(office, event)
   await look(ben)(office, event)
   const headlines = async (who: number) =>
-    (await office.call(who, 'notifications/all', {})).notifications.map((one: NotificationRecord) => one.headline)
+    (await office.call(who, 'notifications/all', {})).notifications.map(
+      (notification: NotificationRecord) => notification.headline,
+    )
   expect([await headlines(ann), await headlines(ben)]).toEqual([['Accepted by Ben Bo'], [`Changed by Ann Lee. ${two}`]])
 })

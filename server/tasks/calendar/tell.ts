@@ -8,19 +8,22 @@ import { beginning } from '../../entries/richText.ts'
 import { answerersOf } from '../people.ts'
 import { isAskedAgain, newsOf, pairsOf, type Change, type News, type Pair } from './news.ts'
 import { observersOf, participantsOf } from './people.ts'
-import { answersTo, pictureOf, wordsOf, type PictureDay } from './picture.ts'
-import { answersOf, headOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import { answersTo, takeSnapshot, visibleContent, type SnapshotDay } from './picture.ts'
+import { answersOf, notificationHead, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import { isOver } from './times.ts'
 
 const entryOf = (day: AppointmentDay) => ({ ...placeOfDay(day), quorlID: day.quorlID })
 
-/** What those are told who are to come, as long as they are and it isn't over. */
+/**
+ * Notifications for invited users. They are resolved when the appointment is over, or when the user is no longer
+ * invited.
+ */
 export const forGuests: Action[] = ['invite', 'move', 'moveAll', 'remind', 'start']
 const ofAnswers: Action[] = ['accept', 'maybe', 'deny']
 const ofLosses: Action[] = ['callOff', 'callOffAll', 'takeOff', 'takeOffAll']
 
-/** Who hears when somebody comments on an appointment. */
-export function peopleToTell(db: Database, day: AppointmentDay): number[] {
+/** Returns who is notified of comments on an appointment. */
+export function usersToNotify(db: Database, day: AppointmentDay): number[] {
   const { commentCreater = true, commentRecipient = true, commentSubscriber = true } = optionsOf(day).notificationConfig
   return [
     ...(commentCreater ? [day.createrID] : []),
@@ -30,30 +33,36 @@ export function peopleToTell(db: Database, day: AppointmentDay): number[] {
 }
 
 /**
- * A day goes its own way: what people were told there of the whole series, and haven't read, stands on the next that is theirs,
- * unless this one still comes first for them.
+ * Call this when an occurrence is separated from its series: moves unread notifications about the whole series to each
+ * user's next occurrence, unless this one is still their first.
  */
-function handOn(db: Database, pair: Pair, after: PictureDay[], mode: EditMode) {
+function moveToNextOccurrence(db: Database, pair: Pair, after: SnapshotDay[], mode: EditMode) {
   const { was, now } = pair
   const later = after.filter(next => next.begins > was!.begins && next.eventID !== was!.eventID)
-  const handed = new Set<number>()
+  const moved = new Set<number>()
   for (const [next] of Map.groupBy(later, day => day.people).values()) {
-    const isBehind = mode === 'onlyMe' && now && (isAskedAgain(pair) || next!.begins < now.begins)
+    const isMovedLater = mode === 'onlyMe' && now && (isAskedAgain(pair) || next!.begins < now.begins)
     const people = [...next!.people.invited].filter(
-      userID => !handed.has(userID) && (isBehind || !now?.people.invited.has(userID)),
+      userID => !moved.has(userID) && (isMovedLater || !now?.people.invited.has(userID)),
     )
-    for (const userID of people) handed.add(userID)
+    for (const userID of people) moved.add(userID)
     const { dayID, text } = next!
     if (people.length) tellOnNextDay(db, placeOfDay(was!), { dayID, text: beginning(text), people })
   }
 }
 
-/** The hour of one of its reminders has passed: no other would take the place of what people have. */
-const beginsSoon = ({ begins, settings }: PictureDay) =>
+/**
+ * Whether a reminder of this occurrence was already due. It won't be sent again, so the existing notification has to
+ * stay.
+ */
+const beginsSoon = ({ begins, settings }: SnapshotDay) =>
   Object.values(settings.reminder).some(minutes => begins - Number(minutes) * minute <= unixNow())
 
-/** What was said of a day that is at another time now, or somebody else's, isn't true any more. */
-function forgetFormer(db: Database, pairs: Pair[], { taskID }: AppointmentDay, userID: number) {
+/**
+ * Resolves notifications that are no longer true because an occurrence was moved or is for other users. Deletes the
+ * answers to occurrences that were moved.
+ */
+function resolveObsolete(db: Database, pairs: Pair[], { taskID }: AppointmentDay, userID: number) {
   const open = db.all<{ dayID: number }>(
     "SELECT DISTINCT dayID FROM notifications WHERE kind = 'calendar' AND entryID = ? AND isOpen = 1",
     taskID,
@@ -62,15 +71,15 @@ function forgetFormer(db: Database, pairs: Pair[], { taskID }: AppointmentDay, u
   for (const pair of pairs) {
     const { was, now } = pair
     if (!was || !now || !dayIDs.has(now.dayID)) continue
-    const off = [...was.people.invited].filter(person => !now.people.invited.has(person))
-    if (off.length) {
-      tellNoLonger(db, placeOfDay(now), { people: off, actions: [...forGuests, 'edit', 'editAll'] })
-      tellNoLonger(db, placeOfDay(now), { doers: off, actions: ofAnswers })
+    const removed = [...was.people.invited].filter(person => !now.people.invited.has(person))
+    if (removed.length) {
+      tellNoLonger(db, placeOfDay(now), { people: removed, actions: [...forGuests, 'edit', 'editAll'] })
+      tellNoLonger(db, placeOfDay(now), { doers: removed, actions: ofAnswers })
     }
     if (!beginsSoon(now)) tellNoLonger(db, placeOfDay(now), { actions: ['start'] })
     if (isAskedAgain(pair)) tellNoLonger(db, placeOfDay(now), { actions: [...ofAnswers, 'invite', 'move', 'moveAll'] })
   }
-  // Whoever moves it knows the new time.
+  // The user who moved it knows the new time, so keep their answer.
   db.run(
     'DELETE FROM appointmentAnswers WHERE userID != ? AND eventID IN (SELECT value FROM json_each(?))',
     userID,
@@ -78,63 +87,76 @@ function forgetFormer(db: Database, pairs: Pair[], { taskID }: AppointmentDay, u
   )
 }
 
-/** What was made in silence concerns only those who have found it. */
-function tellerOfLoss({ day, hasAnswered }: News) {
+/**
+ * Returns the function that notifies of a cancelled appointment. If users weren't notified of it when it was created,
+ * only those are who know of it.
+ */
+function cancellationNotifier({ day, hasAnswered }: News) {
   const { notificationType, notificationConfig } = day.settings
   const isSilent = notificationType === 'NONE' || notificationConfig.createRecipient === false
   return isSilent && !hasAnswered ? tellOfEnd : tellWhoKnew
 }
 
-/** `there` is a day that can still be found. */
-function send(db: Database, all: News[], there: AppointmentDay, userID: number, isWanted = true) {
+/** Sends the notifications. `existing` is an occurrence that still exists. */
+function send(db: Database, all: News[], existing: AppointmentDay, userID: number, isWanted = true) {
   for (const news of Map.groupBy(
     all,
     ({ action, day, hasAnswered }) => `${action} ${day.eventID} ${hasAnswered}`,
   ).values()) {
     const { action, day } = news[0]!
-    const people = news.map(one => one.userID)
+    const people = news.map(item => item.userID)
     const happening = { entry: entryOf(day), action, userID, text: beginning(day.text) }
-    if (ofLosses.includes(action)) tellerOfLoss(news[0]!)(db, placeOfDay(there), action, userID, people, headOf(day))
+    if (ofLosses.includes(action))
+      cancellationNotifier(news[0]!)(db, placeOfDay(existing), action, userID, people, notificationHead(day))
     else if (forGuests.includes(action)) ask(db, happening, people)
     else if (isWanted) notify(db, happening, people)
   }
 }
 
-/** An appointment before somebody has changed it. */
-export interface Former extends Pick<Change, 'mode' | 'answers' | 'isOfPeople'> {
-  before: PictureDay[]
+/** An appointment before an edit. */
+export interface PreviousState extends Pick<Change, 'mode' | 'answers' | 'hasOnlyNewGuests'> {
+  before: SnapshotDay[]
 }
 
-/** Tells of a new or changed appointment. */
-export function tellOfSave(db: Database, day: AppointmentDay, userID: number, former?: Former, isWanted = true) {
-  const { before, ...said } = former ?? { before: [], mode: 'future' as const, answers: new Map() }
-  const after = pictureOf(db, day)
+/** Notifies users of a new or edited appointment. */
+export function notifyOfSave(
+  db: Database,
+  day: AppointmentDay,
+  userID: number,
+  previous?: PreviousState,
+  isWanted = true,
+) {
+  const { before, ...said } = previous ?? { before: [], mode: 'future' as const, answers: new Map() }
+  const after = takeSnapshot(db, day)
   const pairs = pairsOf(before, after)
   const saved = pairs.find(({ now }) => now?.eventID === day.eventID)!
-  // Where it is over, the first to come that has changed with it speaks for all.
-  const speaksFor = ({ was, now }: Pair) => now && (!was || wordsOf(was) !== wordsOf(now))
-  const head = pairs.find(one => one === saved || (isOver(day) && said.mode === 'future' && speaksFor(one)))!
-  const news = { entry: entryOf(head.now!), userID, text: beginning(head.now!.text) }
-  if (former) handOn(db, saved, after, said.mode)
-  forgetFormer(db, pairs, day, userID)
-  activity(db, { ...news, action: former ? 'edit' : 'add' })
-  const heirs = tellOfHeir(db, news, head.now!.createrID, head.was?.createrID)
-  send(db, newsOf({ ...said, pairs, head, heirs }), day, userID, isWanted)
+  // If the edited occurrence has ended, the notifications refer to the next one that has changed with it.
+  const hasChanged = ({ was, now }: Pair) => now && (!was || visibleContent(was) !== visibleContent(now))
+  const main = pairs.find(pair => pair === saved || (isOver(day) && said.mode === 'future' && hasChanged(pair)))!
+  const news = { entry: entryOf(main.now!), userID, text: beginning(main.now!.text) }
+  if (previous) moveToNextOccurrence(db, saved, after, said.mode)
+  resolveObsolete(db, pairs, day, userID)
+  activity(db, { ...news, action: previous ? 'edit' : 'add' })
+  const newCreators = tellOfHeir(db, news, main.now!.createrID, main.was?.createrID)
+  send(db, newsOf({ ...said, pairs, main, newCreators }), day, userID, isWanted)
 }
 
-/** To be called while the days are there that go. */
-export function tellOfDeletion(db: Database, day: AppointmentDay, dayIDs: number[], userID: number, mode: EditMode) {
-  const before = pictureOf(db, day)
-  const gone = before.filter(one => dayIDs.includes(one.dayID))
-  const after = before.filter(one => !gone.includes(one))
+/** Notifies users of deleted occurrences. Call this before deleting them. */
+export function notifyOfDeletion(db: Database, day: AppointmentDay, dayIDs: number[], userID: number, mode: EditMode) {
+  const before = takeSnapshot(db, day)
+  const gone = before.filter(occurrence => dayIDs.includes(occurrence.dayID))
+  const after = before.filter(occurrence => !gone.includes(occurrence))
   const [was] = gone
   if (!was) return
-  handOn(db, { was }, after, mode)
+  moveToNextOccurrence(db, { was }, after, mode)
   send(db, newsOf({ pairs: pairsOf(before, after), mode, answers: answersTo(db, gone) }), day, userID)
 }
 
-/** Whoever asked hears who comes; everybody else finds it with the appointment. What somebody said before is over. */
-export function tellOfAnswer(db: Database, day: AppointmentDay, userID: number, action: Action) {
+/**
+ * Notifies the creator of an answer; everybody else finds it in the appointment. Resolves the notification of the
+ * user's previous answer.
+ */
+export function notifyOfAnswer(db: Database, day: AppointmentDay, userID: number, action: Action) {
   tellNoLonger(db, placeOfDay(day), { actions: ofAnswers, doers: [userID] })
   notify(db, { entry: entryOf(day), action, userID }, [day.createrID])
 }
@@ -143,10 +165,10 @@ export const remind = (db: Database, day: AppointmentDay, userID: number, people
   ask(db, { entry: entryOf(day), action: 'remind', userID }, people)
 
 /**
- * It begins soon, with its author or, where she has left, with somebody who comes. Whoever has said that she doesn't come needs
- * no reminder.
+ * Reminds users that an appointment begins soon, except those who declined. The notification names its creator or, if
+ * they have left, somebody who comes.
  */
-export function tellOfStart(db: Database, day: AppointmentDay, roles: string[]) {
+export function notifyOfStart(db: Database, day: AppointmentDay, roles: string[]) {
   const answers = answersOf(db, day)
   const coming = participantsOf(db, day).filter(userID => answers.get(userID)?.state !== 'denied')
   const people = [

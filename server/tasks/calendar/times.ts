@@ -1,12 +1,12 @@
 import { momentOf, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
 
-/** By the clocks of the hotel, in seconds since midnight. */
+/** Times of day in the hotel, in seconds since midnight. */
 export interface Times {
   isAllDay: 0 | 1
   startSeconds: number
   endSeconds: number
-  /** It ends so many days after it begins. */
+  /** Number of days after the start on which it ends. */
   laterDays: number
 }
 
@@ -18,13 +18,16 @@ export const timesOf = ({ isAllDay, startSeconds, endSeconds, laterDays }: Times
 })
 
 export interface Moments {
-  /** In the hotel, also for what lasts all day. */
+  /** Start in the time zone of the hotel, also for all-day appointments. */
   begins: number
   startTime: number
   endTime: number
 }
 
-/** When an appointment is, if it begins on this day. All-day ones are dates, the same wherever somebody looks. */
+/**
+ * Returns the unix times of an appointment that begins on this date. All-day appointments use UTC, so that they have
+ * the same date in every time zone.
+ */
 export function momentsOn(date: Day, times: Times, timezone: string): Moments {
   const { isAllDay, startSeconds, endSeconds, laterDays } = times
   const begins = momentOf({ day: date, seconds: startSeconds }, timezone)
@@ -32,7 +35,7 @@ export function momentsOn(date: Day, times: Times, timezone: string): Moments {
     return { begins, startTime: date * secondsOfDay, endTime: (date + laterDays) * secondsOfDay + endSeconds }
   }
   const endTime = momentOf({ day: date + laterDays, seconds: endSeconds }, timezone)
-  // The hour that is skipped in spring may have been all there was.
+  // The whole appointment may be in the hour that daylight saving time skips.
   return { begins, startTime: begins, endTime: Math.max(endTime, begins) }
 }
 

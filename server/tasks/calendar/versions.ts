@@ -2,18 +2,23 @@ import { isDeepStrictEqual } from 'node:util'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
-import { writeOptions } from '../changing/saving.ts'
-import type { Former, VersionRow } from '../series/kind.ts'
+import { serializeOptions } from '../changing/saving.ts'
+import type { PreviousDay, VersionRow } from '../series/kind.ts'
 import { takeOver } from '../series/takeOver.ts'
 import { filesOfVersion, optionsOf, type AppointmentDay } from './rows.ts'
 import type { Content } from './saving.ts'
 import { timesOf } from './times.ts'
 
-/** Who wrote it, and when. */
 type Origin = Pick<AppointmentDay, 'createrID' | 'createTime'>
 
-/** Keeps what a form says in this version, or in a new one. Gives its id. */
-export function writeVersion(db: Database, taskID: number, content: Content, origin: Origin, former?: number): number {
+/** Stores the content in the version `previous`, or in a new one. Returns its ID. */
+export function writeVersion(
+  db: Database,
+  taskID: number,
+  content: Content,
+  origin: Origin,
+  previous?: number,
+): number {
   const row = {
     taskID,
     calendarID: content.calendarID,
@@ -26,12 +31,12 @@ export function writeVersion(db: Database, taskID: number, content: Content, ori
     startSeconds: content.startSeconds,
     endSeconds: content.endSeconds,
     laterDays: content.laterDays,
-    options: writeOptions(content.options),
+    options: serializeOptions(content.options),
     createrID: origin.createrID,
     createTime: origin.createTime,
   }
-  if (former) db.update('appointmentVersions', former, row)
-  const versionID = former ?? db.insert('appointmentVersions', row)
+  if (previous) db.update('appointmentVersions', previous, row)
+  const versionID = previous ?? db.insert('appointmentVersions', row)
   setPeople(db, versionID, content)
   return versionID
 }
@@ -40,7 +45,7 @@ function setPeople(db: Database, versionID: number, { options, isTemplate }: Con
   for (const table of ['appointmentPeople', 'appointmentReminders']) {
     db.run(`DELETE FROM ${table} WHERE versionID = ?`, versionID)
   }
-  // Nobody comes to a template.
+  // Nobody is invited to a template.
   if (isTemplate) return
   for (const [isObserver, { user = [], group = [], all }] of [options.recipients, options.observers].entries()) {
     const add = (who: { userID?: number; groupID?: number }) =>
@@ -55,14 +60,14 @@ function setPeople(db: Database, versionID: number, { options, isTemplate }: Con
   }
 }
 
-/** Whom it is open to. */
-const audienceOf = ({ isPublic, options }: Content) => (options.recipients.all ? 'all' : isPublic)
+/** Returns who can read the appointment without being invited by name. */
+const visibilityOf = ({ isPublic, options }: Content) => (options.recipients.all ? 'all' : isPublic)
 
 const readVersion = (row: AppointmentDay): Content & Origin => ({ ...row, options: optionsOf(row), isTemplate: false })
 
 /**
- * Another version takes the place of this one from a day on, or on that alone. Where no day is left with this one, its files
- * themselves go over: whoever has a form open goes on with them.
+ * Call this after version `to` has replaced `from` in an occurrence, or also in all later ones. If none is left with
+ * `from`, `to` gets its pool of files, so that open forms can still add files to it.
  */
 export function passFiles(db: Database, from: number, to: number, day: AppointmentDay, mode: EditMode) {
   const isLeft = db.get(
@@ -76,19 +81,19 @@ export function passFiles(db: Database, from: number, to: number, day: Appointme
   if (!isLeft) db.run("UPDATE attachmentPools SET entryID = ? WHERE kind = 'calendarVersion' AND entryID = ?", to, from)
 }
 
-/** Makes a version of another one, in which the same has changed as in this day. Gives its id. */
+/** Creates a version from `row`, with the changes that were made in `day` since `before`. Returns its ID. */
 export function renewVersion(
   db: Database,
   row: VersionRow<AppointmentDay>,
   day: AppointmentDay,
-  before: Former<AppointmentDay>,
+  before: PreviousDay<AppointmentDay>,
   all: AppointmentDay[],
 ) {
-  const [own, former, now] = [readVersion(row), readVersion(before), readVersion(day)]
-  const renewed = takeOver(own, former, now, all.map(readVersion))
-  // These mean something only together.
-  const times = isDeepStrictEqual(timesOf(former), timesOf(now)) ? timesOf(own) : timesOf(now)
-  if (audienceOf(former) !== audienceOf(now)) {
+  const [own, previous, now] = [readVersion(row), readVersion(before), readVersion(day)]
+  const renewed = takeOver(own, previous, now, all.map(readVersion))
+  // The times belong together, so they are merged as one value.
+  const times = isDeepStrictEqual(timesOf(previous), timesOf(now)) ? timesOf(own) : timesOf(now)
+  if (visibilityOf(previous) !== visibilityOf(now)) {
     renewed.isPublic = now.isPublic
     renewed.options.recipients.all = now.options.recipients.all
   }

@@ -8,62 +8,69 @@ import { cleanHtml } from '../../entries/richText.ts'
 import { ofTrouble, type Action } from '../../entries/telling/actions.ts'
 import { tellNoLonger } from '../../entries/telling/happenings.ts'
 import { findOffer, invalidAction } from '../actions.ts'
-import { houseLists } from '../kinds.ts'
+import { builtInLists } from '../kinds.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import { filesOfResult, optionsOf, placeOfDay, recipientsOf, workOf, type DayRow } from '../rows.ts'
-import { deadlineIsOver } from './alarms.ts'
-import { makeUpFor, toldOfDeed } from './deeds.ts'
-import { keepStep, type Step } from './history.ts'
-import { endParking } from './parking.ts'
-import { openOnes, remind } from './reminding.ts'
-import { tellOfStep } from './tell.ts'
+import { deleteDeadlineReminders } from './alarms.ts'
+import { clearEarlierProblems, toldOfDeed } from './deeds.ts'
+import { storeStep, type Step } from './history.ts'
+import { resumeParked } from './parking.ts'
+import { openRecipients, remind } from './reminding.ts'
+import { notifyOfStep } from './tell.ts'
 
-/** Takes an entry one step further, or refuses; it may have waited since `now`. To be called in a transaction. */
+/**
+ * Applies a status action, or throws if it isn't allowed. `now` is when the user tapped: queued actions arrive later.
+ * Call this inside a transaction.
+ */
 export function doAction(db: Database, day: DayRow, userID: number, request: StatusActionRequest, now = unixNow()) {
   const { action } = request
   const recipients = recipientsOf(db, [day.eventID])
   const work = workOf(day, recipients)
-  if (hasBegun(work, userID, action)) return
-  const wish = readTarget(request.userID)
-  const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, action, wish)
+  if (isInProgressAlready(work, userID, action)) return
+  const requestedTarget = readTarget(request.userID)
+  const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, action, requestedTarget)
   if (target === undefined || action === 'dispatchWithChanges') throw invalidAction()
   if (isReopened(db, day, work, target, now)) throw invalidAction()
-  if (action === 'remind') return remind(db, day, userID, target === 'global' ? openOnes(work) : [target])
+  if (action === 'remind') return remind(db, day, userID, target === 'global' ? openRecipients(work) : [target])
 
   const result = request.result ? cleanHtml(request.result) : ''
   const step = { userID, action, target, result, fields: request.additionalFields, time: now }
-  const after = workAfter(db, day, work, step)
-  // Where each does it, it is about her alone.
+  const after = progressAfter(db, day, work, step)
+  // If every recipient does the task separately, the action concerns only this one.
   const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
-  tellOfStep(db, day, () => {
-    const taken = keepStep(db, day, recipients, after, step)
-    // Whoever has done it may have left since, and others have come while somebody was at it.
+  notifyOfStep(db, day, () => {
+    const historyRow = storeStep(db, day, recipients, after, step)
+    // The task is open again: update its recipients, since users may have left or joined its groups meanwhile.
     if (['regress', 'reopen', 'cancel'].includes(action))
       db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', day.eventID)
-    endWhatIsOver(db, day, after, step)
-    takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(taken))
-    if (action === 'do') makeUpFor(db, day, taken, doer)
-    const told = action === 'do' ? toldOfDeed(db, day, taken) : { action: toldAs(action, day), text: result }
+    resolveObsolete(db, day, after, step)
+    takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(historyRow))
+    if (action === 'do') clearEarlierProblems(db, day, historyRow, doer)
+    const notification =
+      action === 'do' ? toldOfDeed(db, day, historyRow) : { action: notificationTypeOf(action, day), text: result }
     const { privateResult } = optionsOf(day)
-    const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), taken, person)
-    // Of many who have to read the same, nobody wants to hear of each, nor of what she has left out. What somebody has to say
-    // is for her colleagues, too.
-    const isForAll = doer === userID && (result || ofTrouble.includes(told.action)) && !privateResult
-    const news = { ...told, userID, hasWaited: hasWaited(now), ...(!isForAll && { onlyTo: doer }) }
-    return { ...news, ...(privateResult && { isFor }) }
+    const mayReadText = (person: number) => mayReadResult(rightsOn(db, day, person), historyRow, person)
+    // If many recipients do the same task separately, don't notify them of each other's completions, unless there is a
+    // result to read or a problem.
+    const isForAll = doer === userID && (result || ofTrouble.includes(notification.action)) && !privateResult
+    const news = { ...notification, userID, hasWaited: hasWaited(now), ...(!isForAll && { onlyTo: doer }) }
+    return { ...news, ...(privateResult && { mayReadText }) }
   })
 }
 
 const readTarget = (userID: StatusActionRequest['userID']): Target | undefined =>
   userID === undefined ? undefined : userID === 'global' ? 'global' : Number(userID)
 
-/** She is at it already: of what has waited for a connection, her answers are here before the "Begin" that she had tapped. */
-const hasBegun = (work: Work, userID: number, action: string) =>
+/**
+ * Whether the user is already working on the task. Queued checklist answers start it, and arrive before the "Begin"
+ * that was tapped first.
+ */
+const isInProgressAlready = (work: Work, userID: number, action: string) =>
   ['accept', 'process'].includes(action) &&
   entryState(work) === 'inProcess' &&
-  work.recipients.some(one => one.userID === userID && one.state === 'inProcess')
+  work.recipients.some(recipient => recipient.userID === userID && recipient.state === 'inProcess')
 
-/** Somebody wants more done since; where each does it, of her. */
+/** Whether the task was reopened after `time`. If every recipient does it separately, only their own part counts. */
 const isReopened = (db: Database, { eventID }: DayRow, { finishType }: Work, target: Target, time: number) =>
   !!db.get(
     `SELECT 1 FROM taskHistory WHERE eventID = ?1 AND action IN ('reopen', 'regress') AND createTime > ?2
@@ -73,15 +80,18 @@ const isReopened = (db: Database, { eventID }: DayRow, { finishType }: Work, tar
     finishType === 'all' && target !== 'global' ? target : null,
   )
 
-/** Taking back what somebody said for all at once leaves those who had done it themselves. */
-function workAfter(db: Database, day: DayRow, work: Work, { action, target, userID }: Step): Work {
-  const undone = action === 'reopen' && target === 'global' ? doneByOthers(db, day) : []
+/**
+ * Returns the progress after a step. If "done for all" is reopened, recipients who had completed the task themselves
+ * stay done.
+ */
+function progressAfter(db: Database, day: DayRow, work: Work, { action, target, userID }: Step): Work {
+  const undone = action === 'reopen' && target === 'global' ? recipientsDoneByOthers(db, day) : []
   if (!undone.length) return act(work, action, target, userID)
-  return undone.reduce((reopened, one) => act(reopened, 'reopen', one, userID), work)
+  return undone.reduce((reopened, recipientID) => act(reopened, 'reopen', recipientID, userID), work)
 }
 
-/** Those who are done because somebody said it for all at once. */
-const doneByOthers = (db: Database, { eventID }: DayRow): number[] =>
+/** Returns the recipients who are done only because somebody completed the task for all. */
+const recipientsDoneByOthers = (db: Database, { eventID }: DayRow): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT taskRecipients.userID FROM taskRecipients JOIN taskHistory ON taskHistory.ID = stepID
@@ -90,24 +100,31 @@ const doneByOthers = (db: Database, { eventID }: DayRow): number[] =>
     )
     .map(({ userID }) => userID)
 
-/** What a step ends: a hold, news of the deadline, and the news that somebody has accepted it. */
-function endWhatIsOver(db: Database, day: DayRow, after: Work, { action, userID, time = unixNow() }: Step) {
+/**
+ * Ends what is no longer true after a step: parking, deadline notifications, and "Accepted" notifications of a user who
+ * declines.
+ */
+function resolveObsolete(db: Database, day: DayRow, after: Work, { action, userID, time = unixNow() }: Step) {
   const isDone = entryState(after) === 'done'
-  // What is done waits for nothing any more.
-  if (!['accept', 'cancel', 'dispatch'].includes(action)) endParking(db, day, isDone ? unixNow() : time)
-  deadlineIsOver(db, day, isDone ? undefined : after.recipients.flatMap(one => (isOpen(one) ? [] : one.userID)))
-  // Whoever gives it back hasn't accepted it any more.
+  // Completing a task ends its parking, even if it was parked after the tap.
+  if (!['accept', 'cancel', 'dispatch'].includes(action)) resumeParked(db, day, isDone ? unixNow() : time)
+  deleteDeadlineReminders(
+    db,
+    day,
+    isDone ? undefined : after.recipients.flatMap(recipient => (isOpen(recipient) ? [] : recipient.userID)),
+  )
+  // A user who declines the task is no longer the one who accepted it.
   if (action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
 }
 
-/** How people hear of a step. */
-export function toldAs(action: string, { list }: Pick<DayRow, 'list'>): Action {
-  // A lost thing that was given back would be with its owner.
-  if (action === 'cancel' && !houseLists.includes(list)) return 'decline'
-  return happenings[action] ?? 'edit'
+/** Returns the type of the notification for a step. */
+export function notificationTypeOf(action: string, { list }: Pick<DayRow, 'list'>): Action {
+  // For lost property, "given back" would mean that the owner has it.
+  if (action === 'cancel' && !builtInLists.includes(list)) return 'decline'
+  return notificationTypes[action] ?? 'edit'
 }
 
-const happenings: Record<string, Action> = {
+const notificationTypes: Record<string, Action> = {
   accept: 'accept',
   process: 'process',
   do: 'do',

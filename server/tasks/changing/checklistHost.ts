@@ -11,23 +11,23 @@ import { noteChange } from '../../entries/editing/edits.ts'
 import { offeredActions } from '../actions.ts'
 import { followUpsFor } from '../reading/linked.ts'
 import { listOfType } from '../kinds.ts'
-import { openTask, openTaskFor } from '../openTask.ts'
+import { openTask, requireTaskRight } from '../openTask.ts'
 import { formRights, rightsOn } from '../rights.ts'
 import { findDay, placeOfDay, recipientsOf, workOf, type DayRow } from '../rows.ts'
-import { keepStep } from './history.ts'
-import { endParking } from './parking.ts'
-import { tellOfStep } from './tell.ts'
+import { storeStep } from './history.ts'
+import { resumeParked } from './parking.ts'
+import { notifyOfStep } from './tell.ts'
 
-const place = ({ taskID, dayID }: ChecklistSubject) => ({ taskID: taskID!, dayID })
+const occurrenceKeyOf = ({ taskID, dayID }: ChecklistSubject) => ({ taskID: taskID!, dayID })
 
-/** The checklists of tasks and their like. */
+/** Connects checklists to tasks, repairs and guest requests. */
 export const taskChecklists: ChecklistHost = {
   base: 'tm2/checklists',
 
   use(request, item) {
     const { db } = request.server
     const { userID } = sessionOf(request)
-    const day = openTask(request, place(item))
+    const day = openTask(request, occurrenceKeyOf(item))
     const work = workOf(day, recipientsOf(db, [day.eventID]))
     const { edit, readResults } = rightsOn(db, day, userID)
     return {
@@ -35,19 +35,19 @@ export const taskChecklists: ChecklistHost = {
       checklistID: day.checklistID,
       mode: checklistModes[work.finishType],
       quorlID: day.quorlID,
-      recipients: activeOf(work).map(one => one.userID),
-      // A single one may be moved to next month, and done again.
+      recipients: activeOf(work).map(recipient => recipient.userID),
+      // A task that doesn't repeat may be moved to another month and done again.
       isOfDay: day.repeatType !== 'noRepeat',
       isManager: edit && (readResults || work.finishType !== 'all'),
       showFollowUp: followUpsFor(db, userID),
-      answered: (...answer) => answered(db, day, userID, ...answer),
+      answered: (...answer) => afterAnswer(db, day, userID, ...answer),
     }
   },
 
   mayEdit(request: FastifyRequest, item) {
     const { db } = request.server
     const { userID } = sessionOf(request)
-    if (item.taskID) return openTaskFor('edit', request, place(item)).quorlID
+    if (item.taskID) return requireTaskRight('edit', request, occurrenceKeyOf(item)).quorlID
     const quorlID = requireQuorl(request, item.quorlID ?? 0)
     const list = listOfType(db, String(item.type ?? 'TASK'), quorlID)
     if (!formRights(db, userID, quorlID, list).create) throw new Refusal(403, 'You are not allowed to do this.')
@@ -69,8 +69,8 @@ export const taskChecklists: ChecklistHost = {
   noteChange: (request, { taskID }) => noteChange(request, { kind: 'task', ID: Number(taskID) }),
 }
 
-/** Whoever answers is at work; whoever has answered all is asked whether the entry is done. */
-function answered(
+/** Called after each answer: starts the task, and offers to complete it once all questions are answered. */
+function afterAnswer(
   db: Database,
   day: DayRow,
   userID: number,
@@ -78,34 +78,34 @@ function answered(
   isComplete: boolean,
   answerTime: number,
 ) {
-  endParking(db, day, answerTime)
+  resumeParked(db, day, answerTime)
   const recipients = recipientsOf(db, [day.eventID])
   const work = workOf(day, recipients)
-  const own = recipients.find(one => one.userID === recipientID)
-  // Others may have done it while an answer waited for a connection.
+  const own = recipients.find(recipient => recipient.userID === recipientID)
+  // The task may have been completed while the answer was queued offline.
   const isOver = ['inEvaluation', 'done'].includes(entryState(work))
-  const begins = !isOver && (own?.state === 'pending' || own?.state === 'inProgress')
-  if (begins) {
-    tellOfStep(db, day, () => {
+  const isStarting = !isOver && (own?.state === 'pending' || own?.state === 'inProgress')
+  if (isStarting) {
+    notifyOfStep(db, day, () => {
       const after = act(work, 'process', recipientID, userID)
       const time = Math.max(answerTime, own.since)
-      keepStep(db, day, recipients, after, { userID, action: 'process', target: recipientID, time })
+      storeStep(db, day, recipients, after, { userID, action: 'process', target: recipientID, time })
       const onlyTo = work.finishType === 'all' ? recipientID : undefined
       return { action: 'process', userID, onlyTo, hasWaited: hasWaited(answerTime) }
     })
   }
   if (isComplete) {
-    const now = findDay(db, day.taskID, day.dayID)!
-    const { elements } = offeredActions(workOf(now, recipientsOf(db, [day.eventID])), {
+    const current = findDay(db, day.taskID, day.dayID)!
+    const { elements } = offeredActions(workOf(current, recipientsOf(db, [day.eventID])), {
       userID,
-      ...rightsOn(db, now, userID),
+      ...rightsOn(db, current, userID),
     })
-    // What one has answered for herself says nothing about the others.
-    const isHers = work.finishType === 'all'
-    const lists = isHers ? [String(recipientID)] : [String(userID), 'global', ...Object.keys(elements)]
+    // If every recipient has a checklist of their own, it says nothing about the others.
+    const isSeparate = work.finishType === 'all'
+    const lists = isSeparate ? [String(recipientID)] : [String(userID), 'global', ...Object.keys(elements)]
     const list = lists.find(key => elements[key]?.some(({ action }) => action === 'do'))
     const actions = list && { [list]: elements[list]!.filter(({ action }) => action === 'do') }
     if (actions) return { info: 'checklistCompleted' as const, actions }
   }
-  return begins ? { info: 'taskStateChanged' as const } : {}
+  return isStarting ? { info: 'taskStateChanged' as const } : {}
 }

@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { runForLong } from '../../testing/fixture.ts'
 import { ann, ben, openTaskHotel } from '../fixture.ts'
-import { ringAlarms } from './alarms.ts'
+import { sendDeadlineReminders } from './alarms.ts'
 
-test('deadlines are told once, and once more where a clock was ahead', async () => {
+test('deadline reminders are sent once, and again if the server clock was ahead', async () => {
   const { app, call } = await openTaskHotel()
   const deadline = unixNow() + 2 * day
   await call(ann, 'tasks2/edit', {
@@ -16,18 +16,18 @@ test('deadlines are told once, and once more where a clock was ahead', async () 
     observers: {},
     notificationOptions: { role: { RECIPIENTS: 60 } },
   })
-  const told = (time: number) => {
+  const remindersAt = (time: number) => {
     app.db.run('DELETE FROM notifications WHERE userID = ?', ben)
     vi.useFakeTimers({ toFake: ['Date'], now: time * 1000 })
-    ringAlarms(app.db)
+    sendDeadlineReminders(app.db)
     vi.useRealTimers()
     return app.db
       .all<{ action: string }>('SELECT action FROM notifications WHERE userID = ?', ben)
       .map(({ action }) => action)
   }
   const soon = deadline - 1800
-  // A server that has just started may be behind itself.
-  expect([told(deadline + 30 * day), told(deadline - day), told(soon)]).toEqual([['due'], [], []])
+  // A server that has just started can't be sure that its clock is right.
+  expect([remindersAt(deadline + 30 * day), remindersAt(deadline - day), remindersAt(soon)]).toEqual([['due'], [], []])
   runForLong()
-  expect([told(deadline - day), told(soon), told(soon)]).toEqual([[], ['deadline'], []])
+  expect([remindersAt(deadline - day), remindersAt(soon), remindersAt(soon)]).toEqual([[], ['deadline'], []])
 })

@@ -9,19 +9,19 @@ import { closeToFollowers, setReader } from '../../entries/readers.ts'
 import { lockOfList } from '../kinds.ts'
 import { hasPeople, peopleIn } from '../people.ts'
 import { mayRead } from '../rights.ts'
-import { optionsOf, placeOfDay, readDayHeads, recipientsOf, workOf, type DayRow } from '../rows.ts'
+import { optionsOf, placeOfDay, readOccurrenceHeads, recipientsOf, workOf, type DayRow } from '../rows.ts'
 import { repeats } from '../series/series.ts'
-import { holdersNow, writeHolders } from './holders.ts'
+import { holdersNow, storeRecipients } from './holders.ts'
 
 type NewDay = Pick<DayRow, 'taskID' | 'dayID' | 'planned' | 'versionID' | 'deadline'>
 
-const copied = 'type, createrID, createTime, priority, categoryID, locationID, isPublic'
+const versionColumnsSql = 'type, createrID, createTime, priority, categoryID, locationID, isPublic'
 
-/** Makes a day of a task, with everybody whom it concerns. Gives it without its text. */
+/** Creates an occurrence with its recipients, observers, dispatchers and alarms. Returns it without its text. */
 export function addDay(db: Database, { taskID, dayID, planned, versionID, deadline }: NewDay, since: number): DayRow {
   const { lastInsertRowid } = db.run(
-    `INSERT INTO taskDays (taskID, dayID, planned, versionID, deadline, state, stateTime, quorlID, list, ${copied})
-     SELECT tasks.ID, ?, ?, taskVersions.ID, ?, 'inProgress', ?, quorlID, list, ${copied}
+    `INSERT INTO taskDays (taskID, dayID, planned, versionID, deadline, state, stateTime, quorlID, list, ${versionColumnsSql})
+     SELECT tasks.ID, ?, ?, taskVersions.ID, ?, 'inProgress', ?, quorlID, list, ${versionColumnsSql}
      FROM tasks JOIN taskVersions ON taskVersions.ID = ? WHERE tasks.ID = ?`,
     dayID,
     planned,
@@ -30,19 +30,19 @@ export function addDay(db: Database, { taskID, dayID, planned, versionID, deadli
     versionID,
     taskID,
   )
-  const day = () => readDayHeads(db, [Number(lastInsertRowid)])[0]!
+  const day = () => readOccurrenceHeads(db, [Number(lastInsertRowid)])[0]!
   const dispatchers = dispatchersFor(db, day())
-  // Whoever hands out entries needs nobody to hand out her own.
+  // A dispatcher's own tasks don't have to be dispatched.
   if (!dispatchers.includes(day().createrID)) setDispatchers(db, day(), dispatchers)
-  setPeople(db, day())
-  setAlarms(db, day(), since)
+  updateParticipants(db, day())
+  scheduleAlarms(db, day(), since)
   return day()
 }
 
 export const dispatchersFor = (db: Database, day: DayRow) =>
   peopleIn(db, day.quorlID, optionsOf(day).dispatcher ?? {}, lockOfList(day.list))
 
-/** Without any of them it goes to its recipients at once. */
+/** Replaces the dispatchers. If there are none, the task goes to its recipients directly. */
 export function setDispatchers(db: Database, { eventID }: DayRow, people: number[]) {
   db.run('DELETE FROM taskDispatchers WHERE eventID = ?', eventID)
   for (const userID of people) db.insert('taskDispatchers', { eventID, userID })
@@ -50,42 +50,47 @@ export function setDispatchers(db: Database, { eventID }: DayRow, people: number
 }
 
 /**
- * Brings recipients and observers in line with what the day says now, and with who belongs to its groups. `former` is what it
- * said before, if its author has changed it.
+ * Updates recipients and observers after an edit, or after a group or membership has changed. `previous` is the task
+ * before the edit.
  */
-export function setPeople(
+export function updateParticipants(
   db: Database,
   day: DayRow,
-  former: Pick<DayRow, 'options' | 'isPublic'> = day,
+  previous: Pick<DayRow, 'options' | 'isPublic'> = day,
   isOvertaken = false,
 ) {
-  const [options, before] = [optionsOf(day), optionsOf(former)]
-  const hereOf = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
-  const had = recipientsOf(db, [day.eventID])
-  const here = new Set(hereOf({ user: had.map(one => one.userID) }))
-  const chosen = hereOf(options.recipients)
-  const isForNobody = !chosen.length && !had.length && hasPeople(options.recipients)
-  const holders = holdersNow(day, had, {
-    // Nobody is left in the groups of a series: its next day is for those who have the last one.
-    chosen: isForNobody ? holdersBefore(db, day) : chosen,
-    named: hereOf(addedTo(before.recipients, options.recipients)),
-    isLess: hasPeople(addedTo(options.recipients, before.recipients)),
-    isHere: userID => here.has(userID),
-    isOver: isOver(db, day),
+  const [options, before] = [optionsOf(day), optionsOf(previous)]
+  const presentUsersIn = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
+  const current = recipientsOf(db, [day.eventID])
+  const presentIDs = new Set(presentUsersIn({ user: current.map(recipient => recipient.userID) }))
+  const chosen = presentUsersIn(options.recipients)
+  const isForNobody = !chosen.length && !current.length && hasPeople(options.recipients)
+  const holders = holdersNow(day, current, {
+    // If the groups of a series have no members left, the next occurrence goes to the recipients of the previous one.
+    chosen: isForNobody ? previousRecipients(db, day) : chosen,
+    added: presentUsersIn(addedTo(before.recipients, options.recipients)),
+    hasRemoved: hasPeople(addedTo(options.recipients, before.recipients)),
+    isHere: userID => presentIDs.has(userID),
+    isOver: isPastOccurrence(db, day),
     isOvertaken,
   })
-  writeHolders(db, day, had, holders)
-  const observers = isOvertaken ? [] : hereOf(options.observers)
-  const others = hereOf(addedTo(options.observers, before.observers))
-  leave(db, day, [...had.map(one => one.userID), ...others], [...holders.map(one => one.userID), ...observers])
+  storeRecipients(db, day, current, holders)
+  const observers = isOvertaken ? [] : presentUsersIn(options.observers)
+  const removedObservers = presentUsersIn(addedTo(options.observers, before.observers))
+  removeUninvolved(
+    db,
+    day,
+    [...current.map(recipient => recipient.userID), ...removedObservers],
+    [...holders.map(recipient => recipient.userID), ...observers],
+  )
   for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
-  if (former.isPublic && !day.isPublic) {
+  if (previous.isPublic && !day.isPublic) {
     closeToFollowers(db, placeOfDay(day), userID => mayRead(db, day, userID), observers)
   }
-  writeState(db, day, workOf(day, holders))
+  updateState(db, day, workOf(day, holders))
 }
 
-const holdersBefore = (db: Database, { taskID, planned }: DayRow): number[] =>
+const previousRecipients = (db: Database, { taskID, planned }: DayRow): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT userID FROM taskRecipients WHERE state != 'inactive' AND eventID = (
@@ -95,45 +100,55 @@ const holdersBefore = (db: Database, { taskID, planned }: DayRow): number[] =>
     )
     .map(({ userID }) => userID)
 
-/** Whoever has no part in it any more doesn't follow it either, and reads nothing of it, unless she answers for it. */
-function leave(db: Database, day: DayRow, former: number[], now: number[]) {
-  const stays = new Set(now)
-  for (const userID of former.filter(ID => !stays.has(ID))) {
+/**
+ * Users who are no longer involved stop observing the task, and their notifications of it are marked as read, except
+ * for the creator's.
+ */
+function removeUninvolved(db: Database, day: DayRow, previousIDs: number[], currentIDs: number[]) {
+  const involved = new Set(currentIDs)
+  for (const userID of previousIDs.filter(ID => !involved.has(ID))) {
     setReader(db, placeOfDay(day), userID, 'isObserver', false)
     if (userID !== day.createrID) settle(db, placeOfDay(day), userID)
   }
 }
 
-/** How long its date is gone by in its hotel. */
+/** Returns how many days ago the deadline was, by the calendar of the hotel. */
 export function daysAgo(db: Database, { deadline, quorlID }: DayRow): number {
   const timezone = timezoneOfQuorl(db, quorlID)
   return localTime(unixNow(), timezone).day - localTime(deadline, timezone).day
 }
 
-/** Nobody makes up for a day of a series whose date is gone by. One without a deadline is still to be done. */
-export const isOver = (db: Database, day: DayRow): boolean => repeats(day) && day.deadline > 0 && daysAgo(db, day) > 0
+/** Whether this is a past occurrence of a series: nobody catches up on it. Without a deadline, it never is. */
+export const isPastOccurrence = (db: Database, day: DayRow): boolean =>
+  repeats(day) && day.deadline > 0 && daysAgo(db, day) > 0
 
-/** Those who are named now and weren't before. */
+/** Returns the users and groups that are in `now`, but not in `before`. */
 const addedTo = (before: RecipientsJson, now: RecipientsJson): RecipientsJson => ({
   user: now.user?.filter(ID => !before.user?.includes(ID)),
   group: now.group?.filter(ID => !before.group?.includes(ID)),
   all: now.all && !before.all,
 })
 
-/** Keeps the entry's state in line with its recipients'. The step that led to it may have waited since `time`. */
-export function writeState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>, work: Work, time = unixNow()) {
+/**
+ * Updates the state of a task from the states of its recipients. `time` is when the user acted: queued actions arrive
+ * later.
+ */
+export function updateState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>, work: Work, time = unixNow()) {
   const state = entryState(work)
   if (state === day.state) return
   db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, time, day.eventID)
 }
 
-/** An escalation that doesn't wait for the deadline counts `since` then; without it that comes when it would have come. */
-export function setAlarms(db: Database, day: DayRow, since?: number) {
+/**
+ * Schedules the reminders and the escalation. An escalation that isn't relative to the deadline is counted from
+ * `since`; without `since`, it keeps its time.
+ */
+export function scheduleAlarms(db: Database, day: DayRow, since?: number) {
   const { reminder, escalationType, escalationTime } = optionsOf(day)
   const start = escalationType === 'deadline' ? day.deadline : since
-  const stays = start === undefined ? 'escalation' : ''
-  db.run('DELETE FROM taskAlarms WHERE eventID = ? AND type != ?', day.eventID, stays)
-  // Nobody has to do a template.
+  const keptType = start === undefined ? 'escalation' : ''
+  db.run('DELETE FROM taskAlarms WHERE eventID = ? AND type != ?', day.eventID, keptType)
+  // Templates have no alarms.
   if (day.isTemplate) return
   const { deadline } = day
   const isSet = (minutes: unknown) => minutes !== undefined && minutes !== '' && Number.isFinite(Number(minutes))
@@ -149,10 +164,13 @@ export function setAlarms(db: Database, day: DayRow, since?: number) {
   if (start && isSet(escalationTime)) add('escalation', start + Number(escalationTime) * minute)
 }
 
-/** After days have got another version, or theirs has changed: they show it in the lists. */
-export const refreshDays = (db: Database, eventIDs: number[]) =>
+/**
+ * Copies the columns that lists are filtered by from the versions. Call this after occurrences have got another
+ * version, or after theirs has changed.
+ */
+export const copyVersionColumns = (db: Database, eventIDs: number[]) =>
   db.run(
-    `UPDATE taskDays SET (${copied}) = (SELECT ${copied} FROM taskVersions WHERE ID = versionID)
+    `UPDATE taskDays SET (${versionColumnsSql}) = (SELECT ${versionColumnsSql} FROM taskVersions WHERE ID = versionID)
      WHERE eventID IN (SELECT value FROM json_each(?))`,
     JSON.stringify(eventIDs),
   )

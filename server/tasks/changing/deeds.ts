@@ -9,24 +9,31 @@ import { notificationsChanged } from '../../entries/telling/happenings.ts'
 import { questTitles } from '../reading/quests.ts'
 import { optionsOf, placeOfDay, type DayRow, type HistoryRow } from '../rows.ts'
 
-/** How people hear that it is done. */
+/** Returns the notification of a completed task. It mentions problems and missing answers in the checklist. */
 export function toldOfDeed(
   db: Database,
   day: DayRow,
   { userID, result }: HistoryRow,
 ): { action: Action; text: string } {
-  const lack = lackOn(db, day, optionsOf(day).finishType === 'all' ? userID : null)
-  return { action: lack?.action ?? 'do', text: [lack?.text, result].filter(Boolean).join(' · ') }
+  const problems = checklistProblems(db, day, optionsOf(day).finishType === 'all' ? userID : null)
+  return { action: problems?.action ?? 'do', text: [problems?.text, result].filter(Boolean).join(' · ') }
 }
 
-/** What was not in order on a round, or left out. Whoever comes next may never open an entry that is done. */
-function lackOn(db: Database, day: DayRow, doer: number | null): { action: Action; text: string } | undefined {
+/**
+ * Returns the problems and missing answers in the checklist, if any. They belong into the notification, since users may
+ * never open a completed task.
+ */
+function checklistProblems(
+  db: Database,
+  day: DayRow,
+  doer: number | null,
+): { action: Action; text: string } | undefined {
   const checklist = day.checklistID ? readChecklist(db, day.checklistID) : undefined
   if (!checklist) return undefined
-  const given = responsesOf(db, placeOfDay(day), doer).filter(({ state }) => state !== 'unset')
-  const answers = Map.groupBy(given, ({ questID }) => questID)
-  const wanted = [...questTitles(checklist.quests)].filter(([quest]) => !isHeadline(quest))
-  const problems = wanted.flatMap(([quest, title]) =>
+  const answered = responsesOf(db, placeOfDay(day), doer).filter(({ state }) => state !== 'unset')
+  const answers = Map.groupBy(answered, ({ questID }) => questID)
+  const items = [...questTitles(checklist.quests)].filter(([quest]) => !isHeadline(quest))
+  const problems = items.flatMap(([quest, title]) =>
     (answers.get(quest.ID) ?? [])
       .filter(({ state }) => state === 'problem')
       .map(({ response, comment }) => {
@@ -34,21 +41,22 @@ function lackOn(db: Database, day: DayRow, doer: number | null): { action: Actio
         return [title, found].filter(Boolean).join(': ')
       }),
   )
-  const left = wanted.flatMap(([quest, title]) => (answers.has(quest.ID) ? [] : title))
+  const unanswered = items.flatMap(([quest, title]) => (answers.has(quest.ID) ? [] : title))
   const problem = escapeHtml(problems.join(', '))
-  if (!left.length) return problems.length ? { action: 'doWithProblem', text: problem } : undefined
-  // Of all that is told only the beginning is kept, and what she has written herself stands behind.
-  const missing = escapeHtml(excerpt(left.join(', '), 60))
+  if (!unanswered.length) return problems.length ? { action: 'doWithProblem', text: problem } : undefined
+  // Notifications store only the beginning of a text, so leave space for the user's own result at its end.
+  const missing = escapeHtml(excerpt(unanswered.join(', '), 60))
   return problems.length
     ? { action: 'doInPartWithProblem', text: `${missing} · ${problem}` }
     : { action: 'doInPart', text: missing }
 }
 
 /**
- * Where it was done before, what was wrong or left out then holds no more; where each does it, of her part alone. Whoever has
- * to check results is still asked to.
+ * If a task is done again, the problems and missing answers of the previous time are obsolete: changes their
+ * notifications to a plain "Done". If every recipient does the task separately, only those about `doer`. Requests to
+ * evaluate the result stay open.
  */
-export function makeUpFor(db: Database, day: DayRow, step: HistoryRow, doer?: number) {
+export function clearEarlierProblems(db: Database, day: DayRow, step: HistoryRow, doer?: number) {
   const doers = db.all<{ createrID: number }>(
     `SELECT createrID FROM taskHistory WHERE eventID = ? AND ID < ? AND action = 'do'
      GROUP BY createrID HAVING min(userID IS coalesce(?, userID))`,
@@ -57,7 +65,7 @@ export function makeUpFor(db: Database, day: DayRow, step: HistoryRow, doer?: nu
     doer ?? null,
   )
   if (!doers.length) return
-  const told = db.all<{ userID: number }>(
+  const changed = db.all<{ userID: number }>(
     `UPDATE notifications SET action = 'do', text = '', isOpen = isOpen AND isAsked
      WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN (SELECT value FROM json_each(?))
        AND createrID IN (SELECT value FROM json_each(?))
@@ -67,5 +75,5 @@ export function makeUpFor(db: Database, day: DayRow, step: HistoryRow, doer?: nu
     JSON.stringify(ofLacks),
     JSON.stringify(doers.map(({ createrID }) => createrID)),
   )
-  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
+  if (changed.length) notificationsChanged(db, JSON.stringify(changed.map(({ userID }) => userID)))
 }

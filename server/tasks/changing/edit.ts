@@ -24,7 +24,7 @@ import { formBody, minutes, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
-import { involvedIn, leaveSeries, tellOfSave } from './tell.ts'
+import { involvedIn, moveToNextOccurrence, tellOfSave } from './tell.ts'
 
 const fieldValue = record({ name: text(200) }, { value: {} })
 
@@ -49,43 +49,48 @@ const body = formBody(
   },
 )
 
-/** What somebody may not decide stays as it was. Without a former day it is as usual: her own work, and no secret. */
-function keepToRights(wish: Wish, rights: FormRights, userID: number, former?: DayRow) {
-  const isPublished = wish.isTemplate && !wish.isDraft && (!former || former.isDraft)
+/**
+ * Overrides what the user may not decide: an existing task keeps it, a new one is public and assigned to its author.
+ */
+function applyRights(input: Wish, rights: FormRights, userID: number, previous?: DayRow) {
+  const isPublished = input.isTemplate && !input.isDraft && (!previous || previous.isDraft)
   if (isPublished && !rights.publishTemplate) throw new Refusal(403, 'You are not allowed to do this.')
-  const { recipients } = former ? optionsOf(former) : { recipients: { user: [userID], group: [] } }
-  if (!rights.chooseRecipients) wish.options.recipients = recipients
-  if (!rights.hide) wish.isPublic = former?.isPublic ?? 1
+  const { recipients } = previous ? optionsOf(previous) : { recipients: { user: [userID], group: [] } }
+  if (!rights.chooseRecipients) input.options.recipients = recipients
+  if (!rights.hide) input.isPublic = previous?.isPublic ?? 1
 }
 
-function requirePeople(db: Database, quorlID: number, { lock }: TaskList, { options, isTemplate }: Wish) {
+function requireRecipients(db: Database, quorlID: number, { lock }: TaskList, { options, isTemplate }: Wish) {
   if (isTemplate || peopleIn(db, quorlID, options.recipients, lock).length) return
   if (options.dispatcher && peopleIn(db, quorlID, options.dispatcher, lock).length) return
   throw refuseForm('NO_VALID_USER_LEFT')
 }
 
-/** An entry stays in its list. With another type it may come under another right. */
+/**
+ * Returns what the user may decide in this form. A task can't move to another list, and another type may need another
+ * permission.
+ */
 function rightsInForm(db: Database, userID: number, day: DayRow, list: TaskList): FormRights {
-  const former = listOfType(db, day.type, day.quorlID)
-  if (list.list !== former.list) throw new Refusal(400, 'validationFailure')
+  const previous = listOfType(db, day.type, day.quorlID)
+  if (list.list !== previous.list) throw new Refusal(400, 'validationFailure')
   const rights = formRights(db, userID, day.quorlID, list)
-  if (list.module !== former.module && !rights.create) throw new Refusal(403, 'You are not allowed to do this.')
+  if (list.module !== previous.module && !rights.create) throw new Refusal(403, 'You are not allowed to do this.')
   return rights
 }
 
-/** What a form doesn't say of an entry that it changes. */
-function keepFormer(wish: Wish, day: DayRow, userID: number) {
-  wish.isTemplate = !!day.isTemplate
-  if (wish.keepsEscalation) {
+/** Fills in what the form leaves out from the stored task. */
+function fillFromStored(input: Wish, day: DayRow, userID: number) {
+  input.isTemplate = !!day.isTemplate
+  if (input.keepsEscalation) {
     const { escalationType, escalationTime } = optionsOf(day)
-    Object.assign(wish.options, { escalationType, escalationTime })
+    Object.assign(input.options, { escalationType, escalationTime })
   }
-  // A draft is closed to all but its creator, so nobody else makes one of it.
-  if (day.createrID !== userID) wish.isDraft = !!day.isDraft
+  // Only the creator can turn a template into a draft, since nobody else can open drafts.
+  if (day.createrID !== userID) input.isDraft = !!day.isDraft
 }
 
-/** All that a form can change of it. */
-const contentOf = (db: Database, day: DayRow) =>
+/** Serializes everything that a form can change, to see whether it has. */
+const serializeContent = (db: Database, day: DayRow) =>
   JSON.stringify([
     { ...day, versionID: 0, stateTime: 0, customFieldPoolID: 0 },
     fieldValues(db, day.customFieldPoolID ?? 0),
@@ -93,25 +98,26 @@ const contentOf = (db: Database, day: DayRow) =>
   ])
 
 /**
- * Notes before a change how the entry is, and gives the call that tells people afterwards what has changed. Where the day is
- * over, they hear of the next one that changes with it.
+ * Call this before a change. Remembers the current state, and returns a function that notifies users of the difference.
+ * If the occurrence is done, the notifications refer to the next one that changes with it.
  */
-function prepareToTell(db: Database, day: DayRow, mode: EditMode) {
-  const [shown = day] = mode === 'future' && day.state === 'done' ? readDays(db, taskSeries.nextOf(db, day)) : []
+function prepareNotifications(db: Database, day: DayRow, mode: EditMode) {
+  const [shown = day] =
+    mode === 'future' && day.state === 'done' ? readDays(db, taskSeries.nextOccurrence(db, day)) : []
   const involved = involvedIn(db, shown, mode)
-  const former = contentOf(db, shown)
+  const previous = serializeContent(db, shown)
   return (changed: DayRow, userID: number, isWanted: boolean) => {
-    // With the end of its series the next day is gone.
+    // The next occurrence is deleted if the series has ended.
     const [now = changed] = readDays(db, [shown.eventID])
-    if (contentOf(db, now) !== former) tellOfSave(db, now, userID, involved, isWanted)
-    // Where the series had ended, they were told so.
+    if (serializeContent(db, now) !== previous) tellOfSave(db, now, userID, involved, isWanted)
+    // If the series had ended, users were notified that it was cancelled, so notify them that it continues.
     const isBack = mode === 'future' && repeats(day) && !goesOn(day) && goesOn(changed)
-    const [next] = isBack ? readDays(db, taskSeries.nextOf(db, changed)) : []
-    if (next) tellOfSave(db, next, userID, { ...involvedIn(db, next, mode), people: [], turns: new Map() }, isWanted)
+    const [next] = isBack ? readDays(db, taskSeries.nextOccurrence(db, changed)) : []
+    if (next) tellOfSave(db, next, userID, { ...involvedIn(db, next, mode), people: [], duties: new Map() }, isWanted)
   }
 }
 
-/** Answers for tasks and, under the tool's own path, for the entries of a tool. */
+/** Route that creates and edits tasks, or entries of a tool if it is registered with the tool's path. */
 export function editRoute(app: FastifyInstance, path: string, preValidation?: preValidationAsyncHookHandler) {
   const { db } = app
 
@@ -125,28 +131,29 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       const quorlID = requireQuorl(request, basicData.quorlID)
       const timezone = timezoneOfQuorl(db, quorlID)
       const isNew = !Number(editOptions.taskID)
-      const former = isNew ? undefined : openTask(request, editOptions)
-      const list = listOfType(db, (editOptions.type ?? former?.type ?? 'TASK').replace('_TEMPLATE', ''), quorlID)
-      const wish = readWish(db, request.body, list, timezone)
-      const usedBefore = former && optionsOf(former).templateID
-      wish.options.templateID = templateOf(db, userID, 'task', wish.options.templateID, usedBefore)
+      const previous = isNew ? undefined : openTask(request, editOptions)
+      const list = listOfType(db, (editOptions.type ?? previous?.type ?? 'TASK').replace('_TEMPLATE', ''), quorlID)
+      const input = readWish(db, request.body, list, timezone)
+      const previousTemplateID = previous && optionsOf(previous).templateID
+      input.options.templateID = templateOf(db, userID, 'task', input.options.templateID, previousTemplateID)
 
       const save = () => {
-        if (!former) {
+        if (!previous) {
           const rights = formRights(db, userID, quorlID, list)
-          // Whoever may change an entry keeps what she has half done, and drafts are nobody else's business.
-          if (wish.isDraft) requireArea(request, quorlID, list.lock)
+          // Drafts don't need the permission to create tasks: users who may edit tasks need them, too, and nobody else
+          // can see them.
+          if (input.isDraft) requireArea(request, quorlID, list.lock)
           else if (!rights.create) throw new Refusal(403, 'You are not allowed to do this.')
-          keepToRights(wish, rights, userID)
-          requirePeople(db, quorlID, list, wish)
-          const made = createTask(db, quorlID, list, wish, author, writeFieldValues(db, quorlID, request.body))
-          if (!wish.isTemplate) rememberUse(db, userID, wish.options.templateID ?? 0)
-          // What has to be handed out first is always told to those who do that.
-          const isWanted = editOptions.sendCreateNotification !== false || made.state === 'inDispatch'
-          if (!wish.isTemplate && !silent && isWanted) tellOfSave(db, made, userID)
-          return made
+          applyRights(input, rights, userID)
+          requireRecipients(db, quorlID, list, input)
+          const created = createTask(db, quorlID, list, input, author, writeFieldValues(db, quorlID, request.body))
+          if (!input.isTemplate) rememberUse(db, userID, input.options.templateID ?? 0)
+          // Always notify dispatchers: nobody else can assign the task.
+          const isWanted = editOptions.sendCreateNotification !== false || created.state === 'inDispatch'
+          if (!input.isTemplate && !silent && isWanted) tellOfSave(db, created, userID)
+          return created
         }
-        return change(request, former, wish, list)
+        return change(request, previous, input, list)
       }
       const day = db.transaction(() => {
         const saved = save()
@@ -159,51 +166,58 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     },
   )
 
-  function change(request: FastifyRequest<{ Body: TaskEditRequest }>, day: DayRow, wish: Wish, list: TaskList): DayRow {
+  function change(
+    request: FastifyRequest<{ Body: TaskEditRequest }>,
+    day: DayRow,
+    input: Wish,
+    list: TaskList,
+  ): DayRow {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
     if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
     noteEdit(request, placeOfDay(day))
     if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'This can’t move to another hotel.')
-    const inForm = rightsInForm(db, userID, day, list)
-    const chooseRecipients = inForm.chooseRecipients || rights.dispatch
-    keepFormer(wish, day, userID)
-    // Who may read the results is up to whoever they were given to. Where one does it for all, all read the answers.
+    const allowed = rightsInForm(db, userID, day, list)
+    const chooseRecipients = allowed.chooseRecipients || rights.dispatch
+    fillFromStored(input, day, userID)
+    // Only the creator and administrators may decide who can read the results. `finishType` is part of that: if one
+    // recipient is enough, all of them can read the answers.
     if (!rights.manage && !day.isTemplate) {
       const { privateResult, finishType } = optionsOf(day)
-      wish.options.privateResult = privateResult
-      if (privateResult && finishType === 'all' && !rights.dispatch) wish.options.finishType = finishType
+      input.options.privateResult = privateResult
+      if (privateResult && finishType === 'all' && !rights.dispatch) input.options.finishType = finishType
     }
-    keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
+    applyRights(input, { ...allowed, chooseRecipients }, userID, day)
 
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    const tellOfChange = prepareToTell(db, day, mode)
-    const former = contentOf(db, day)
-    taskSeries.requireFreeDay(db, day, wish, mode)
-    // Whoever can't choose others may still correct a word when all of them have left.
-    if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)
+    const notifyOfChange = prepareNotifications(db, day, mode)
+    const previous = serializeContent(db, day)
+    taskSeries.requireFreeDay(db, day, input, mode)
+    // Skip this check for users who can't choose recipients: they may still correct the text after all recipients have
+    // left.
+    if (chooseRecipients) requireRecipients(db, day.quorlID, list, input)
     if (mode === 'onlyMe') {
-      const stay =
+      const remaining =
         day.state === 'inDispatch'
           ? dispatchersOf(db, day)
-          : peopleIn(db, day.quorlID, wish.options.recipients, list.lock)
-      leaveSeries(db, day, (person, next) => !stay.includes(person) || next.deadline < wish.deadline)
+          : peopleIn(db, day.quorlID, input.options.recipients, list.lock)
+      moveToNextOccurrence(db, day, (person, next) => !remaining.includes(person) || next.deadline < input.deadline)
     }
-    const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, mode, {
+    const changed = changeTask(db, day, input, { userID, ticket: basicData.ticket }, mode, {
       createrID: rights.manage ? newCreater(db, day, editOptions, userID, 'noMembers') : day.createrID,
       createTime: day.createTime,
       ...writeFieldValues(db, day.quorlID, request.body, day),
     })
-    if (contentOf(db, changed) !== former) {
+    if (serializeContent(db, changed) !== previous) {
       const firstDay = repeats(day) ? changed.planned : null
       const lastDay = mode === 'onlyMe' ? firstDay : null
       db.insert('taskEdits', { taskID: day.taskID, userID, createTime: unixNow(), firstDay, lastDay })
     }
-    // Whoever hands out an entry with changes has handed it out.
+    // If a dispatcher saves the task with recipients, it is dispatched.
     const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
     if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
-    else if (!wish.isTemplate && !silent) tellOfChange(changed, userID, editOptions.sendCreateNotification !== false)
+    else if (!input.isTemplate && !silent) notifyOfChange(changed, userID, editOptions.sendCreateNotification !== false)
     return findDay(db, changed.taskID, changed.dayID)!
   }
 }

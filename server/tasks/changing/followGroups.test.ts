@@ -3,17 +3,17 @@ import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { setGroups } from '../../user/profile/places.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
-import { followGroups } from './followGroups.ts'
-import { growSeries } from './series.ts'
+import { updateRegroupedTasks } from './followGroups.ts'
+import { addDueOccurrences } from './series.ts'
 
 const kitchen = 3
 
 /** Ben is in the kitchen, Dora isn't yet. */
-async function openKitchen() {
+async function createHotelWithKitchen() {
   const hotel = await openTaskHotel()
   const { db } = hotel.app
   const follow = () => {
-    while (followGroups(db));
+    while (updateRegroupedTasks(db));
   }
   return {
     ...hotel,
@@ -27,14 +27,14 @@ async function openKitchen() {
       db.run('UPDATE memberships SET isActivated = ? WHERE userID = ?', isActivated, userID)
       follow()
     },
-    /** The last day of a series is made once more. */
+    /** Deletes the last occurrence of a series, and creates it again. */
     growAgain() {
       const { last } = db.get<{ last: number }>('SELECT max(planned) AS last FROM taskDays')!
       db.run('DELETE FROM taskDays WHERE planned = ?', last)
       db.run('UPDATE tasks SET nextDay = ?', last)
-      growSeries(db)
+      addDueOccurrences(db)
     },
-    /** Who has to do what, day by day. */
+    /** Returns the recipients of each occurrence. */
     people: (title: string) =>
       db
         .all<{ people: string | null }>(
@@ -47,8 +47,8 @@ async function openKitchen() {
 }
 const forKitchen: Changes = { recipients: { user: [], group: [kitchen] } }
 
-test('what nobody has begun follows the people of its groups', async () => {
-  const { act, call, create, db, people, regroup, activate } = await openKitchen()
+test('recipients of tasks that nobody has started follow the members of their groups', async () => {
+  const { act, call, create, db, people, regroup, activate } = await createHotelWithKitchen()
   const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
   await create('Count the eggs', { ...forKitchen, timeOptions: daily })
   await act(ben, await create('Peel', forKitchen), 'process')
@@ -61,17 +61,17 @@ test('what nobody has begun follows the people of its groups', async () => {
 
   regroup(dora, [kitchen])
   expect([people('Count the eggs'), people('Peel'), people('Oven')]).toEqual([['2,4', '2,4', '2,4'], ['2'], ['2,4']])
-  const told = db.all(
+  const notified = db.all(
     'SELECT userID, title FROM notifications JOIN tasks ON tasks.ID = entryID JOIN taskVersions ON taskVersions.ID = versionID',
   )
-  expect(told).toEqual([{ userID: dora, title: 'Count the eggs' }])
+  expect(notified).toEqual([{ userID: dora, title: 'Count the eggs' }])
 
   regroup(ben, [])
   expect([people('Count the eggs'), people('Peel'), people('Oven')]).toEqual([['4', '4', '4'], ['2'], ['4']])
   expect(db.all('SELECT userID FROM entryReaders WHERE isObserver = 1')).toEqual([{ userID: dora }])
   const alone = await call(ann, 'tasks2/countOnlyHers', { userID: dora, quorlID: 1 })
   expect(alone.count).toBe(2)
-  // The last one's name stays until somebody else comes, also where she was at it.
+  // The last recipient stays until somebody joins the group, even if they had started the task.
   await act(dora, oven, 'process', { createTime: unixNow() - 60 })
   activate(dora, '0')
   expect(people('Oven')).toEqual(['4'])
@@ -79,13 +79,13 @@ test('what nobody has begun follows the people of its groups', async () => {
   expect(people('Oven')).toEqual(['2'])
   activate(dora, '1')
   expect(people('Oven')).toEqual(['2,4'])
-  // Nobody is at it any more.
+  // Nobody has started the task any more, so it follows the group.
   regroup(ben, [])
   expect(people('Oven')).toEqual(['4'])
 })
 
-test('a lost thing that a colleague has taken in is given out by whoever is in the group now', async () => {
-  const { act, create, db, regroup } = await openKitchen()
+test('lost property that a colleague has accepted can be returned by every current group member', async () => {
+  const { act, create, db, regroup } = await createHotelWithKitchen()
   const tool = { key: 'found', productName: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', name: 'Found' }
   db.run(
     "UPDATE quorls SET tmTools = ?, products = json_insert(products, '$[#]', 'found') WHERE ID = 1",
@@ -102,16 +102,16 @@ test('a lost thing that a colleague has taken in is given out by whoever is in t
   expect((await act(dora, ring, 'do')).success).toBe(true)
 })
 
-test('a series goes on with those who had it last when nobody is left in its group', async () => {
-  const { create, growAgain, people, regroup } = await openKitchen()
+test('if a group is empty, the next occurrence of a series goes to the previous recipients', async () => {
+  const { create, growAgain, people, regroup } = await createHotelWithKitchen()
   await create('Fridge', { ...forKitchen, timeOptions: { start: `@${unixNow() + 60}`, repeatType: 'daily' } })
   regroup(ben, [])
   growAgain()
   expect(people('Fridge').at(-1)).toBe('2')
 })
 
-test('who hands out a repair that repeats chooses anew each time', async () => {
-  const { create, db, growAgain, people } = await openKitchen()
+test('each occurrence of a repeating repair has to be dispatched again', async () => {
+  const { create, db, growAgain, people } = await createHotelWithKitchen()
   const fields = JSON.stringify({ dispatcher: { user: [dora] } })
   db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
   const timeOptions = { start: `@${unixNow() + 60}`, repeatType: 'daily' } as const
@@ -124,8 +124,8 @@ test('who hands out a repair that repeats chooses anew each time', async () => {
   expect(people('Filters').slice(-2)).toEqual(['2', null])
 })
 
-test('whoever wants something done keeps what was said to her when she leaves the group that does it', async () => {
-  const { call, create, db, regroup } = await openKitchen()
+test('a creator who leaves the recipient group keeps their notifications of the task', async () => {
+  const { call, create, db, regroup } = await createHotelWithKitchen()
   regroup(ann, [1, kitchen])
   const { taskID, dayID } = await create('Peel', forKitchen)
   await call(ben, 'tasks2/comments/create', { taskID, dayID, text: 'All of them?', contentType: 'text/plain' })
@@ -135,8 +135,8 @@ test('whoever wants something done keeps what was said to her when she leaves th
   ])
 })
 
-test('whoever has helped out in another hotel leaves its work there', async () => {
-  const { call, create, db, follow, people } = await openKitchen()
+test('a user who leaves a group of another hotel loses its tasks', async () => {
+  const { call, create, db, follow, people } = await createHotelWithKitchen()
   db.run("UPDATE quorls SET chain = 'coast'")
   db.run("INSERT INTO groups (ID, quorlID, name, isOpen) VALUES (7, 2, 'Bar', 1)")
   await create('Ice', { basicData: { quorlID: 2 }, recipients: { user: [ann], group: [7] } })
@@ -154,8 +154,8 @@ test('whoever has helped out in another hotel leaves its work there', async () =
   }
 })
 
-test('what was done stays done by whoever has left its group since, when a word is corrected', async () => {
-  const { act, create, detail, edit, people, regroup } = await openKitchen()
+test('editing a completed task keeps recipients who have left its group since', async () => {
+  const { act, create, detail, edit, people, regroup } = await createHotelWithKitchen()
   regroup(dora, [kitchen])
   const task = await create('Rinse the pol', forKitchen)
   await act(ben, task, 'do')
@@ -164,8 +164,8 @@ test('what was done stays done by whoever has left its group since, when a word 
   expect([(await detail(ann, task)).stateString, people('Rinse the pool')]).toEqual(['done', ['2,4']])
 })
 
-test('whoever has given it back is asked again only when she is named anew', async () => {
-  const { act, create, detail, edit, regroup } = await openKitchen()
+test('a recipient who declined a task is asked again only when re-added by name', async () => {
+  const { act, create, detail, edit, regroup } = await createHotelWithKitchen()
   regroup(dora, [kitchen])
   const task = await create('Taxi', forKitchen)
   await act(ben, task, 'cancel')
@@ -177,8 +177,8 @@ test('whoever has given it back is asked again only when she is named anew', asy
   expect(await states([kitchen], [ben])).toEqual(['inProgress', 'inProgress'])
 })
 
-test('what one of several does waits for any of them, whoever wrote it, until somebody takes a step', async () => {
-  const { act, create, detail, edit } = await openKitchen()
+test('recipients without a step get a new initial state when the others or the settings change', async () => {
+  const { act, create, detail, edit } = await createHotelWithKitchen()
   const task = await create('Count the till', { recipients: { user: [ann] }, stateOptions: { needsAcception: 1 } })
   const states = async () => (await detail(ann, task)).recipients.map(({ stateString }) => stateString).join()
   const change = async (user: number[], stateOptions: Changes['stateOptions']) => {
@@ -193,8 +193,8 @@ test('what one of several does waits for any of them, whoever wrote it, until so
   expect(await change([ann, ben, dora], { needsAcception: 0 })).toBe('inProgress,inProgress,inProgress')
 })
 
-test('what was given back is for those who are in the group by then', async () => {
-  const { act, create, follow, people, regroup } = await openKitchen()
+test('a declined task goes to the current members of its group', async () => {
+  const { act, create, follow, people, regroup } = await createHotelWithKitchen()
   regroup(dora, [kitchen])
   const task = await create('Taxi', forKitchen)
   await act(ben, task, 'process')
@@ -205,8 +205,8 @@ test('what was given back is for those who are in the group by then', async () =
   expect(people('Taxi')).toEqual([`${ann},${ben}`])
 })
 
-test('when nobody else is left, those who had given it back are asked again', async () => {
-  const { act, activate, create, db, detail, edit } = await openKitchen()
+test('if nobody else is left, recipients who declined are asked again', async () => {
+  const { act, activate, create, db, detail, edit } = await createHotelWithKitchen()
   const recipients = { user: [ben, dora] }
   const [edited, left] = [await create('Taxi', { recipients }), await create('Bread', { recipients })]
   for (const task of [edited, left]) {
@@ -224,26 +224,26 @@ test('when nobody else is left, those who had given it back are asked again', as
   )
 })
 
-test('who comes into a group gets nothing of what a series had before', async () => {
-  const { create, db, people, regroup } = await openKitchen()
+test('new group members do not get past occurrences of a series', async () => {
+  const { create, db, people, regroup } = await createHotelWithKitchen()
   const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
   await create('Count the eggs', { ...forKitchen, timeOptions: daily })
   await create('Oven', { ...forKitchen, timeOptions: { start: `@${unixNow() + 60}` } })
   db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
   regroup(dora, [kitchen])
   expect([people('Count the eggs'), people('Oven')]).toEqual([['2', '2', '2,4'], ['2,4']])
-  // Somebody has to do it, but not what was due again since: that was his.
+  // Somebody has to do the last one that was due, but the earlier one stays with Ben.
   regroup(ben, [])
   expect(people('Count the eggs')).toEqual(['2', '4', '4'])
-  // These days were made when the kitchen was empty.
+  // As if these occurrences had been created while the group was empty.
   regroup(dora, [])
   db.run('DELETE FROM taskRecipients')
   regroup(ben, [kitchen])
   expect(people('Count the eggs')).toEqual([null, '2', '2'])
 })
 
-test('of a series that nobody did in winter, only the last day that was due is for who comes, or comes back', async () => {
-  const { activate, create, db, people, regroup } = await openKitchen()
+test('after a long break of a series, new and returning users get only the last occurrence that was due', async () => {
+  const { activate, create, db, people, regroup } = await createHotelWithKitchen()
   const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
   for (const [title, leave, come, ...whose] of [
     ['Menu', () => regroup(ben, []), () => regroup(dora, [kitchen]), '2', '4', '4'],
@@ -261,8 +261,8 @@ test('of a series that nobody did in winter, only the last day that was due is f
   }
 })
 
-test('a result that waits for a creator who has left is confirmed by an administrator, who hears of it', async () => {
-  const { act, activate, attach, db, edit } = await openKitchen()
+test('if the creator has left, administrators are asked to evaluate the results', async () => {
+  const { act, activate, attach, db, edit } = await createHotelWithKitchen()
   const made = async (title: string, basicData = {}, finishType: FinishType = 'one', user: number[] = [ben]) =>
     (await edit(dora, title, { basicData, stateOptions: { needsEvaluation: 1, finishType }, recipients: { user } }))
       .event
@@ -283,8 +283,8 @@ test('a result that waits for a creator who has left is confirmed by an administ
   ])
 })
 
-test('who no longer works here gives back what she has taken on, unless nobody else can do it', async () => {
-  const { act, create, detail, people, regroup, activate } = await openKitchen()
+test('a user who leaves declines tasks that they had started, unless nobody else can do them', async () => {
+  const { act, create, detail, people, regroup, activate } = await createHotelWithKitchen()
   regroup(dora, [kitchen])
   const [taken, own] = [await create('Taxi', forKitchen), await create('Bread', { recipients: { user: [ben] } })]
   for (const task of [taken, own]) await act(ben, task, 'process')
@@ -294,13 +294,13 @@ test('who no longer works here gives back what she has taken on, unless nobody e
   expect(await states(taken)).toEqual([[dora, 'inProgress']])
   expect(await states(own)).toEqual([[ben, 'inProcess']])
   expect((await act(ann, own, 'remind', { userID: ben })).error).toBe('No longer works here')
-  // Whoever comes next can do it, too.
+  // New group members can do it, too.
   regroup(ann, [kitchen])
   expect(people('Taxi')).toEqual([`${ann},${dora}`])
 })
 
-test('what each has to do is done without whoever has left meanwhile, and waits for her when she is back', async () => {
-  const { act, activate, create, detail } = await openKitchen()
+test('a task that everybody has to do does not wait for users who left, until they are back', async () => {
+  const { act, activate, create, detail } = await createHotelWithKitchen()
   const stateOptions = { finishType: 'all' } as const
   const rules = await create('Read the fire rules', { recipients: { user: [ann, ben, dora] }, stateOptions })
   const states = async () => (await detail(ann, rules)).recipients.map(({ stateString }) => stateString).join()
@@ -310,7 +310,7 @@ test('what each has to do is done without whoever has left meanwhile, and waits 
   activate(dora, '1')
   expect(await states()).toBe('done,inProgress,inProgress')
   activate(dora, '0')
-  // Whoever is back first does hers, also where another one had left last.
+  // Dora comes back first, though Ben was the last to leave.
   activate(ben, '0')
   activate(dora, '1')
   expect(await states()).toBe('done,inactive,inProgress')
@@ -319,8 +319,8 @@ test('what each has to do is done without whoever has left meanwhile, and waits 
   expect((await act(ben, rules, 'do')).event.stateString).toBe('done')
 })
 
-test('what each has done and waits for a word is not held up by whoever has left', async () => {
-  const { act, activate, create } = await openKitchen()
+test('if a recipient has left, a task that everybody has to do is done once the other results are confirmed', async () => {
+  const { act, activate, create } = await createHotelWithKitchen()
   const stateOptions = { finishType: 'all', needsEvaluation: 1 } as const
   const recipe = await create('Write down a recipe', { recipients: { user: [ben, dora] }, stateOptions })
   await act(ben, recipe, 'do')
@@ -328,8 +328,8 @@ test('what each has done and waits for a word is not held up by whoever has left
   expect((await act(ann, recipe, 'finish', { userID: ben })).event.stateString).toBe('done')
 })
 
-test('who missed a day of a series still stands there once she has left', async () => {
-  const { act, activate, create, db, detail } = await openKitchen()
+test('a past occurrence still shows recipients who missed it and have left since', async () => {
+  const { act, activate, create, db, detail } = await createHotelWithKitchen()
   const task = await create('Count the till', {
     recipients: { user: [ann, ben, dora] },
     stateOptions: { finishType: 'all' },
@@ -342,8 +342,8 @@ test('who missed a day of a series still stands there once she has left', async 
   expect(recipients.map(({ stateString }) => stateString)).toEqual(['done', 'inProgress', 'inProgress'])
 })
 
-test('who had begun a day of a series that is long gone by has not given it back by leaving, nor is she still at it', async () => {
-  const { act, activate, create, db, detail } = await openKitchen()
+test('a user who leaves does not decline past occurrences, but no longer counts as working on them', async () => {
+  const { act, activate, create, db, detail } = await createHotelWithKitchen()
   const timeOptions = { start: `@${unixNow() + 60}`, repeatType: 'daily' } as const
   const stateOptions = { needsAcception: 1 } as const
   const task = await create('Measure the pool', { recipients: { user: [ben, dora] }, stateOptions, timeOptions })
@@ -357,8 +357,8 @@ test('who had begun a day of a series that is long gone by has not given it back
   expect(db.all('SELECT 1 FROM notifications WHERE dayID = ?', Number(task.dayID))).toEqual([])
 })
 
-test('what is wanted once more from somebody who has left is for the others', async () => {
-  const { act, activate, create, follow } = await openKitchen()
+test('if a result is rejected and its recipient has left, the task goes to the others', async () => {
+  const { act, activate, create, follow } = await createHotelWithKitchen()
   const stateOptions = { needsAcception: 1, needsEvaluation: 1 } as const
   const task = await create('Taxi', { recipients: { user: [ben, dora] }, stateOptions })
   await act(ben, task, 'do')
@@ -368,14 +368,14 @@ test('what is wanted once more from somebody who has left is for the others', as
   expect(await act(dora, task, 'accept')).toMatchObject({ success: true })
 })
 
-test('whoever leaves gives back a series with one notice, also where nobody else is left for it', async () => {
-  const { act, activate, create, db, detail, regroup } = await openKitchen()
+test('when a user leaves, others get one notification per shared series, and one for all tasks without another recipient', async () => {
+  const { act, activate, create, db, detail, regroup } = await createHotelWithKitchen()
   const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
   const shared = { recipients: { user: [ben, dora] }, stateOptions: { needsAcception: 1 as const }, timeOptions: daily }
   for (const title of ['Water the plants', 'Wake up guests']) {
     const { taskID, repeats } = await detail(ann, await create(title, shared))
     for (const { dayID } of repeats!) await act(ben, { taskID, dayID }, 'accept')
-    // Those are of a tool.
+    // As if this series belonged to a tool.
     if (title === 'Wake up guests') db.run("UPDATE taskDays SET list = 'WAKE' WHERE taskID = ?", taskID)
   }
   await create('Oil the lift', { timeOptions: daily })
@@ -385,16 +385,16 @@ test('whoever leaves gives back a series with one notice, also where nobody else
   await act(dora, await create('Paint the gate', { recipients: { user: [ben, dora] } }), 'process')
   db.run('DELETE FROM notifications')
   activate(ben, '0')
-  // All that is open is looked through again whenever somebody comes into a group.
+  // All open tasks are checked again whenever somebody joins a group.
   regroup(dora, [kitchen])
   regroup(cem, [kitchen])
-  const told = db.all(
+  const notified = db.all(
     `SELECT userID, title, notifications.text
      FROM notifications JOIN tasks ON tasks.ID = entryID JOIN taskVersions ON taskVersions.ID = versionID
      WHERE action IN ('cancel', 'decline') ORDER BY title DESC, userID`,
   )
   const left = '2 open entries are for Ben Bo alone: give them to somebody else. Oil the lift, Paint the fence'
-  expect(told).toEqual([
+  expect(notified).toEqual([
     { userID: ann, title: 'Water the plants', text: '' },
     { userID: dora, title: 'Water the plants', text: '' },
     { userID: ann, title: 'Wake up guests', text: '' },
@@ -403,8 +403,8 @@ test('whoever leaves gives back a series with one notice, also where nobody else
   ])
 })
 
-test('what only people had to do who leave together is told once, also when their groups change later', async () => {
-  const { activate, create, db, edit, follow, regroup } = await openKitchen()
+test('if all recipients of a task leave together, this is reported once, even if their groups change later', async () => {
+  const { activate, create, db, edit, follow, regroup } = await createHotelWithKitchen()
   for (const finishType of ['one', 'all'] as const)
     await create(`For ${finishType}`, {
       recipients: { user: [ben, dora] },
@@ -420,22 +420,26 @@ test('what only people had to do who leave together is told once, also when thei
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID IN (?, ?)", ben, dora)
   follow()
   regroup(ben, [])
-  const told = () => db.all("SELECT userID, text FROM notifications WHERE action = 'cancel' AND isOpen = 1")
-  expect(told()).toEqual([{ userID: ann, text: expect.stringContaining('2 open entries are for Ben Bo alone') }])
-  // That was a mistake.
+  const reassignRequests = () => db.all("SELECT userID, text FROM notifications WHERE action = 'cancel' AND isOpen = 1")
+  expect(reassignRequests()).toEqual([
+    { userID: ann, text: expect.stringContaining('2 open entries are for Ben Bo alone') },
+  ])
+  // The user was deactivated by mistake.
   activate(ben, '1')
-  expect(told()).toEqual([])
+  expect(reassignRequests()).toEqual([])
   await create('Lift', { recipients: { user: [ben] }, timeOptions: { start: `@${unixNow() + 60}` } })
-  // Nobody else wants what he has set himself, and it may have to be done all the same.
+  // Ben created this task for himself, but it may have to be done anyway.
   await edit(ben, 'Pay the tax', { timeOptions: { start: `@${unixNow() + 30}` } })
   activate(ben, '0')
-  expect(told()).toEqual([{ userID: ann, text: expect.stringContaining('4 open entries are for Ben Bo alone') }])
+  expect(reassignRequests()).toEqual([
+    { userID: ann, text: expect.stringContaining('4 open entries are for Ben Bo alone') },
+  ])
   activate(ben, '1')
-  expect(told()).toEqual([])
+  expect(reassignRequests()).toEqual([])
 })
 
-test('who hands out repairs follows her group; without any they go to those who do them', async () => {
-  const { activate, create, db, detail, edit, regroup } = await openKitchen()
+test('dispatchers follow their group; without any, repairs go to their recipients', async () => {
+  const { activate, create, db, detail, edit, regroup } = await createHotelWithKitchen()
   const fields = JSON.stringify({ dispatcher: { user: [], group: [kitchen] } })
   db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
   const repair = await create('Lift', { editOptions: { type: 'REPAIR' }, recipients: { user: [dora] } })
@@ -449,22 +453,22 @@ test('who hands out repairs follows her group; without any they go to those who 
   expect((await detail(ann, repair)).stateString).toBe('inProgress')
   expect(db.all("SELECT userID FROM notifications WHERE action = 'assign'")).toEqual([{ userID: dora }])
 
-  // Nobody has been chosen to do it.
+  // These have no recipients.
   regroup(dora, [kitchen])
   for (const who of [ben, ann]) await edit(who, 'Door', { editOptions: { type: 'REPAIR' }, recipients: { user: [] } })
   regroup(dora, [])
   expect(handsOut()).toEqual([{ userID: dora }, { userID: dora }])
   activate(dora, '0')
   expect(handsOut()).toEqual([{ userID: ann }, { userID: ann }])
-  // Also of her own.
+  // Ann also has to dispatch her own repair.
   expect(db.all("SELECT userID FROM notifications WHERE action = 'dispatchable' AND isOpen = 1")).toEqual([
     { userID: ann },
     { userID: ann },
   ])
 })
 
-test('days that are gone by are news to nobody when whoever handed them out leaves', async () => {
-  const { activate, create, db } = await openKitchen()
+test('if a dispatcher leaves, recipients are notified only of the last occurrence that was due', async () => {
+  const { activate, create, db } = await createHotelWithKitchen()
   const fields = JSON.stringify({ dispatcher: { user: [dora], group: [] } })
   db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
   const timeOptions = {

@@ -7,37 +7,39 @@ import { dispatchersOf, peopleIn } from '../people.ts'
 import { optionsOf, readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../rows.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from '../actions.ts'
-import { dispatchersFor, isOver, setDispatchers, setPeople } from './days.ts'
+import { dispatchersFor, isPastOccurrence, setDispatchers, updateParticipants } from './days.ts'
 import { isUntouched } from './holders.ts'
-import { tellOfLeavers, tellOfReturn, tellOnce } from './leavers.ts'
-import { involvedIn, tellOfRegrouping } from './tell.ts'
+import { notifyOfLeavers, resolveReassignment, keepFirstNotification } from './leavers.ts'
+import { involvedIn, notifyOfGroupChange } from './tell.ts'
 
-/** So many days are looked through within a few milliseconds, unless they are for hundreds of people. */
-const atOnce = 10
-/** In milliseconds. */
-const longestStep = 20
+/** A batch takes a few milliseconds, unless its tasks have hundreds of recipients. */
+const batchSize = 10
+const maxBatchMs = 20
 
-/** People come into groups and leave them, or the house: open days follow, a few at a time. Tells whether there was any. */
-export function followGroups(db: Database): boolean {
-  const some = db.all<{ eventID: number }>('SELECT eventID FROM regroupedDays LIMIT ?', atOnce)
-  if (!some.length) return false
+/**
+ * Background job: updates recipients, observers and dispatchers of open tasks after users have joined or left a group
+ * or the hotel. Handles one batch, and returns false if there was none.
+ */
+export function updateRegroupedTasks(db: Database): boolean {
+  const batch = db.all<{ eventID: number }>('SELECT eventID FROM regroupedDays LIMIT ?', batchSize)
+  if (!batch.length) return false
   const start = performance.now()
   db.transaction(() => {
-    for (const { eventID } of some) {
+    for (const { eventID } of batch) {
       db.run('DELETE FROM regroupedDays WHERE eventID = ?', eventID)
       const [day] = readDays(db, [eventID]) as [DayRow]
-      if (day.state !== 'done') follow(db, day)
-      tellOfReturn(db, day)
-      if (performance.now() - start > longestStep) break
+      if (day.state !== 'done') updateRecipients(db, day)
+      resolveReassignment(db, day)
+      if (performance.now() - start > maxBatchMs) break
     }
-    if (!db.get('SELECT 1 FROM regroupedDays')) tellOfLeavers(db)
+    if (!db.get('SELECT 1 FROM regroupedDays')) notifyOfLeavers(db)
   })
   return true
 }
 
-/** Its date is gone by, and a later day of its series is due, too. */
+/** Whether the occurrence is past, and a later one of its series is due, too. */
 const isOvertaken = (db: Database, day: DayRow) =>
-  isOver(db, day) &&
+  isPastOccurrence(db, day) &&
   !!db.get(
     'SELECT 1 FROM taskDays WHERE taskID = ? AND deadline > ? AND deadline <= ?',
     day.taskID,
@@ -45,46 +47,56 @@ const isOvertaken = (db: Database, day: DayRow) =>
     unixNow(),
   )
 
-function follow(db: Database, day: DayRow) {
-  // Nobody makes up for it: so nobody has given it back by leaving, nor is it news to anybody.
+function updateRecipients(db: Database, day: DayRow) {
+  // Nobody catches up on such an occurrence: users who left don't have to decline it, and nobody is notified.
   const isPast = isOvertaken(db, day)
-  const had = recipientsOf(db, [day.eventID])
-  if (!isPast && giveBack(db, day, had)) return
+  const recipients = recipientsOf(db, [day.eventID])
+  if (!isPast && declineForLeavers(db, day, recipients)) return
   const before = involvedIn(db, day)
-  if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersNow(db, day))
+  if (day.state === 'inDispatch') setDispatchers(db, day, nextDispatchers(db, day))
   const now = readDays(db, [day.eventID])[0]!
-  setPeople(db, now, now, isPast)
-  tellOfRegrouping(
+  updateParticipants(db, now, now, isPast)
+  notifyOfGroupChange(
     db,
     before,
-    had.map(one => one.userID),
+    recipients.map(recipient => recipient.userID),
     !isPast,
   )
 }
 
-/** Where nobody is left who hands it out, nor anybody who does it, it stays with the last ones, and then with administrators. */
-function dispatchersNow(db: Database, day: DayRow): number[] {
-  const hereOf = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
-  const named = dispatchersFor(db, day)
-  if (named.length || hereOf(optionsOf(day).recipients).length) return named
-  const last = hereOf({ user: dispatchersOf(db, day) })
+/**
+ * Returns the current dispatchers. If neither dispatchers nor recipients are left, the previous dispatchers keep the
+ * task, or else administrators get it.
+ */
+function nextDispatchers(db: Database, day: DayRow): number[] {
+  const presentUsersIn = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
+  const dispatchers = dispatchersFor(db, day)
+  if (dispatchers.length || presentUsersIn(optionsOf(day).recipients).length) return dispatchers
+  const last = presentUsersIn({ user: dispatchersOf(db, day) })
   return last.length ? last : adminsOf(db, day.quorlID)
 }
 
-/** Who was at it and has left gives it back, if a colleague can go on in her place. Tells whether anybody did. */
-function giveBack(db: Database, day: DayRow, had: RecipientRow[]): boolean {
-  const active = had.filter(one => one.state !== 'inactive')
-  const begun = active.filter(one => !isUntouched(one))
-  if (!begun.length) return false
-  const here = new Set(peopleIn(db, day.quorlID, { user: active.map(one => one.userID) }, lockOfList(day.list)))
-  const work = workOf(day, had)
-  const mayGive = (userID: number) =>
+/**
+ * Declines the task for recipients who had started it and have left, if a colleague can do it instead. Returns true if
+ * there were any.
+ */
+function declineForLeavers(db: Database, day: DayRow, recipients: RecipientRow[]): boolean {
+  const active = recipients.filter(recipient => recipient.state !== 'inactive')
+  const started = active.filter(recipient => !isUntouched(recipient))
+  if (!started.length) return false
+  const presentIDs = new Set(
+    peopleIn(db, day.quorlID, { user: active.map(recipient => recipient.userID) }, lockOfList(day.list)),
+  )
+  const work = workOf(day, recipients)
+  const canDecline = (userID: number) =>
     findOffer(work, { userID, manage: false, dispatch: false }, 'cancel') !== undefined
-  const leavers = here.size ? begun.filter(one => !here.has(one.userID) && mayGive(one.userID)) : []
+  const leavers = presentIDs.size
+    ? started.filter(recipient => !presentIDs.has(recipient.userID) && canDecline(recipient.userID))
+    : []
   for (const { userID } of leavers) {
     const [now] = readDays(db, [day.eventID]) as [DayRow]
     doAction(db, now, userID, { taskID: day.taskID, dayID: day.dayID, action: 'cancel', userID })
-    tellOnce(db, day, userID)
+    keepFirstNotification(db, day, userID)
   }
   return leavers.length > 0
 }

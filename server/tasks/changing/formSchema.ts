@@ -2,9 +2,9 @@ import { id, idOrNothing, record, single, text, textOrNull } from '../../core/re
 import { longestText } from '../../entries/richText.ts'
 
 const people = record({}, { user: { type: 'array', items: id }, group: { type: 'array', items: id }, all: single })
-/** "@" and unix seconds. */
+/** Unix seconds, usually with an "@" in front. */
 export const time = { type: 'string', pattern: '^(@?[0-9]{1,11}([.][0-9]*)?)?$', nullable: true }
-/** Up to some twenty years, or "no". */
+/** Up to 19 years, or "no". */
 export const minutes = {
   anyOf: [
     { type: 'integer', minimum: 0, maximum: 9_999_999 },
@@ -25,7 +25,9 @@ const reminders = record({}, { role: record({}, { CREATER: minutes, RECIPIENTS: 
 
 type Fields = Record<string, object>
 
-/** The body of a form that makes and changes something, with what tasks and appointments have of their own in it. */
+/**
+ * Returns the schema for the form of a task or an appointment: the common fields, and those that only one of them has.
+ */
 export const formBody = (
   own: Record<'editOptions' | 'basicData' | 'stateOptions' | 'timeOptions', Fields>,
   more: Fields = {},

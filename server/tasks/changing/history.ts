@@ -4,8 +4,8 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { requireRoom } from '../../entries/requireRoom.ts'
 import type { DayRow, HistoryRow, RecipientRow } from '../rows.ts'
-import { writeState } from './days.ts'
-import { writeHolders } from './holders.ts'
+import { updateState } from './days.ts'
+import { storeRecipients } from './holders.ts'
 
 export interface Step {
   userID: number
@@ -13,14 +13,14 @@ export interface Step {
   target: Target
   result?: string
   fields?: ActionFieldValue[]
-  /** When, if not now. */
+  /** When the user acted. Default: now. */
   time?: number
 }
 
-/** Each list that shows an entry brings what people have said of their steps. In bytes. */
-const roomForResults = 200_000
+/** In bytes. Every list that shows the task returns all its results. */
+const maxResultBytes = 200_000
 
-/** `state` is the entry's afterwards. */
+/** Adds a step to the history. `state` is the state of the task after it. */
 export function addHistory(db: Database, { eventID }: Pick<DayRow, 'eventID'>, step: Step, state: string): HistoryRow {
   const added = db.get<HistoryRow>(
     `INSERT INTO taskHistory (eventID, userID, createrID, action, state, result, fields, createTime)
@@ -34,20 +34,20 @@ export function addHistory(db: Database, { eventID }: Pick<DayRow, 'eventID'>, s
     step.fields?.length ? JSON.stringify(step.fields) : null,
     step.time ?? unixNow(),
   )!
-  const own = 'taskHistory WHERE eventID = ? AND createrID = ?'
-  requireRoom(db, ['result', 'fields'], own, [eventID, step.userID], roomForResults)
+  const ownStepsSql = 'taskHistory WHERE eventID = ? AND createrID = ?'
+  requireRoom(db, ['result', 'fields'], ownStepsSql, [eventID, step.userID], maxResultBytes)
   return added
 }
 
-/** Keeps a step, and where it has brought those who have the entry. */
-export function keepStep(db: Database, day: DayRow, recipients: RecipientRow[], after: Work, step: Step): HistoryRow {
-  const taken = addHistory(db, day, step, entryState(after))
-  const former = new Map(recipients.map(one => [one.userID, one]))
+/** Stores a step, and the new states of the recipients and the task. */
+export function storeStep(db: Database, day: DayRow, recipients: RecipientRow[], after: Work, step: Step): HistoryRow {
+  const historyRow = addHistory(db, day, step, entryState(after))
+  const previous = new Map(recipients.map(recipient => [recipient.userID, recipient]))
   const holders = after.recipients.map(({ userID, state }) => {
-    const before = former.get(userID)!
-    return state === before.state ? before : { userID, state, stepID: taken.ID }
+    const before = previous.get(userID)!
+    return state === before.state ? before : { userID, state, stepID: historyRow.ID }
   })
-  writeHolders(db, day, recipients, holders, step.time)
-  writeState(db, day, after, step.time)
-  return taken
+  storeRecipients(db, day, recipients, holders, step.time)
+  updateState(db, day, after, step.time)
+  return historyRow
 }

@@ -4,108 +4,143 @@ import { unixNow } from '../../core/time/time.ts'
 import { workOf, type DayRow, type RecipientRow } from '../rows.ts'
 
 /**
- * Whose an entry is: that of the people and groups whom its author has chosen.
+ * A recipient of a task.
  *
- * - As long as nobody is at it or through with it, it is for all who belong to them now, but for who has given it back. When
- *   nobody else is left, she is asked again; and when nobody is left at all, it still tells whose it was.
- * - From then on it stays with those who have it, and only its author changes that. But what somebody keeps until its owner
- *   comes stays open to all who belong to them.
- * - Whoever has left the house isn't at it any more, and leaves it to the others if they can do it in her place. Where each
- *   does it, theirs doesn't wait for her part, unless she comes back.
- * - Of a series that nobody has done for a while, as in a hotel that closes for the winter, only the last day that is due is
- *   for those who come later, or come back. The days before it go on telling whose they were, also once she has left.
+ * The author of a task chooses users and groups. Who its recipients are then depends on what has happened:
+ *
+ * | The task                                   | Its recipients                                            |
+ * | ------------------------------------------ | --------------------------------------------------------- |
+ * | wasn't started                             | all chosen users and group members, unless they declined  |
+ * | - but all of them have declined            | all of them again                                         |
+ * | - but none of them works here any more     | unchanged, so that it still shows whose task it was       |
+ * | was started or completed                   | unchanged, except that its author can add and remove some |
+ * | - but is kept for an owner (lost property) | as if it wasn't started                                   |
+ * | is a past occurrence of a series           | as above, but new group members don't get it              |
+ * | - and a later one is due, too              | unchanged, even if all of them have left                  |
+ *
+ * A task was started if a recipient who still works here has taken a step, or if anybody has finished their part.
+ *
+ * If a recipient leaves the hotel while the task is in progress:
+ *
+ * | `finishType` | This recipient                                               |
+ * | ------------ | ------------------------------------------------------------ |
+ * | "one"        | is removed, since the others can do it                       |
+ * | "all"        | is inactive until they come back, unless all others are done |
+ * | "coop"       | stays                                                        |
+ *
+ * An inactive recipient with a `stepID` has declined the task; without one, they have left the hotel.
  */
 export type Holder = Pick<RecipientRow, 'userID' | 'state' | 'stepID'>
 
-/** Whom the author wants, as far as they are here. */
-export interface Choice {
+/**
+ * What the recipients depend on. `chosen` are the users whom the author chose, alone or by group, and who work here.
+ */
+export interface RecipientChoice {
   chosen: number[]
-  /** Those of them whom she names only now: they are asked, whatever was before. */
-  named: number[]
-  /** She takes somebody off. */
-  isLess: boolean
+  /** Users whom the author has added in this edit. They become recipients even if they had declined before. */
+  added: number[]
+  /** The author has removed somebody in this edit. */
+  hasRemoved: boolean
   isHere: (userID: number) => boolean
-  /** A day of a series that is gone by: nobody else comes to it. */
+  /** This is a past occurrence of a series. */
   isOver: boolean
-  /** A later one is due as well: nobody comes to it, even where nobody else is left. */
+  /** A later occurrence of the series is due, too. */
   isOvertaken: boolean
 }
 
 const isActive = ({ state }: Holder) => state !== 'inactive'
 
-/** Has taken no step since it became hers. */
+/** Whether the recipient hasn't taken any step yet. */
 export const isUntouched = ({ state, stepID }: Holder) =>
   stepID === null && (state === 'pending' || state === 'inProgress')
 
-/** Who has an entry now, after those who `had` it. Whoever has given it back stays among them, "inactive". */
+/**
+ * Returns the recipients by the rules above, from the current ones. Those who declined stay in the list as "inactive".
+ */
 export function holdersNow(
   day: DayRow,
-  had: Holder[],
-  { chosen, named, isLess, isHere, isOver, isOvertaken }: Choice,
+  current: Holder[],
+  { chosen, added, hasRemoved, isHere, isOver, isOvertaken }: RecipientChoice,
 ): Holder[] {
   if (isOvertaken) {
-    // As long as somebody is at it, it stays in the lists, and others can't accept it.
-    const hasStopped = (one: Holder) => isOpen(one) && !isUntouched(one) && !isHere(one.userID)
-    return inOrder(
+    // Reset recipients who had started the task and have left: otherwise it would stay in progress, and nobody else
+    // could accept it.
+    const hasStopped = (recipient: Holder) => isOpen(recipient) && !isUntouched(recipient) && !isHere(recipient.userID)
+    return withInitialStates(
       day,
-      had.map(one => (hasStopped(one) ? { ...one, state: 'inProgress', stepID: null } : one)),
+      current.map(recipient =>
+        hasStopped(recipient) ? { ...recipient, state: 'inProgress', stepID: null } : recipient,
+      ),
     )
   }
   const isChosen = new Set(chosen)
-  const isThrough = (one: Holder) => isActive(one) && !isOpen(one)
-  const isAtIt = (one: Holder) => isThrough(one) || (isOpen(one) && !isUntouched(one) && isHere(one.userID))
-  const left = isLess ? had.filter(one => isChosen.has(one.userID) || isThrough(one)) : had
-  const { finishType, isKept } = workOf(day, left)
+  const hasFinished = (recipient: Holder) => isActive(recipient) && !isOpen(recipient)
+  const isWorking = (recipient: Holder) =>
+    hasFinished(recipient) || (isOpen(recipient) && !isUntouched(recipient) && isHere(recipient.userID))
+  const remaining = hasRemoved
+    ? current.filter(recipient => isChosen.has(recipient.userID) || hasFinished(recipient))
+    : current
+  const { finishType, isKept } = workOf(day, remaining)
   const canReplace = finishType === 'one'
-  if (day.state === 'done' || (left.some(isAtIt) && !(isKept && canReplace))) {
-    const others = canReplace ? left.filter(one => !isOpen(one) || isHere(one.userID)) : left
+  if (day.state === 'done' || (remaining.some(isWorking) && !(isKept && canReplace))) {
+    const others = canReplace
+      ? remaining.filter(recipient => !isOpen(recipient) || isHere(recipient.userID))
+      : remaining
     const waitsForEach = finishType === 'all' && day.state !== 'done' && !isOver
-    return inOrder(day, joinedBy(waitsForEach ? ownParts(others, isHere) : others, named))
+    return withInitialStates(day, withAdded(waitsForEach ? withoutLeavers(others, isHere) : others, added))
   }
-  const present = chosen.length ? left.filter(one => isChosen.has(one.userID) || isAtIt(one)) : left
-  const known = new Set(present.map(one => one.userID))
-  const now = joinedBy(present, isOver ? named : [...named, ...chosen.filter(userID => !known.has(userID))])
-  return inOrder(day, now.some(isActive) ? now : joinedBy(now, chosen))
+  const present = chosen.length
+    ? remaining.filter(recipient => isChosen.has(recipient.userID) || isWorking(recipient))
+    : remaining
+  const presentIDs = new Set(present.map(recipient => recipient.userID))
+  const next = withAdded(present, isOver ? added : [...added, ...chosen.filter(userID => !presentIDs.has(userID))])
+  return withInitialStates(day, next.some(isActive) ? next : withAdded(next, chosen))
 }
 
-/** Without having given it back. */
+/** Whether the recipient has left the hotel, and not declined the task. */
 const hasLeft = ({ state, stepID }: Holder) => state === 'inactive' && stepID === null
 
-/** Where each does it, whoever has left has no part in it, unless all others are through with theirs. */
-function ownParts(holders: Holder[], isHere: Choice['isHere']): Holder[] {
-  const isWanted = (one: Holder) => isOpen(one) || hasLeft(one)
-  const goesOn = (one: Holder) => one.state === 'inEvaluation' || (isWanted(one) && isHere(one.userID))
-  if (!holders.some(goesOn)) return holders
-  return holders.map(one => {
-    if (!isWanted(one)) return one
-    if (!isHere(one.userID)) return { ...one, state: 'inactive', stepID: null }
-    return hasLeft(one) ? { ...one, state: 'pending' } : one
+/**
+ * For tasks that every recipient does separately: deactivates those who have left, and reactivates those who are back.
+ * If all others have finished, nothing changes.
+ */
+function withoutLeavers(holders: Holder[], isHere: RecipientChoice['isHere']): Holder[] {
+  const isUnfinished = (recipient: Holder) => isOpen(recipient) || hasLeft(recipient)
+  const isStillActive = (recipient: Holder) =>
+    recipient.state === 'inEvaluation' || (isUnfinished(recipient) && isHere(recipient.userID))
+  if (!holders.some(isStillActive)) return holders
+  return holders.map(recipient => {
+    if (!isUnfinished(recipient)) return recipient
+    if (!isHere(recipient.userID)) return { ...recipient, state: 'inactive', stepID: null }
+    return hasLeft(recipient) ? { ...recipient, state: 'pending' } : recipient
   })
 }
 
-/** With those of these people who have no part in it yet. */
-function joinedBy(holders: Holder[], people: number[]): Holder[] {
-  const active = new Set(holders.filter(isActive).map(one => one.userID))
+/** Adds those of these users who aren't active recipients yet. */
+function withAdded(holders: Holder[], people: number[]): Holder[] {
+  const active = new Set(holders.filter(isActive).map(recipient => recipient.userID))
   const added = new Set(people.filter(userID => !active.has(userID)))
-  const others = holders.filter(one => !added.has(one.userID))
+  const others = holders.filter(recipient => !added.has(recipient.userID))
   return [...others, ...[...added].map(userID => ({ userID, state: 'pending' as const, stepID: null }))]
 }
 
-/** Whoever hasn't taken a step yet stands where a new entry would have her: that depends on all who do it. */
-function inOrder(day: DayRow, holders: Holder[]): Holder[] {
+/** Gives recipients without a step the initial state, which depends on who else does the task. */
+function withInitialStates(day: DayRow, holders: Holder[]): Holder[] {
   const work = workOf(day, holders)
-  return holders.map(one => (isUntouched(one) ? { ...one, state: firstState(work, one.userID) } : one))
+  return holders.map(recipient =>
+    isUntouched(recipient) ? { ...recipient, state: firstState(work, recipient.userID) } : recipient,
+  )
 }
 
-/** Keeps what is different now. A step may have waited since `time`. */
-export function writeHolders(
+/** Stores the recipients that have changed. `time` is when the user acted: queued actions arrive later. */
+export function storeRecipients(
   db: Database,
   { eventID }: Pick<DayRow, 'eventID'>,
-  had: Holder[],
-  now: Holder[],
+  previous: Holder[],
+  next: Holder[],
   time = unixNow(),
 ) {
-  const before = new Map(had.map(one => [one.userID, one]))
+  const before = new Map(previous.map(recipient => [recipient.userID, recipient]))
   const isSame = ({ userID, state, stepID }: Holder) =>
     before.get(userID)?.state === state && before.get(userID)!.stepID === stepID
   db.run(
@@ -113,11 +148,11 @@ export function writeHolders(
      SELECT ?, value ->> 'userID', value ->> 'state', value ->> 'stepID', ? FROM json_each(?)`,
     eventID,
     time,
-    JSON.stringify(now.filter(one => !isSame(one))),
+    JSON.stringify(next.filter(recipient => !isSame(recipient))),
   )
   db.run(
     'DELETE FROM taskRecipients WHERE eventID = ? AND userID NOT IN (SELECT value FROM json_each(?))',
     eventID,
-    JSON.stringify(now.map(one => one.userID)),
+    JSON.stringify(next.map(recipient => recipient.userID)),
   )
 }

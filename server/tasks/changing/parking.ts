@@ -5,16 +5,16 @@ import { Refusal } from '../../core/refusal.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import type { DayRow } from '../rows.ts'
 import { addHistory } from './history.ts'
-import { involvedIn, peopleToTell, tell } from './tell.ts'
+import { involvedIn, usersToNotify, notifyAndRecord } from './tell.ts'
 
-/** The reasons for which a hotel puts repairs on hold, by their keys. */
+/** Returns the reasons for which a hotel parks repairs, by their keys. */
 export const parkingStatesOf = (db: Database, quorlID: number) =>
   (quorlOptions(db, quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
 
-/** Puts an entry on hold, in one of the ways that its hotel knows, or without one takes it up again. */
-export function park(db: Database, day: DayRow, userID: number, wish: { state: string; reason: string }) {
-  const { state } = wish
-  const reason = cleanHtml(wish.reason)
+/** Parks a repair for one of the reasons that its hotel defines, or resumes it if `state` is empty. */
+export function park(db: Database, day: DayRow, userID: number, request: { state: string; reason: string }) {
+  const { state } = request
+  const reason = cleanHtml(request.reason)
   const states = parkingStatesOf(db, day.quorlID)
   if (state && !Object.hasOwn(states, state)) throw new Refusal(400, 'This no longer exists.')
   if (state === day.secondaryState && reason === day.parkingReason) return
@@ -22,14 +22,15 @@ export function park(db: Database, day: DayRow, userID: number, wish: { state: s
     db.update('taskDays', day.eventID, { secondaryState: state, parkingReason: state ? reason : '' }, 'eventID')
     const action = state ? 'park' : 'unpark'
     const text = [states[state]?.label, reason].filter(Boolean).join(': ')
-    // Order numbers and prices stand there: they are looked for long after the part has come.
+    // Keep the reason in the history: it contains order numbers and prices, which are needed long after the part has
+    // arrived.
     addHistory(db, day, { userID, action, target: 'global', result: text }, day.state)
-    tell(db, day, { action, userID, text }, peopleToTell(db, involvedIn(db, day), 'stateChange'))
+    notifyAndRecord(db, day, { action, userID, text }, usersToNotify(db, involvedIn(db, day), 'stateChange'))
   })
 }
 
-/** Whoever is at it has taken it up again, unless somebody has put it on hold since that `time`. */
-export function endParking(db: Database, { eventID, secondaryState }: DayRow, time: number) {
+/** Resumes a parked task because a user works on it, unless it was parked after `time`. */
+export function resumeParked(db: Database, { eventID, secondaryState }: DayRow, time: number) {
   const isParkedSince = () =>
     db.get(`SELECT 1 FROM taskHistory WHERE eventID = ? AND action = 'park' AND createTime > ?`, eventID, time)
   if (secondaryState && !isParkedSince()) {

@@ -12,7 +12,7 @@ import type { TaskList } from '../kinds.ts'
 import { priorities } from '../reading/record.ts'
 import type { TaskOptions } from '../rows.ts'
 
-/** What a version says. */
+/** Content of a version. */
 export interface Content {
   type: string
   title: string
@@ -26,49 +26,49 @@ export interface Content {
   options: TaskOptions
 }
 
-/** What a form says, in the words of the database. */
+/** Input of the form, converted for the database. */
 export interface Wish extends Content {
-  /** 0 without one. */
+  /** Unix seconds; 0 without a deadline. */
   deadline: number
-  /** The same by the clocks of the hotel, since midnight. */
+  /** The time of day of the deadline in the hotel, in seconds since midnight. */
   seconds: number
   series: Series
   isTemplate: boolean
   isDraft: boolean
-  /** Older apps say only that it does. */
+  /** Undefined if the form doesn't say: older apps only send `true`. */
   includeInAnalytics?: boolean
-  /** Nobody has chosen another escalation: its time goes on. */
+  /** The user hasn't changed the escalation, so it keeps its time. */
   keepsEscalation: boolean
 }
 
-const longestTitle = 250
+const maxTitleLength = 250
 
-function readTitle(head: string): string {
+function parseTitle(head: string): string {
   const title = head.replace(/\s+/g, ' ').trim()
-  if (title.length > longestTitle) throw new Refusal(400, 'HEADLINE_TOO_LONG', { errors: ['HEADLINE_TOO_LONG'] })
+  if (title.length > maxTitleLength) throw new Refusal(400, 'HEADLINE_TOO_LONG', { errors: ['HEADLINE_TOO_LONG'] })
   return title
 }
 
-/** For each role, how long before. */
-const readReminders = (options: TaskEditRequest['notificationOptions']): TaskOptions['reminder'] =>
+/** Returns the minutes before the deadline, by role. */
+const parseReminders = (options: TaskEditRequest['notificationOptions']): TaskOptions['reminder'] =>
   Object.fromEntries(
     Object.entries(options?.role ?? {}).flatMap(([role, minutes]) =>
       minutes === undefined || minutes === null ? [] : [[role, String(minutes)]],
     ),
   )
 
-/** Absolute times come as "@" and unix seconds. */
+/** Parses a time such as "@1735689600". Returns unix seconds, or 0. */
 export const readTime = (text: string | undefined) => Math.round(Number(text?.replace('@', ''))) || 0
 
-/** What the forms of tasks and appointments say alike. */
-export function readBasics(db: Database, request: TaskEditRequest | AppointmentEditRequest) {
+/** Parses what the forms of tasks and appointments have in common. */
+export function parseCommonFields(db: Database, request: TaskEditRequest | AppointmentEditRequest) {
   const { basicData, stateOptions } = request
   const quorlID = Number(basicData.quorlID)
   const flags = Object.entries(basicData.notificationConfig ?? {})
   return {
-    title: readTitle(basicData.head),
+    title: parseTitle(basicData.head),
     text: cleanHtml(basicData.text ?? ''),
-    locationID: nodeHere(db, quorlID, basicData.locationID),
+    locationID: nodeInQuorl(db, quorlID, basicData.locationID),
     locExtra: basicData.location ?? '',
     options: {
       recipients: chosen(db, quorlID, request.recipients),
@@ -76,26 +76,29 @@ export function readBasics(db: Database, request: TaskEditRequest | AppointmentE
       recipientEdit: hasValue(stateOptions.recipientEdit),
       tags: (basicData.tags ?? '').split(',').flatMap(tag => tag.trim() || []),
       notificationConfig: Object.fromEntries(flags.map(([flag, value]) => [flag, hasValue(value)])),
-      reminder: readReminders(request.notificationOptions),
+      reminder: parseReminders(request.notificationOptions),
       templateID: Number(basicData.templateID) || undefined,
     },
   }
 }
 
-/** A category or a place of this quorl: a number from elsewhere would tell a name. */
-const nodeHere = (db: Database, quorlID: number, nodeID: Id | undefined): number | null =>
+/**
+ * Returns the ID of a type or location if it belongs to this quorl: otherwise the name of a foreign one would be
+ * revealed.
+ */
+const nodeInQuorl = (db: Database, quorlID: number, nodeID: Id | undefined): number | null =>
   db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND quorlID = ?', Number(nodeID) || 0, quorlID)?.ID ??
   null
 
 export function readWish(db: Database, request: TaskEditRequest, { tree, list }: TaskList, timezone: string): Wish {
   const quorlID = Number(request.basicData.quorlID)
   const { basicData, stateOptions, timeOptions, editOptions } = request
-  const basics = readBasics(db, request)
+  const basics = parseCommonFields(db, request)
   const isTemplate = !!editOptions.type?.endsWith('_TEMPLATE')
   const deadline = basicData.deadlineType === 'noDeadline' ? 0 : readTime(timeOptions.start)
   const { day, seconds } = localTime(deadline, timezone)
-  const categoryID = nodeHere(db, quorlID, basicData.categoryID)
-  // Tasks are never handed out by others.
+  const categoryID = nodeInQuorl(db, quorlID, basicData.categoryID)
+  // Tasks have no dispatchers, only repairs, guest requests and tools do.
   const dispatcher = list === 'tasks' ? undefined : dispatcherOf(db, categoryID ?? rootOf(db, tree, quorlID))
   return {
     type: (editOptions.type ?? 'TASK').replace('_TEMPLATE', ''),
@@ -115,11 +118,11 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
       notifyType: basicData.notifyType,
       escalationType: basicData.detailMeta?.escalationType,
       escalationTime: basicData.detailMeta?.escalationTime,
-      additionalFields: readFields(basicData.additionalFields),
+      additionalFields: serializeFields(basicData.additionalFields),
     },
     deadline,
     seconds,
-    series: readSeries(timeOptions, deadline && day, timezone),
+    series: parseSeries(timeOptions, deadline && day, timezone),
     isTemplate,
     isDraft: isTemplate && !!basicData.isDraft,
     includeInAnalytics: basicData.includeInAnalytics,
@@ -130,25 +133,25 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
 const dispatcherOf = (db: Database, nodeID: number | null) =>
   nodeID ? (inheritedField(db, nodeID, 'dispatcher') as RecipientsJson | undefined) : undefined
 
-/** Fields with lists of people or nodes are kept as the text that they are read from again. */
-const readFields = (fields: TaskEditRequest['basicData']['additionalFields']) =>
+/** Values that are lists of users or nodes are stored as JSON text, as forms expect them. */
+const serializeFields = (fields: TaskEditRequest['basicData']['additionalFields']) =>
   fields?.length
     ? Object.fromEntries(
         fields.map(({ name, value }) => [name, typeof value === 'object' ? JSON.stringify(value) : value]),
       )
     : undefined
 
-/** Room for thousands of people. Each list that shows the entry reads them. */
-const longestOptions = 200_000
+/** Enough for thousands of recipients. Every list that shows the task has to parse this. */
+const maxOptionsLength = 200_000
 
-export function writeOptions(options: object): string {
+export function serializeOptions(options: object): string {
   const text = JSON.stringify(options)
-  if (text.length > longestOptions) throw new Refusal(413, 'The text is too long.')
+  if (text.length > maxOptionsLength) throw new Refusal(413, 'The text is too long.')
   return text
 }
 
-/** Without a date (0) nothing repeats. */
-export function readSeries(time: Partial<TaskEditRequest['timeOptions']>, firstDay: Day, timezone: string): Series {
+/** Parses the repeat rule. Nothing repeats without a date (`firstDay` is 0). */
+export function parseSeries(time: Partial<TaskEditRequest['timeOptions']>, firstDay: Day, timezone: string): Series {
   const { repeatEndDate, dayOfWeek = [], dayInMonth = null } = time
   const type = (firstDay && time.repeatType) || 'noRepeat'
   if (type === 'noRepeat') return { type, rate: 1, dayOfWeek: [], firstDay, lastDay: null }

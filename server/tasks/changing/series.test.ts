@@ -3,16 +3,16 @@ import type { RepeatDay, TaskEditRequest } from '../../../api/tasks/taskEditing.
 import type { RepeatRef, TaskEvent } from '../../../api/tasks/tasks.ts'
 import { dateOf, dayOf, localTime, momentOf } from '../../core/time/localTime.ts'
 import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
-import { followGroups } from './followGroups.ts'
-import { growSeries } from './series.ts'
+import { updateRegroupedTasks } from './followGroups.ts'
+import { addDueOccurrences } from './series.ts'
 
 afterEach(() => void vi.useRealTimers())
 
 type Rule = Partial<TaskEditRequest['timeOptions']>
 const weekly: Rule = { repeatType: 'weekly' }
 
-/** A hotel in some time zone, whose calendar the test turns. Times are written as its clocks show them. */
-async function openOn(today: string, timezone = 'Europe/Berlin') {
+/** Creates a hotel in a time zone, with a clock that the test sets. Times are local, such as "2027-01-04 09:00". */
+async function createHotelOn(today: string, timezone = 'Europe/Berlin') {
   const at = (text: string): number => {
     const [year, month, dayOfMonth, hours = 9, minutes = 0] = text.split(/[- :]/).map(Number) as [
       number,
@@ -39,16 +39,16 @@ async function openOn(today: string, timezone = 'Europe/Berlin') {
     return rows.map(({ dayID, deadline }) => ({ taskID, dayID, deadline, due: written(deadline) }))
   }
   const dayOn = async (task: Pick<TaskEvent, 'taskID'>, date: string) =>
-    (await days(task)).find(one => one.due.startsWith(date))!
+    (await days(task)).find(occurrence => occurrence.due.startsWith(date))!
   return {
     ...hotel,
     at,
     dayOn,
-    dates: async (task: TaskEvent) => (await days(task)).map(one => one.due.slice(5, 10)),
-    times: async (task: TaskEvent) => (await days(task)).map(one => one.due.slice(5)),
+    dates: async (task: TaskEvent) => (await days(task)).map(occurrence => occurrence.due.slice(5, 10)),
+    times: async (task: TaskEvent) => (await days(task)).map(occurrence => occurrence.due.slice(5)),
     begin: (start: string, rule: Rule, more: Changes = {}) =>
       hotel.create('Round', { timeOptions: { start: `@${at(start)}`, ...rule }, ...more }),
-    /** Changes one day; without a new time it stays where it is. */
+    /** Edits one occurrence. Without `start`, it isn't moved. */
     async change(task: TaskEvent, date: string, editMode: 'onlyMe' | 'future', rule: Rule, start = date) {
       const { taskID, dayID } = await dayOn(task, date)
       return hotel.edit(ann, 'Changed', {
@@ -58,13 +58,13 @@ async function openOn(today: string, timezone = 'Europe/Berlin') {
     },
     goTo(date: string) {
       vi.setSystemTime(at(date) * 1000)
-      growSeries(hotel.app.db)
+      addDueOccurrences(hotel.app.db)
     },
   }
 }
 
-test('a series that can’t go on keeps no other from its next days', async () => {
-  const { app, begin, dates, goTo } = await openOn('2027-01-04')
+test('a series that fails does not block the next occurrences of others', async () => {
+  const { app, begin, dates, goTo } = await createHotelOn('2027-01-04')
   const [broken, sound] = [await begin('2027-01-04', weekly), await begin('2027-01-04', weekly)]
   const known = await dates(sound)
   app.db.run(
@@ -80,17 +80,20 @@ test.for([
   ['America/New_York', '2027-03-01', ['03-01', '03-08', '03-15', '03-22', '03-29', '04-05']],
   ['Pacific/Auckland', '2027-03-22', ['03-22', '03-29', '04-05', '04-12', '04-19', '04-26']],
   ['Pacific/Auckland', '2027-09-13', ['09-13', '09-20', '09-27', '10-04', '10-11', '10-18']],
-] as const)('in %s the clocks show the same time after they have changed (%s)', async ([timezone, first, expected]) => {
-  for (const clock of ['00:10', '23:50']) {
-    const { begin, times } = await openOn(first, timezone)
-    const task = await begin(`${first} ${clock}`, weekly)
-    expect((await times(task)).slice(0, 5)).toEqual(expected.slice(0, 5).map(date => `${date} ${clock}`))
-  }
-})
+] as const)(
+  'occurrences keep their local time when daylight saving changes in %s (%s)',
+  async ([timezone, first, expected]) => {
+    for (const clock of ['00:10', '23:50']) {
+      const { begin, times } = await createHotelOn(first, timezone)
+      const task = await begin(`${first} ${clock}`, weekly)
+      expect((await times(task)).slice(0, 5)).toEqual(expected.slice(0, 5).map(date => `${date} ${clock}`))
+    }
+  },
+)
 
-test('the last day counts, and is told as the same day everywhere', async () => {
+test('a series includes its last day, which is the same date in every time zone', async () => {
   for (const timezone of ['Pacific/Honolulu', 'Europe/Berlin', 'Pacific/Auckland']) {
-    const { begin, dates, at } = await openOn('2027-01-04', timezone)
+    const { begin, dates, at } = await createHotelOn('2027-01-04', timezone)
     const task = await begin('2027-01-04', { repeatType: 'daily', repeatEndDate: `@${at('2027-01-06 12:00')}` })
     expect(await dates(task)).toEqual(['01-04', '01-05', '01-06'])
     expect(new Date(task.repeat!.end! * 1000).toISOString()).toBe('2027-01-06T12:00:00.000Z')
@@ -100,8 +103,8 @@ test('the last day counts, and is told as the same day everywhere', async () => 
 test.for<[string, Rule, meant: number, string, string[]]>([
   ['the 31st', { repeatType: 'monthly' }, 31, '2027-01-31', ['01-31', '02-28', '03-31', '04-30', '05-31']],
   ['the fifth Friday', { repeatType: 'monthCount' }, 29, '2027-01-29', ['01-29', '02-26', '03-26', '04-30', '05-28']],
-])('a change in a short month doesn’t move %s', async ([, rule, meant, first, expected]) => {
-  const { begin, change, detail, dayOn, dates, goTo } = await openOn(first)
+])('editing an occurrence in a short month does not move %s', async ([, rule, meant, first, expected]) => {
+  const { begin, change, detail, dayOn, dates, goTo } = await createHotelOn(first)
   const task = await begin(first, rule)
   const february = `2027-${expected[1]}`
   const { dayInMonth } = (await detail(ann, await dayOn(task, february))).repeat!
@@ -111,8 +114,8 @@ test.for<[string, Rule, meant: number, string, string[]]>([
   expect(await dates(task)).toEqual(expected)
 })
 
-test('a day that stayed in the middle of a month, since somebody is at it, moves no later one to its date', async () => {
-  const { act, begin, change, dates, dayOn, detail } = await openOn('2027-01-02')
+test('editing an occurrence that kept its old date does not move later ones to that day of the month', async () => {
+  const { act, begin, change, dates, dayOn, detail } = await createHotelOn('2027-01-02')
   const task = await begin('2027-01-02', weekly)
   await act(ben, await dayOn(task, '2027-01-16'), 'process')
   await change(task, '2027-01-02', 'future', { repeatType: 'monthly' }, '2027-01-31')
@@ -122,8 +125,8 @@ test('a day that stayed in the middle of a month, since somebody is at it, moves
   expect(await dates(task)).toEqual(left)
 })
 
-test('whoever means the last day of a month, and not the 30th, says so in a short one', async () => {
-  const { act, begin, change, dates, dayOn, goTo } = await openOn('2027-04-30')
+test('a monthly series on the 30th can be changed to the last day of the month', async () => {
+  const { act, begin, change, dates, dayOn, goTo } = await createHotelOn('2027-04-30')
   const task = await begin('2027-04-30', { repeatType: 'monthly' })
   await act(ben, await dayOn(task, '2027-05-30'), 'process')
   goTo('2027-05-27')
@@ -132,8 +135,8 @@ test('whoever means the last day of a month, and not the 30th, says so in a shor
   expect(await dates(task)).toEqual(['04-30', '05-30', '06-30', '07-31'])
 })
 
-test('a day is moved only to where no other stands, or will stand', async () => {
-  const { begin, change, dates } = await openOn('2027-01-04')
+test('an occurrence cannot be moved to the date of another one, even if that is not stored yet', async () => {
+  const { begin, change, dates } = await createHotelOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   const collision = { errors: ['DAYID_COLLISION'] }
   expect(await change(task, '2027-01-11', 'onlyMe', weekly, '2027-01-13')).toMatchObject({ success: true })
@@ -154,16 +157,16 @@ test.for<[string, string, Rule, string, string[]]>([
     ['01-04', '01-08', '01-11', '01-13', '01-15', '01-20', '01-22', '01-27', '01-29', '02-03', '02-05'],
   ],
   ['to once a month', '2027-01-11', { repeatType: 'monthly' }, '2027-01-11', ['01-04', '01-08', '01-11']],
-  ['to no more', '2027-01-11', { repeatType: 'noRepeat' }, '2027-01-11', ['01-04', '01-08', '01-11']],
-])('all later days are changed %s', async ([, date, rule, start, expected]) => {
-  const { begin, change, dates } = await openOn('2027-01-04')
+  ['to no repetition', '2027-01-11', { repeatType: 'noRepeat' }, '2027-01-11', ['01-04', '01-08', '01-11']],
+])('all later occurrences change %s', async ([, date, rule, start, expected]) => {
+  const { begin, change, dates } = await createHotelOn('2027-01-04')
   const task = await begin('2027-01-04', { ...weekly, dayOfWeek: date === '2027-01-11' && start > date ? [1] : [1, 5] })
   await change(task, date, 'future', rule, start)
-  expect((await dates(task)).filter(one => one < '02-08')).toEqual(expected)
+  expect((await dates(task)).filter(date => date < '02-08')).toEqual(expected)
 })
 
-test('what was begun stays, and what was deleted or done doesn’t come back', async () => {
-  const { app, begin, change, dates, dayOn, detail, act, call, goTo } = await openOn('2027-01-04')
+test('editing a series keeps started occurrences, and does not restore deleted or completed ones', async () => {
+  const { app, begin, change, dates, dayOn, detail, act, call, goTo } = await createHotelOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   await act(ben, await dayOn(task, '2027-01-25'), 'process')
   await act(ben, await dayOn(task, '2027-02-01'), 'do')
@@ -180,17 +183,17 @@ test('what was begun stays, and what was deleted or done doesn’t come back', a
   expect(await dates(task)).toEqual(['01-04', '01-12', '01-25', '02-01'])
 
   const second = await dayOn(task, '2027-01-12')
-  const staying = (await detail(ann, second)).repeats!.filter(one => one.staysAlone)
-  expect(staying.map(one => one.dayID)).toEqual([20270125, 20270201])
+  const staying = (await detail(ann, second)).repeats!.filter(occurrence => occurrence.staysAlone)
+  expect(staying.map(occurrence => occurrence.dayID)).toEqual([20270125, 20270201])
   await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID: second.dayID, editMode: 'future' } })
   expect(await dates(task)).toEqual(['01-04', '01-25', '02-01'])
-  // Only the first time all later ones were off.
-  const told = app.db.all("SELECT action FROM notifications WHERE kind = 'gone' AND action != 'callOff' ORDER BY ID")
-  expect(told).toEqual([{ action: 'callOffAll' }])
+  // Only the first deletion cancelled all later occurrences.
+  const actions = app.db.all("SELECT action FROM notifications WHERE kind = 'gone' AND action != 'callOff' ORDER BY ID")
+  expect(actions).toEqual([{ action: 'callOffAll' }])
 })
 
-test('nor does what was deleted come back where its series had moved beyond the stored days', async () => {
-  const { begin, call, change, dates, dayOn, goTo } = await openOn('2027-01-12')
+test('a deleted occurrence does not come back after its series was moved beyond the stored ones', async () => {
+  const { begin, call, change, dates, dayOn, goTo } = await createHotelOn('2027-01-12')
   const task = await begin('2027-01-15', { repeatType: 'monthly' })
   await change(task, '2027-01-15', 'future', { repeatType: 'monthly' }, '2027-01-30')
   const { taskID, dayID } = await dayOn(task, '2027-02-28')
@@ -200,9 +203,9 @@ test('nor does what was deleted come back where its series had moved beyond the 
 })
 
 test.for(['delete', 'do', 'process'] as const)(
-  'what becomes of one month’s day leaves out none in the next (%s)',
+  'a deleted, done or started occurrence does not replace the one of the next month (%s)',
   async deed => {
-    const { act, begin, call, change, dates, dayOn, goTo } = await openOn('2027-01-12')
+    const { act, begin, call, change, dates, dayOn, goTo } = await createHotelOn('2027-01-12')
     const task = await begin('2027-01-15', { repeatType: 'monthly' })
     const { taskID, dayID } = await dayOn(task, '2027-02-15')
     if (deed === 'delete') await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID, editMode: 'onlyMe' } })
@@ -213,8 +216,8 @@ test.for(['delete', 'do', 'process'] as const)(
   },
 )
 
-test('whoever changes the rhythm on a day that stayed, since somebody is at it, goes by the weekday of the others', async () => {
-  const { act, begin, change, dates, dayOn, detail } = await openOn('2027-01-04')
+test('editing a started occurrence that kept its date uses the weekday of the series', async () => {
+  const { act, begin, change, dates, dayOn, detail } = await createHotelOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   await act(ben, await dayOn(task, '2027-01-25'), 'process')
   await change(task, '2027-01-11', 'future', { ...weekly, dayOfWeek: [2] }, '2027-01-12')
@@ -224,8 +227,8 @@ test('whoever changes the rhythm on a day that stayed, since somebody is at it, 
   expect(await dates(task)).toEqual(['01-04', '01-12', '01-19', '01-25', '02-09'])
 })
 
-test('all that is later goes along with a day that was moved ahead of it, each at its own hour', async () => {
-  const { begin, change, times } = await openOn('2027-01-04')
+test('all later occurrences move along with an edited one, and keep their own time of day', async () => {
+  const { begin, change, times } = await createHotelOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   await change(task, '2027-01-25', 'onlyMe', weekly, '2027-01-13')
   await change(task, '2027-02-01', 'onlyMe', weekly, '2027-02-01 14:00')
@@ -234,8 +237,8 @@ test('all that is later goes along with a day that was moved ahead of it, each a
   expect(await times(task)).toEqual(expected)
 })
 
-test('a day with which a series began anew is not lost when earlier ones change', async () => {
-  const { begin, call, change, dates, dayOn } = await openOn('2027-01-04')
+test('an occurrence with which a new rule began survives edits of earlier ones', async () => {
+  const { begin, call, change, dates, dayOn } = await createHotelOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   const onTuesdays = { ...weekly, dayOfWeek: [2] }
   await change(task, '2027-01-11', 'future', onTuesdays, '2027-01-12')
@@ -251,8 +254,8 @@ test('a day with which a series began anew is not lost when earlier ones change'
   expect(await dates(task)).toEqual(expected)
 })
 
-test('an ended series keeps its days apart', async () => {
-  const { begin, change, detail, dayOn, act, dates } = await openOn('2027-01-04')
+test('occurrences of an ended series are independent of each other', async () => {
+  const { begin, change, detail, dayOn, act, dates } = await createHotelOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   const gone = await dayOn(task, '2027-01-18')
   await change(task, '2027-01-11', 'future', { repeatType: 'noRepeat' })
@@ -260,14 +263,14 @@ test('an ended series keeps its days apart', async () => {
   await change(task, '2027-01-11', 'onlyMe', { repeatType: 'noRepeat' })
   expect((await detail(ann, task)).title).toBe('Round')
   expect(await dates(task)).toEqual(['01-04', '01-11'])
-  // Nor does anybody do the one that is left by a day that is gone.
+  // An action on a deleted occurrence must not affect the one that is left, either.
   const second = await dayOn(task, '2027-01-11')
   await change(task, '2027-01-04', 'future', { repeatType: 'noRepeat' })
   expect((await act(ben, second, 'do')).success).toBe(false)
 })
 
-test('a series that had ended goes on like the day that is changed, not like those that were deleted', async () => {
-  const { at, begin, call, change, detail, dayOn, edit } = await openOn('2027-01-04')
+test('a series that continues after its end gets the content of the edited occurrence', async () => {
+  const { at, begin, call, change, detail, dayOn, edit } = await createHotelOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   await change(task, '2027-01-18', 'future', weekly)
   const options = async (date: string) => ({
@@ -281,8 +284,8 @@ test('a series that had ended goes on like the day that is changed, not like tho
   expect(await detail(ann, await dayOn(task, '2027-01-18'))).toMatchObject({ title: 'Round' })
 })
 
-test('a day without a deadline takes none of the earlier ones with it', async () => {
-  const { begin, edit, dates, dayOn, app } = await openOn('2027-01-04')
+test('removing the deadline of an occurrence and all later ones keeps the earlier ones', async () => {
+  const { begin, edit, dates, dayOn, app } = await createHotelOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   const { taskID, dayID } = await dayOn(task, '2027-01-18')
   const changes = {
@@ -295,8 +298,8 @@ test('a day without a deadline takes none of the earlier ones with it', async ()
   expect(app.db.all('SELECT 1 FROM taskDays')).toHaveLength(3)
 })
 
-test('repairs repeat as tasks do, also those that began alone', async () => {
-  const { begin, change, dates, titles, call, dayOn } = await openOn('2027-01-04')
+test('repairs can repeat, even if they were created without repeating', async () => {
+  const { begin, change, dates, titles, call, dayOn } = await createHotelOn('2027-01-04')
   const task = await begin('2027-01-08', { repeatType: 'noRepeat' }, { editOptions: { type: 'REPAIR' } })
   expect(task).toMatchObject({ type: 'REPAIR', dayID: 0 })
   await change(task, '2027-01-08', 'future', weekly)
@@ -312,8 +315,8 @@ test('repairs repeat as tasks do, also those that began alone', async () => {
   ])
 })
 
-test('new days have the files of a series, also when its first one is gone', async () => {
-  const { begin, call, change, dayOn, detail, goTo } = await openOn('2027-01-04')
+test('new occurrences get the files of the series, even if the first one was deleted', async () => {
+  const { begin, call, change, dayOn, detail, goTo } = await createHotelOn('2027-01-04')
   const { ticket } = await call(ann, 'tasks/attachement/getTicket', {})
   await call(ann, 'tasks/attachement/addRef', { ticket, role: 'attachement', item: { link: 'plan' } })
   const alone = { editOptions: { type: 'REPAIR' }, basicData: { ticket } }
@@ -324,14 +327,14 @@ test('new days have the files of a series, also when its first one is gone', asy
   expect((await detail(ann, await dayOn(task, '2027-03-05'))).attachements).toMatchObject([{ item: { link: 'plan' } }])
 })
 
-test('a series that began long ago catches up, and goes on as planned', async () => {
-  const { begin, dates } = await openOn('2027-01-04')
+test('a series that began long ago gets its latest occurrences, and continues as planned', async () => {
+  const { begin, dates } = await createHotelOn('2027-01-04')
   const task = await begin('2025-12-31', { ...weekly, rate: 2, dayOfWeek: [3, 5] })
   expect((await dates(task)).join(' ')).toBe('12-31 12-02 12-04 12-16 12-18 12-30 01-01 01-13 01-15 01-27 01-29')
 })
 
-test('whoever answers for one day of a series deletes no other', async () => {
-  const { app, begin, call, dates, dayOn } = await openOn('2026-03-02')
+test('the creator of one occurrence cannot delete others of the series', async () => {
+  const { app, begin, call, dates, dayOn } = await createHotelOn('2026-03-02')
   const round = await begin('2026-03-02 09:00', { ...weekly, repeatEndDate: `@${1774000000}` })
   const [own, other] = [await dayOn(round, '2026-03-09'), await dayOn(round, '2026-03-16')]
   app.db.run(
@@ -346,13 +349,13 @@ test('whoever answers for one day of a series deletes no other', async () => {
   expect((await remove(own, other)).success).toBe(false)
   expect(await dates(round)).toEqual(before)
   expect((await remove(own)).success).toBe(true)
-  // A second tap finds nothing to do.
+  // A second tap has no effect.
   expect((await remove(own)).success).toBe(true)
   expect(await dates(round)).toEqual(before.filter(date => date !== '03-09'))
 })
 
-test('each day has its own escalation, and an edit keeps its time unless another one is chosen', async () => {
-  const { at, begin, dayOn, detail, edit, goTo } = await openOn('2027-01-04 08:00')
+test('each occurrence has its own escalation time, and an edit keeps it unless the user changes it', async () => {
+  const { at, begin, dayOn, detail, edit, goTo } = await createHotelOn('2027-01-04 08:00')
   const afterAnHour = { detailMeta: { escalationType: 'createTime', escalationTime: 60 } }
   const series = await begin('2027-01-08', weekly, { basicData: afterAnHour })
   const alone = await begin('2027-01-08', { repeatType: 'noRepeat' }, { basicData: afterAnHour })
@@ -379,9 +382,9 @@ test.for<[Rule, string[]]>([
   [{ ...weekly, dayOfWeek: [1] }, ['01-04', '01-13', '01-18', '01-25', '02-01', '02-08']],
   [{ repeatType: 'daily', rate: 7 }, ['01-04', '01-13', '01-18', '01-25', '02-01', '02-08']],
 ])(
-  'where a day was moved alone, all later ones keep their dates until somebody moves it again (%j)',
+  'if an occurrence was moved alone, later ones keep their dates until it is moved again (%j)',
   async ([rule, expected]) => {
-    const { begin, change, dates } = await openOn('2027-01-04')
+    const { begin, change, dates } = await createHotelOn('2027-01-04')
     const task = await begin('2027-01-04', rule)
     await change(task, '2027-01-11', 'onlyMe', rule, '2027-01-13')
     await change(task, '2027-01-13', 'future', rule)
@@ -391,8 +394,8 @@ test.for<[Rule, string[]]>([
   },
 )
 
-test('whoever deletes single days finds them where they are now', async () => {
-  const { begin, change, call, dates, dayOn, goTo } = await openOn('2027-01-04 08:00')
+test('occurrences to delete are listed with their current dates', async () => {
+  const { begin, change, call, dates, dayOn, goTo } = await createHotelOn('2027-01-04 08:00')
   const task = await begin('2027-01-04', { repeatType: 'weekly' }, { editOptions: { type: 'REPAIR' } })
   await change(task, '2027-01-11', 'onlyMe', weekly, '2027-01-13')
   const { repeats } = await call(ann, 'tasks2/getRepeats', await dayOn(task, '2027-01-04'))
@@ -405,8 +408,8 @@ test('whoever deletes single days finds them where they are now', async () => {
   expect(await dates(task)).toEqual(['01-04'])
 })
 
-test('what was missed this morning stays among the tasks of today, and what was missed before does not', async () => {
-  const { begin, call, goTo } = await openOn('2027-01-04 06:00')
+test('the list of today includes tasks missed this morning, but not those missed before', async () => {
+  const { begin, call, goTo } = await createHotelOn('2027-01-04 06:00')
   await begin('2027-01-04 07:00', { repeatType: 'daily' })
   const today = { filter: 'all', periodStart: '05.01.2027', periodEnd: '05.01.2027' }
   const shown = async (showExpired: string) => {
@@ -419,8 +422,8 @@ test('what was missed this morning stays among the tasks of today, and what was 
   expect([await shown('0'), await shown('1')]).toEqual([[20270105], [20270105]])
 })
 
-test('a link without a day leads to today’s as long as it is to be done, and each night to what is due in that', async () => {
-  const { begin, detail, goTo } = await openOn('2027-01-04 06:00')
+test('a link without an occurrence opens the current one, which at night is the one of that night', async () => {
+  const { begin, detail, goTo } = await createHotelOn('2027-01-04 06:00')
   const tasks = [
     await begin('2027-01-04 09:00', { repeatType: 'daily' }),
     await begin('2027-01-04 22:00', { repeatType: 'daily' }),
@@ -434,29 +437,29 @@ test('a link without a day leads to today’s as long as it is to be done, and e
   expect(await shown('2027-01-06 00:30')).toEqual([20270106, 20270105, 20270106])
 })
 
-test('what comes once in some months is missed when the only one has left who did it', async () => {
-  const { act, app, begin, goTo } = await openOn('2027-01-04 08:00')
+test('if the only recipient of a rare task has left, this is reported when the next occurrence is added', async () => {
+  const { act, app, begin, goTo } = await createHotelOn('2027-01-04 08:00')
   const quarterly: Rule = { repeatType: 'monthly', rate: 3 }
   await act(ben, await begin('2027-01-04', quarterly), 'do')
   await begin('2027-01-04', quarterly)
-  const told = () => {
-    while (followGroups(app.db));
+  const reassignRequests = () => {
+    while (updateRegroupedTasks(app.db));
     return app.db.all("SELECT userID, text FROM notifications WHERE action = 'cancel' AND isOpen = 1")
   }
   goTo('2027-01-05')
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ben)
-  expect(told()).toEqual([{ userID: ann, text: expect.stringMatching(/^1 open entry is for Ben/) }])
+  expect(reassignRequests()).toEqual([{ userID: ann, text: expect.stringMatching(/^1 open entry is for Ben/) }])
   goTo('2027-03-20')
   const ofBoth = [{ userID: ann, text: expect.stringMatching(/^2 open entries are for Ben/) }]
-  expect(told()).toEqual(ofBoth)
+  expect(reassignRequests()).toEqual(ofBoth)
   for (const date of ['2027-03-21', '2027-06-20', '2027-06-21']) {
     goTo(date)
-    expect(told(), date).toEqual(ofBoth)
+    expect(reassignRequests(), date).toEqual(ofBoth)
   }
 })
 
-test('whoever tidies up what was missed tells only of days to come', async () => {
-  const { app, at, begin, call, dayOn, goTo } = await openOn('2027-01-04 08:00')
+test('deleting missed and upcoming occurrences only notifies of upcoming ones', async () => {
+  const { app, at, begin, call, dayOn, goTo } = await createHotelOn('2027-01-04 08:00')
   const { taskID } = await begin('2027-01-04', weekly)
   goTo('2027-01-12')
   const days = await Promise.all(['2027-01-04', '2027-01-11', '2027-01-18'].map(date => dayOn({ taskID }, date)))
@@ -465,11 +468,11 @@ test('whoever tidies up what was missed tells only of days to come', async () =>
 })
 
 test.for(['TASK', 'WALK', 'REPAIR'])(
-  'a day that was changed alone takes over only what changes in all (%s)',
+  'an occurrence that was edited alone takes over only what changes in all later ones (%s)',
   async type => {
-    const { at, begin, edit, dayOn, detail, call, goTo, times } = await openOn('2027-01-04')
+    const { at, begin, edit, dayOn, detail, call, goTo, times } = await createHotelOn('2027-01-04')
     const task = await begin('2027-01-04', weekly, { editOptions: { type }, basicData: { tags: 'daily' } })
-    /** Keeps what the day says, as the form does, but for these changes. */
+    /** Saves the occurrence as the form does, with these changes. */
     async function change(date: string, editMode: 'onlyMe' | 'future', { basicData, timeOptions, ...more }: Changes) {
       const day = await detail(ann, await dayOn(task, date))
       const { ticket } = await call(ann, 'tasks/attachement/getTicket', { ...day, poolId: day.attachementPoolID })
@@ -495,14 +498,14 @@ test.for(['TASK', 'WALK', 'REPAIR'])(
       recipients: { user: [ben, dora], group: [] },
     })
     goTo('2027-02-15')
-    const said = async (date: string) => {
+    const contentOn = async (date: string) => {
       const { title, text, tags, realRecipients, attachements } = await detail(ann, await dayOn(task, date))
       return [title, text, tags, realRecipients.user, attachements.map(({ item }) => (item as { link: string }).link)]
     }
-    expect(await said('2027-01-04')).toEqual(['Round', '', ['daily'], [ben], []])
+    expect(await contentOn('2027-01-04')).toEqual(['Round', '', ['daily'], [ben], []])
     const changed = ['Round', 'Bring the keys', [], [ben, dora], ['Round']]
-    for (const date of ['2027-01-11', '2027-02-01', '2027-03-15']) expect(await said(date)).toEqual(changed)
-    expect(await said('2027-01-26')).toEqual([
+    for (const date of ['2027-01-11', '2027-02-01', '2027-03-15']) expect(await contentOn(date)).toEqual(changed)
+    expect(await contentOn('2027-01-26')).toEqual([
       'With the inspector',
       'Bring the keys',
       ['papers'],
@@ -514,12 +517,12 @@ test.for(['TASK', 'WALK', 'REPAIR'])(
     await change('2027-01-11', 'future', { timeOptions: { start: `@${at('2027-01-11 08:00')}` } })
     expect((await times(task)).slice(2, 5)).toEqual(['01-18 08:00', '01-26 08:00', '02-01 08:00'])
 
-    // Where a day had words of its own, and new ones are for all later ones, they aren't for that day only.
+    // If an occurrence had its own title, and it is changed for all later ones, these get it, too.
     await change('2027-01-26', 'future', { basicData: { head: 'Tour', tags: 'papers' } })
-    expect((await said('2027-02-01'))[0]).toBe('Tour')
+    expect((await contentOn('2027-02-01'))[0]).toBe('Tour')
 
     const onFridays = { start: `@${at('2027-01-15 08:00')}`, dayOfWeek: [5] }
     await change('2027-01-11', 'future', { timeOptions: onFridays })
-    expect((await said('2027-01-29'))[0]).toBe('Tour')
+    expect((await contentOn('2027-01-29'))[0]).toBe('Tour')
   },
 )

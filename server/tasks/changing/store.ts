@@ -6,11 +6,11 @@ import { unixNow } from '../../core/time/time.ts'
 import { filesIn } from '../../entries/files/attachments.ts'
 import { takeUploads } from '../../entries/files/takeUploads.ts'
 import type { TaskList } from '../kinds.ts'
-import { placeOfDay, readDayHeads, readDays, type DayRow } from '../rows.ts'
+import { placeOfDay, readOccurrenceHeads, readDays, type DayRow } from '../rows.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
-import { deadlineIsOver } from './alarms.ts'
-import { addDay, refreshDays, setAlarms, setPeople } from './days.ts'
+import { deleteDeadlineReminders } from './alarms.ts'
+import { addDay, copyVersionColumns, scheduleAlarms, updateParticipants } from './days.ts'
 import type { Wish } from './saving.ts'
 import { taskSeries } from './series.ts'
 import { writeVersion, type VersionExtra } from './versions.ts'
@@ -20,7 +20,7 @@ interface Author {
   ticket?: string | null
 }
 
-/** To-dos, repairs and the like stand alone; what has a date in the calendar is named by it. */
+/** Returns the `dayID` of the first occurrence: its date if it repeats or is shown in the calendar, otherwise 0. */
 const firstDayID = ({ type, series, isTemplate }: Wish) =>
   !isTemplate && series.firstDay && (series.type !== 'noRepeat' || ['TASK', 'WALK', 'INSPECTION'].includes(type))
     ? dayIDOf(series.firstDay)
@@ -33,36 +33,36 @@ const nextTicket = (db: Database, quorlID: number, list: string) =>
     list,
   )!.next
 
-/** Keeps a new entry, and gives its first day. To be called in a transaction. */
+/** Stores a new task and returns its first occurrence. Call this inside a transaction. */
 export function createTask(
   db: Database,
   quorlID: number,
   { list, hasTickets }: TaskList,
-  wish: Wish,
+  input: Wish,
   author: Author,
   extra: Omit<VersionExtra, 'createrID' | 'createTime'>,
 ): DayRow {
-  const versionID = writeVersion(db, wish, { ...extra, createrID: author.userID, createTime: unixNow() })
+  const versionID = writeVersion(db, input, { ...extra, createrID: author.userID, createTime: unixNow() })
   const taskID = db.insert('tasks', {
     quorlID,
-    // Templates stand in no list.
-    list: wish.isTemplate ? 'template' : list,
+    // Templates are in no list.
+    list: input.isTemplate ? 'template' : list,
     versionID,
-    ticket: hasTickets && !wish.isTemplate ? nextTicket(db, quorlID, list) : null,
-    isTemplate: wish.isTemplate ? 1 : 0,
-    isDraft: wish.isDraft ? 1 : 0,
-    includeInAnalytics: wish.includeInAnalytics ? 1 : 0,
+    ticket: hasTickets && !input.isTemplate ? nextTicket(db, quorlID, list) : null,
+    isTemplate: input.isTemplate ? 1 : 0,
+    isDraft: input.isDraft ? 1 : 0,
+    includeInAnalytics: input.includeInAnalytics ? 1 : 0,
   })
-  const { deadline, series } = wish
-  const first = { taskID, versionID, dayID: firstDayID(wish), planned: series.firstDay, deadline }
+  const { deadline, series } = input
+  const first = { taskID, versionID, dayID: firstDayID(input), planned: series.firstDay, deadline }
   const day = addDay(db, first, unixNow())
-  takeFiles(db, day, author)
-  taskSeries.start(db, day, wish)
+  attachUploads(db, day, author)
+  taskSeries.start(db, day, input)
   return readDays(db, [day.eventID])[0]!
 }
 
-/** The form's files become the day's, and with them its checklist. */
-function takeFiles(db: Database, day: DayRow, { userID, ticket }: Author) {
+/** Attaches the files that were uploaded for the form, and the checklist among them. */
+function attachUploads(db: Database, day: DayRow, { userID, ticket }: Author) {
   if (!ticket) return
   takeUploads(db, { ticket, userID, isHidden: !!day.isTemplate }, placeOfDay(day))
   const checklistID = hungChecklist(db, placeOfDay(day))
@@ -71,31 +71,31 @@ function takeFiles(db: Database, day: DayRow, { userID, ticket }: Author) {
   moveResponses(db, placeOfDay(day), checklistID)
 }
 
-/** Changes an entry as a form says. To be called in a transaction. */
+/** Applies the input of a form to a task. Call this inside a transaction. */
 export function changeTask(
   db: Database,
   day: DayRow,
-  wish: Wish,
+  input: Wish,
   author: Author,
   mode: EditMode,
   extra: VersionExtra,
 ): DayRow {
   const { eventID, taskID, checklistID } = day
   const before = { ...day, files: filesIn(db, placeOfDay(day)) }
-  // The other days of a series keep what they say.
-  const versionID = writeVersion(db, wish, { ...extra, checklistID }, repeats(day) ? undefined : day.versionID)
-  db.update('taskDays', eventID, { versionID, deadline: wish.deadline }, 'eventID')
-  refreshDays(db, [eventID])
-  if (wish.deadline !== day.deadline) deadlineIsOver(db, day)
-  const changed = () => readDayHeads(db, [eventID])[0]!
-  takeFiles(db, changed(), author)
-  setPeople(db, changed(), day)
-  setAlarms(db, changed(), wish.keepsEscalation ? undefined : unixNow())
-  taskSeries.change(db, readDays(db, [eventID])[0]!, before, wish, mode)
+  // The other occurrences of a series keep their version.
+  const versionID = writeVersion(db, input, { ...extra, checklistID }, repeats(day) ? undefined : day.versionID)
+  db.update('taskDays', eventID, { versionID, deadline: input.deadline }, 'eventID')
+  copyVersionColumns(db, [eventID])
+  if (input.deadline !== day.deadline) deleteDeadlineReminders(db, day)
+  const changed = () => readOccurrenceHeads(db, [eventID])[0]!
+  attachUploads(db, changed(), author)
+  updateParticipants(db, changed(), day)
+  scheduleAlarms(db, changed(), input.keepsEscalation ? undefined : unixNow())
+  taskSeries.change(db, readDays(db, [eventID])[0]!, before, input, mode)
   db.run(
     'UPDATE tasks SET isDraft = ?, includeInAnalytics = coalesce(?, includeInAnalytics) WHERE ID = ?',
-    wish.isDraft ? 1 : 0,
-    wish.includeInAnalytics === undefined ? null : Number(wish.includeInAnalytics),
+    input.isDraft ? 1 : 0,
+    input.includeInAnalytics === undefined ? null : Number(input.includeInAnalytics),
     taskID,
   )
   return readDays(db, [eventID])[0]!

@@ -3,27 +3,28 @@ import type { NotificationRecord } from '../../../api/entries/notifications.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
 
 type Hotel = Awaited<ReturnType<typeof openTaskHotel>>
-type Deed = (hotel: Hotel, task: { taskID: number; dayID: number }) => Promise<unknown>
+type TestStep = (hotel: Hotel, task: { taskID: number; dayID: number }) => Promise<unknown>
 
 const take =
-  (who: number, action: string, more = {}): Deed =>
+  (who: number, action: string, more = {}): TestStep =>
   ({ act }, task) =>
     act(who, task, action, more)
 const change =
-  (changes: Changes, title = 'Oven'): Deed =>
+  (changes: Changes, title = 'Oven'): TestStep =>
   ({ edit }, task) =>
     edit(ann, title, { ...toBoth, ...changes, editOptions: { ...task, type: 'TASK', ...changes.editOptions } })
 const look =
-  (who: number): Deed =>
+  (who: number): TestStep =>
   ({ detail }, task) =>
     detail(who, task)
-const remove: Deed = ({ call }, task) => call(ann, 'tasks2/delete', { editOptions: { ...task, editMode: 'onlyMe' } })
+const remove: TestStep = ({ call }, task) =>
+  call(ann, 'tasks2/delete', { editOptions: { ...task, editMode: 'onlyMe' } })
 const goOnHoliday =
-  (userID: number): Deed =>
+  (userID: number): TestStep =>
   async ({ app }) =>
     app.db.insert('absences', { userID, startTime: 0, endTime: 9e9 })
 const comment =
-  (who: number = ann): Deed =>
+  (who: number = ann): TestStep =>
   ({ call }, task) =>
     call(who, 'tasks2/comments/create', { ...task, text: 'Broken', contentType: 'text/plain' })
 
@@ -37,42 +38,52 @@ const changedByAll: Changes = {
   stateOptions: { recipientEdit: 1 },
   basicData: { notificationConfig: { commentCreater: false } },
 }
-const passOn: Deed = ({ edit }, task) =>
+const passOn: TestStep = ({ edit }, task) =>
   edit(ben, 'Oven', { ...changedByAll, editOptions: { ...task, type: 'TASK' }, recipients: { user: [dora] } })
 const unannounced: Changes = { basicData: { notificationConfig: { createRecipient: false } } }
 const onMonday: Changes = { timeOptions: { start: `@${Date.UTC(2100, 0, 4, 10) / 1000}` } }
 
-test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
+test.for<[string, Changes, TestStep[], headlines: [string, string, string]]>([
   ['is new', toBoth, [], ['', 'Assigned to you by Ann Lee', 'Assigned to you by Ann Lee']],
-  ['is changed', {}, [change({ recipients: { user: [ben] } }, 'Stove')], ['', 'Assigned to you by Ann Lee', '']],
-  ['is changed after a look', {}, [look(ben), change({ recipients: {} }, 'Stove')], ['', 'Changed by Ann Lee', '']],
+  [
+    'is edited before Ben has read it',
+    {},
+    [change({ recipients: { user: [ben] } }, 'Stove')],
+    ['', 'Assigned to you by Ann Lee', ''],
+  ],
+  [
+    'is edited after Ben has read it',
+    {},
+    [look(ben), change({ recipients: {} }, 'Stove')],
+    ['', 'Changed by Ann Lee', ''],
+  ],
   ['is saved without a change', toBoth, [look(ben), look(dora), change({})], ['', '', '']],
   [
-    'gets another person in silence',
+    'gets another recipient without notifications',
     {},
     [look(ben), change({ editOptions: { sendCreateNotification: false } }, 'Stove')],
     ['', '', 'Assigned to you by Ann Lee'],
   ],
   [
-    'is taken off somebody',
+    'is taken from Dora',
     { ...toBoth, ...onMonday },
     [change({ ...onMonday, recipients: { user: [ben] } })],
     ['', 'Assigned to you by Ann Lee. Mon 4 January at 10:00', 'No longer yours: Ann Lee. Mon 4 January at 10:00'],
   ],
   [
-    'goes to another one, and she only follows it',
+    'goes to Dora, and Ben becomes an observer',
     {},
     [change({ recipients: { user: [dora] }, observers: { user: [ben] } })],
     ['', 'Changed by Ann Lee | No longer yours: Ann Lee', 'Assigned to you by Ann Lee'],
   ],
   [
-    'is handed over to somebody, in silence',
+    'gets another creator without notifications',
     {},
     [look(ben), change({ editOptions: { newCreaterID: dora, sendCreateNotification: false }, recipients: {} })],
     ['', '', 'Handed over to you by Ann Lee'],
   ],
   [
-    'is taken over from who answered for it',
+    'is taken over from its creator',
     {},
     [
       change({ editOptions: { newCreaterID: dora }, recipients: {} }),
@@ -82,139 +93,146 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
   ],
   ['is deleted', onMonday, [remove], ['', 'Cancelled by Ann Lee. Mon 4 January at 10:00', '']],
   [
-    'is deleted while somebody is at it who found it herself',
+    'is deleted while Ben, who was not notified, works on it',
     unannounced,
     [take(ben, 'process'), remove],
     ['', 'Cancelled by Ann Lee', ''],
   ],
-  ['is deleted once it was done', {}, [take(ben, 'do'), remove], ['', '', '']],
-  ['is taken on by one of two', accepted, [take(ben, 'accept')], ['Accepted by Ben Bo', '', 'Accepted by Ben Bo']],
+  ['is deleted after it was done', {}, [take(ben, 'do'), remove], ['', '', '']],
+  ['is accepted by one of two', accepted, [take(ben, 'accept')], ['Accepted by Ben Bo', '', 'Accepted by Ben Bo']],
   [
-    'is taken from who had accepted it',
+    'is taken from the recipient who had accepted it',
     accepted,
     [take(ben, 'accept'), look(dora), change({ ...accepted, recipients: { user: [dora] } })],
     ['', 'No longer yours: Ann Lee', 'Assigned to you by Ann Lee'],
   ],
   [
-    'gets another person once it is taken',
+    'gets another recipient after it was accepted',
     { stateOptions: accepted.stateOptions! },
     [take(ben, 'accept'), change({ stateOptions: accepted.stateOptions! })],
     ['', 'Changed by Ann Lee', 'Changed by Ann Lee'],
   ],
   [
-    'is given back',
+    'is declined',
     accepted,
     [take(ben, 'accept'), take(ben, 'cancel')],
     ['Given back by Ben Bo', '', 'Given back by Ben Bo'],
   ],
   [
-    'is taken on by another one then',
+    'is declined and accepted by a colleague',
     accepted,
     [take(ben, 'accept'), take(ben, 'cancel'), take(dora, 'accept')],
     ['Accepted by Dora Fox', '', ''],
   ],
   ['is done by one of two', toBoth, [take(ben, 'do')], ['Done by Ben Bo', '', '']],
   [
-    'is done by another one while who had accepted it is away',
+    'is done by Dora while Ben, who had accepted it, is absent',
     accepted,
     [take(ben, 'accept'), goOnHoliday(ben), take(dora, 'accept'), take(dora, 'do')],
     ['Done by Dora Fox', 'Done by Dora Fox', ''],
   ],
   [
-    'is done by another one while she is at it',
+    'is done by Dora while Ben works on it',
     toBoth,
     [take(ben, 'process'), take(dora, 'do')],
     ['Done by Dora Fox', 'Done by Dora Fox', ''],
   ],
-  ['is done by one of all', toEach, [take(ben, 'do')], ['Done by Ben Bo', '', 'Assigned to you by Ann Lee']],
-  ['is done by one of all, who know of it', toEach, [look(dora), take(ben, 'do')], ['Done by Ben Bo', '', '']],
   [
-    'is done for her',
+    'is done by one of several who do it separately',
+    toEach,
+    [take(ben, 'do')],
+    ['Done by Ben Bo', '', 'Assigned to you by Ann Lee'],
+  ],
+  [
+    'is done by one of several, and the other has read it',
+    toEach,
+    [look(dora), take(ben, 'do')],
+    ['Done by Ben Bo', '', ''],
+  ],
+  [
+    'is marked as done for Ben',
     toEach,
     [take(ann, 'do', { userID: ben })],
     ['', 'Done by Ann Lee', 'Assigned to you by Ann Lee'],
   ],
-  ['waits for a word', confirmed, [take(ben, 'do')], ['Result to be checked. Done by Ben Bo', '', '']],
+  ['waits for the evaluation', confirmed, [take(ben, 'do')], ['Result to be checked. Done by Ben Bo', '', '']],
   [
-    'is sent back to who muted it',
+    'is rejected for a recipient who has muted it',
     confirmed,
     [({ call }, task) => call(ben, 'tasks2/ignore', task), take(ben, 'do'), take(ann, 'regress')],
     ['', 'Another result requested by Ann Lee', ''],
   ],
   [
-    'is sent back to one of all',
+    'is rejected for one of several',
     { ...toEach, ...confirmed, stateOptions: { finishType: 'all', needsEvaluation: 1 } },
     [take(ben, 'do'), take(dora, 'do'), look(ben), look(dora), take(ann, 'regress', { userID: ben })],
     ['', 'Another result requested by Ann Lee', ''],
   ],
   [
-    'is recalled to all, of whom one has done hers and waits for a word',
+    'has a reminder for all, and one has done it',
     { ...toEach, stateOptions: { finishType: 'all', needsEvaluation: 1 } },
     [look(dora), take(ben, 'do'), ({ call }, task) => call(ann, 'tasks2/remindAll', task)],
     ['', '', 'Reminder from Ann Lee'],
   ],
   ['is commented on', observed, [look(ben), look(dora), comment()], ['', 'Comment by Ann Lee', 'Comment by Ann Lee']],
   [
-    'is commented on, of which its observers hear nothing',
+    'has a comment, and observers get no notifications of these',
     { ...observed, ...withoutComments },
     [look(ben), look(dora), comment()],
     ['', 'Comment by Ann Lee', ''],
   ],
   [
-    'is commented on, and she follows it of her own accord',
+    'has a comment, and Dora has chosen to observe it',
     withoutComments,
     [look(ben), ({ call }, task) => call(dora, 'tasks2/observe', task), comment()],
     ['', 'Comment by Ann Lee', 'Comment by Ann Lee'],
   ],
   [
-    'is commented on, and its former author has handed it over',
+    'has a comment after its creator handed it over',
     {},
     [look(ben), change({ editOptions: { newCreaterID: dora } }), look(dora), comment(ben)],
     ['', '', 'Comment by Ben Bo'],
   ],
   [
-    'is passed on, with a question, and its author wants to hear of none',
+    'is reassigned and has a comment, and its creator wants no notifications of these',
     changedByAll,
     [change({ ...changedByAll, recipients: {} }, 'Stove'), passOn, comment(dora)],
     ['Changed by Ben Bo', 'Comment by Dora Fox', ''],
   ],
-  ['is passed on, and done', changedByAll, [passOn, take(dora, 'do')], ['Done by Dora Fox', '', '']],
+  ['is reassigned and done', changedByAll, [passOn, take(dora, 'do')], ['Done by Dora Fox', '', '']],
   [
-    'is passed on, and something is said of what was done',
+    'is reassigned and done, with a result',
     changedByAll,
     [passOn, take(dora, 'do', { result: 'It still leaks' })],
     ['Done by Dora Fox', 'Done by Dora Fox', ''],
   ],
-])('who hears when a task %s', async ([, changes, deeds, bells]) => {
+])('notifications of Ann, Ben and Dora when a task %s', async ([, changes, steps, headlines]) => {
   const hotel = await openTaskHotel()
   const task = await hotel.create('Oven', changes)
-  for (const deed of deeds) await deed(hotel, { taskID: Number(task.taskID), dayID: Number(task.dayID) })
-  const bellOf = async (who: number) =>
+  for (const step of steps) await step(hotel, { taskID: Number(task.taskID), dayID: Number(task.dayID) })
+  const headlinesFor = async (who: number) =>
     (await hotel.call(who, 'notifications.json', {})).notifications
       .map(({ headline }: NotificationRecord) => headline)
       .join(' | ')
-  expect([await bellOf(ann), await bellOf(ben), await bellOf(dora)]).toEqual(bells)
+  expect([await headlinesFor(ann), await headlinesFor(ben), await headlinesFor(dora)]).toEqual(headlines)
 })
 
 const inDays = (days: number) => `@${Math.round(Date.now() / 1000) + days * 86_400}`
 const weekly: Changes = { timeOptions: { start: inDays(1), repeatType: 'weekly' } }
 
-test.for<[string, Deed, string]>([
+test.for<[string, TestStep, string]>([
   ['deleted', remove, 'callOff'],
-  ['somebody else’s', change({ ...weekly, recipients: { user: [dora] } }), 'takeOff'],
-  ['moved behind it', change({ timeOptions: { start: inDays(10) } }), 'edit'],
-])(
-  'who hasn’t seen yet that a series is hers finds it at its next day when the first one is %s',
-  async ([, deed, told]) => {
-    const hotel = await openTaskHotel()
-    const { taskID, dayID } = await hotel.create('Oven', weekly)
-    await deed(hotel, { taskID: Number(taskID), dayID: Number(dayID) })
-    const { notifications } = await hotel.call(ben, 'notifications.json', {})
-    expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([[told], ['assign']])
-  },
-)
+  ['reassigned', change({ ...weekly, recipients: { user: [dora] } }), 'takeOff'],
+  ['moved behind the next one', change({ timeOptions: { start: inDays(10) } }), 'edit'],
+])('an unread assignment of a series moves to the next occurrence when the first one is %s', async ([, deed, told]) => {
+  const hotel = await openTaskHotel()
+  const { taskID, dayID } = await hotel.create('Oven', weekly)
+  await deed(hotel, { taskID: Number(taskID), dayID: Number(dayID) })
+  const { notifications } = await hotel.call(ben, 'notifications.json', {})
+  expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([[told], ['assign']])
+})
 
-test('there it says what is to be done on that day', async () => {
+test('a notification that moved to the next occurrence shows the text of that one', async () => {
   const hotel = await openTaskHotel()
   const { taskID, dayID } = await hotel.create('Oven', { ...weekly, basicData: { text: 'Inside' } })
   const task = { taskID: Number(taskID), dayID: Number(dayID) }
@@ -224,10 +242,10 @@ test('there it says what is to be done on that day', async () => {
   expect(notifications).toMatchObject([{ actionTypes: ['callOff'] }, { actions: [{ text: 'Inside' }] }])
 })
 
-test.for<[string, Changes, Deed, string]>([
-  ['all later ones, though she had given back this one', toBoth, take(ben, 'cancel'), 'takeOffAll'],
+test.for<[string, Changes, TestStep, string]>([
+  ['all later ones, even if they had declined this one', toBoth, take(ben, 'cancel'), 'takeOffAll'],
   [
-    'this one, where a later one stays hers',
+    'only this one, if a later one is still theirs',
     { recipients: { user: [], group: [3] } },
     async (hotel, { taskID }) => {
       const [, , third] = (await hotel.detail(ann, { taskID, dayID: 0 })).repeats!
@@ -238,7 +256,7 @@ test.for<[string, Changes, Deed, string]>([
     },
     'takeOff',
   ],
-])('who loses days of a series hears that of %s', async ([, changes, deed, told]) => {
+])('a user who loses occurrences of a series is notified of %s', async ([, changes, deed, told]) => {
   const hotel = await openTaskHotel()
   const { taskID, dayID } = await hotel.create('Oven', { ...weekly, ...changes })
   const task = { taskID: Number(taskID), dayID: Number(dayID) }
@@ -248,7 +266,7 @@ test.for<[string, Changes, Deed, string]>([
   expect(notifications[0].actionTypes).toEqual([told])
 })
 
-test('whoever has handed over a series hears of no comments, also where she had given it to others on a later day', async () => {
+test('the previous creator of a series gets no notifications of comments, even if they had assigned it', async () => {
   const hotel = await openTaskHotel()
   const { taskID } = await hotel.create('Oven', weekly)
   const [, third] = (await hotel.detail(ann, { taskID, dayID: 0 })).repeats!
@@ -260,7 +278,7 @@ test('whoever has handed over a series hears of no comments, also where she had 
   expect((await hotel.call(ann, 'notifications.json', {})).notifications).toEqual([])
 })
 
-test('whoever has given back one day of a series hears that all later ones have changed', async () => {
+test('a user who declined one occurrence is notified when all later ones change', async () => {
   const hotel = await openTaskHotel()
   const { taskID, dayID } = await hotel.create('Oven', { ...weekly, ...toBoth })
   const task = { taskID: Number(taskID), dayID: Number(dayID) }
@@ -271,7 +289,7 @@ test('whoever has given back one day of a series hears that all later ones have 
   expect(notifications[0].actionTypes).toEqual(['editAll'])
 })
 
-test('whoever was told that a series is off hears that it goes on after all', async () => {
+test('users who were notified that a series was cancelled are notified when it continues', async () => {
   const hotel = await openTaskHotel()
   const { taskID, dayID } = await hotel.create('Oven', weekly)
   const [second] = (await hotel.detail(ann, { taskID, dayID: 0 })).repeats!
@@ -281,11 +299,11 @@ test('whoever was told that a series is off hears that it goes on after all', as
   await take(ben, 'do')(hotel, task)
   await change({ ...weekly, editOptions: { editMode: 'future' }, recipients: { user: [ben] } })(hotel, task)
   const { notifications } = await hotel.call(ben, 'notifications.json', {})
-  const told = notifications.map(({ actionTypes }: NotificationRecord) => actionTypes[0])
-  expect(told).toEqual(['assign', 'edit', 'callOffAll'])
+  const actions = notifications.map(({ actionTypes }: NotificationRecord) => actionTypes[0])
+  expect(actions).toEqual(['assign', 'edit', 'callOffAll'])
 })
 
-test('whoever has an entry that becomes a series hears of it once', async () => {
+test('the recipient of a task that becomes a series is notified once', async () => {
   const hotel = await openTaskHotel()
   const { taskID, dayID } = await hotel.create('Oven')
   const task = { taskID: Number(taskID), dayID: Number(dayID) }
@@ -295,7 +313,7 @@ test('whoever has an entry that becomes a series hears of it once', async () => 
   expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([['edit']])
 })
 
-test('that a series is to be handed out is said of the day that comes first', async () => {
+test('the request to dispatch a series refers to its first occurrence', async () => {
   const { app, call, create, edit } = await openTaskHotel()
   const fields = JSON.stringify({ dispatcher: { user: [dora] } })
   app.db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
@@ -305,7 +323,7 @@ test('that a series is to be handed out is said of the day that comes first', as
   expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([['edit'], ['dispatchable']])
 })
 
-test('a result that waits for any administrator stays with all of them when one corrects a word', async () => {
+test('if several administrators can evaluate a result, an edit by one keeps the request to the others', async () => {
   const { act, app, call, edit } = await openTaskHotel()
   const { event } = await edit(dora, 'Menu', confirmed)
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, ?)', cem)

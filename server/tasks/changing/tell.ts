@@ -14,37 +14,42 @@ import {
   tellOnNextDay,
 } from '../../entries/telling/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
-import { answerersOf, dispatchersOf, handedOnBy } from '../people.ts'
-import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../rows.ts'
+import { answerersOf, dispatchersOf, usersWhoAssigned } from '../people.ts'
+import { notificationHead, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../rows.ts'
 import { mayRead } from '../rights.ts'
 import { goesOn } from '../series/series.ts'
-import { takenIn } from '../actions.ts'
-import { daysAgo, isOver } from './days.ts'
+import { createTakenCheck } from '../actions.ts'
+import { daysAgo, isPastOccurrence } from './days.ts'
 import { taskSeries } from './series.ts'
 
 /**
- * Who hears what when somebody takes a step, changes an entry, or comes into a group: that is the difference between whom it
- * concerned before and whom it concerns now.
+ * Who is notified after a status action, an edit, or a change of a group. This compares who was involved before with
+ * who is involved now:
  *
- * - Whose turn it is to do something that she hadn't to do before is asked, also if she has muted the entry. What she had to
- *   do before and needn't any more goes from her bell.
- * - Whoever has lost it altogether hears that, or finds nothing of it.
- * - Everybody else whom it concerns is told, as far as its author wants that.
+ * | User                                    | Notification                                  |
+ * | --------------------------------------- | --------------------------------------------- |
+ * | has to act now, and didn't before       | action request, even if they muted the task   |
+ * | had to act before, and doesn't any more | the earlier request is resolved               |
+ * | is no longer involved after an edit     | "No longer yours"                             |
+ * | is no longer involved after an action   | none, and their earlier ones are resolved     |
+ * | is involved in any other way            | a normal notification, if the author wants it |
+ *
+ * `duties` contains who has to act: dispatch the task ("handOut"), do it, or evaluate a result ("judge").
  */
 export interface Involved {
   day: DayRow
-  /** Somebody changes all later days with this one. */
-  isOfAllLater: boolean
-  /** Who has to do any of those. */
+  /** Whether all later occurrences change with this one. */
+  includesLater: boolean
+  /** Recipients who have to do any of the later occurrences. */
   later: number[]
-  /** Who hands it out as long as that is to be done, and then who has it. */
+  /** The dispatchers as long as the task has to be dispatched, then its recipients. */
   people: number[]
-  /** Those of them who still have a part in it. */
-  partakers: number[]
-  turns: Map<number, 'handOut' | 'do' | 'judge'>
+  /** Those of them who are still involved: if one has done the task for all, the others aren't. */
+  participants: number[]
+  duties: Map<number, 'handOut' | 'do' | 'judge'>
 }
 
-/** Who has to do one of the days that follow in a series. */
+/** Returns the recipients who still have to do a later occurrence of the series. */
 const peopleLater = (db: Database, { taskID, planned }: DayRow) =>
   db
     .all<{ userID: number }>(
@@ -57,39 +62,44 @@ const peopleLater = (db: Database, { taskID, planned }: DayRow) =>
     .map(({ userID }) => userID)
 
 export function involvedIn(db: Database, day: DayRow, mode?: EditMode): Involved {
-  const isOfAllLater = mode === 'future' && goesOn(day)
-  const common = { day, isOfAllLater, later: isOfAllLater ? peopleLater(db, day) : [] }
+  const includesLater = mode === 'future' && goesOn(day)
+  const common = { day, includesLater, later: includesLater ? peopleLater(db, day) : [] }
   const work = workOf(day, recipientsOf(db, [day.eventID]))
   if (work.inDispatch) {
     const people = dispatchersOf(db, day)
-    return { ...common, people, partakers: people, turns: new Map(people.map(person => [person, 'handOut'])) }
+    return { ...common, people, participants: people, duties: new Map(people.map(person => [person, 'handOut'])) }
   }
   const active = activeOf(work)
-  // Once one of several has done it, the others have no part in it any more, but for who was at it, too.
+  // If one recipient has done the task for all, the others are no longer involved, except those who had started it,
+  // too.
   const isOver = work.finishType === 'one' && ['inEvaluation', 'done'].includes(entryState(work))
-  const isAtIt = ({ state }: Recipient) => state === 'inProcess' || (work.needsAcception && state === 'inProgress')
-  const partakers = active.filter(one => !isOver || !isOpen(one) || isAtIt(one))
-  const isTaken = takenIn(work)
-  const toDo = isOver ? [] : active.filter(one => isOpen(one) && !isTaken(one))
-  const judges = active.some(one => one.state === 'inEvaluation') ? answerersOf(db, day) : []
+  const hasStarted = ({ state }: Recipient) => state === 'inProcess' || (work.needsAcception && state === 'inProgress')
+  const participants = active.filter(recipient => !isOver || !isOpen(recipient) || hasStarted(recipient))
+  const isTaken = createTakenCheck(work)
+  const doers = isOver ? [] : active.filter(recipient => isOpen(recipient) && !isTaken(recipient))
+  const judges = active.some(recipient => recipient.state === 'inEvaluation') ? answerersOf(db, day) : []
   return {
     ...common,
-    people: active.map(one => one.userID),
-    partakers: partakers.map(one => one.userID),
-    turns: new Map([
+    people: active.map(recipient => recipient.userID),
+    participants: participants.map(recipient => recipient.userID),
+    duties: new Map([
       ...judges.map(person => [person, 'judge'] as const),
-      ...toDo.map(one => [one.userID, 'do'] as const),
+      ...doers.map(recipient => [recipient.userID, 'do'] as const),
     ]),
   }
 }
 
-/** Who has to hand it out or to do it, as long as nobody else is at it. */
-export const peopleToDo = (db: Database, day: DayRow): number[] =>
-  [...involvedIn(db, day).turns].flatMap(([person, turn]) => (turn === 'judge' ? [] : person))
+/** Returns who has to dispatch the task or do it. If somebody has accepted it for all, only that user. */
+export const usersToAct = (db: Database, day: DayRow): number[] =>
+  [...involvedIn(db, day).duties].flatMap(([person, turn]) => (turn === 'judge' ? [] : person))
 
-type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
+type NotificationEvent = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}`
+  ? Word
+  : never
 
-/** Everybody but the creator hears of a new entry, and all hear of everything else, unless it was said otherwise. */
+/**
+ * Whether the author wants this notification. By default all are sent, except to creators about their own new tasks.
+ */
 const isWanted = (day: Pick<DayRow, 'options'>, flag: NotificationFlag) =>
   optionsOf(day).notificationConfig[flag] ?? flag !== 'createCreater'
 
@@ -102,160 +112,172 @@ export const subscribersOf = (db: Database, { taskID, dayID }: Pick<DayRow, 'tas
     )
     .map(({ userID }) => userID)
 
-/** Who hears of it when this happens to an entry. */
-export const peopleToTell = (db: Database, { day, partakers }: Involved, occasion: Occasion): number[] => [
-  ...(isWanted(day, `${occasion}Creater`) ? answerersOf(db, day) : []),
-  ...(isWanted(day, `${occasion}Recipient`) ? partakers : []),
-  ...(isWanted(day, `${occasion}Subscriber`) ? subscribersOf(db, day) : []),
+/** Returns who is notified of such an event. */
+export const usersToNotify = (db: Database, { day, participants }: Involved, event: NotificationEvent): number[] => [
+  ...(isWanted(day, `${event}Creater`) ? answerersOf(db, day) : []),
+  ...(isWanted(day, `${event}Recipient`) ? participants : []),
+  ...(isWanted(day, `${event}Subscriber`) ? subscribersOf(db, day) : []),
 ]
 
 const entryOf = (day: DayRow) => ({ ...placeOfDay(day), quorlID: day.quorlID })
 
-function without(people: number[], others: number[]): number[] {
-  const known = new Set(others)
-  return people.filter(person => !known.has(person))
+function except(people: number[], others: number[]): number[] {
+  const excluded = new Set(others)
+  return people.filter(person => !excluded.has(person))
 }
 
-/** Ends what people were asked to do before, and needn't any more. Gives those whose turn it is now. */
-function takeTurns(db: Database, now: Involved, before: Involved): number[] {
-  const onlyIn = (one: Involved, other: Involved) =>
-    [...one.turns].flatMap(([person, turn]) => (other.turns.get(person) === turn ? [] : person))
+/**
+ * Resolves the requests to users who no longer have to act. Returns the users who have to act now, and didn't before.
+ */
+function updateActionRequests(db: Database, now: Involved, before: Involved): number[] {
+  const onlyIn = (involved: Involved, other: Involved) =>
+    [...involved.duties].flatMap(([person, turn]) => (other.duties.get(person) === turn ? [] : person))
   const people = onlyIn(before, now)
   askNoLonger(db, placeOfDay(now.day), { people })
-  // It is due for those alone who still have to do something. Who has judged one's part still waits for the others.
-  tellNoLonger(db, placeOfDay(now.day), { people: toDo(before, people), actions: ofDeadlines })
+  // Deadlines matter only to recipients who still have something to do. A creator who has evaluated one result may
+  // still wait for others.
+  tellNoLonger(db, placeOfDay(now.day), { people: withoutEvaluators(before, people), actions: ofDeadlines })
   return onlyIn(now, before)
 }
 
 interface News {
   action: Action
-  /** Who did it. */
+  /** The user who did it. */
   userID: number
-  /** Markup. */
+  /** HTML */
   text?: string
-  /** Whether this person may read the text, when it isn't for everybody. */
-  isFor?: (userID: number) => boolean
-  /** Of several who each do it, the only one whom it concerns. */
+  /** Whether a user may read the text. Undefined if everybody may. */
+  mayReadText?: (userID: number) => boolean
+  /** If every recipient does the task separately: the only one whom this concerns. */
   onlyTo?: number
   hasWaited?: boolean
 }
 
-/** Tells people, of whom some have to act now, and writes what happened into the stream of the quorl. */
-export function tell(
+/** Notifies `people`, of whom those in `actors` have to act, and records the activity. */
+export function notifyAndRecord(
   db: Database,
   day: DayRow,
-  { action, userID, text = '', isFor, hasWaited }: News,
+  { action, userID, text = '', mayReadText, hasWaited }: News,
   people: number[],
-  asked: number[] = [],
+  actors: number[] = [],
 ) {
   const happening = { entry: entryOf(day), action, userID, hasWaited, text: beginning(text) }
-  // That something was wrong is private, too, where each has answers of her own.
-  const isHers = isDeed(action) && optionsOf(day).finishType === 'all'
-  const silent = { ...happening, action: isHers ? 'do' : action, text: '' }
-  for (const [mayRead, some] of Map.groupBy(people, person => !isFor || isFor(person))) {
+  // If every recipient has a checklist of their own, its problems are private, too.
+  const isPrivate = isDeed(action) && optionsOf(day).finishType === 'all'
+  const silent = { ...happening, action: isPrivate ? 'do' : action, text: '' }
+  for (const [mayRead, group] of Map.groupBy(people, person => !mayReadText || mayReadText(person))) {
     const news = mayRead ? happening : silent
-    const others = without(some, asked)
-    ask(db, news, without(some, others))
+    const others = except(group, actors)
+    ask(db, news, except(group, others))
     notify(db, news, others)
   }
-  activity(db, isFor ? silent : happening)
+  activity(db, mayReadText ? silent : happening)
 }
 
-/**
- * Somebody takes an entry a step further, and `takeStep` gives what is told of it. Those who have to act now learn it, and
- * those who needn't any more, or have nothing to do with it any more, find nothing of it in their bells.
- */
-export function tellOfStep(db: Database, day: DayRow, takeStep: () => News) {
+/** Runs `takeStep`, which applies a status action and returns its news, and notifies users by the rules above. */
+export function notifyOfStep(db: Database, day: DayRow, takeStep: () => News) {
   const before = involvedIn(db, day)
-  const told = peopleToTell(db, before, 'stateChange')
+  const previousAudience = usersToNotify(db, before, 'stateChange')
   const news = takeStep()
   const now = involvedIn(db, readDays(db, [day.eventID])[0]!)
-  const still = [...peopleToTell(db, now, 'stateChange'), ...now.turns.keys()]
-  tellNoLonger(db, placeOfDay(day), { people: without(told, still) })
-  const asked = takeTurns(db, now, before)
+  const stillNotified = [...usersToNotify(db, now, 'stateChange'), ...now.duties.keys()]
+  tellNoLonger(db, placeOfDay(day), { people: except(previousAudience, stillNotified) })
+  const actors = updateActionRequests(db, now, before)
   const { onlyTo } = news
-  const concerned = onlyTo ? { ...now, partakers: now.partakers.filter(person => person === onlyTo) } : now
-  // What is left to be done is for whoever has passed it on: its author may only have reported it.
-  const givers = news.text && isDeed(news.action) ? handedOnBy(db, day) : []
-  const listeners = givers.filter(person => mayRead(db, day, person) && (news.isFor?.(person) ?? true))
-  tell(db, now.day, news, [...new Set([...peopleToTell(db, concerned, 'stateChange'), ...asked, ...listeners])], asked)
+  const concerned = onlyTo ? { ...now, participants: now.participants.filter(person => person === onlyTo) } : now
+  // A result also goes to the users who assigned the task to others: its author may only have reported the problem.
+  const assigners = news.text && isDeed(news.action) ? usersWhoAssigned(db, day) : []
+  const readers = assigners.filter(person => mayRead(db, day, person) && (news.mayReadText?.(person) ?? true))
+  notifyAndRecord(
+    db,
+    now.day,
+    news,
+    [...new Set([...usersToNotify(db, concerned, 'stateChange'), ...actors, ...readers])],
+    actors,
+  )
 }
 
-/** Those of them who are to hand it out or to do it. */
-const toDo = ({ turns }: Involved, people: number[]) => people.filter(person => turns.get(person) !== 'judge')
+/** Returns those of `people` who have to dispatch the task or do it. */
+const withoutEvaluators = ({ duties }: Involved, people: number[]) =>
+  people.filter(person => duties.get(person) !== 'judge')
 
 const assignment = ({ state }: DayRow): Action => (state === 'inDispatch' ? 'dispatchable' : 'assign')
 
 /**
- * A group has other people now. What isn't for today is found in one's lists: of that only those hear who had it before, or
- * get it since nobody is left to hand it out.
+ * Notifies users after a group has changed. If the task isn't due today, new recipients only find it in their lists,
+ * unless they had it before, or get it because no dispatcher is left.
  */
-export function tellOfRegrouping(db: Database, before: Involved, hadIt: number[], isNews: boolean) {
+export function notifyOfGroupChange(db: Database, before: Involved, previousUsers: number[], isCurrent: boolean) {
   const now = involvedIn(db, readDays(db, [before.day.eventID])[0]!)
   const { day } = now
-  const asked = toDo(now, takeTurns(db, now, before))
-  if (!isNews || !asked.length) return
+  const actors = withoutEvaluators(now, updateActionRequests(db, now, before))
+  if (!isCurrent || !actors.length) return
   const isStillTheirs = day.state === 'inDispatch' && before.people.some(person => now.people.includes(person))
   const isReleased = before.day.state === 'inDispatch' && !isStillTheirs
   const isForAll = isReleased || daysAgo(db, day) === 0
-  const wanted = new Set(peopleToTell(db, now, 'create'))
-  const people = asked.filter(person => wanted.has(person) && (isForAll || hadIt.includes(person)))
+  const audience = new Set(usersToNotify(db, now, 'create'))
+  const people = actors.filter(person => audience.has(person) && (isForAll || previousUsers.includes(person)))
   const news = { entry: entryOf(day), userID: day.createrID, text: beginning(day.text) }
-  // Her own may be left to her, too, by the last one who handed it out.
+  // `isOld` includes the creator: the last dispatcher may have left their own task to them.
   ask(db, { ...news, action: assignment(day), isOld: day.state === 'inDispatch' }, people)
 }
 
-/** A day goes its own way, for these people: what they haven't seen yet of its series stands on the next one. */
-export function leaveSeries(db: Database, day: DayRow, isOff = (_userID: number, _next: DayRow) => true) {
-  const [next] = readDays(db, taskSeries.nextOf(db, day))
+/**
+ * Call this when an occurrence is separated from its series: moves unread notifications about the series to the next
+ * occurrence, for users whom `isAffected` selects.
+ */
+export function moveToNextOccurrence(db: Database, day: DayRow, isAffected = (_userID: number, _next: DayRow) => true) {
+  const [next] = readDays(db, taskSeries.nextOccurrence(db, day))
   if (!next) return
-  const people = peopleToDo(db, next).filter(person => isOff(person, next))
+  const people = usersToAct(db, next).filter(person => isAffected(person, next))
   tellOnNextDay(db, placeOfDay(day), { dayID: next.dayID, text: beginning(next.text), people })
 }
 
 /**
- * It is off. Whoever has heard of it, and would still have to do something, doesn't go there for nothing. Of several days
- * of a series each hears once, for the first that was hers: those in `told` have heard already.
+ * Notifies users that tasks they had to do were cancelled. If several occurrences are deleted, each user is notified
+ * once, for the first of theirs. `notified` contains those who were notified before.
  */
-export function tellOfDeletion(
+export function notifyOfDeletion(
   db: Database,
   days: DayRow[],
   userID: number,
-  { told = new Set<number>(), mode = 'onlyMe' }: { told?: Set<number>; mode?: EditMode } = {},
+  { notified = new Set<number>(), mode = 'onlyMe' }: { notified?: Set<number>; mode?: EditMode } = {},
 ) {
   for (const day of days) {
     if (day.state === 'done' || day.isTemplate) continue
-    const doers = isOver(db, day) ? [] : involvedIn(db, day).turns.keys()
-    const people = [...doers, day.createrID].filter(person => !told.has(person))
+    const doers = isPastOccurrence(db, day) ? [] : involvedIn(db, day).duties.keys()
+    const people = [...doers, day.createrID].filter(person => !notified.has(person))
     tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
-    for (const person of people) told.add(person)
-    if (mode === 'onlyMe') leaveSeries(db, day)
+    for (const person of people) notified.add(person)
+    if (mode === 'onlyMe') moveToNextOccurrence(db, day)
   }
 }
 
-/** Tells of a new or changed entry: those who are new to it learn that they have something to do. */
-export function tellOfSave(db: Database, day: DayRow, userID: number, former?: Involved, isWanted = true) {
-  const now = involvedIn(db, day, former?.isOfAllLater ? 'future' : 'onlyMe')
-  // What is new was nobody's before.
-  const before = former ?? { ...now, people: [], turns: new Map() }
+/** Notifies users of a new or edited task by the rules above. `previous` is the state before the edit. */
+export function tellOfSave(db: Database, day: DayRow, userID: number, previous?: Involved, isWanted = true) {
+  const now = involvedIn(db, day, previous?.includesLater ? 'future' : 'onlyMe')
+  // A new task has no previous recipients.
+  const before = previous ?? { ...now, people: [], duties: new Map() }
   const { createrID } = day
-  const action = former ? 'edit' : 'add'
+  const action = previous ? 'edit' : 'add'
   const news = { entry: entryOf(day), userID, text: beginning(day.text) }
   activity(db, { ...news, action })
-  // Of all days that change, somebody may have given back only this one.
-  const concerned = { ...now, partakers: [...now.partakers, ...without(now.later, before.people)] }
-  // Whoever answers for it hears of each change by others.
-  const told = new Set([...peopleToTell(db, concerned, 'create'), createrID])
-  const asked = toDo(now, takeTurns(db, now, before)).filter(person => told.has(person))
-  ask(db, { ...news, action: assignment(day) }, asked)
-  const heirs = tellOfHeir(db, news, createrID, before.day.createrID)
-  // Of a series somebody else may have taken only this day.
-  const hadIt = before.isOfAllLater ? [...before.people, ...without(before.later, now.later)] : before.turns.keys()
-  const lost = without([...hadIt, before.day.createrID], [...now.people, ...now.turns.keys(), createrID])
-  const lostAll = before.isOfAllLater ? without(lost, now.later) : []
-  tellOfEnd(db, placeOfDay(day), 'takeOffAll', userID, lostAll, headOf(before.day))
-  tellOfEnd(db, placeOfDay(day), 'takeOff', userID, without(lost, lostAll), headOf(before.day))
+  // A user may have declined only this one of all the occurrences that change.
+  const concerned = { ...now, participants: [...now.participants, ...except(now.later, before.people)] }
+  // The creator is notified of each edit by another user.
+  const audience = new Set([...usersToNotify(db, concerned, 'create'), createrID])
+  const actors = withoutEvaluators(now, updateActionRequests(db, now, before)).filter(person => audience.has(person))
+  ask(db, { ...news, action: assignment(day) }, actors)
+  const newCreators = tellOfHeir(db, news, createrID, before.day.createrID)
+  // A colleague may have taken over only this occurrence of the series.
+  const previousUsers = before.includesLater
+    ? [...before.people, ...except(before.later, now.later)]
+    : before.duties.keys()
+  const removed = except([...previousUsers, before.day.createrID], [...now.people, ...now.duties.keys(), createrID])
+  const removedFromAll = before.includesLater ? except(removed, now.later) : []
+  tellOfEnd(db, placeOfDay(day), 'takeOffAll', userID, removedFromAll, notificationHead(before.day))
+  tellOfEnd(db, placeOfDay(day), 'takeOff', userID, except(removed, removedFromAll), notificationHead(before.day))
   if (!isWanted) return
-  const change = now.isOfAllLater ? 'editAll' : action
-  notify(db, { ...news, action: change }, without([...told], [...asked, ...heirs]))
+  const change = now.includesLater ? 'editAll' : action
+  notify(db, { ...news, action: change }, except([...audience], [...actors, ...newCreators]))
 }

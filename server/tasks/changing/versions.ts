@@ -3,9 +3,9 @@ import { followFieldValues } from '../fieldRows.ts'
 import { hasPeople } from '../people.ts'
 import { optionsOf, type DayRow } from '../rows.ts'
 import { takeOver } from '../series/takeOver.ts'
-import { writeOptions, type Content } from './saving.ts'
+import { serializeOptions, type Content } from './saving.ts'
 
-/** What a form does not say itself. */
+/** Columns of a version that the form doesn't contain. */
 export interface VersionExtra {
   createrID: number
   createTime: number
@@ -14,8 +14,8 @@ export interface VersionExtra {
   checklistID?: number | null
 }
 
-/** Keeps what a form says in this version, or in a new one. Gives its id. */
-export function writeVersion(db: Database, content: Content, extra: VersionExtra, former?: number): number {
+/** Stores the content in the version `previous`, or in a new one. Returns its ID. */
+export function writeVersion(db: Database, content: Content, extra: VersionExtra, previous?: number): number {
   const row = {
     type: content.type,
     priority: content.priority,
@@ -26,15 +26,15 @@ export function writeVersion(db: Database, content: Content, extra: VersionExtra
     text: content.text,
     catExtra: content.catExtra,
     locExtra: content.locExtra,
-    options: writeOptions(content.options),
+    options: serializeOptions(content.options),
     createrID: extra.createrID,
     createTime: extra.createTime,
     dataTypeID: extra.dataTypeID,
     customFieldPoolID: extra.customFieldPoolID,
     checklistID: extra.checklistID ?? null,
   }
-  if (former) db.update('taskVersions', former, row)
-  const versionID = former ?? db.insert('taskVersions', row)
+  if (previous) db.update('taskVersions', previous, row)
+  const versionID = previous ?? db.insert('taskVersions', row)
   setGroups(db, versionID, content)
   return versionID
 }
@@ -51,11 +51,11 @@ function setGroups(db: Database, versionID: number, { options }: Content) {
 
 const readVersion = (row: DayRow): Content & VersionExtra => ({ ...row, options: optionsOf(row) })
 
-/** Makes a version of another one, in which the same has changed as in this day. Gives its id. */
+/** Creates a version from `row`, with the changes that were made in `day` since `before`. Returns its ID. */
 export function renewVersion(db: Database, row: DayRow, day: DayRow, before: DayRow, all: DayRow[]): number {
   const own = readVersion(row)
   const renewed = takeOver(own, readVersion(before), readVersion(day), all.map(readVersion))
-  // Where she has taken off all who had to do it, those do it who do the others.
+  // If this leaves no recipients, use those of the edited occurrence.
   if (hasPeople(own.options.recipients) && !hasPeople(renewed.options.recipients)) {
     renewed.options.recipients = optionsOf(day).recipients
   }

@@ -4,10 +4,10 @@ import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import type { TaskList } from '../kinds.ts'
 import { filterEntries, Filters, partsOf, type Part } from './listFilters.ts'
-import { readerIn, sourcesOf, withinReach, type Reader, type Source } from './listSources.ts'
+import { readerIn, sourcesOf, reachSql, type Reader, type Source } from './listSources.ts'
 
 interface Order {
-  /** An index begins with quorl, list and `isDone`, and goes on with these. */
+  /** Columns to sort by. The index contains them after `quorlID`, `list` and `isDone`. */
   keys: string[]
   index: string
   isDescending?: true
@@ -26,7 +26,7 @@ const orders = new Map<string, Order>(
   }),
 )
 
-const deliveredAtOnce = 25
+const chunkSize = 25
 
 export interface Chunk {
   eventIDs: number[]
@@ -34,18 +34,19 @@ export interface Chunk {
   showMore: boolean
 }
 
-/** The entries that match, one chunk after the other. */
+/** Returns the next chunk of the matching tasks. */
 export function findTasks(
   db: Database,
   list: TaskList,
-  asking: Reader,
-  wish: TaskListRequest,
-  limit = deliveredAtOnce,
+  baseReader: Reader,
+  requested: TaskListRequest,
+  limit = chunkSize,
 ): Chunk {
-  const { singleItem, taskID, dayID } = wish
-  // A link to one entry shows it, whatever the list would hide.
-  const request: TaskListRequest = hasValue(singleItem) && taskID ? { singleItem, taskID, dayID, showDone: 1 } : wish
-  const reader = readerIn(db, asking, request)
+  const { singleItem, taskID, dayID } = requested
+  // A link to a single task shows it, whatever the filters are.
+  const request: TaskListRequest =
+    hasValue(singleItem) && taskID ? { singleItem, taskID, dayID, showDone: 1 } : requested
+  const reader = readerIn(db, baseReader, request)
   const order = list.byDeadline ? byDeadline : (orders.get(request.sort ?? '') ?? byPriority)
   const { filters, parts } = conditionsOf(db, list, reader, request)
   const keys = [...order.keys, 'eventID']
@@ -54,8 +55,8 @@ export function findTasks(
   const rows = search(query, sourcesOf(db, order.index, reader, request))
   const shown = rows.slice(0, limit)
   const showMore = rows.length > limit
-  // Whoever goes on beyond the period wants what comes after it, also where her list ends with what was done long ago.
-  const periodEnd = [0, Number(filters.values.end), least]
+  // Loading more beyond the period continues after its end, even if the list ends with tasks that were done long ago.
+  const periodEnd = [0, Number(filters.values.end), lowestKey]
   const next = showMore || !list.byDeadline ? shown.at(-1) : periodEnd
   return { eventIDs: shown.map(row => row.at(-1)!), ...(shown.length && { next: JSON.stringify(next) }), showMore }
 }
@@ -67,15 +68,15 @@ function conditionsOf(db: Database, list: TaskList, { timezone }: Reader, reques
   return { filters, parts: partsOf(list, filters, timezone, request) }
 }
 
-/** How many entries of a hotel match that she may not read. */
-export function countUnreadable(db: Database, list: TaskList, asking: Reader, request: TaskListRequest): number {
-  const reader = readerIn(db, asking, request)
+/** Returns how many matching tasks the user may not read. */
+export function countUnreadable(db: Database, list: TaskList, baseReader: Reader, request: TaskListRequest): number {
+  const reader = readerIn(db, baseReader, request)
   const { filters, parts } = conditionsOf(db, list, reader, request)
   const counts = [...reader.quorls].flatMap(([quorl, reach]) =>
     parts.map(({ condition }) =>
       db.find<{ count: number }>(
         `SELECT count(*) AS count FROM taskDays
-         WHERE quorlID = $quorl AND ${[condition, ...filters.conditions].join(' AND ')} AND NOT ${withinReach(reach)}`,
+         WHERE quorlID = $quorl AND ${[condition, ...filters.conditions].join(' AND ')} AND NOT ${reachSql(reach)}`,
         { ...filters.values, quorl, reader: reader.userID },
       ),
     ),
@@ -89,7 +90,7 @@ function readCursor(text: string | undefined, length: number): number[] | undefi
     const values: unknown = JSON.parse(text)
     if (Array.isArray(values) && values.length === length && values.every(Number.isFinite)) return values
   } catch {
-    // Falls through to the refusal.
+    // Invalid JSON is rejected below.
   }
   throw new Refusal(400, 'This list has changed. Please load it again.')
 }
@@ -99,21 +100,24 @@ interface Query {
   filters: Filters
   parts: Part[]
   order: Order
-  /** The id is the last of them. */
+  /** Columns to sort by; the last one is `eventID`. */
   keys: string[]
   limit: number
   after?: number[]
 }
 
-/** Beyond every key that there is. */
-const [least, most] = [-1, Number.MAX_SAFE_INTEGER]
+/** Lower and higher than every key. */
+const [lowestKey, highestKey] = [-1, Number.MAX_SAFE_INTEGER]
 
-const compare = (one: number[], other: number[]): number => {
-  const at = one.findIndex((key, index) => key !== other[index])
-  return at < 0 ? 0 : one[at]! - other[at]!
+const compare = (row: number[], other: number[]): number => {
+  const at = row.findIndex((key, index) => key !== other[index])
+  return at < 0 ? 0 : row[at]! - other[at]!
 }
 
-/** The first entries of all sources, each as the place of its part, its keys and its id. Only what comes before the last one found so far is still read. */
+/**
+ * Returns the first matching rows of all sources, each as the position of its part, its keys and its ID. Each query
+ * only reads what is sorted before the last row found so far.
+ */
 function search(query: Query, sources: Source[]): number[][] {
   const { parts, limit, order } = query
   const sign = order.isDescending ? -1 : 1
@@ -127,26 +131,26 @@ function search(query: Query, sources: Source[]): number[][] {
   return found
 }
 
-/** Both ends always stand in the query, in the words that an index understands. */
+/** Returns the rows of one source and part. The query always contains both limits, so that it can use the index. */
 function select({ db, filters, order, keys, limit, after }: Query, source: Source, part: Part, last?: number[]) {
   const { isDescending } = order
   const place = Number(part.isLast ?? false)
   if ((after && after[0]! > place) || (last && last[0]! < place)) return []
-  /** A row of another part lies before or behind all of this one. */
+  /** Rows of other parts are sorted before or after this whole part. */
   const within = (row?: number[]) => (row?.[0] === place ? row.slice(1) : undefined)
-  const fill = (first: number) => keys.map((_, at) => (at ? least : first))
+  const fill = (first: number) => keys.map((_, at) => (at ? lowestKey : first))
   const smaller = (a: number[], b: number[]) => (compare(a, b) < 0 ? a : b)
   const larger = (a: number[], b: number[]) => (compare(a, b) < 0 ? b : a)
   const [low, high] = (isDescending ? [last, after] : [after, last]).map(within)
-  const from = larger(low ?? fill(least), fill(part.from ?? least))
-  const to = smaller(high ?? fill(most), fill(part.to ?? most))
+  const from = larger(low ?? fill(lowestKey), fill(part.from ?? lowestKey))
+  const to = smaller(high ?? fill(highestKey), fill(part.to ?? highestKey))
 
   const columns = keys.map(key => `taskDays.${key}`)
-  const named = (name: string) => keys.map((_, at) => `$${name}${at}`).join()
+  const placeholders = (name: string) => keys.map((_, at) => `$${name}${at}`).join()
   const rows = db.find<Record<string, number>>(
     `SELECT ${columns.map((column, at) => `${column} AS key${at}`).join()} FROM ${source.from}
      WHERE ${[source.condition, part.condition, ...filters.conditions].join(' AND ')}
-       AND (${columns.join()}) > (${named('from')}) AND (${columns.join()}) < (${named('to')})
+       AND (${columns.join()}) > (${placeholders('from')}) AND (${columns.join()}) < (${placeholders('to')})
      ORDER BY ${columns.map(column => (isDescending ? `${column} DESC` : column)).join()} LIMIT $limit`,
     {
       ...filters.values,

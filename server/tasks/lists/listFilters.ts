@@ -10,7 +10,7 @@ import { unixNow } from '../../core/time/time.ts'
 import type { TaskList } from '../kinds.ts'
 import { priorities } from '../reading/record.ts'
 
-/** Conditions are joined from the words of this file; what people sent stands in the values alone. */
+/** Collects the conditions of a query. Input from users belongs into `values`, never into a condition. */
 export class Filters {
   conditions: string[] = []
   values: Record<string, SQLInputValue> = {}
@@ -21,34 +21,34 @@ export class Filters {
   }
 }
 
-/** Done entries show only when that was asked for. */
+/** Whether the list contains tasks that are done. */
 export const showsDone = ({ showDone, state }: TaskListRequest) => hasValue(showDone) || state === 'done'
 
-const isOverdue = '(deadline BETWEEN 1 AND $now AND isDone = 0)'
-/** What nobody works on by then, as `shownState` has it: what is under way doesn't vanish from a list that hides these. */
-const isExpired = "(deadline BETWEEN 1 AND $now AND state IN ('pending', 'inProgress'))"
-/** Nobody makes up for a day of a series once the next one is due. */
-const isMissed = `(${isExpired} AND EXISTS (
+const isOverdueSql = '(deadline BETWEEN 1 AND $now AND isDone = 0)'
+/** SQL: like `shownState()`. Tasks in progress aren't expired, so a list that hides these still shows them. */
+const isExpiredSql = "(deadline BETWEEN 1 AND $now AND state IN ('pending', 'inProgress'))"
+/** SQL: an occurrence that nobody catches up on, because a later one of its series is due. */
+const isMissedSql = `(${isExpiredSql} AND EXISTS (
   SELECT 1 FROM taskDays AS later WHERE later.taskID = taskDays.taskID AND later.dayID > taskDays.dayID
     AND later.deadline BETWEEN taskDays.deadline + 1 AND $now))`
 
-const inNodes = (name: string) => `IN (SELECT value FROM json_each($${name}))`
+const inNodesSql = (name: string) => `IN (SELECT value FROM json_each($${name}))`
 
-/** What is asked of an entry itself, whoever asks. */
+/** Adds the filters that don't depend on the user. */
 export function filterEntries(db: Database, filters: Filters, { tool }: TaskList, request: TaskListRequest) {
   const nodesAt = (ID: number) => JSON.stringify(hasValue(request.nodeOnly) ? [ID] : nodesBelow(db, ID))
   for (const column of ['categoryID', 'locationID'] as const) {
     const nodeID = Number(request[column])
-    if (nodeID) filters.add(`${column} ${inNodes(column)}`, { [column]: nodesAt(nodeID) })
+    if (nodeID) filters.add(`${column} ${inNodesSql(column)}`, { [column]: nodesAt(nodeID) })
   }
   tool?.trees?.forEach(({ key }, at) => {
     const nodeID = Number(request[`${key}ID`])
     if (!nodeID) return
-    // One tree names the entry's type, the others stand in its fields.
+    // One of the trees contains the types of the entries, the others belong to their fields.
     const inFields = `EXISTS (
       SELECT 1 FROM taskVersions, json_each(options, '$.additionalFields') AS field
-      WHERE taskVersions.ID = versionID AND json_valid(field.value) AND field.value ->> '$[0].ID' ${inNodes(`tree${at}`)})`
-    filters.add(key === tool.categoryTreeKey ? `categoryID ${inNodes(`tree${at}`)}` : inFields, {
+      WHERE taskVersions.ID = versionID AND json_valid(field.value) AND field.value ->> '$[0].ID' ${inNodesSql(`tree${at}`)})`
+    filters.add(key === tool.categoryTreeKey ? `categoryID ${inNodesSql(`tree${at}`)}` : inFields, {
       [`tree${at}`]: nodesAt(nodeID),
     })
   })
@@ -57,15 +57,17 @@ export function filterEntries(db: Database, filters: Filters, { tool }: TaskList
       group: Number(request.groupID),
     })
   }
-  if (request.state === 'expired') filters.add(isOverdue, { now: unixNow() })
+  if (request.state === 'expired') filters.add(isOverdueSql, { now: unixNow() })
   else if (request.state) filters.add('state = $state', { state: request.state })
   if (request.parkingState === 'notParked') filters.add("secondaryState = ''")
-  const [least, most] = [request.priorityMin, request.priorityMax].map(one => priorities.indexOf(one as TaskPriority))
-  if (least! > 0) filters.add('priority >= $leastPriority', { leastPriority: least! })
-  if (most! >= 0) filters.add('priority <= $mostPriority', { mostPriority: most! })
+  const [minPriority, maxPriority] = [request.priorityMin, request.priorityMax].map(priority =>
+    priorities.indexOf(priority as TaskPriority),
+  )
+  if (minPriority! > 0) filters.add('priority >= $leastPriority', { leastPriority: minPriority! })
+  if (maxPriority! >= 0) filters.add('priority <= $mostPriority', { mostPriority: maxPriority! })
 }
 
-const types: Record<TaskTypeFilter, string> = {
+const typeConditions: Record<TaskTypeFilter, string> = {
   WALK: "type = 'WALK'",
   INSPECTION: "type = 'INSPECTION'",
   TODO: "type IN ('TASK', 'TODO') AND deadline = 0",
@@ -73,16 +75,19 @@ const types: Record<TaskTypeFilter, string> = {
   TASK: "type IN ('TASK', 'TODO')",
 }
 
-/** Entries that lie together in the order of the list, between two values of its first key. */
+/** Tasks that are next to each other in the list, between two values of its first sort column. */
 export interface Part {
   condition: string
   from?: number
   to?: number
-  /** They come after those of all others. */
+  /** They are sorted after all other parts. */
   isLast?: true
 }
 
-/** What the period lets through. Whatever is open without a deadline, or overdue and not missed, belongs to any period. */
+/**
+ * Returns the parts of the list for a period. Open tasks without a deadline, and overdue ones that nobody has missed,
+ * are in every period.
+ */
 export function partsOf(
   { byDeadline }: TaskList,
   filters: Filters,
@@ -105,12 +110,12 @@ export function partsOf(
     return [...open.map(createdThen), ...(byDoneTime ? wasDoneThen : done.map(createdThen))]
   }
   const { type = '' } = request
-  if (Object.hasOwn(types, type)) filters.add(types[type as TaskTypeFilter])
+  if (Object.hasOwn(typeConditions, type)) filters.add(typeConditions[type as TaskTypeFilter])
   const showsExpired = request.showExpired === undefined || hasValue(request.showExpired)
-  // Whoever looks at the days of one series, or at today alone, wants what was missed there, too.
-  const hidden = request.taskGroupID || start >= today ? '' : `AND NOT ${isExpired}`
+  // A list of one series, or of today alone, also contains what was missed there.
+  const hidden = request.taskGroupID || start >= today ? '' : `AND NOT ${isExpiredSql}`
   const inTime = showsExpired
-    ? `(deadline >= $start OR deadline < $now AND NOT ${isMissed})`
+    ? `(deadline >= $start OR deadline < $now AND NOT ${isMissedSql})`
     : `(deadline >= $start OR deadline = 0) ${hidden}`
   return [
     ...open.map(condition => ({ condition: `${condition} AND ${inTime}`, to: end })),
@@ -121,7 +126,7 @@ export function partsOf(
             { condition, from: Math.max(start, today), to: end },
             { condition, from: Math.max(start, 1), to: Math.min(end, today), isLast: true },
           ]),
-          // To-dos that are done stand in the days on which that happened.
+          // To-dos have no deadline, so the time when they were done counts.
           ...wasDoneThen.map(part => ({ ...part, to: 1 })),
         ]),
   ]
@@ -129,7 +134,7 @@ export function partsOf(
 
 const day = textOrNull(20)
 
-/** What requests for a list say. */
+/** Schema of the request for a list. */
 export const listRequest = record<TaskListRequest>(
   {},
   {

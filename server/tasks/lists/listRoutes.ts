@@ -11,7 +11,7 @@ import { findTasks } from './findTasks.ts'
 import { listRequest } from './listFilters.ts'
 import { readerOf } from './listSources.ts'
 
-/** The lists of tasks, repairs and guest requests, and of each tool that a quorl defines. */
+/** Routes for the lists and forms of tasks, repairs, guest requests and tools. */
 export function taskLists(app: FastifyInstance) {
   const { db } = app
 
@@ -26,7 +26,7 @@ export function taskLists(app: FastifyInstance) {
     app.post(`/${path}`, { schema: { body: listRequest } }, request => answer(request, list, request.body))
   }
 
-  // Tools are data, so their paths are known only once their quorls are.
+  // Tools are defined in the database, so their paths aren't known in advance.
   const findTool = (request: FastifyRequest) => {
     const { baseCtrl } = request.params as { baseCtrl: string }
     return toolsOf(db).find(tool => tool.baseCtrl === baseCtrl)

@@ -6,26 +6,26 @@ import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { timezoneOf, timezoneOfQuorl } from '../../core/house/people.ts'
 import type { TaskList } from '../kinds.ts'
-import { isReadable, isWithin, ownDays, reachInto, type Reach } from '../rights.ts'
+import { isReadable, withinReachSql, involvedIDsSql, reachInQuorls, type Reach } from '../rights.ts'
 import { showsDone } from './listFilters.ts'
 
-/** Who looks, and where. */
+/** The user who requests a list, and what it may contain. */
 export interface Reader {
   userID: number
-  /** Those in which she is let into this list. */
+  /** The quorls in which the user has access to the list. */
   quorls: Map<number, Reach>
-  /** Where the days of the period begin. */
+  /** Time zone of the requested period. */
   timezone: string
 }
 
-/** Who asks for a list, and where she may look. */
+/** Returns the user with all quorls in which they have access to the list. */
 export const readerOf = (db: Database, session: Session, list: TaskList): Reader => ({
   userID: session.userID,
-  quorls: reachInto(db, session.userID, list, visibleQuorls(db, session).open),
+  quorls: reachInQuorls(db, session.userID, list, visibleQuorls(db, session).open),
   timezone: timezoneOf(db, session.userID),
 })
 
-/** The same in a single hotel, whose days the period means then. */
+/** Limits the list to one quorl if the request names one. The period is in its time zone then. */
 export function readerIn(db: Database, reader: Reader, { quorlID }: TaskListRequest): Reader {
   const quorl = Number(quorlID)
   if (!quorl) return reader
@@ -34,7 +34,7 @@ export function readerIn(db: Database, reader: Reader, { quorlID }: TaskListRequ
   return { ...reader, quorls: new Map([[quorl, reach]]), timezone: timezoneOfQuorl(db, quorl) }
 }
 
-/** Where entries are looked for: each source gives them in the order of the list. */
+/** A query for matching tasks, which returns them in the order of the list. */
 export interface Source {
   from: string
   condition: string
@@ -42,60 +42,60 @@ export interface Source {
 }
 
 const ofReader = (sql: string) => sql.replaceAll('?1', '$reader')
-const mayRead = ofReader(isReadable)
-export const withinReach = (reach: Reach) => ofReader(isWithin[reach])
-const ownEntries = `(${ofReader(ownDays)}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`
+const mayReadSql = ofReader(isReadable)
+export const reachSql = (reach: Reach) => ofReader(withinReachSql[reach])
+const involvedTasksSql = `(${ofReader(involvedIDsSql)}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`
 
 export function sourcesOf(db: Database, index: string, reader: Reader, request: TaskListRequest): Source[] {
   const { userID, quorls } = reader
   const quorlIDs = [...quorls.keys()]
-  const entries = chosenEntries(request)
-  const people = request.taskGroupID && !request.userID ? undefined : entriesOfPerson(reader, request)
-  if (entries || people) {
-    const inPlace = 'quorlID IN (SELECT value FROM json_each($quorls))'
+  const selected = selectiveFilter(request)
+  const userTasks = request.taskGroupID && !request.userID ? undefined : tasksOfUser(reader, request)
+  if (selected || userTasks) {
+    const inQuorlsSql = 'quorlID IN (SELECT value FROM json_each($quorls))'
     const conditions = [
-      inPlace,
-      ...(people?.isReader ? [] : [mayRead]),
-      ...(entries && people ? [`own.eventID IN (${people.sql})`] : []),
+      inQuorlsSql,
+      ...(userTasks?.isReader ? [] : [mayReadSql]),
+      ...(selected && userTasks ? [`own.eventID IN (${userTasks.sql})`] : []),
     ]
     return [
       {
-        from: `(${entries?.sql ?? people!.sql}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`,
+        from: `(${selected?.sql ?? userTasks!.sql}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`,
         condition: conditions.join(' AND '),
-        values: { quorls: JSON.stringify(quorlIDs), reader: userID, ...entries?.values, ...people?.values },
+        values: { quorls: JSON.stringify(quorlIDs), reader: userID, ...selected?.values, ...userTasks?.values },
       },
     ]
   }
   if (quorlIDs.length > 5 && ['WALK', 'INSPECTION'].includes(request.type ?? '')) {
-    // They are rare: to look for them among all tasks of a chain would take too long.
+    // Walks and inspections are rare: searching all tasks of a hotel chain for them would be slow.
     return [
       {
         from: 'taskDays INDEXED BY walksAndInspections',
-        condition: `type IN ('WALK', 'INSPECTION') AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${mayRead}`,
+        condition: `type IN ('WALK', 'INSPECTION') AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${mayReadSql}`,
         values: { quorls: JSON.stringify(quorlIDs), reader: userID },
       },
     ]
   }
-  const only = placeOfFilter(db, request)
+  const filteredQuorl = quorlOfFilter(db, request)
   return [...quorls]
-    .filter(([quorl]) => only === undefined || quorl === only)
+    .filter(([quorl]) => filteredQuorl === undefined || quorl === filteredQuorl)
     .map(([quorl, reach]) => ({
-      // To look for the few that are hers among all of the quorl would take too long.
-      from: reach === 'own' ? ownEntries : `taskDays INDEXED BY ${index}`,
-      condition: `quorlID = $quorl AND ${withinReach(reach)}`,
+      // Searching all tasks of the quorl for the few that an external user may read would be slow.
+      from: reach === 'own' ? involvedTasksSql : `taskDays INDEXED BY ${index}`,
+      condition: `quorlID = $quorl AND ${reachSql(reach)}`,
       values: { quorl, reader: userID },
     }))
 }
 
-/** Categories, places and groups belong to one quorl. */
-function placeOfFilter(db: Database, { categoryID, locationID, groupID }: TaskListRequest): number | undefined {
+/** Returns the quorl of the type, location or group that the list is filtered by. */
+function quorlOfFilter(db: Database, { categoryID, locationID, groupID }: TaskListRequest): number | undefined {
   const [table, ID] = groupID ? ['groups', groupID] : ['treeNodes', categoryID || locationID]
   if (!Number(ID)) return undefined
   return db.get<{ quorlID: number }>(`SELECT quorlID FROM ${table} WHERE ID = ?`, Number(ID))?.quorlID ?? 0
 }
 
-/** Filters that only few entries pass, by SQL that finds their ids. */
-function chosenEntries({ singleItem, taskID, dayID, taskGroupID, ticket, parkingState }: TaskListRequest) {
+/** Returns SQL for the IDs of matching tasks, if there is a filter that only few tasks match. */
+function selectiveFilter({ singleItem, taskID, dayID, taskGroupID, ticket, parkingState }: TaskListRequest) {
   const find = (condition: string, values: Source['values'] = {}) => ({
     sql: `SELECT eventID FROM taskDays WHERE ${condition}`,
     values,
@@ -105,7 +105,7 @@ function chosenEntries({ singleItem, taskID, dayID, taskGroupID, ticket, parking
   }
   if (taskGroupID) return find('taskID = $task', { task: Number(taskGroupID) })
   if (ticket) {
-    // The search has it with a "#".
+    // The search shows ticket numbers with a "#".
     const number = Number(String(ticket).replace('#', '')) || 0
     return find('taskID IN (SELECT ID FROM tasks WHERE ticket = $ticket)', { ticket: number })
   }
@@ -114,17 +114,17 @@ function chosenEntries({ singleItem, taskID, dayID, taskGroupID, ticket, parking
   return find("secondaryState != '' AND secondaryState = $parking", { parking: parkingState })
 }
 
-/** The entries that a person has a part in; undefined when everybody's are asked for. */
-function entriesOfPerson({ userID }: Reader, request: TaskListRequest) {
+/** Returns SQL for the tasks that a user is involved in, or undefined if the request isn't limited to one user. */
+function tasksOfUser({ userID }: Reader, request: TaskListRequest) {
   const withDone = showsDone(request)
-  // Whoever has done her part is through with it, even if others are not.
-  const given = `SELECT eventID FROM taskRecipients
+  // Recipients who have done their part are finished, even if others aren't.
+  const assigned = `SELECT eventID FROM taskRecipients
     WHERE userID = $person AND state ${withDone ? "!= 'inactive'" : "NOT IN ('inactive', 'done')"}`
-  const made = `SELECT eventID FROM taskDays WHERE createrID = $person ${withDone ? '' : 'AND isDone = 0'}`
+  const created = `SELECT eventID FROM taskDays WHERE createrID = $person ${withDone ? '' : 'AND isDone = 0'}`
   const observed = `SELECT eventID FROM entryReaders JOIN taskDays ON taskID = entryID AND taskDays.dayID = entryReaders.dayID
     WHERE userID = $person AND kind = 'task' AND isObserver = 1`
-  const all = `${given} UNION ${made}`
-  const parts = new Map(Object.entries({ my: all, byMe: made, forMe: given, observed }))
+  const all = `${assigned} UNION ${created}`
+  const parts = new Map(Object.entries({ my: all, byMe: created, forMe: assigned, observed }))
   const person = Number(request.userID) || userID
   const sql = parts.get(request.filter ?? '') ?? (Number(request.userID) ? all : undefined)
   return sql ? { sql, values: { person }, isReader: person === userID } : undefined

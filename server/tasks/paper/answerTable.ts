@@ -11,16 +11,16 @@ import { hotelsApart } from '../../entries/reports/filters.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { readableAnswers } from '../rights.ts'
 import { optionsOf, placeOfDay, type DayRow } from '../rows.ts'
-import { askedDays, findChecklistDays, mayReadResults, quorlsOfTemplate } from './checklistDays.ts'
+import { occurrencesSchema, findChecklistDays, mayReadResults, quorlsOfTemplate } from './checklistDays.ts'
 import { followUpOf, joined } from './pdfContent.ts'
 import { followUpsFor } from '../reading/linked.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
 
-/** An answer, or an item that has none. */
+/** A row of the table: an answer, or an item without one. */
 interface Row {
   day: DayRow
   hotel: string
-  /** That of the checkpoint above the item, or of the entry. */
+  /** Location of the checkpoint above the item, or of the task. */
   place: string
   /** The subheading above the item. */
   section: string
@@ -30,7 +30,7 @@ interface Row {
   names: Names
 }
 
-const isGiven = (answer?: ResponseRow): answer is ResponseRow => !!answer && answer.state !== 'unset'
+const isAnswered = (answer?: ResponseRow): answer is ResponseRow => !!answer && answer.state !== 'unset'
 
 const columns = ({ t }: Texts): Column<Row>[] => [
   { label: t('Date', 'tasks'), width: 18, cell: ({ day, names }) => names.clock(day.deadline || day.createTime) },
@@ -47,7 +47,7 @@ const columns = ({ t }: Texts): Column<Row>[] => [
   { label: t('Unit', 'checklist'), width: 9, cell: ({ quest }) => quest.asset?.unit ?? '' },
   { label: t('Note', 'checklist'), width: 40, cell: ({ answer }) => answer?.comment ?? '' },
   {
-    // Only where each recipient answers does it matter whose answer it is.
+    // Only shown if every recipient has answers of their own.
     label: t('Recipient', 'tasks'),
     width: 22,
     cell: ({ day, answer, names }) =>
@@ -56,12 +56,12 @@ const columns = ({ t }: Texts): Column<Row>[] => [
   {
     label: t('Answered by', 'checklist'),
     width: 22,
-    cell: ({ answer, names }) => (isGiven(answer) ? names.person(answer.activeUserID) : ''),
+    cell: ({ answer, names }) => (isAnswered(answer) ? names.person(answer.activeUserID) : ''),
   },
   {
     label: t('Answered on', 'checklist'),
     width: 18,
-    cell: ({ answer, names }) => (isGiven(answer) ? names.clock(answer.createTime) : null),
+    cell: ({ answer, names }) => (isAnswered(answer) ? names.clock(answer.createTime) : null),
   },
 ]
 
@@ -72,8 +72,11 @@ const followUpColumn = (texts: Texts, showFollowUp: ShowFollowUp): Column<Row> =
     answer?.meta ? followUpOf({ item: showFollowUp(JSON.parse(answer.meta)) }, { texts, names }) : '',
 })
 
-/** The titles of items are markup: each is read once, however many days ask for it. */
-function rowsOfChecklists() {
+/**
+ * Returns a function that creates the rows of a checklist. It caches the titles of items, which have to be parsed from
+ * HTML.
+ */
+function createRowBuilder() {
   const titles = new Map<string, string>()
   const titleOf = (quest: StoredQuest) => {
     const key = `${quest.ID} ${quest.asset?.ID}`
@@ -86,7 +89,7 @@ function rowsOfChecklists() {
     answers: ResponseRow[],
     common: Pick<Row, 'day' | 'hotel' | 'place' | 'names'>,
   ): Row[] => {
-    const given = Map.groupBy(answers, ({ questID }) => questID)
+    const answersByItem = Map.groupBy(answers, ({ questID }) => questID)
     let { place } = common
     let section = ''
     return quests.flatMap(quest => {
@@ -96,7 +99,14 @@ function rowsOfChecklists() {
         return []
       }
       if (quest.questType === 'checkpoint') place = title
-      return (given.get(quest.ID) ?? [undefined]).map(answer => ({ ...common, place, section, title, quest, answer }))
+      return (answersByItem.get(quest.ID) ?? [undefined]).map(answer => ({
+        ...common,
+        place,
+        section,
+        title,
+        quest,
+        answer,
+      }))
     })
   }
 }
@@ -109,30 +119,33 @@ function placeNames(db: Database, days: DayRow[]): Map<number, string> {
   return new Map(rows.map(({ ID, name }) => [ID, name]))
 }
 
-/** More than this no program opens with pleasure. */
-const mostRows = 200_000
+/** Spreadsheet programs become slow with more rows. */
+const maxRows = 200_000
 const boolean = { type: 'boolean' }
 
-/** What people answered in checklists. */
+/** Table of the answers in checklists. */
 export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> = {
   type: 'taskExport',
   caption: ({ t }) => t('Checklist', 'checklist'),
   group: 'task',
   accessedType: 'tasks',
-  asked: record({ subject: askedDays.subject }, { ...askedDays, withRepeats: boolean, allFromTemplate: boolean }),
-  onDays: (asked, { fromDate, toDate }) => ({ ...asked, minDate: fromDate, maxDate: toDate }),
+  asked: record(
+    { subject: occurrencesSchema.subject },
+    { ...occurrencesSchema, withRepeats: boolean, allFromTemplate: boolean },
+  ),
+  onDays: (request, { fromDate, toDate }) => ({ ...request, minDate: fromDate, maxDate: toDate }),
   covers: 'any',
   quorls: (reader, { subject, allFromTemplate }) =>
     allFromTemplate ? quorlsOfTemplate(reader, subject) : [reader.quorlID],
   isReadable: (asker, { subject }) => mayReadResults(asker, subject),
-  table(reader, asked) {
+  table(reader, request) {
     const { db } = reader.server
     const { texts } = reader
     const { userID } = reader.session
-    const reach = asked.allFromTemplate ? 'template' : asked.withRepeats ? 'series' : 'day'
-    const { timezone, pieces } = findChecklistDays(reader, asked, reach)
-    const rowsOf = rowsOfChecklists()
-    const hotelOf = hotelsApart(db, asked.allFromTemplate ? quorlsOfTemplate(reader, asked.subject) : [])
+    const reach = request.allFromTemplate ? 'template' : request.withRepeats ? 'series' : 'day'
+    const { timezone, batches } = findChecklistDays(reader, request, reach)
+    const rowsOf = createRowBuilder()
+    const hotelOf = hotelsApart(db, request.allFromTemplate ? quorlsOfTemplate(reader, request.subject) : [])
     const checklists = new Map<number, StoredChecklist>()
     const checklistOf = ({ checklistID }: DayRow) => {
       if (!checklists.has(checklistID!)) checklists.set(checklistID!, readChecklist(db, checklistID!)!)
@@ -141,7 +154,7 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
 
     async function* rows() {
       let count = 0
-      for await (const days of pieces()) {
+      for await (const days of batches()) {
         const all = responsesOfAll(db, 'task', days.map(placeOfDay))
         const answers = new Map(
           days.flatMap(day => {
@@ -152,14 +165,14 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
         const people = [...answers.values()].flat().flatMap(({ userID, activeUserID }) => [userID, activeUserID])
         const names = namesOf(db, { people }, texts, timezone)
         const places = placeNames(db, days)
-        const piece = [...answers].flatMap(([day, given]) => {
+        const batch = [...answers].flatMap(([day, given]) => {
           const place = joined(places.get(day.locationID ?? 0), day.locExtra)
           const common = { day, hotel: hotelOf(day.quorlID), place, names }
           return rowsOf(withHeirs(db, checklistOf(day), given), given, common)
         })
-        count += piece.length
-        if (count > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
-        yield piece
+        count += batch.length
+        if (count > maxRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
+        yield batch
       }
     }
     return tableOf([...columns(texts), followUpColumn(texts, followUpsFor(db, userID))], rows())

@@ -9,54 +9,54 @@ import { periodOf } from '../../core/time/period.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { isOpen } from '../../entries/reports/report.ts'
 import { openTask } from '../openTask.ts'
-import { findAnyDay, optionsOf, readDays, type DayRow } from '../rows.ts'
+import { findAnyOccurrence, optionsOf, readDays, type DayRow } from '../rows.ts'
 import { isReadable, rightsOn } from '../rights.ts'
 
-const subject = { taskID: idOrNothing, dayID: idOrNothing, taskGroupID: idOrNothing, quorlID: idOrNothing }
-const span = { duration: text(60), minDate: text(20), maxDate: text(20) }
-export const askedDays = { subject: record({}, subject), ...span }
-/** The same where all of it stands side by side. */
-export const askedDaysInOne = { ...subject, ...span }
+const subjectFields = { taskID: idOrNothing, dayID: idOrNothing, taskGroupID: idOrNothing, quorlID: idOrNothing }
+const periodFields = { duration: text(60), minDate: text(20), maxDate: text(20) }
+export const occurrencesSchema = { subject: record({}, subjectFields), ...periodFields }
+/** The same fields without a separate `subject`. */
+export const flatOccurrenceFields = { ...subjectFields, ...periodFields }
 
-export interface AskedDays {
+export interface OccurrencesRequest {
   subject: ChecklistDays
   minDate?: string
   maxDate?: string
 }
 
-/** The day itself, its whole series, or all that was made from the same template. */
+/** Which occurrences are included: a single one, its whole series, or all that were created from the same template. */
 export type Reach = 'day' | 'series' | 'template'
 
-const chosen: Record<Reach, string> = {
+const reachSql: Record<Reach, string> = {
   day: 'taskDays.eventID = $event',
   series: 'taskDays.taskID = $task',
   template: `(taskDays.taskID = $task
     OR taskDays.versionID IN (SELECT ID FROM taskVersions WHERE options ->> 'templateID' = $template))`,
 }
 
-const time = 'iif(deadline, deadline, taskDays.createTime)'
-/** What is still to come says nothing yet, unless somebody has begun. */
-export const isDue = `(${time} <= $now
+const timeSql = 'iif(deadline, deadline, taskDays.createTime)'
+/** SQL: whether an occurrence is due, or has answers already. */
+export const isDue = `(${timeSql} <= $now
   OR EXISTS (SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = taskDays.taskID AND dayID = taskDays.dayID))`
 
-const most = 20_000
-const atOnce = 20
+const maxOccurrences = 20_000
+const batchSize = 20
 
-/** The day that is named, or any of the series. */
-const openSubject = (asker: Asker, { taskID, taskGroupID, dayID }: ChecklistDays) =>
-  openTask(asker, { taskID: taskID || taskGroupID || 0, dayID }, findAnyDay)
+/** Returns the requested occurrence, or the current one of its series. */
+const requireSubject = (asker: Asker, { taskID, taskGroupID, dayID }: ChecklistDays) =>
+  openTask(asker, { taskID: taskID || taskGroupID || 0, dayID }, findAnyOccurrence)
 
-export const mayReadSubject = (asker: Asker, subject: ChecklistDays) => isOpen(() => openSubject(asker, subject))
+export const mayReadSubject = (asker: Asker, subject: ChecklistDays) => isOpen(() => requireSubject(asker, subject))
 
-/** A file that somebody has had made holds all that she reads there, also what was said to her in private. */
+/** Whether the user may read all results, too. Generated files can contain private ones. */
 export const mayReadResults = (asker: Asker, subject: ChecklistDays) =>
   mayReadSubject(asker, subject) &&
-  rightsOn(asker.server.db, openSubject(asker, subject), sessionOf(asker).userID).readResults
+  rightsOn(asker.server.db, requireSubject(asker, subject), sessionOf(asker).userID).readResults
 
-/** Where the template from which this was made is in use, of what the asker may see. */
+/** Returns the quorls that use the template of this task, as far as the user has access. */
 export function quorlsOfTemplate(asker: Asker, subject: ChecklistDays): number[] {
   const { db } = asker.server
-  const day = openSubject(asker, subject)
+  const day = requireSubject(asker, subject)
   const found = db.all<{ quorlID: number }>(
     `SELECT DISTINCT quorlID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID
      WHERE options ->> 'templateID' = ? AND list != 'template'`,
@@ -66,21 +66,24 @@ export function quorlsOfTemplate(asker: Asker, subject: ChecklistDays): number[]
   return open.filter(ID => ID === day.quorlID || found.some(({ quorlID }) => quorlID === ID))
 }
 
-/** The days on which there was a checklist to answer, as far as the asker may read them, in the order of time. */
-export function findChecklistDays(asker: Asker, asked: AskedDays, reach: Reach) {
+/**
+ * Finds the occurrences with a checklist in a period, sorted by time. `batches` loads those that the user may read, a
+ * few at a time.
+ */
+export function findChecklistDays(asker: Asker, request: OccurrencesRequest, reach: Reach) {
   const { db } = asker.server
   const session = sessionOf(asker)
-  const day = openSubject(asker, asked.subject)
+  const day = requireSubject(asker, request.subject)
   const timezone = timezoneOfQuorl(db, day.quorlID)
   const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, {
-    periodStart: asked.minDate,
-    periodEnd: asked.maxDate,
+    periodStart: request.minDate,
+    periodEnd: request.maxDate,
   })
   const rows = db.find<{ eventID: number }>(
     `SELECT eventID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
-     WHERE ${chosen[reach]} AND checklistID IS NOT NULL AND list != 'template'
-       ${reach === 'day' ? '' : `AND ${time} >= $start AND ${time} < $end AND ${isDue}`}
-     ORDER BY ${time}, eventID LIMIT ${most + 1}`,
+     WHERE ${reachSql[reach]} AND checklistID IS NOT NULL AND list != 'template'
+       ${reach === 'day' ? '' : `AND ${timeSql} >= $start AND ${timeSql} < $end AND ${isDue}`}
+     ORDER BY ${timeSql}, eventID LIMIT ${maxOccurrences + 1}`,
     {
       event: day.eventID,
       task: day.taskID,
@@ -90,7 +93,7 @@ export function findChecklistDays(asker: Asker, asked: AskedDays, reach: Reach) 
       now: unixNow(),
     },
   )
-  if (rows.length > most) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
+  if (rows.length > maxOccurrences) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
 
   const quorls = JSON.stringify(visibleQuorls(db, session).open)
   const readable = (eventIDs: number[]): DayRow[] => {
@@ -107,8 +110,8 @@ export function findChecklistDays(asker: Asker, asked: AskedDays, reach: Reach) 
       eventIDs.filter(eventID => allowed.has(eventID)),
     )
   }
-  async function* pieces() {
-    for await (const IDs of inPieces(rows, atOnce)) yield readable(IDs.map(({ eventID }) => eventID))
+  async function* batches() {
+    for await (const IDs of inPieces(rows, batchSize)) yield readable(IDs.map(({ eventID }) => eventID))
   }
-  return { day, timezone, pieces }
+  return { day, timezone, batches }
 }

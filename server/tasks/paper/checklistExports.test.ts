@@ -11,8 +11,8 @@ const quests: Quest[] = [
   { quest: '<p>All covered?</p>', questType: 'status', response: 'none' },
 ]
 
-/** A round that is due each day, the first time three days ago. */
-async function openRounds() {
+/** Creates a daily task that began three days ago, with a few answers. */
+async function createHotelWithRounds() {
   const hotel = await openTaskHotel()
   const { call, attach, create } = hotel
   const { ticket, checklist } = await attach(ann, { quests })
@@ -43,8 +43,8 @@ async function openRounds() {
   return { ...hotel, days, respond }
 }
 
-test('answers leave as a table that runs nothing: of one day, or of all that are due and that one may read', async () => {
-  const { call, days, edit } = await openRounds()
+test('the table of answers covers one or all due occurrences, skips private ones, and escapes formulas', async () => {
+  const { call, days, edit } = await createHotelWithRounds()
   const rows = async (userID: number, more: object = {}) => {
     const { csv } = await call(userID, 'tmExport/checklist', { subject: days[0], format: 'csv', ...more })
     return (csv as string)
@@ -63,7 +63,7 @@ test('answers leave as a table that runs nothing: of one day, or of all that are
   expect((await call(cem, 'tmExport/checklist', { subject: days[0] })).errors).toBe('no access')
 })
 
-test('a problem on a walk is told with its place, and leaves with what became of it', async () => {
+test('a problem at a checkpoint is reported with the location and the follow-up', async () => {
   const { act, app, attach, call, create } = await openTaskHotel()
   const { ticket, checklist } = await attach(ann, {
     quests: ['Stairs', 'Roof'].flatMap((name): Quest[] => [
@@ -83,11 +83,11 @@ test('a problem on a walk is told with its place, and leaves with what became of
   const statistic = await call(ben, 'tmExport/checklistCompletionStatistic', { subject: walk, groupBy: 'auto' })
   expect(statistic.errorSummary).toEqual([{ quest: 'Stairs: Extinguisher', count: 1 }])
   await act(ben, walk, 'do')
-  const told = app.db.all("SELECT text FROM notifications WHERE action = 'doInPartWithProblem'")
-  expect(told).toEqual([{ text: 'Stairs, Roof, Roof: Extinguisher · Stairs: Extinguisher' }])
+  const notifications = app.db.all("SELECT text FROM notifications WHERE action = 'doInPartWithProblem'")
+  expect(notifications).toEqual([{ text: 'Stairs, Roof, Roof: Extinguisher · Stairs: Extinguisher' }])
 })
 
-test('what was made from one template leaves together', async () => {
+test('the table of answers can include all tasks from the same template', async () => {
   const { app, call, attach, create } = await openTaskHotel()
   const template = { type: 'task', itemType: 'task', kind: 'task', quorlID: 1, createrID: ann, createTime: 1 }
   const texts = { title: '', description: '', words: '', options: '{}' }
@@ -108,8 +108,8 @@ test('what was made from one template leaves together', async () => {
   expect(csv.match(/Room \d|Kitchen/g)).toEqual(['Room 1', 'Room 1', 'Room 2', 'Room 2'])
 })
 
-test('tells how complete the checklists of a series were, and prints it', async () => {
-  const { call, days, post, enter, respond } = await openRounds()
+test('the completion of the checklists in a series is returned as a statistic and as a PDF', async () => {
+  const { call, days, post, enter, respond } = await createHotelWithRounds()
   const ask = (more: object = {}): Promise<CompletionStatisticAnswer> =>
     call(dora, 'tmExport/checklistCompletionStatistic', { subject: days[2], groupBy: 'auto', duration: 'all', ...more })
   const { statistics, errorSummary, repeatType } = await ask()
@@ -125,7 +125,7 @@ test('tells how complete the checklists of a series were, and prints it', async 
 
   const [yesterday] = [statistics[1]!.startDate.split('-').reverse().join('.')]
   expect((await ask({ minDate: yesterday, maxDate: yesterday })).statistics).toHaveLength(1)
-  // Whoever begins early is not left out.
+  // A future occurrence counts as soon as somebody has answered.
   await respond(5, 2, {})
   expect((await ask()).statistics).toHaveLength(5)
 

@@ -39,7 +39,7 @@ test.each<[days: string[], grouping: Grouping, rows: [name: string, start: strin
       ['2025', '2025-01-01', '2025-12-31', 1],
     ],
   ],
-])('the answers of %j, %s', (days, grouping, expected) => {
+])('completed answers of %j, grouped %s', (days, grouping, expected) => {
   const rows = completionRows(
     days.map((day, at) => answered(day, at + 1)),
     grouping,
@@ -47,9 +47,9 @@ test.each<[days: string[], grouping: Grouping, rows: [name: string, start: strin
   expect(rows.map(row => [row.dateGroup, row.startDate, row.endDate, row.states.done])).toEqual(expected)
 })
 
-test('a day leads to its entry, unless there are several', () => {
-  const [one] = completionRows([answered('2026-05-01', 1)], 'daily')
-  expect(one).toMatchObject({ taskID: 1, dayID: 20260501 })
+test('a row links to its task, unless there are several on that day', () => {
+  const [row] = completionRows([answered('2026-05-01', 1)], 'daily')
+  expect(row).toMatchObject({ taskID: 1, dayID: 20260501 })
   const [both] = completionRows([answered('2026-05-01', 1), answered('2026-05-01', 4, 2)], 'daily')
   expect(both).toMatchObject({ questCount: 20, states: { done: 5, skipped: 2 } })
   expect(both).not.toHaveProperty('taskID')

@@ -2,11 +2,11 @@ import type { CompletionStatisticRow, Grouping } from '../../../api/tasks/checkl
 import type { RepeatRule } from '../../../api/time/repeats.ts'
 import { dateOf, dayOf, weekOf, writeDay, type Day } from '../../core/time/localTime.ts'
 
-/** How the checklist of one entry was answered. */
+/** How far the checklist of one occurrence was answered. */
 export interface AnsweredDay extends Pick<CompletionStatisticRow, 'questCount' | 'states'> {
   taskID: number
   dayID: number
-  /** Where the hotel is. */
+  /** By the calendar of the hotel. */
   date: Day
 }
 
@@ -16,7 +16,7 @@ interface Group {
   last: Day
 }
 
-/** Some months in a row, of which the first may lie before January. */
+/** Returns the group for a number of consecutive months. */
 const months = (name: string, year: number, month: number, count: number): Group => ({
   name,
   first: dayOf({ year, month, dayOfMonth: 1 }),
@@ -44,11 +44,11 @@ const groupOf: Record<Grouping, (day: Day) => Group> = {
   },
 }
 
-/** As often as the entry comes back. What stands alone is told by its days. */
+/** Returns the default grouping: as often as the task repeats, or daily if it doesn't. */
 export const groupingOf = (type: RepeatRule['type']): Grouping =>
   type === 'noRepeat' ? 'daily' : type === 'monthCount' ? 'monthly' : type
 
-/** One row for each day, week ... in which there was something to answer, the latest first. */
+/** Returns one row for each day, week or other period that has checklists, the latest first. */
 export function completionRows(days: AnsweredDay[], grouping: Grouping): CompletionStatisticRow[] {
   const rows = new Map<string, CompletionStatisticRow>()
   for (const { taskID, dayID, date, questCount, states } of days.toSorted((a, b) => b.date - a.date)) {
@@ -67,7 +67,7 @@ export function completionRows(days: AnsweredDay[], grouping: Grouping): Complet
     }
     row.questCount += questCount
     for (const state of ['done', 'skipped', 'problem', 'process'] as const) row.states[state] += states[state]
-    // Several entries on one day: there is no single one to lead to.
+    // There are several tasks on this day, so the row can't link to one.
     delete row.taskID
     delete row.dayID
   }

@@ -16,14 +16,14 @@ import type { Texts } from '../../core/texts.ts'
 import { day as secondsOfDay } from '../../core/time/time.ts'
 import { widths } from './pdfContent.ts'
 
-function wordsOf(locale: string): DateWords {
+function dateFormats(locale: string): DateWords {
   const formatOf = (options: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(locale, { timeZone: 'UTC', ...options })
-  // To make one takes longer than to write a hundred days with it.
+  // Create the formats once: that takes longer than formatting a hundred dates.
   const day = formatOf({ weekday: 'short', day: '2-digit', month: '2-digit', year: 'numeric' })
   const month = formatOf({ month: 'long' })
   return {
-    day: one => day.format(one * secondsOfDay * 1000),
+    day: date => day.format(date * secondsOfDay * 1000),
     month: index => month.format(Date.UTC(2000, index)),
   }
 }
@@ -31,16 +31,16 @@ function wordsOf(locale: string): DateWords {
 const coloured = (cells: string[], { backgroundColor, color }: Heat, bold = false): TableCell[] =>
   cells.map(text => ({ text, bold, ...(backgroundColor && { fillColor: backgroundColor }), ...(color && { color }) }))
 
-const rowsAtOnce = 100
+const rowsPerTable = 100
 
-/** What looks like one table is handed over in pieces. */
+/** Splits a long table into several ones that look like one, so that the PDF is generated in batches. */
 const tablesOf = (rows: TableCell[][]): PdfPart[] =>
-  Array.from({ length: Math.ceil(rows.length / rowsAtOnce) }, (_, at) => ({
-    table: { widths: widths(5, 2, 2, 7), body: rows.slice(at * rowsAtOnce, (at + 1) * rowsAtOnce) },
+  Array.from({ length: Math.ceil(rows.length / rowsPerTable) }, (_, at) => ({
+    table: { widths: widths(5, 2, 2, 7), body: rows.slice(at * rowsPerTable, (at + 1) * rowsPerTable) },
     layout: 'rows',
   }))
 
-/** How the checklists of an entry were answered, in the colours of the screen. */
+/** Returns the content of a PDF about completed checklists, in the colours of the app. */
 export function completionParts(
   title: string,
   { statistics, errorSummary, repeatType }: CompletionStatisticAnswer,
@@ -48,37 +48,37 @@ export function completionParts(
   texts: Texts,
 ): PdfPart[] {
   const { t } = texts
-  const words = wordsOf(texts.locale)
+  const formats = dateFormats(texts.locale)
   const average = averageOf(statistics, filters)
   const rows = statistics.map(row => {
     const done = doneOf(row, filters)
     const share = row.questCount ? percentText((done * 100) / row.questCount, texts.locale) : ''
     const remarks = remarksOf(row, texts).map(({ text }) => text)
     return coloured(
-      [groupLabel(row.dateGroup, repeatType, texts, words), `${done}/${row.questCount}`, share, remarks.join(', ')],
+      [groupLabel(row.dateGroup, repeatType, texts, formats), `${done}/${row.questCount}`, share, remarks.join(', ')],
       heatOf(done, row.questCount),
     )
   })
-  const last =
+  const averageRow =
     average &&
     coloured(
       [t('Average %percent', 'tasks', { '%percent': percentText(average.percent, texts.locale) }), '', '', ''],
       average.heat,
       true,
     )
-  const counted = [
+  const countingRules = [
     filters.countSkippedAsDone && t('Skipped items count as done', 'tasks'),
     filters.countProblemAsDone && t('Problems count as done', 'tasks'),
   ].filter(Boolean)
   return [
     { text: title, style: 'title' },
     {
-      text: [t('How complete the checklists were', 'tasks'), ...counted].join('. '),
+      text: [t('How complete the checklists were', 'tasks'), ...countingRules].join('. '),
       style: 'quiet',
       margin: [0, 0, 0, 8],
     },
     ...(rows.length
-      ? tablesOf(last ? [...rows, last] : rows)
+      ? tablesOf(averageRow ? [...rows, averageRow] : rows)
       : [t('There was nothing to answer in this period.', 'tasks')]),
     ...(filters.errorSummary && errorSummary.length
       ? [

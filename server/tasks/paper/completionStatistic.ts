@@ -16,14 +16,14 @@ import type { PaperReport } from '../../entries/reports/report.ts'
 import { loadProgress } from '../reading/loadAll.ts'
 import { checklistMeta } from '../reading/record.ts'
 import { placeOfDay, recipientsOf, workOf, type DayRow } from '../rows.ts'
-import { askedDays, askedDaysInOne, findChecklistDays, mayReadSubject } from './checklistDays.ts'
+import { occurrencesSchema, flatOccurrenceFields, findChecklistDays, mayReadSubject } from './checklistDays.ts'
 import { completionRows, groupingOf, type AnsweredDay } from './completion.ts'
 import { completionParts } from './completionParts.ts'
 import { questTitles } from '../reading/quests.ts'
 
 const boolean = { type: 'boolean' }
 const groupBy = { enum: ['auto', ...groupings] }
-const mostProblems = 20
+const maxProblems = 20
 
 function countAnswers(db: Database, days: DayRow[], timezone: string): AnsweredDay[] {
   const loaded = loadProgress(db, days)
@@ -32,7 +32,7 @@ function countAnswers(db: Database, days: DayRow[], timezone: string): AnsweredD
       db,
       days.map(day => day.eventID),
     ),
-    one => one.eventID,
+    recipient => recipient.eventID,
   )
   return days.map(day => {
     const work = workOf(day, recipients.get(day.eventID) ?? [])
@@ -47,7 +47,10 @@ function countAnswers(db: Database, days: DayRow[], timezone: string): AnsweredD
   })
 }
 
-/** The items that were a problem most often. A changed checklist has new items: those of the same words are one. */
+/**
+ * Returns the items with the most problems. Items with the same title count as one, since an edited checklist has new
+ * items.
+ */
 function summaryOf(db: Database, problems: Map<number, number>): CompletionStatisticAnswer['errorSummary'] {
   const counts = new Map<string, number>()
   const checklists = new Set(readQuests(db, [...problems.keys()]).map(quest => Number(quest.checklistID)))
@@ -58,21 +61,21 @@ function summaryOf(db: Database, problems: Map<number, number>): CompletionStati
   return [...counts]
     .map(([quest, count]) => ({ quest, count }))
     .sort((a, b) => b.count - a.count)
-    .slice(0, mostProblems)
+    .slice(0, maxProblems)
 }
 
-async function statisticOf(asker: Asker, asked: CompletionStatisticRequest) {
+async function loadStatistic(asker: Asker, request: CompletionStatisticRequest) {
   const { db } = asker.server
-  const { day, timezone, pieces } = findChecklistDays(asker, asked, 'series')
+  const { day, timezone, batches } = findChecklistDays(asker, request, 'series')
   const answered: AnsweredDay[] = []
   const problems = new Map<number, number>()
-  for await (const days of pieces()) {
+  for await (const days of batches()) {
     answered.push(...countAnswers(db, days, timezone))
     for (const { questID, count } of problemsIn(db, 'task', days.map(placeOfDay))) {
       problems.set(questID, (problems.get(questID) ?? 0) + count)
     }
   }
-  const repeatType = asked.groupBy === 'auto' ? groupingOf(day.repeatType) : asked.groupBy
+  const repeatType = request.groupBy === 'auto' ? groupingOf(day.repeatType) : request.groupBy
   const statistics = completionRows(answered, repeatType)
   const answer: CompletionStatisticAnswer = {
     success: true,
@@ -83,7 +86,7 @@ async function statisticOf(asker: Asker, asked: CompletionStatisticRequest) {
   return { day, answer }
 }
 
-/** How complete the checklists of a series were, in the colours of the screen. */
+/** PDF: how far the checklists of a series were answered. */
 export const completionPdf: PaperReport<Pick<CompletionPdfRequest, 'filters'>> = {
   type: 'checklistCompletionStatisticsPDF',
   caption: ({ t }) => t('How complete the checklists were', 'tasks'),
@@ -93,7 +96,7 @@ export const completionPdf: PaperReport<Pick<CompletionPdfRequest, 'filters'>> =
     filters: record(
       { groupBy },
       {
-        ...askedDaysInOne,
+        ...flatOccurrenceFields,
         countSkippedAsDone: boolean,
         countProblemAsDone: boolean,
         errorSummary: boolean,
@@ -105,17 +108,21 @@ export const completionPdf: PaperReport<Pick<CompletionPdfRequest, 'filters'>> =
   covers: 'any',
   isReadable: (asker, { filters }) => mayReadSubject(asker, filters),
   async paper(reader, { filters }) {
-    const { day, answer } = await statisticOf(reader, { ...filters, subject: filters })
+    const { day, answer } = await loadStatistic(reader, { ...filters, subject: filters })
     const title = filters.itemTitle || day.title
     return { title, parts: inPieces(completionParts(title, answer, filters, reader.texts), 1) }
   },
 }
 
-/** The same for the screen. */
+/** Route that returns the same data to the app. */
 export function completionStatistic(app: FastifyInstance) {
   app.post(
     '/tmExport/checklistCompletionStatistic',
-    { schema: { body: record<CompletionStatisticRequest>({ subject: askedDays.subject, groupBy }, askedDays) } },
-    async request => (await statisticOf(request, request.body)).answer,
+    {
+      schema: {
+        body: record<CompletionStatisticRequest>({ subject: occurrencesSchema.subject, groupBy }, occurrencesSchema),
+      },
+    },
+    async request => (await loadStatistic(request, request.body)).answer,
   )
 }

@@ -6,11 +6,11 @@ import { namesOf } from '../../core/house/names.ts'
 import type { Texts } from '../../core/texts.ts'
 import { parkingStatesOf } from '../changing/parking.ts'
 
-/** The words of tasks on paper and in tables. */
+/** Returns functions that format names, times and states of tasks for PDFs and tables. */
 export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezone: string) {
   const people = events.flatMap(event => [
     event.createrID,
-    ...event.recipients.map(one => one.recipientID),
+    ...event.recipients.map(recipient => recipient.recipientID),
     ...event.history.flatMap(row => [row.createrID, row.userID ?? 0]),
     ...(event.clResponses ?? []).map(answer => answer.activeUserID),
     ...(event.realRecipients.user ?? []),
@@ -29,7 +29,7 @@ export function taskNames(db: Database, IDs: Parameters<typeof namesOf>[1], text
         ? texts.t('Everybody in the hotel', 'tasks')
         : [...group.map(names.group), ...user.map(names.person)].filter(Boolean).join(', '),
     state,
-    /** How far an entry is, and what it waits for. */
+    /** Returns the state of a task and, if it is parked, the reason. */
     progress({ quorlID, stateString, secondaryState }: TaskEvent) {
       const parked = secondaryState && parkingStatesOf(db, Number(quorlID))[secondaryState]
       return [state(stateString), parked && inWordsOf(texts, parked.label)].filter(Boolean).join(', ')

@@ -29,9 +29,9 @@ test.each<[finishType: FinishType, answers: QuestResponse[] | undefined, mark: s
   ['all', [answer('done'), answer('problem')], '☒', 'Erledigt\nProblem'],
   ['all', [answer('done', '3', creater)], '☐', 'Erledigt, 3 °C'],
   ['one', [problem as QuestResponse], '☒', 'Problem, Folgeauftrag: Motor, Erledigt'],
-  // Private to others.
+  // The user may not read the answers.
   ['all', undefined, '', ''],
-])('on paper, an item that "%s" must do with %j is %s', (finishType, clResponses, mark, told) => {
+])('the PDF shows an item for finishType "%s" with the answers %j as %s', (finishType, clResponses, mark, told) => {
   const attachements = [{ role: 'checklist', item: { quests: [quest] } }]
   const recipients = [1, 2, 3].map(recipientID => ({ recipientID, stateString: 'inProgress' }))
   const event = { attachements, clResponses, recipients, options: { finishType } } as unknown as TaskEvent
@@ -39,23 +39,23 @@ test.each<[finishType: FinishType, answers: QuestResponse[] | undefined, mark: s
   expect(printed).toMatchObject({ table: { body: [[mark, 'Cold store', { text: told }]] } })
 })
 
-test('where each does it, paper tells who has done it, for whom somebody else said so, and who still has to', () => {
+test('the PDF shows who has done the task, who was marked as done by others, and who still has to do it', () => {
   const named = { person: (ID: number) => ['', 'Ann', 'Ben', 'Cem'][ID], time: () => '', chosen: () => 'Kitchen' }
   const names = { ...named, progress: () => '', priority: () => '' } as unknown as Names
-  const deed = { action: 'do', createrID: 1, createTime: 5, stateString: 'inProcess' }
+  const completion = { action: 'do', createrID: 1, createTime: 5, stateString: 'inProcess' }
   const event = {
     options: { finishType: 'all' },
     recipients: [1, 2, 3].map(ID => ({ recipientID: ID, stateString: ID < 3 ? 'done' : 'inProgress', since: 5 })),
-    history: [1, 2].map(userID => ({ ...deed, userID })),
+    history: [1, 2].map(userID => ({ ...completion, userID })),
   } as unknown as TaskEvent
   const facts = [['Kitchen'], ['Ann'], ['Ben'], ['Cem']].map(([people]) => [expect.anything(), people])
   expect(factsOf(event, { ...words, names })).toMatchObject({ table: { body: facts } })
   const [, history] = historyOf(event, { list: 'tasks' }, { ...words, names })
-  const rows = ['Erledigt von Ann', 'Erledigt von Ann · Ben'].map(deed => [expect.anything(), deed, ''])
+  const rows = ['Erledigt von Ann', 'Erledigt von Ann · Ben'].map(sentence => [expect.anything(), sentence, ''])
   expect(history).toMatchObject({ table: { body: rows } })
 })
 
-test('paper tells that an entry has other words since somebody has done it', async () => {
+test('the PDF shows that a task was edited after somebody had done it', async () => {
   const { act, app, create, edit } = await openTaskHotel()
   const rules = await create('Use the stairs')
   await act(ben, rules, 'do')
@@ -65,7 +65,7 @@ test('paper tells that an entry has other words since somebody has done it', asy
   expect(JSON.stringify(paper)).toMatch(/Done by Ben Bo.*Changed by Ann Lee/)
 })
 
-test('a list that is too long for one paper is refused, and never ends early', async () => {
+test('a list that is too long for a PDF is rejected, and never cut off', async () => {
   const { app, create } = await openTaskHotel()
   await create('Measure the pool')
   const copyTo = (most: number) =>
@@ -85,7 +85,7 @@ test('a list that is too long for one paper is refused, and never ends early', a
   await expect(print()).rejects.toThrow('too much at once')
 })
 
-test('paper says of whoever has done it herself that she has, also when others were ticked off before she was confirmed', async () => {
+test('the PDF shows recipients as done by themselves, even if all others were marked as done later', async () => {
   const { act, app, create } = await openTaskHotel()
   const stateOptions = { finishType: 'all', needsEvaluation: 1 } as const
   const recipe = await create('Write down a recipe', { recipients: { user: [ben, dora] }, stateOptions })

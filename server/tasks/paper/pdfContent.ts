@@ -14,7 +14,7 @@ import type { ListPage } from '../../core/paper/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
 import { phrase } from '../../entries/telling/actions.ts'
-import { toldAs } from '../changing/acting.ts'
+import { notificationTypeOf } from '../changing/acting.ts'
 import type { Names } from './names.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
 import type { DayRow } from '../rows.ts'
@@ -24,7 +24,7 @@ export interface Words {
   names: Names
 }
 
-/** Shares of the page's width: a column that suits its longest word could push the others off the paper. */
+/** Returns column widths in percent. With automatic widths, a long word could push other columns off the page. */
 export function widths(...shares: number[]) {
   const all = shares.reduce((sum, share) => sum + share, 0)
   return shares.map(share => `${(100 * share) / all}%`)
@@ -39,31 +39,34 @@ export function titleOf(type: string, texts: Texts, tool?: TmToolRecord): string
   return tool ? inWordsOf(texts, tool.titleListing ?? tool.name) : t('Tasks', 'home')
 }
 
-/** What a tool's fields hold, as far as it is words, a number or a time. */
+/** Returns the text of a tool's field, if it contains text, a number or a time. */
 function valueText({ type, value }: ActionBoxValue, names: Names): string {
   if (type === 'time') return names.time(Number(value))
   if (type === 'text') return plainText(String(value))
   return type === 'string' || type === 'number' || type === 'select' ? String(value) : ''
 }
 
-/** How far somebody has come. When somebody else has said that she is done, that is no word of hers. */
+/** Returns the state of a recipient. If another user marked them as done, the text names that user. */
 function stageOf({ history }: TaskEvent, { recipientID, stateString, since = 0 }: TaskRecipient, words: Words) {
   const { texts, names } = words
   if (stateString === 'inactive') return texts.t('Not done', 'tasks')
   const isAbout = ({ userID }: TaskHistoryRow) => [0, Number(recipientID)].includes(Number(userID))
   const steps = history.filter(row => row.createTime <= since && isAbout(row))
-  // What was said for all after she had done it doesn't count for her.
-  const wanted = steps.findLastIndex(({ action = '' }) => ['reopen', 'regress'].includes(action))
-  const deed = steps.slice(wanted + 1).find(({ action }) => action === 'do')
-  const isSaidForHer = deed && !isOpen({ state: stateString }) && Number(deed.createrID) !== Number(recipientID)
-  return isSaidForHer ? phrase('do', texts, names.person(deed.createrID)) : texts.t(`${stateString}TaskState`, 'tasks')
+  // If the recipient was done already, a later "done for all" doesn't count.
+  const lastReopened = steps.findLastIndex(({ action = '' }) => ['reopen', 'regress'].includes(action))
+  const completion = steps.slice(lastReopened + 1).find(({ action }) => action === 'do')
+  const isDoneByOther =
+    completion && !isOpen({ state: stateString }) && Number(completion.createrID) !== Number(recipientID)
+  return isDoneByOther
+    ? phrase('do', texts, names.person(completion.createrID))
+    : texts.t(`${stateString}TaskState`, 'tasks')
 }
 
-/** Where each does it, who has come how far. */
+/** If every recipient does the task separately, returns them grouped by state. */
 function progressOfEach(event: TaskEvent, words: Words): [label: string, people: string][] {
   const { options, recipients } = event
   if (options.finishType !== 'all' || recipients.length < 2) return []
-  const groups = Map.groupBy(recipients, one => stageOf(event, one, words))
+  const groups = Map.groupBy(recipients, recipient => stageOf(event, recipient, words))
   return Array.from(groups, ([label, people]) => [
     label,
     people.map(({ recipientID }) => words.names.person(recipientID)).join(', '),
@@ -78,7 +81,7 @@ export function factsOf(event: TaskEvent, words: Words): Content {
     ['Priority', names.priority(event.priority)],
     ['Location', joined(event.locName, event.locExtra)],
     ['Category', joined(event.catName, event.catExtra)],
-    // With who has given it out when: it may have come back since.
+    // With the user and time of each value: lost property may have been brought back since.
     ...Object.values(event.boxes ?? []).flatMap(({ values = [], user = 0, time = 0 }) =>
       values.map(value => {
         const text = valueText(value, names)
@@ -89,17 +92,17 @@ export function factsOf(event: TaskEvent, words: Words): Content {
     ['Creator', joined(names.person(event.createrID), names.time(event.createTime))],
     ['Recipients', names.chosen(event.realRecipients)],
   ]
-  const told = facts.map(([label, value]): [string, string] => [texts.t(label!, 'tasks'), value!])
-  return factTable([...told, ...progressOfEach(event, words)])
+  const translated = facts.map(([label, value]): [string, string] => [texts.t(label!, 'tasks'), value!])
+  return factTable([...translated, ...progressOfEach(event, words)])
 }
 
-/** What is known of an entry, line by line, without what is empty. */
+/** Returns a table of labels and values. Empty values are left out. */
 export function factTable(facts: [label: string, value: string][]): Content {
   const body = facts.filter(([, value]) => value).map(([text, value]): TableCell[] => [{ text, style: 'quiet' }, value])
   return { table: { widths: widths(1, 4), body }, layout: 'rows', margin: [0, 0, 0, 12] }
 }
 
-/** An item of a checklist in words. */
+/** An item of a checklist as text. */
 interface PrintedQuest {
   title: string
   isHeadline: boolean
@@ -107,7 +110,10 @@ interface PrintedQuest {
   answers: string[]
 }
 
-/** Where each recipient does it, an item is done when all have; until then it tells how many. */
+/**
+ * Returns the checkbox of an item. If every recipient does the task separately, it is ticked when all of them have
+ * answered, and shows before how many have.
+ */
 function markOf(given: QuestResponse[], recipients: Id[] | undefined): string {
   const answers = recipients ? given.filter(({ userID }) => recipients.includes(userID)) : given
   const needed = recipients?.length || 1
@@ -118,7 +124,7 @@ function markOf(given: QuestResponse[], recipients: Id[] | undefined): string {
   return done && needed > 1 ? `☐ ${done}/${needed}` : '☐'
 }
 
-/** Numbers as the reader writes them, measured ones with their unit. */
+/** Returns an answer as text. Numbers are formatted for the reader's language, and measurements have their unit. */
 function responseText(quest: Quest, response: unknown, { locale }: Texts): string {
   const value = responseValue(quest, response)
   if (value === null) return ''
@@ -126,7 +132,7 @@ function responseText(quest: Quest, response: unknown, { locale }: Texts): strin
   return [text, quest.asset?.unit].filter(Boolean).join(' ')
 }
 
-/** What followed from an answer, how far that is, and since when it is done. */
+/** Returns the title and state of the entry that was created from an answer, and when it was done. */
 export function followUpOf({ item }: Pick<QuestResponse, 'item'>, { texts: { t }, names }: ChecklistWords): string {
   if (!item) return ''
   const { title, stateString, history = [] } = item.value as Partial<TaskEvent>
@@ -135,9 +141,9 @@ export function followUpOf({ item }: Pick<QuestResponse, 'item'>, { texts: { t }
 }
 
 interface AnsweredChecklist extends Pick<Checklist, 'quests'> {
-  /** Nothing for whoever isn't told them: she reads what there is to do, without boxes. */
+  /** Undefined if the user may not read the answers. The checklist is then printed without checkboxes. */
   responses?: QuestResponse[]
-  /** Each of them does all of it. */
+  /** Set if every recipient has to answer all items. */
   recipients?: Id[]
 }
 
@@ -148,12 +154,12 @@ function checklistIn(event: TaskEvent): AnsweredChecklist | undefined {
   if (!item) return undefined
   const { finishType, privateResult } = event.options
   const active = event.recipients.filter(({ stateString }) => stateString !== 'inactive')
-  // Whoever reads only her own answers learns how far she is herself.
-  const isOfAll = finishType === 'all' && (!privateResult || event.rights.delete)
+  // Users who may only read their own answers see their own progress.
+  const showsAllRecipients = finishType === 'all' && (!privateResult || event.rights.delete)
   return {
     quests: (item as Checklist).quests,
     responses: event.clResponses,
-    recipients: isOfAll ? active.map(({ recipientID }) => recipientID) : undefined,
+    recipients: showsAllRecipients ? active.map(({ recipientID }) => recipientID) : undefined,
   }
 }
 
@@ -206,15 +212,15 @@ export function checklistTable(
   ]
 }
 
-/** Who did what when, and for whom, where that was somebody else. */
+/** Returns the history of a task: who did what and when, and for whom if that was another user. */
 export function historyOf({ history }: TaskEvent, day: Pick<DayRow, 'list'>, { texts, names }: Words): Content[] {
   if (!history.length) return []
   const body = history.map(({ createTime, createrID, userID, action = '', result, reason = result }): TableCell[] => {
-    const deed = phrase(toldAs(action, day), texts, names.person(createrID))
+    const sentence = phrase(notificationTypeOf(action, day), texts, names.person(createrID))
     const isAboutAnother = Number(userID) && Number(userID) !== Number(createrID)
     return [
       { text: names.time(createTime), style: 'quiet' },
-      isAboutAnother ? `${deed} · ${names.person(userID!)}` : deed,
+      isAboutAnother ? `${sentence} · ${names.person(userID!)}` : sentence,
       reason ? plainText(reason) : '',
     ]
   })
@@ -225,7 +231,7 @@ export function historyOf({ history }: TaskEvent, day: Pick<DayRow, 'list'>, { t
 }
 
 interface ListColumn {
-  /** The option that shows it; some always are. */
+  /** The option that shows the column. Columns without it are always visible. */
   key?: keyof NonNullable<TaskPdfOptions['table']>
   label: string
   width: number
@@ -260,7 +266,7 @@ const listColumns: ListColumn[] = [
 const shownColumns = ({ table = {} }: TaskPdfOptions) =>
   listColumns.filter(({ key }) => key === undefined || table[key] !== false)
 
-/** What is never due says since when it has been there. */
+/** Returns the table header. In lists without deadlines, that column shows when the entry was created. */
 export function listHead({ t }: Texts, options: TaskPdfOptions, type: string): Pick<ListPage, 'head' | 'widths'> {
   const columns = shownColumns(options)
   return {
@@ -269,7 +275,7 @@ export function listHead({ t }: Texts, options: TaskPdfOptions, type: string): P
   }
 }
 
-/** A row that is one cell. */
+/** Returns a row with a single cell across all columns. */
 const wholeRow = (cell: object, options: TaskPdfOptions): TableCell[] => {
   const [, ...others] = shownColumns(options)
   return [{ ...cell, colSpan: others.length + 1 } as TableCell, ...others.map(() => '')]
@@ -278,7 +284,7 @@ const wholeRow = (cell: object, options: TaskPdfOptions): TableCell[] => {
 export const sectionRow = (name: string, { t }: Texts, options: TaskPdfOptions) =>
   wholeRow({ text: t(name, 'tasks'), style: 'heading' }, options)
 
-/** An entry of a list, and below it its checklist. */
+/** Returns the row of a task and, below it, its checklist. */
 export function listRows(event: TaskEvent, words: Words, options: TaskPdfOptions): TableCell[][] {
   const row = shownColumns(options).map(({ cell }) => cell(event, words.names, options))
   const text = printedQuests(checklistIn(event), words, options).flatMap(

@@ -64,7 +64,7 @@ const filesOf = (
   )
 }
 
-/** What people have confirmed may have had other words than those above. */
+/** Adds edits to the history, since users may have confirmed another text than the one that is printed. */
 function withChanges(db: Database, event: TaskEvent, day: DayRow): TaskEvent {
   const changes = updatesOf(db, day).map(({ userID, createTime }) => ({
     userID: null,
@@ -75,15 +75,15 @@ function withChanges(db: Database, event: TaskEvent, day: DayRow): TaskEvent {
   return { ...event, history: [...event.history, ...changes].sort((a, b) => a.createTime - b.createTime) }
 }
 
-/** An entry on paper. */
+/** PDF of a task. */
 export const taskPdf: PaperReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<TaskPdfRequest, 'taskID'>> = {
   type: 'taskPDF',
   caption: ({ t }) => t('Task', 'tasks'),
   group: 'task',
   accessedType: 'tasks',
   asked: record({ taskID: id }, { dayID: idOrNothing }),
-  // As it stands then.
-  onDays: asked => asked,
+  // The report shows the current state of the task, not a period.
+  onDays: request => request,
   covers: 'none',
   isReadable: mayReadResults,
   async paper(reader, { taskID, dayID, pdfOption }) {
@@ -103,30 +103,30 @@ export const taskPdf: PaperReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omi
   },
 }
 
-const mostEntries = 1000
-const atOnce = 50
+const maxEntries = 1000
+const batchSize = 50
 
-/** The whole list, not what the screen had loaded of it, a few at a time. */
+/** Loads the whole list in batches, not only what the app has loaded. */
 async function* eventsOf(
   { server: { db }, session }: Reader,
   list: TaskList,
   filters: TaskListRequest | (SearchRequest & { q: string }),
 ) {
   if ('q' in filters)
-    return yield* searchList(db, session, filters, mostEntries, list.list) as AsyncGenerator<TaskEvent[]>
-  const asking = readerOf(db, session, list)
+    return yield* searchList(db, session, filters, maxEntries, list.list) as AsyncGenerator<TaskEvent[]>
+  const listReader = readerOf(db, session, list)
   let page: Pick<ReturnType<typeof findTasks>, 'next' | 'showMore'> = { showMore: true }
-  for (let count = 0; page.showMore && count < mostEntries; await nextTurn()) {
-    const { eventIDs, ...rest } = findTasks(db, list, asking, { ...filters, first: page.next }, atOnce)
+  for (let count = 0; page.showMore && count < maxEntries; await nextTurn()) {
+    const { eventIDs, ...rest } = findTasks(db, list, listReader, { ...filters, first: page.next }, batchSize)
     yield taskEvents(db, session.userID, readDays(db, eventIDs))
     count += eventIDs.length
     page = rest
   }
-  // Paper that ends before its list does would say that there was nothing more.
+  // An incomplete list would look as if there was nothing more.
   if (page.showMore) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
 }
 
-/** The entries of a list with their checklists and the answers, as each has them on its own screen. */
+/** Adds the checklists and answers to the tasks of a list, as the detail page shows them. */
 function withChecklists(db: Database, userID: number, events: TaskEvent[]): TaskEvent[] {
   const followUp = followUpsFor(db, userID)
   const days = readDays(
@@ -151,16 +151,16 @@ function withChecklists(db: Database, userID: number, events: TaskEvent[]): Task
   })
 }
 
-/** On paper, last week's list looks like this week's. */
-function daysOf(filters: NonNullable<TaskPdfRequest['filters']>): string {
+/** Returns the period of the list for the title of the PDF. */
+function periodOfList(filters: NonNullable<TaskPdfRequest['filters']>): string {
   const days = 'q' in filters ? [] : [filters.periodStart, filters.periodEnd]
   return days.some(Boolean) ? days.join(' – ').trim() : ''
 }
 
-/** What the list was asked for: by its filters, or by words. */
+/** Schema: the filters of a search if there is a `q`, otherwise those of a list. */
 const filters = { if: record({ q: {} }), then: searchRequest, else: listRequest }
 
-/** A list on paper. */
+/** PDF of a list. */
 export const taskListPdf: PaperReport<TaskPdfRequest> = {
   type: 'taskListPDF',
   caption: ({ t }) => t('Tasks', 'home'),
@@ -182,10 +182,10 @@ export const taskListPdf: PaperReport<TaskPdfRequest> = {
       for (const { name, events } of sectionsOf(printed, view)) {
         if (sections && !sections[foldName(name)]) continue
         if (!rows.has(name)) rows.set(name, name === '-' ? [] : [sectionRow(name, texts, pdfOption)])
-        rows.get(name)!.push(...events.flatMap(one => listRows(withHotel(one), words, pdfOption)))
+        rows.get(name)!.push(...events.flatMap(event => listRows(withHotel(event), words, pdfOption)))
       }
     }
-    const title = `${titleOf(type, texts, list.tool)} ${daysOf(filters)}`.trim()
+    const title = `${titleOf(type, texts, list.tool)} ${periodOfList(filters)}`.trim()
     return { title, ...listHead(texts, pdfOption, type), rows: inPieces([...rows.values()].flat(), 200) }
   },
 }

@@ -3,13 +3,13 @@ import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import { localTime } from '../../core/time/localTime.ts'
 
 export interface Section {
-  /** The app's own word for it; "-" for a list without sections. */
+  /** The key that the app uses, too; "-" in a list without sections. */
   name: string
   events: TaskEvent[]
 }
 
 interface View {
-  /** "deadline" for tasks, else the order that was chosen. */
+  /** "deadline" for tasks, otherwise the order that the user has chosen. */
   sort: string
   now: number
   timezone: string
@@ -19,10 +19,10 @@ function sectionOf(event: TaskEvent, { sort, now, timezone }: View): string {
   if (sort === 'deadline') {
     return deadlineSection(event.deadline, event.stateString === 'done', now, time => localTime(time, timezone).day)
   }
-  // An older form of this order is called "priority_old".
+  // There is also an older order called "priority_old".
   return (sort.startsWith('priority') && prioritySection(event, event.type !== 'GUEST')) || '-'
 }
 
-/** The list as the app divides it, each section once. */
+/** Divides a list into the same sections as the app. */
 export const sectionsOf = (events: TaskEvent[], view: View): Section[] =>
   [...Map.groupBy(events, event => sectionOf(event, view))].map(([name, events]) => ({ name, events }))

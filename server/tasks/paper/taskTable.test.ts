@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
 
-test('lists leave the app as tables that run nothing, and only with what one may read', async () => {
+test('the table of a list contains only tasks that the user may read, and escapes formulas', async () => {
   const { create, call } = await openTaskHotel()
   await create('=HYPERLINK("https://evil.example")', { basicData: { text: '<p>Line one</p><p>"Line" two</p>' } })
   await create('Secret party', { basicData: { isPublic: 0 } })
@@ -18,7 +18,7 @@ test('lists leave the app as tables that run nothing, and only with what one may
   ])
 })
 
-test('tasks with a deadline and those without leave the app apart', async () => {
+test('tasks with and without a deadline are exported separately', async () => {
   const { create, call } = await openTaskHotel()
   const tomorrow = `@${Math.floor(Date.now() / 1000) + 86_400}`
   await create('Order towels')
@@ -32,7 +32,7 @@ test('tasks with a deadline and those without leave the app apart', async () => 
   expect(await titles('')).toHaveLength(2)
 })
 
-test('the days of a series count from their own morning on', async () => {
+test('the processing time of an occurrence counts from its own day', async () => {
   const { app, create, call, act } = await openTaskHotel()
   const start = `@${Math.floor(Date.now() / 1000)}`
   const today = await create('Count the cash', { timeOptions: { start, repeatType: 'daily', rate: 1 } })
@@ -45,7 +45,7 @@ test('the days of a series count from their own morning on', async () => {
   expect(hours[0]).toBeLessThan(24)
 })
 
-test('an entry and a list print, and a table opens in spreadsheets', async () => {
+test('a task and a list are printed as PDFs, and a table is a valid spreadsheet', async () => {
   const { create, post, enter } = await openTaskHotel()
   const { taskID, dayID } = await create('Łódź: <b>tap</b> & Кран', { basicData: { text: '<p>Drips</p>' } })
   const headers = enter(ann)
@@ -60,7 +60,7 @@ test('an entry and a list print, and a table opens in spreadsheets', async () =>
     expect(sent['content-disposition']).toMatch(/^attachment; .*\.pdf$/)
     expect(sent['content-disposition']).toContain(name)
   }
-  // What else has the word is no part of the list, however it is asked for.
+  // Search results of other kinds aren't part of the list, whatever type the request names.
   await post('/news/create', { public: 2, title: 'The tap', quorlID: 1, text: '' }, headers)
   const sizeOf = async (q: string, type: number | string = '') => {
     const body = { type: 'TASK', filters: { q, type, listingObj: true }, pdfOption }
@@ -73,7 +73,7 @@ test('an entry and a list print, and a table opens in spreadsheets', async () =>
   expect(Buffer.from(table.body, 'base64').subarray(0, 2).toString()).toBe('PK')
 })
 
-test('the list of a tool prints for whoever is at home in a hotel without it', async () => {
+test('users whose home hotel does not have a tool can print its list', async () => {
   const { app, post, enter } = await openTaskHotel()
   const tool = { key: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', name: 'Found', titleListing: 'Found' }
   app.db.run('UPDATE quorls SET tmTools = ? WHERE ID = 2', JSON.stringify([tool]))
@@ -81,7 +81,7 @@ test('the list of a tool prints for whoever is at home in a hotel without it', a
   expect((await post('/tasks2/showListPDFVersion', list, enter(ann))).statusCode).toBe(200)
 })
 
-test('the table of a tool tells what its entries hold, and what was given with an action', async () => {
+test('the table of a tool contains its fields, and those filled in for a status action', async () => {
   const { app, act, call, create } = await openTaskHotel()
   const exportFields = { storage: 'Kept at', owner: 'Given to' }
   const tool = { key: 'found', productName: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', exportFields }
@@ -93,9 +93,9 @@ test('the table of a tool tells what its entries hold, and what was given with a
   const ring = await create('Ring', { editOptions: { type: 'FOUND' }, basicData })
   await act(ben, ring, 'do', { additionalFields: [{ name: 'owner', value: 'Mrs Holm' }] })
   const request = { type: 'FOUND', quorlID: 1, cols: { storage: true, owner: true }, format: 'csv' }
-  const told = async () => (await call(ann, 'tmExport/tmToolExport', request)).csv.split('\r\n')
-  expect(await told()).toEqual(['"Kept at","Given to"', '"Safe","Mrs Holm"'])
-  // It wasn't hers.
+  const exportedRows = async () => (await call(ann, 'tmExport/tmToolExport', request)).csv.split('\r\n')
+  expect(await exportedRows()).toEqual(['"Kept at","Given to"', '"Safe","Mrs Holm"'])
+  // The ring wasn't hers, so it was brought back.
   await act(ben, ring, 'reopen')
-  expect(await told()).toEqual(['"Kept at","Given to"', '"Safe",""'])
+  expect(await exportedRows()).toEqual(['"Kept at","Given to"', '"Safe",""'])
 })

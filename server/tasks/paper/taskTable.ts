@@ -20,7 +20,7 @@ import { listOfType, tasksList } from '../kinds.ts'
 import { readerOf } from '../lists/listSources.ts'
 import { namesFor, type Names } from './names.ts'
 import { isReadable } from '../rights.ts'
-import { givenFields } from '../reading/boxes.ts'
+import { actionFieldValues } from '../reading/boxes.ts'
 import { taskEvents } from '../reading/record.ts'
 import { optionsOf, placeOfDay, readDays, type DayRow } from '../rows.ts'
 
@@ -29,17 +29,20 @@ interface Row {
   event: TaskEvent
   day: DayRow
   names: Names
-  /** Of the hotel. */
+  /** Time zone of the hotel. */
   timezone: string
   path(nodeID: unknown): string
   comments(): string
-  /** With an action, for a tool's field. */
-  given(name: string): unknown
+  /** Returns the value that a user entered for a tool's field in a status action. */
+  actionFieldValue(name: string): unknown
   link: string
 }
 
-/** The days of a series are stored together: each counts from its own morning on. */
-const beginOf = ({ day, timezone }: Row) =>
+/**
+ * Returns since when the task could be done. Occurrences of a series are created ahead of time, so they count from the
+ * start of their own day.
+ */
+const startTimeOf = ({ day, timezone }: Row) =>
   day.repeatType === 'noRepeat'
     ? day.createTime
     : Math.max(day.createTime, momentOf({ day: day.planned, seconds: 0 }, timezone))
@@ -73,7 +76,7 @@ const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
     // In hours.
     cell: row =>
       row.day.state === 'done'
-        ? Math.max(0, Math.round((row.day.stateTime - beginOf(row)) / (hour / 100)) / 100)
+        ? Math.max(0, Math.round((row.day.stateTime - startTimeOf(row)) / (hour / 100)) / 100)
         : null,
   },
   link: { width: 30, cell: ({ link }) => link },
@@ -84,19 +87,22 @@ const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
   comments: { width: 50, cell: ({ comments }) => comments() },
 }
 
-const isUsual = (key: string): key is TaskExportColumn => Object.hasOwn(columns, key)
+const isCommonColumn = (key: string): key is TaskExportColumn => Object.hasOwn(columns, key)
 
-/** What a tool's own field holds. */
-const ownCell =
+/** Returns the cell for a field of a tool. */
+const toolFieldCell =
   (name: string) =>
-  ({ day, given }: Row): Cell =>
-    String(optionsOf(day).additionalFields?.[name] ?? given(name) ?? '')
+  ({ day, actionFieldValue }: Row): Cell =>
+    String(optionsOf(day).additionalFields?.[name] ?? actionFieldValue(name) ?? '')
 
-/** More than this no program opens with pleasure. */
-const mostRows = 50_000
-const atOnce = 50
+/** Spreadsheet programs become slow with more rows. */
+const maxRows = 50_000
+const batchSize = 50
 
-/** Those entries of a list that she may read. Tasks are "TODO" where they have no deadline, however they are stored. */
+/**
+ * Returns the entries of a list that the user may read. Tasks without a deadline count as "TODO", whatever their stored
+ * type is.
+ */
 function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Asked, quorlID: number, type: string) {
   const list = type ? listOfType(db, type, quorlID) : tasksList
   const { quorls } = readerOf(db, session, list)
@@ -107,7 +113,7 @@ function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Ask
      WHERE quorlID = $quorl AND list = $list AND $type IN ('', iif(type IN ('TASK', 'TODO'), iif(deadline, 'TASK', 'TODO'), type))
        AND iif(deadline AND list = 'tasks', deadline, createTime) BETWEEN $start AND $end
        AND ${isReadable.replaceAll('?1', '$reader')}
-     ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${mostRows + 1}`,
+     ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${maxRows + 1}`,
     {
       quorl: quorls.has(quorlID) ? quorlID : 0,
       list: list.list,
@@ -117,7 +123,7 @@ function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Ask
       end: end === undefined ? unixNow() : momentOf({ day: end + 1, seconds: 0 }, timezone) - 1,
     },
   )
-  if (rows.length > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
+  if (rows.length > maxRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
   return { eventIDs: rows.map(({ eventID }) => eventID), tool: list.tool, timezone }
 }
 
@@ -125,7 +131,7 @@ function chosenColumns({ server, texts }: Reader, cols: Asked['cols'], quorlID: 
   const offered = exportColumns(texts, quorlOptions(server.db, quorlID), tool && inWordsOf(texts, tool))
   return offered
     .filter(({ key }) => cols[key])
-    .map(({ key, label }) => ({ label, ...(isUsual(key) ? columns[key] : { cell: ownCell(key) }) }))
+    .map(({ key, label }) => ({ label, ...(isCommonColumn(key) ? columns[key] : { cell: toolFieldCell(key) }) }))
 }
 
 function commentsOf(db: Database, day: DayRow, userID: number): string {
@@ -135,7 +141,7 @@ function commentsOf(db: Database, day: DayRow, userID: number): string {
 
 type Asked = Omit<TaskExportRequest, 'format'>
 
-/** The entries of a list: tasks, repairs, guest requests, or those of a tool. */
+/** Table of a list: tasks, repairs, guest requests, or the entries of a tool. */
 export const taskTable: TableReport<Asked> = {
   type: 'taskListExport',
   caption: ({ t }) => t('Tasks', 'home'),
@@ -145,12 +151,12 @@ export const taskTable: TableReport<Asked> = {
     { cols: { type: 'object' }, quorlID: id },
     { type: textOrNull(60), minDate: text(20), maxDate: text(20) },
   ),
-  table(reader, asked) {
+  table(reader, request) {
     const { server, session, texts } = reader
     const { db } = server
     const { userID } = session
-    const quorlID = requireQuorl(reader, asked.quorlID)
-    const { eventIDs, tool, timezone } = findRows(reader, asked, quorlID, asked.type ?? '')
+    const quorlID = requireQuorl(reader, request.quorlID)
+    const { eventIDs, tool, timezone } = findRows(reader, request, quorlID, request.type ?? '')
     const paths = new Map<unknown, string>()
     const path = (nodeID: unknown) => {
       if (!paths.has(nodeID)) paths.set(nodeID, nodeID ? pathNames(db, Number(nodeID)).join(' > ') : '')
@@ -159,7 +165,7 @@ export const taskTable: TableReport<Asked> = {
 
     async function* rows() {
       let position = 0
-      for await (const IDs of inPieces(eventIDs, atOnce)) {
+      for await (const IDs of inPieces(eventIDs, batchSize)) {
         const days = readDays(db, IDs)
         const events = taskEvents(db, userID, days)
         const names = namesFor(db, events, texts, timezone)
@@ -171,16 +177,16 @@ export const taskTable: TableReport<Asked> = {
           timezone,
           path,
           comments: () => commentsOf(db, day, userID),
-          given: wanted =>
-            givenFields(db, userID, day)
-              // What has come back since is with nobody.
+          actionFieldValue: fieldName =>
+            actionFieldValues(db, userID, day)
+              // Lost property that was brought back has no owner any more.
               .filter(({ action }) => action !== 'do' || ['inEvaluation', 'done'].includes(day.state))
               .flatMap(({ fields }) => fields)
-              .findLast(({ name }) => name === wanted)?.value,
+              .findLast(({ name }) => name === fieldName)?.value,
           link: `${publicAddress(server)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
         }))
       }
     }
-    return tableOf(chosenColumns(reader, asked.cols, quorlID, tool), rows())
+    return tableOf(chosenColumns(reader, request.cols, quorlID, tool), rows())
   },
 }

@@ -9,7 +9,7 @@ import { mayReadResult, rightsOn } from '../rights.ts'
 import type { DayRow, HistoryRow } from '../rows.ts'
 
 export function toolOf(db: Database, readerID: number, { type, quorlID }: Pick<DayRow, 'type' | 'quorlID'>) {
-  const tool = toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)
+  const tool = toolsOf(db, quorlID).find(tool => tool.v2_tasks_type === type)
   return tool && inWordsOf(textsFor(db, readerID), tool)
 }
 
@@ -32,8 +32,8 @@ const valueOf = (field: GenericField, value: unknown): ActionBoxValue => ({
 
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== '[]'
 
-/** What people gave with their actions beside a result, as far as she may read it. */
-export function givenFields(db: Database, readerID: number, day: DayRow) {
+/** Returns the additional fields that users filled in for status actions, as far as this user may read them. */
+export function actionFieldValues(db: Database, readerID: number, day: DayRow) {
   const steps = db.all<HistoryRow>(
     'SELECT * FROM taskHistory WHERE eventID = ? AND fields IS NOT NULL ORDER BY ID',
     day.eventID,
@@ -44,27 +44,29 @@ export function givenFields(db: Database, readerID: number, day: DayRow) {
     .map(step => ({ ...step, fields: JSON.parse(step.fields!) as ActionFieldValue[] }))
 }
 
-/** What a tool's entry holds in fields of its own, and what people gave with their actions. */
+/** Returns the fields of a tool's entry, and those that users filled in for status actions, for the detail page. */
 export function actionBoxes(db: Database, readerID: number, day: DayRow): ActionBox[] {
   const tool = toolOf(db, readerID, day)
   if (!tool) return []
   const stored = (JSON.parse(day.options) as { additionalFields?: Record<string, unknown> }).additionalFields ?? {}
-  const own = (tool.additionalFields ?? []).flatMap(field =>
+  const toolFields = (tool.additionalFields ?? []).flatMap(field =>
     isSet(stored[field.name]) ? [valueOf(field, stored[field.name])] : [],
   )
-  const given = givenFields(db, readerID, day).map(({ action, createrID, createTime, fields }): ActionBox => {
-    const definitions = tool.actionFields?.[action] ?? []
-    return {
-      headline: escapeHtml(tool.titleDetail ?? tool.name),
-      show: true,
-      user: createrID,
-      time: createTime,
-      values: definitions.flatMap(field => {
-        const value = fields.find(one => one.name === field.name)?.value
-        return isSet(value) ? [valueOf(field, value)] : []
-      }),
-    }
-  })
+  const actionFields = actionFieldValues(db, readerID, day).map(
+    ({ action, createrID, createTime, fields }): ActionBox => {
+      const definitions = tool.actionFields?.[action] ?? []
+      return {
+        headline: escapeHtml(tool.titleDetail ?? tool.name),
+        show: true,
+        user: createrID,
+        time: createTime,
+        values: definitions.flatMap(field => {
+          const value = fields.find(item => item.name === field.name)?.value
+          return isSet(value) ? [valueOf(field, value)] : []
+        }),
+      }
+    },
+  )
   const headline = escapeHtml(tool.titleDetail ?? tool.name)
-  return own.length ? [{ headline, show: true, values: own }, ...given] : given
+  return toolFields.length ? [{ headline, show: true, values: toolFields }, ...actionFields] : actionFields
 }

@@ -6,7 +6,7 @@ import { responsesOf, sentResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
 import { commentPool } from '../../entries/comments/commentPool.ts'
-import { handedOnBy } from '../people.ts'
+import { usersWhoAssigned } from '../people.ts'
 import { actionBoxes } from './boxes.ts'
 import { followUpsFor, linkedFile } from './linked.ts'
 import { taskEvents } from './record.ts'
@@ -19,15 +19,17 @@ function shownFile(db: Database, userID: number, day: DayRow, file: AttachmentRe
   return checklist ? [{ ...file, item: withHeirs(db, checklist, responsesOf(db, placeOfDay(day))) }] : []
 }
 
-/** Nobody looks through years of mornings, and phones keep each day with them: earlier ones are found in their months. */
-const mostBefore = 25
+/**
+ * The details include only this many earlier occurrences, since phones store them. Others can be found in the calendar.
+ */
+const maxEarlier = 25
 
 const repeatsOf = (db: Database, { taskID, eventID, planned, deadline }: DayRow) =>
   db.all<NonNullable<TaskEvent['repeats']>[number]>(
     `SELECT taskID, dayID, eventID, deadline, state AS stateString, planned > ?1 AND ${isBegun} AS staysAlone
      FROM taskDays WHERE taskID = ?2 AND eventID != ?3 AND deadline >= coalesce((
        SELECT deadline FROM taskDays WHERE taskID = ?2 AND deadline < ?4
-       ORDER BY deadline DESC LIMIT 1 OFFSET ${mostBefore - 1}), 0)
+       ORDER BY deadline DESC LIMIT 1 OFFSET ${maxEarlier - 1}), 0)
      ORDER BY deadline`,
     planned,
     taskID,
@@ -35,18 +37,18 @@ const repeatsOf = (db: Database, { taskID, eventID, planned, deadline }: DayRow)
     deadline,
   )
 
-/** All that the detail screen and the form show of an entry. */
+/** Returns everything that the detail page and the form of a task show. */
 export function taskDetail(db: Database, userID: number, day: DayRow): TaskEvent {
   const [event] = taskEvents(db, userID, [day])
   const options = optionsOf(day)
   const place = placeOfDay(day)
   const boxes = actionBoxes(db, userID, day)
   const answers = day.checklistID && readableAnswers(db, day, userID, responsesOf(db, place))
-  const givers = handedOnBy(db, day).map(giver => [giver, ['DISPATCHER']])
+  const assigners = usersWhoAssigned(db, day).map(giver => [giver, ['DISPATCHER']])
   return {
     ...event!,
-    // They hear comments, too, and so are offered to mute it.
-    roles: { ...Object.fromEntries(givers), ...event!.roles },
+    // These users are notified of comments, too, so the app has to offer them to mute the task.
+    roles: { ...Object.fromEntries(assigners), ...event!.roles },
     attachements: (poolsOf(db, place).get('') ?? noFiles).attachements.flatMap(file =>
       shownFile(db, userID, day, file),
     ),
@@ -71,7 +73,7 @@ function escalationOf(db: Database, { eventID }: DayRow): Pick<TaskEvent, 'escal
   return alarm ? { escalationTime: alarm.time } : {}
 }
 
-/** Who has changed what this day says. A change of all later ones leaves alone what is done by then. */
+/** Returns who has edited this occurrence. An edit of all later ones doesn't affect those that were done by then. */
 export const updatesOf = (db: Database, { taskID, planned, state, stateTime }: DayRow): TaskUpdate[] =>
   db.all<TaskUpdate>(
     `SELECT userID, createTime FROM taskEdits

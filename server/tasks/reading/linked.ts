@@ -10,14 +10,14 @@ import { mayRead } from '../rights.ts'
 import { taskEvents } from './record.ts'
 import { findDay } from '../rows.ts'
 
-/** An entry that another one leads to: as it is today, and only for those who may read it. */
+/** Returns a linked task in its current state, if the user may read it. */
 function linkedEvent(db: Database, userID: number, item: unknown): TaskEvent | undefined {
   const { taskID, dayID } = (item ?? {}) as { taskID?: unknown; dayID?: unknown }
   const day = taskID ? findDay(db, Number(taskID), Number(dayID ?? 0)) : undefined
   return day && mayRead(db, day, userID) ? taskEvents(db, userID, [day])[0] : undefined
 }
 
-/** The same for an entry without days. */
+/** Returns a linked entry without occurrences, such as a post, if the user may read it. */
 function linkedPost(db: Database, userID: number, { type, ID }: { type: unknown; ID: unknown }) {
   const entry = findByItem(db, { type, ID, taskID: 0, dayID: 0 })
   if (!entry?.mayRead(userID)) return undefined
@@ -25,7 +25,7 @@ function linkedPost(db: Database, userID: number, { type, ID }: { type: unknown;
   return { ...itemOf(entry), ID: entry.ID, title, createrID, createTime }
 }
 
-/** What usually comes next. */
+/** Returns the linked template for a follow-up. */
 function linkedTemplate(db: Database, userID: number, templateID: unknown) {
   const template = findTemplate(db, userID, Number(templateID))
   return template && { ID: template.ID, title: template.title, itemType: template.itemType }
@@ -45,7 +45,7 @@ export const followUpsFor =
 const withItem = (file: AttachmentRecord, item?: { title: string }): AttachmentRecord[] =>
   item ? [{ ...file, item, title: item.title }] : []
 
-/** Links carry what they lead to. One whose entry or template is gone, or not for this reader, is left out. */
+/** Adds the linked entry to a link. Returns nothing if it was deleted, or if the user may not read it. */
 export function linkedFile(db: Database, userID: number, file: AttachmentRecord): AttachmentRecord[] {
   const { taskID, itemType, type, ID } = (file.item ?? {}) as Record<string, unknown>
   if (file.role === 'template') return withItem(file, linkedTemplate(db, userID, ID))

@@ -3,13 +3,13 @@ import type { Database } from '../../core/data/database.ts'
 import { isAdmin } from '../../core/house/rights.ts'
 import type { AttachmentRow } from '../../entries/files/attachments.ts'
 import { mayEditContent } from '../../entries/templates/rights.ts'
-import { shortNames } from '../categories.ts'
-import { houseLists } from '../kinds.ts'
+import { nodeLabels } from '../categories.ts'
+import { builtInLists } from '../kinds.ts'
 import { toolOf } from './boxes.ts'
-import { roomsAt } from './rooms.ts'
+import { loadRooms } from './rooms.ts'
 import { optionsOf, placeOfDay, recipientsOf, type DayRow, type HistoryRow } from '../rows.ts'
 
-/** How long the checklists of these days are, and how far each has come. */
+/** Loads the lengths and the progress of the checklists of these tasks. */
 export function loadProgress(db: Database, days: DayRow[]) {
   const questCounts = db.all<{ ID: number; questCount: number }>(
     'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
@@ -17,7 +17,7 @@ export function loadProgress(db: Database, days: DayRow[]) {
   )
   const withList = days.filter(({ checklistID }) => checklistID)
   const progress = [...Map.groupBy(withList, day => optionsOf(day).finishType === 'all')].flatMap(
-    ([isOfEach, some]) => [...progressOf(db, 'task', some.map(placeOfDay), isOfEach)],
+    ([isOfEach, group]) => [...progressOf(db, 'task', group.map(placeOfDay), isOfEach)],
   )
   return {
     questCounts: new Map(questCounts.map(({ ID, questCount }) => [ID, questCount])),
@@ -25,26 +25,28 @@ export function loadProgress(db: Database, days: DayRow[]) {
   }
 }
 
-/** Reads for all entries of a list at once what each of them needs. */
+/** Loads everything that is needed to show these tasks, with a few queries for all of them. */
 export function loadAll(db: Database, userID: number, days: DayRow[]) {
   const eventIDs = days.map(day => day.eventID)
   const events = JSON.stringify(eventIDs)
   const nodes = days.flatMap(day => [day.categoryID ?? 0, day.locationID ?? 0])
   const groupByEvent = <Row extends { eventID: number }>(rows: Row[]) => Map.groupBy(rows, row => row.eventID)
-  const admins = new Map([...new Set(days.map(day => day.quorlID))].map(one => [one, isAdmin(db, userID, one)]))
+  const admins = new Map(
+    [...new Set(days.map(day => day.quorlID))].map(quorlID => [quorlID, isAdmin(db, userID, quorlID)]),
+  )
 
   const tools = new Map<string, ReturnType<typeof toolOf>>()
   return {
     admins,
     editsTemplate: ({ taskID }: DayRow) => mayEditContent(db, userID, 'task', taskID),
     actionFields(day: DayRow) {
-      if (houseLists.includes(day.list)) return undefined
+      if (builtInLists.includes(day.list)) return undefined
       const key = `${day.quorlID} ${day.type}`
       if (!tools.has(key)) tools.set(key, toolOf(db, userID, day))
       return tools.get(key)?.actionFields
     },
-    names: shortNames(db, nodes),
-    rooms: roomsAt(
+    names: nodeLabels(db, nodes),
+    rooms: loadRooms(
       db,
       userID,
       [...admins.keys()],
@@ -87,7 +89,7 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
     ),
     files: groupByEvent(
       db.all<AttachmentRow & { eventID: number; part: string }>(
-        // Without what links lead to, which only a single entry tells.
+        // Without linked entries, which only the details contain.
         `SELECT eventID, part, attachments.ID, poolID, role, mimeType, title, file, hash, link, hidden, meta
          FROM taskDays
            CROSS JOIN attachmentPools ON kind = 'task' AND entryID = taskID AND attachmentPools.dayID = taskDays.dayID

@@ -3,26 +3,29 @@ import { storedNumber } from '../../../api/numbers.ts'
 import { metaOf } from '../../../api/tasks/quests.ts'
 import { plainText } from '../../entries/richText.ts'
 
-/** What an item asks for, in one line: some have no more words than a place or a machine. */
+/** Returns the title of a checklist item in one line. Some items have only a location or a machine. */
 export function questTitle(quest: Quest): string {
   const { location } = metaOf(quest)
   const places = Array.isArray(location) ? location.map(({ name }) => name).join(', ') : ''
   return [plainText(quest.quest ?? ''), places, quest.asset?.name].filter(Boolean).join(', ')
 }
 
-/** All items in words that tell them apart: on a walk, the same is asked at many checkpoints. */
+/**
+ * Returns distinct titles for all items. On a walk, many checkpoints ask the same questions, so the name of the
+ * checkpoint is added.
+ */
 export function questTitles<Item extends Quest>(quests: Item[]): Map<Item, string> {
   const titles = new Map(quests.map(quest => [quest, questTitle(quest)]))
-  const alike = Map.groupBy(titles.values(), title => title)
+  const byTitle = Map.groupBy(titles.values(), title => title)
   let place = ''
   for (const [quest, title] of titles) {
     if (quest.questType === 'checkpoint') place = title
-    else if (place && alike.get(title)!.length > 1) titles.set(quest, `${place}: ${title}`)
+    else if (place && byTitle.get(title)!.length > 1) titles.set(quest, `${place}: ${title}`)
   }
   return titles
 }
 
-/** What was answered: a number where the item asks for one. */
+/** Returns an answer, as a number if the item asks for one. */
 export function responseValue({ questType, response: kind }: Quest, response: unknown): string | number | null {
   const number = storedNumber(response)
   if (number === undefined) return null

@@ -21,7 +21,7 @@ import {
 
 export const priorities: TaskPriority[] = ['low', 'normal', 'high', 'max']
 
-/** Entries as this person may see and change them. */
+/** Returns tasks as the API sends them, with the rights and actions of this user. */
 export function taskEvents(db: Database, userID: number, days: DayRow[]): TaskEvent[] {
   const loaded = loadAll(db, userID, days)
   return days.map(day => taskEvent(loaded, userID, day))
@@ -30,12 +30,12 @@ export function taskEvents(db: Database, userID: number, days: DayRow[]): TaskEv
 function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
   const options = optionsOf(day)
   const recipients = loaded.recipients.get(day.eventID) ?? []
-  const dispatchers = (loaded.dispatchers.get(day.eventID) ?? []).map(one => one.userID)
+  const dispatchers = (loaded.dispatchers.get(day.eventID) ?? []).map(dispatcher => dispatcher.userID)
   const work = workOf(day, recipients)
   const rights = taskRights(day, {
     isAdmin: !!loaded.admins.get(day.quorlID),
     isCreater: day.createrID === userID,
-    isRecipient: activeOf(work).some(one => one.userID === userID),
+    isRecipient: activeOf(work).some(recipient => recipient.userID === userID),
     isDispatcher: dispatchers.includes(userID),
     editsTemplate: !!day.isTemplate && loaded.editsTemplate(day),
   })
@@ -71,14 +71,14 @@ function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
     } as object),
     tags: options.tags,
     options: stateOptions(options),
-    recipients: shownRecipients(work, recipients),
+    recipients: toRecipientRecords(work, recipients),
     realRecipients: options.recipients,
     observers: options.observers,
     roles: rolesOf(day, recipients, dispatchers, readers),
     rights: { edit: rights.edit, comment: rights.comment, delete: rights.manage, park: rights.park },
     actions: offeredActions(work, { userID, ...rights }, loaded.actionFields(day)),
     history: (loaded.history.get(day.eventID) ?? []).map(row =>
-      shownRow(row, mayReadResult(rights, row, userID), filesByPart.get(filesOfResult(row))),
+      toHistoryRecord(row, mayReadResult(rights, row, userID), filesByPart.get(filesOfResult(row))),
     ),
     repeat: repeatOf(day),
     includeInAnalytics: !!day.includeInAnalytics,
@@ -112,9 +112,9 @@ const stateOptions = (options: TaskOptions): TaskEvent['options'] => {
   }
 }
 
-/** What one has done for all, the others need not do any more. */
-function shownRecipients(work: Work, recipients: RecipientRow[]): TaskEvent['recipients'] {
-  const isOver = work.finishType === 'one' && activeOf(work).some(one => one.state === 'done')
+/** If one recipient has done the task for all, the others are shown as inactive. */
+function toRecipientRecords(work: Work, recipients: RecipientRow[]): TaskEvent['recipients'] {
+  const isOver = work.finishType === 'one' && activeOf(work).some(recipient => recipient.state === 'done')
   return recipients.map(({ userID, state, since }) => ({
     recipientID: userID,
     stateString: isOver && isOpen({ state }) ? 'inactive' : state,
@@ -135,7 +135,7 @@ function rolesOf(day: DayRow, recipients: RecipientRow[], dispatchers: number[],
   return roles
 }
 
-function shownRow(row: HistoryRow, hasResult: boolean, files: AttachmentRow[] | undefined): TaskHistoryRow {
+function toHistoryRecord(row: HistoryRow, hasResult: boolean, files: AttachmentRow[] | undefined): TaskHistoryRow {
   return {
     userID: row.userID ?? '0',
     createrID: row.createrID,
@@ -152,13 +152,13 @@ export function checklistMeta(
   day: DayRow,
   work: Work,
 ): Required<ChecklistMeta> {
-  const recipients = activeOf(work).map(one => one.userID)
-  // Where each does it, what others have answered is not a recipient's work.
+  const recipients = activeOf(work).map(recipient => recipient.userID)
+  // If every recipient does the task separately, answers of other users don't count.
   const answers = (progress.get(`${day.taskID} ${day.dayID}`) ?? []).filter(
     ({ userID }) => work.finishType !== 'all' || recipients.includes(userID),
   )
-  const count = (wanted: QuestState) =>
-    answers.reduce((sum, { state, count }) => (state === wanted ? sum + count : sum), 0)
+  const count = (wantedState: QuestState) =>
+    answers.reduce((sum, { state, count }) => (state === wantedState ? sum + count : sum), 0)
   return {
     questCount: questCounts.get(day.checklistID!) ?? 0,
     done: count('done'),
@@ -169,13 +169,13 @@ export function checklistMeta(
   }
 }
 
-/** Where each answers in private, all may know how far that is, but not that somebody has a problem. */
+/** If every recipient has private answers, shows the progress, but not that somebody has a problem. */
 function readableMeta(meta: Required<ChecklistMeta>, { finishType }: Work, { readResults }: TaskRights) {
   if (readResults || finishType !== 'all') return meta
   return { ...meta, done: Number(meta.done) + Number(meta.problem), problem: 0 }
 }
 
-/** How many recipients have come how far; only worth telling when each does it. */
+/** Returns how many recipients are in which state, if every recipient does the task separately. */
 function distributionOf(work: Work): Pick<TaskEvent, 'stateDistribution'> {
   const active = activeOf(work)
   if (work.finishType !== 'all' || active.length < 2) return {}
@@ -184,5 +184,5 @@ function distributionOf(work: Work): Pick<TaskEvent, 'stateDistribution'> {
   return { stateDistribution: counts }
 }
 
-/** What a link leads to is for those who may read that too; the detail looks after it. */
+/** The user may have no access to a linked entry. The details check that. */
 const withoutItem = ({ item: _, ...file }: AttachmentRecord): AttachmentRecord => file

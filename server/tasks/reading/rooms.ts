@@ -1,11 +1,16 @@
 import type { RoomStates } from '../../../api/roomStates.ts'
 import type { Database } from '../../core/data/database.ts'
 
-/** Tells how the rooms at these places are, as far as this person may know. */
-type Look = (db: Database, userID: number, quorlIDs: number[], locationIDs: number[]) => Map<number, RoomStates>
-let look: Look = () => new Map()
+/** Returns the states of the rooms at these locations, as far as the user may see them. */
+type LoadRoomStates = (
+  db: Database,
+  userID: number,
+  quorlIDs: number[],
+  locationIDs: number[],
+) => Map<number, RoomStates>
+let loadRoomStates: LoadRoomStates = () => new Map()
 
-/** How rooms are is known further up in the house. */
-export const lookAtRooms = (way: Look) => void (look = way)
+/** Injects the function: `tasks/` must not import from `operations/`. */
+export const lookAtRooms = (load: LoadRoomStates) => void (loadRoomStates = load)
 
-export const roomsAt: Look = (...asked) => look(...asked)
+export const loadRooms: LoadRoomStates = (...args) => loadRoomStates(...args)

@@ -4,7 +4,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { Findable, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
-import { houseLists } from '../kinds.ts'
+import { builtInLists } from '../kinds.ts'
 import { taskEvents } from './record.ts'
 import { repeatOf } from '../series/rule.ts'
 import { dayOnNow, onUntil, readDaysInList, timezoneOfTask, type DayRow } from '../rows.ts'
@@ -15,12 +15,12 @@ type Row = Pick<
 > &
   Pick<DayRow, 'catExtra' | 'locExtra'> & { ID: number; tags: string }
 
-const rowsOf = (entries: { itemID?: number }[]) => entries.map(({ itemID }) => itemID!)
+const eventIDsOf = (entries: { itemID?: number }[]) => entries.map(({ itemID }) => itemID!)
 
 const hasComments = (day: string) => `EXISTS (
   SELECT 1 FROM commentThreads WHERE kind = 'task' AND entryID = ${day}.taskID AND commentThreads.dayID = ${day}.dayID)`
 
-/** What the entries of tools hold in fields of their own, such as where a lost thing is kept and who has got it. */
+/** Returns the texts in the fields of tools' entries, such as where lost property is stored and who picked it up. */
 function textsOfFields(db: Database, IDs: number[]): Map<number, string[]> {
   const rows = db.all<{ taskID: number; text: string }>(
     `WITH ofTools AS (
@@ -31,14 +31,14 @@ function textsOfFields(db: Database, IDs: number[]): Map<number, string[]> {
      SELECT taskID, given.value ->> 'value' FROM ofTools JOIN taskHistory USING (eventID), json_each(fields) AS given
      WHERE json_type(given.value, '$.value') = 'text' AND NOT coalesce(options ->> 'privateResult', 0)`,
     JSON.stringify(IDs),
-    JSON.stringify(houseLists),
+    JSON.stringify(builtInLists),
   )
   return new Map([...Map.groupBy(rows, row => row.taskID)].map(([ID, group]) => [ID, group.map(({ text }) => text)]))
 }
 
 /**
- * A series is found once for each thing that its days say; days on which people wrote comments speak for themselves, and stand
- * behind it, as if they were a second older.
+ * A series has one search result for each version. Occurrences with comments have their own, which are sorted behind
+ * it, as if they were a second older.
  */
 export const taskSearch: Searchable = {
   findables(db, IDs, enough) {
@@ -88,9 +88,9 @@ export const taskSearch: Searchable = {
     )
     return day?.dayID ?? dayID
   },
-  listRecords: (db, userID, entries) => taskEvents(db, userID, readDaysInList(db, rowsOf(entries))),
+  listRecords: (db, userID, entries) => taskEvents(db, userID, readDaysInList(db, eventIDsOf(entries))),
   hitFields: (db, entries) =>
-    readDaysInList(db, rowsOf(entries)).map(day => ({
+    readDaysInList(db, eventIDsOf(entries)).map(day => ({
       deadline: day.deadline,
       stateString: shownState(day.state, day.deadline, unixNow()),
       repeat: repeatOf(day),

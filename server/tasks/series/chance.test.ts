@@ -3,9 +3,9 @@ import type { RepeatRule } from '../../../api/time/repeats.ts'
 import { localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay } from '../../core/time/time.ts'
 import { createRandom } from '../../demo/random.ts'
-import { ann, openCalendarHotel, timezone, today } from '../calendar/fixture.ts'
+import { ann, createCalendarTestHotel, timezone, today } from '../calendar/fixture.ts'
 
-/** Among all other tests it stays short. */
+/** Few steps in a normal test run, and many with TRIALS. */
 const { LATE_SEED = '7', TRIALS } = process.env
 const [steps, timeout] = TRIALS ? [600, 900_000] : [60, 120_000]
 
@@ -13,7 +13,10 @@ const dateOf = (time: number): Day => localTime(time, timezone).day
 const nine = (day: Day) => momentOf({ day, seconds: 9 * 3600 }, timezone)
 const noon = (day: Day) => day * secondsOfDay + secondsOfDay / 2
 
-/** What a form sends of a rule that nobody has touched: the weekday of a day is among the chosen ones, unless it was moved. */
+/**
+ * Returns what a form sends if the user hasn't changed the repeat rule. The weekday of an occurrence is selected,
+ * unless it was moved.
+ */
 function untouched({ type, rate, dayOfWeek = [], end, planned, dayInMonth }: RepeatRule, date: Day) {
   const weekdays = planned === noon(date) ? [...dayOfWeek, weekdayOf(date)] : dayOfWeek
   return { repeatType: type, rate, dayOfWeek: [...new Set(weekdays)], repeatEndDate: end && `@${end}`, dayInMonth }
@@ -31,10 +34,10 @@ test.for([
   ['task', 'tasks2', 'deadline'],
   ['appointment', 'calendar2', 'begins'],
 ] as const)(
-  'whatever became of a series, a word moves no %s, and takes none away',
+  'random edits of a series: changing only the title neither moves nor deletes a %s',
   { timeout },
   async ([kind, path, moment]) => {
-    const { app, call } = await openCalendarHotel()
+    const { app, call } = await createCalendarTestHotel()
     const { below, pick, once } = createRandom(Number(LATE_SEED))
     const isTask = kind === 'task'
     const log: unknown[] = []
@@ -79,21 +82,21 @@ test.for([
       const date = time && dateOf(time)
       const { event } = await call(ann, `${path}/detail`, place)
       const rule = untouched(event.repeat, date)
-      const deed = pick(['word', 'word', 'own word', 'move', 'move all', 'rhythm', 'delete', 'comment', 'no date'])
+      const edit = pick(['word', 'word', 'own word', 'move', 'move all', 'rhythm', 'delete', 'comment', 'no date'])
       const later = { ...place, editMode: 'future' }
       const to = today + below(35)
-      log.push([deed, dayID, date, rule, to])
-      if (deed === 'own word') await save(place, `Own ${step}`, date, {})
-      if (deed === 'move') await save(place, title, to, {})
-      if (deed === 'move all') await save(later, title, to, { ...rule, dayOfWeek: [weekdayOf(to)] })
-      if (deed === 'rhythm' && date) await save(later, title, date, rhythm(date))
-      if (deed === 'delete') await call(ann, `${path}/delete`, { editOptions: { ...place, editMode: 'onlyMe' } })
-      if (deed === 'comment') {
+      log.push([edit, dayID, date, rule, to])
+      if (edit === 'own word') await save(place, `Own ${step}`, date, {})
+      if (edit === 'move') await save(place, title, to, {})
+      if (edit === 'move all') await save(later, title, to, { ...rule, dayOfWeek: [weekdayOf(to)] })
+      if (edit === 'rhythm' && date) await save(later, title, date, rhythm(date))
+      if (edit === 'delete') await call(ann, `${path}/delete`, { editOptions: { ...place, editMode: 'onlyMe' } })
+      if (edit === 'comment') {
         const comments = isTask ? 'tasks2/comments' : 'calendar/comments'
         await call(ann, `${comments}/create`, { ...place, text: 'Seen', contentType: 'text/plain' })
       }
-      if (deed === 'no date' && isTask) await save(place, title, 0, {})
-      if (deed !== 'word') continue
+      if (edit === 'no date' && isTask) await save(place, title, 0, {})
+      if (edit !== 'word') continue
 
       const entries = isTask ? 'tasks' : 'appointments'
       const toCome = app.db.get<{ title: string }>(
@@ -101,7 +104,7 @@ test.for([
         taskID,
       )!
       const following = before.filter(day => time && day.moment > time)
-      // A day that had words of its own is no reason for others to keep theirs.
+      // If this was the only occurrence with its title, the others don't keep theirs.
       const stoodApart = ![toCome, ...following].some(day => day.title === title)
       const word = `Round ${step}`
       expect(await save(later, word, date, rule), JSON.stringify(log)).toMatchObject({ success: true })
@@ -109,7 +112,7 @@ test.for([
         day.dayID === dayID || (following.includes(day) && (day.title === title || stoodApart))
       const expected = before.map(day => (isChanged(day) ? { ...day, title: word } : day))
       const after = daysOf(taskID)
-      // What has lost its date stands where it was planned.
+      // An occurrence without a deadline is sorted by its date in the series, so don't compare the titles then.
       expect(time ? after : after.map(day => ({ ...day, title: '' })), JSON.stringify(log)).toEqual(
         time ? expected : expected.map(day => ({ ...day, title: '' })),
       )

@@ -1,12 +1,12 @@
 import { dateOf, type Day } from '../../core/time/localTime.ts'
 
-/** The id of a day is the date that it was first planned for: 20261224. */
-export function dayIDOf(one: Day): number {
-  const { year, month, dayOfMonth } = dateOf(one)
+/** Returns the ID of an occurrence: the date for which it was first planned, such as 20261224. */
+export function dayIDOf(date: Day): number {
+  const { year, month, dayOfMonth } = dateOf(date)
   return year * 10_000 + month * 100 + dayOfMonth
 }
 
-/** Where a moved day has kept the id of this date, a new one has two more digits. */
+/** Returns a free ID for this date. If a moved occurrence already has it, two digits are appended. */
 export function freeDayID(date: Day, used: Set<number>): number {
   let dayID = dayIDOf(date)
   for (let count = 1; used.has(dayID); count++) dayID = dayIDOf(date) * 100 + count

@@ -1,64 +1,79 @@
 import { isDeepStrictEqual } from 'node:util'
 import { hasDay, lengthOfRound, meantDay, nextDay, type Series } from '../../../api/time/repeats.ts'
 import { dateOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
-import { endingOn, requireEnd, ruleOn, upTo, weekdaysOf, type Rules } from './rule.ts'
+import { withEnd, requireEnd, ruleOn, cutRulesAfter, weekdaysOf, type Rules } from './rule.ts'
 
-/** How a series goes on after one of its days has changed. */
-export interface Course {
+/** How a series continues after an edit of one of its occurrences. */
+export interface Continuation {
   rules: Rules
   lastDay: Day | null
-  /** The date that this day stands for now. */
+  /** The date in the series that the edited occurrence has now. */
   planned: Day
-  /** Where another one begins with this day. Else all others keep their dates, up to the last day. */
+  /** Set if a new rhythm begins with this occurrence. Otherwise all others keep their dates, up to `lastDay`. */
   rhythm?: Rhythm
 }
 
 interface Rhythm {
   series: Series
-  /** What stands for an earlier date has nothing to do with it. */
+  /** Earlier dates aren't affected. */
   from: Day
-  /** By so many days the others go along, where they still come by the day, the week ... */
+  /**
+   * Days by which later occurrences move along. Undefined if the type of repetition changes, such as from weekly to
+   * monthly.
+   */
   shift?: number
 }
 
-/** This day, as it was: `date` is where it stood, 0 without a deadline. */
-interface Changed {
+/**
+ * The occurrence before the edit: `planned` is its date in the series, `date` its actual date (0 without a deadline).
+ */
+interface EditedOccurrence {
   planned: Day
   date: Day
 }
 
-/** What a form says of a series is a wish only where it differs from what this day has shown. Without one nothing changes. */
-export function goingOn(rules: Rules, { planned, date }: Changed, wish: Series): Course | undefined {
-  const { type, lastDay } = wish
-  if (!wish.firstDay && !date) return undefined
-  // Where somebody has moved the day alone, the others go by the date that it stands for.
-  const firstDay = wish.firstDay === date ? planned : wish.firstDay
-  const staysThere = firstDay === planned
+/**
+ * Returns how the series continues, or undefined if its rule doesn't change. The form always sends a rule, so this
+ * compares it with the one that the form had shown for this occurrence.
+ */
+export function continueSeries(
+  rules: Rules,
+  { planned, date }: EditedOccurrence,
+  requested: Series,
+): Continuation | undefined {
+  const { type, lastDay } = requested
+  if (!requested.firstDay && !date) return undefined
+  // If the occurrence had been moved alone before, the rule is based on its date in the series.
+  const firstDay = requested.firstDay === date ? planned : requested.firstDay
+  const isOnSeriesDate = firstDay === planned
   if (type === 'noRepeat') {
-    // On its date this is the last day; elsewhere it stands apart.
-    const end = staysThere ? planned : planned - 1
-    return { rules: upTo(rules, end), lastDay: end, planned: firstDay || planned }
+    // If the occurrence is on its date in the series, the series ends with it, otherwise before it.
+    const end = isOnSeriesDate ? planned : planned - 1
+    return { rules: cutRulesAfter(rules, end), lastDay: end, planned: firstDay || planned }
   }
-  const shown = ruleOn(rules, planned)
-  // Elsewhere it can't show which day of the month is meant.
-  const isHidden = staysThere && date !== planned
-  const dayInMonth = isHidden ? meantDay(shown, planned) : wish.dayInMonth
-  const series = { ...wish, firstDay, dayInMonth }
-  const keepsRhythm = staysThere && isDeepStrictEqual(shownOn(planned, series), shownOn(planned, shown))
-  if (keepsRhythm && lastDay === shown.lastDay) return undefined
+  const currentRule = ruleOn(rules, planned)
+  // A moved occurrence can't show on which day of the month the series repeats, so keep that day.
+  const isHidden = isOnSeriesDate && date !== planned
+  const dayInMonth = isHidden ? meantDay(currentRule, planned) : requested.dayInMonth
+  const series = { ...requested, firstDay, dayInMonth }
+  const keepsRhythm =
+    isOnSeriesDate && isDeepStrictEqual(rhythmShownOn(planned, series), rhythmShownOn(planned, currentRule))
+  if (keepsRhythm && lastDay === currentRule.lastDay) return undefined
   requireEnd(series)
-  if (keepsRhythm) return { rules: endingOn(rules, lastDay), lastDay, planned }
+  if (keepsRhythm) return { rules: withEnd(rules, lastDay), lastDay, planned }
 
-  const from = staysThere || !date ? planned : Math.min(planned, date)
-  const former = upTo(rules, Math.min(from, firstDay) - 1).filter(one => one.firstDay <= one.lastDay!)
-  // Whole rounds move nothing but the day itself.
+  const from = isOnSeriesDate || !date ? planned : Math.min(planned, date)
+  const previousRules = cutRulesAfter(rules, Math.min(from, firstDay) - 1).filter(
+    rule => rule.firstDay <= rule.lastDay!,
+  )
+  // Moving by whole periods, such as two weeks in a weekly series, affects only this occurrence.
   const shift = Math.round((firstDay - planned) % (lengthOfRound[type] * series.rate))
-  const rhythm = { series, from, ...(type === shown.type && { shift }) }
-  return { rules: [...former, series], lastDay, planned: firstDay, rhythm }
+  const rhythm = { series, from, ...(type === currentRule.type && { shift }) }
+  return { rules: [...previousRules, series], lastDay, planned: firstDay, rhythm }
 }
 
-/** What the form of a day shows of the rhythm. The weekday of the day itself is always among the chosen ones. */
-const shownOn = (day: Day, series: Series) => ({
+/** Returns the rhythm as the form of this occurrence shows it, which always includes its own weekday. */
+const rhythmShownOn = (day: Day, series: Series) => ({
   type: series.type,
   rate: series.rate,
   weekdays: series.type === 'weekly' && new Set([...weekdaysOf(series), weekdayOf(day)]),
@@ -66,32 +81,32 @@ const shownOn = (day: Day, series: Series) => ({
 })
 
 /**
- * What these dates of a series have become. Those that are missing have no place any more. Where no day is `moving` along, a
- * date stays within its week or month.
+ * Maps the previous dates of a series to the new ones. Dates without a new one are missing in the result. Dates that
+ * aren't `moving` (their occurrence was deleted, completed or started) only get a new date in the same week or month.
  */
-export function datesAfter(dates: Set<Day>, moving: Set<Day>, { lastDay, planned, rhythm }: Course): Map<Day, Day> {
-  const taken = new Set([...dates, planned])
-  const now = new Map<Day, Day>()
+export function mapDates(dates: Set<Day>, moving: Set<Day>, { lastDay, planned, rhythm }: Continuation): Map<Day, Day> {
+  const takenDates = new Set([...dates, planned])
+  const newDates = new Map<Day, Day>()
   for (const date of dates) {
     if (date === planned || (lastDay !== null && date > lastDay)) continue
-    const next = !rhythm || staysIn(rhythm, date) ? date : goingAlong(rhythm, date, moving.has(date))
-    if (next === null || (next !== date && taken.has(next))) continue
-    taken.add(next)
-    now.set(date, next)
+    const newDate = !rhythm || keepsDate(rhythm, date) ? date : shiftedDate(rhythm, date, moving.has(date))
+    if (newDate === null || (newDate !== date && takenDates.has(newDate))) continue
+    takenDates.add(newDate)
+    newDates.set(date, newDate)
   }
-  return now
+  return newDates
 }
 
-function staysIn({ series, from }: Rhythm, date: Day): boolean {
+function keepsDate({ series, from }: Rhythm, date: Day): boolean {
   if (date < from || hasDay(series, date)) return true
-  // Until this day comes, the other weekdays are as they were.
+  // Between the old and the new date of the edited occurrence, the selected weekdays stay as they are.
   const week = { ...series, dayOfWeek: weekdaysOf(series), firstDay: from }
   return series.type === 'weekly' && date < series.firstDay && hasDay(week, date)
 }
 
-function goingAlong({ series, shift }: Rhythm, date: Day, isMoving: boolean): Day | null {
+function shiftedDate({ series, shift }: Rhythm, date: Day, isMoving: boolean): Day | null {
   if (shift === undefined) return null
-  // By the month, dates are a few days apart from where they would be by the day.
+  // Months differ in length, so the new date may be a few days off.
   const slack = isByMonths(series) ? 7 : 0
   const next = nextDay(series, date + shift - slack)
   if (next === null || next > date + shift + slack) return null
@@ -100,7 +115,7 @@ function goingAlong({ series, shift }: Rhythm, date: Day, isMoving: boolean): Da
 
 const isByMonths = ({ type }: Series) => type !== 'daily' && type !== 'weekly'
 
-/** Tells weeks apart, or months where a series comes by these. */
+/** Returns a number that identifies the week of a date, or its month if the series repeats by months. */
 function periodOf(series: Series, date: Day): number {
   const { year, month } = dateOf(date)
   return isByMonths(series) ? year * 12 + month : date - weekdayOf(date)

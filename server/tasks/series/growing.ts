@@ -9,7 +9,7 @@ import { daysOf, lastOf, rulesOf } from './rule.ts'
 
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 
-/** The days of a series are stored some time ahead, and the clock brings the next. */
+/** Stores the occurrences of a series some time ahead. A scheduled job adds the next ones. */
 export function growing<Times, Moments, Row extends FullDay>(kind: SeriesKind<Times, Moments, Row>) {
   const { name, entries, versions, days, moment, horizon, momentsOn } = kind
 
@@ -22,27 +22,30 @@ export function growing<Times, Moments, Row extends FullDay>(kind: SeriesKind<Ti
     )!
 
   /**
-   * Lets the next series have its days, whatever fails with another one: those of all hotels are due at the same moment.
-   * Costs next to nothing when there is none. Tells whether there was any.
+   * Adds the next occurrences of a series that is due for it. Returns false if there is none. A series that fails
+   * doesn't block the others: those of all hotels are due at the same time.
    */
-  function growNext(db: Database): boolean {
+  function addNextOccurrences(db: Database): boolean {
     const due = db.all<{ ID: number; nextDay: Day }>(
       `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ?`,
       horizon(today(), 0),
     )
     return nextStep(due, ({ ID, nextDay }) => {
-      db.transaction(() => grow(db, ID, nextDay))
+      db.transaction(() => addOccurrences(db, ID, nextDay))
       return true
     })
   }
 
-  /** Adds the days that a series should have by now, from this date on. Those that it `had` don't come back. */
-  function grow(db: Database, taskID: number, from: Day, had = new Set<Day>()) {
+  /**
+   * Adds the occurrences that a series should have by now, beginning with this date. Dates in `skippedDates` are skipped: their
+   * occurrence exists, or was deleted or completed.
+   */
+  function addOccurrences(db: Database, taskID: number, from: Day, skippedDates = new Set<Day>()) {
     const entry = readEntry(db, taskID)
     const { timezone } = entry
     const rules = rulesOf(entry)
     const until = horizon(today(), lastOf(rules).firstDay)
-    const present = db.all<Pick<LaterDay, 'dayID' | 'planned' | 'versionID' | 'moment'> & { isShared: 0 | 1 }>(
+    const existing = db.all<Pick<LaterDay, 'dayID' | 'planned' | 'versionID' | 'moment'> & { isShared: 0 | 1 }>(
       `SELECT dayID, planned, versionID, ${moment} AS moment, isShared
        FROM (SELECT *, count(*) OVER (PARTITION BY versionID) > 1 AS isShared FROM ${days} WHERE taskID = ?)
        WHERE dayID >= ? OR planned >= ? OR ${moment} >= ? ORDER BY planned`,
@@ -51,28 +54,30 @@ export function growing<Times, Moments, Row extends FullDay>(kind: SeriesKind<Ti
       from - 1,
       momentOf({ day: from, seconds: 0 }, timezone),
     )
-    const used = new Set(present.map(({ dayID }) => dayID))
-    // Somebody may have moved another day there.
-    const taken = new Set(present.flatMap(one => [one.planned, localTime(one.moment, timezone).day]))
-    // A date between others says what those before it say, but for what was changed in a single one.
-    const shared = present.filter(one => one.isShared)
+    const usedDayIDs = new Set(existing.map(({ dayID }) => dayID))
+    // Another occurrence may have been moved to that date.
+    const takenDates = new Set(
+      existing.flatMap(occurrence => [occurrence.planned, localTime(occurrence.moment, timezone).day]),
+    )
+    // An occurrence between others gets the content of the previous ones, but not of one that was edited alone.
+    const shared = existing.filter(occurrence => occurrence.isShared)
     const contentOn = (date: Day): Times & Pick<LaterDay, 'versionID'> => {
-      const former = shared.findLast(one => one.planned < date)
-      if (!former || former === shared.at(-1) || former.versionID === entry.versionID) return entry
-      return { ...kind.timesOf(db, former, timezone), versionID: former.versionID }
+      const previous = shared.findLast(occurrence => occurrence.planned < date)
+      if (!previous || previous === shared.at(-1) || previous.versionID === entry.versionID) return entry
+      return { ...kind.timesOf(db, previous, timezone), versionID: previous.versionID }
     }
-    const added = daysOf(rules, Math.max(from, today() - kind.behind), until)
-      .filter(date => !had.has(date) && !taken.has(date))
+    const added = daysOf(rules, Math.max(from, today() - kind.maxPastDays), until)
+      .filter(date => !skippedDates.has(date) && !takenDates.has(date))
       .map(date => {
         const content = contentOn(date)
         const { versionID } = content
-        return { dayID: freeDayID(date, used), planned: date, versionID, ...momentsOn(date, content, timezone) }
+        return { dayID: freeDayID(date, usedDayIDs), planned: date, versionID, ...momentsOn(date, content, timezone) }
       })
     if (added.length) kind.addDays(db, entry, added)
     for (const { dayID } of added) takeOverIgnorers(db, { kind: name, ID: taskID, dayID })
-    const ahead = daysOf(rules, Math.max(from, until + 1), Infinity, had.size + 1)
-    db.update(entries, taskID, { nextDay: ahead.find(date => !had.has(date)) ?? null })
+    const nextDates = daysOf(rules, Math.max(from, until + 1), Infinity, skippedDates.size + 1)
+    db.update(entries, taskID, { nextDay: nextDates.find(date => !skippedDates.has(date)) ?? null })
   }
 
-  return { readEntry, grow, growNext }
+  return { readEntry, addOccurrences, addNextOccurrences }
 }

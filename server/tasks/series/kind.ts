@@ -9,35 +9,35 @@ export interface SeriesDay {
   versionID: number
   taskID: number
   dayID: number
-  /** The date that it stands for in the series, wherever somebody has moved it. */
+  /** Its date in the series, even if the occurrence was moved. Days since 1970. */
   planned: Day
 }
 
-/** A day with what it says. */
+/** An occurrence with the repeat rule of its series. */
 export interface FullDay extends SeriesDay, RuleColumns {
   isTemplate: 0 | 1
   deadline?: number
   begins?: number
 }
 
-/** A day as it was before somebody changed it, with its files. */
-export type Former<Row> = Row & { files: AttachmentRow[] }
+/** An occurrence before an edit, with its files. */
+export type PreviousDay<Row> = Row & { files: AttachmentRow[] }
 
-/** A day that changes with an earlier one. */
+/** A later occurrence that changes together with an edited one. */
 export interface LaterDay extends SeriesDay {
-  /** When it begins or is due. */
+  /** When it is due or begins. Unix seconds. */
   moment: number
-  /** What its version said. */
+  /** The options of its version before the change. */
   options: string
 }
 
-/** What a day says, without the day. */
+/** The content of an occurrence, as a row of `taskVersions` or `appointmentVersions`. */
 export type VersionRow<Row> = Row & { ID: number }
 
-/** What a form says. */
+/** Input of a form. */
 export type Wish<Times> = Times & { title: string; series: Series }
 
-/** An entry with what its next days will say. */
+/** A task or appointment with the content for its next occurrences. */
 export type Entry<Times> = Times &
   RuleColumns & {
     ID: number
@@ -50,39 +50,48 @@ export type Entry<Times> = Times &
   }
 
 /**
- * What tasks and appointments have of their own. `Times` tell when on its date something is, by the clocks of the hotel;
- * `Moments` are the columns of a day that say the same for everybody.
+ * What differs between tasks and appointments. `Times` are times of day in the hotel; `Moments` are the columns of an
+ * occurrence with its unix times.
  */
 export interface SeriesKind<Times, Moments, Row extends FullDay> {
   name: 'task' | 'calendar'
   entries: 'tasks' | 'appointments'
   versions: 'taskVersions' | 'appointmentVersions'
   days: 'taskDays' | 'appointmentDays'
-  /** The column that says when a day begins or is due. */
+  /** The column with the time at which an occurrence is due or begins. */
   moment: 'deadline' | 'begins'
-  /** SQL that tells whether a day still changes with an earlier one, and goes with it. */
+  /** SQL: whether an occurrence still changes, or is deleted, together with an earlier one. */
   isOpen: string
-  /** Up to this date, days are stored by now. */
+  /** Returns the date up to which occurrences are stored now. */
   horizon(today: Day, firstDay: Day): Day
-  /** Days that are longer over than this are not made up for, whenever the series is said to have begun. */
-  behind: number
+  /** If a series began in the past, only occurrences of the last `maxPastDays` days are created. */
+  maxPastDays: number
   momentsOn(date: Day, times: Times, timezone: string): Moments
-  /** When on its date a later day is, also where that was changed in it alone. */
+  /** Returns the time of day of a later occurrence, which may have been changed for it alone. */
   timesOf(db: Database, day: Pick<LaterDay, 'versionID' | 'moment'>, timezone: string): Times
-  /** How people are told of them. */
+  /** Start and end for the error message if two occurrences collide. */
   span(day: Times & Moments): { start: number; end: number }
   addDays(db: Database, entry: Entry<Times>, days: (Omit<SeriesDay, 'eventID' | 'taskID'> & Moments)[]): void
-  /** Keeps what days to come will need beside the version. With `before` only what has changed since. */
-  prepare?(db: Database, day: Row, times: Times, before?: Former<Row>): void
-  /** Makes a version of another one, in which the same has changed as in this day. `all` are what the others said. */
-  renew(db: Database, own: VersionRow<Row>, day: Row, before: Former<Row>, all: VersionRow<Row>[]): number
-  /** Changes in later days what this one has beside its version. They come as they were before. */
-  follow?(db: Database, day: Row, before: Former<Row>, later: LaterDay[]): void
   /**
-   * Whether somebody is at work on a day: then it stays, also where the rule has no date for it any more. Where nothing is
-   * worked on, days to come move along with the one that was changed.
+   * Stores what the next occurrences need besides the version, such as files. With `before`, only what has changed
+   * since.
    */
-  wasBegun?(db: Database, day: SeriesDay): boolean
-  /** Whether people have written or said something there, so that no other day takes its place. */
-  isHeld(db: Database, day: SeriesDay): boolean
+  prepareNext?(db: Database, day: Row, times: Times, before?: PreviousDay<Row>): void
+  /**
+   * Creates a version from `own`, with the changes that were made in `day` since `before`. `all` are the versions of
+   * the other occurrences.
+   */
+  mergeVersion(db: Database, own: VersionRow<Row>, day: Row, before: PreviousDay<Row>, all: VersionRow<Row>[]): number
+  /**
+   * Applies changes outside of the version, such as files and recipients, to later occurrences. `later` has their state
+   * before the change.
+   */
+  applyToLater?(db: Database, day: Row, before: PreviousDay<Row>, later: LaterDay[]): void
+  /**
+   * Whether somebody has started to work on an occurrence. It then stays, even if the rule has no date for it any more.
+   * Appointments don't define this: future ones always move along.
+   */
+  isStarted?(db: Database, day: SeriesDay): boolean
+  /** Whether users have commented on the occurrence or answered, so that no other one may take its date. */
+  hasResponses(db: Database, day: SeriesDay): boolean
 }

@@ -3,7 +3,7 @@ import { Refusal } from '../../core/refusal.ts'
 import { weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay } from '../../core/time/time.ts'
 
-/** The rules of a series in the columns of an entry. */
+/** The repeat rules of a series, as columns of a task or appointment. */
 export interface RuleColumns {
   repeatType: RepeatRule['type']
   rate: number
@@ -12,11 +12,11 @@ export interface RuleColumns {
   firstDay: Day
   lastDay: Day | null
   dayInMonth: number | null
-  /** JSON: those that it had before, each up to its own last day. */
+  /** JSON: the previous rules, each with its last day. */
   formerRules: string
 }
 
-/** One after the other. The last one's end is that of the series. */
+/** Repeat rules in the order of time. The end of the last one is the end of the series. */
 export type Rules = Series[]
 
 export const lastOf = (rules: Rules): Series => rules.at(-1)!
@@ -33,43 +33,46 @@ export const rulesOf = ({ repeatType, dayOfWeek, formerRules, ...columns }: Rule
   return [...JSON.parse(formerRules), last]
 }
 
-/** The days that a series has in a period, both ends included. */
-export const daysOf = (rules: Rules, from: Day, to?: Day, most?: number): Day[] =>
-  rules.flatMap(rule => daysIn(rule, from, to, most))
+/** Returns the dates of a series in a period, including both ends. */
+export const daysOf = (rules: Rules, from: Day, to?: Day, limit?: number): Day[] =>
+  rules.flatMap(rule => daysIn(rule, from, to, limit))
 
-/** The same rules, but no further than this day. */
-export const upTo = ([first, ...others]: Rules, end: Day): Rules => {
+/** Returns the rules, cut off after this date. */
+export const cutRulesAfter = ([first, ...others]: Rules, end: Day): Rules => {
   const cut = (rule: Series): Series => ({ ...rule, lastDay: Math.min(rule.lastDay ?? end, end) })
   return [cut(first!), ...others.filter(({ firstDay }) => firstDay <= end).map(cut)]
 }
 
-/** The same rules, with another end: the last of them may go on for longer. */
-export const endingOn = (rules: Rules, lastDay: Day | null): Rules => {
+/** Returns the rules with another end of the series, which may also be later. */
+export const withEnd = (rules: Rules, lastDay: Day | null): Rules => {
   const longer = rules.with(-1, { ...lastOf(rules), lastDay })
-  return lastDay === null ? longer : upTo(longer, lastDay)
+  return lastDay === null ? longer : cutRulesAfter(longer, lastDay)
 }
 
 export function requireEnd({ firstDay, lastDay }: Series) {
   if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last day is before the first one.')
 }
 
-/** The rule by which a series has this day, with the end of the series. What has outlived that has none. */
+/**
+ * Returns the rule that applied on this date, with the end of the series. If the date is after that, the rule has no
+ * end.
+ */
 export function ruleOn(rules: Rules, day: Day): Series {
   const { lastDay } = lastOf(rules)
-  const rule = rules.find(one => one.lastDay !== null && day <= one.lastDay) ?? lastOf(rules)
+  const rule = rules.find(rule => rule.lastDay !== null && day <= rule.lastDay) ?? lastOf(rules)
   return { ...rule, lastDay: lastDay !== null && day > lastDay ? null : lastDay }
 }
 
 export const weekdaysOf = ({ type, dayOfWeek, firstDay }: Series): number[] =>
   type === 'weekly' && !dayOfWeek.length ? [weekdayOf(firstDay)] : dayOfWeek
 
-/** The rule as it travels with one of its days. */
+/** Returns the repeat rule of an occurrence, as the API sends it. */
 export function repeatOf(day: RuleColumns & { planned: Day; isAllDay?: 0 | 1 }): RepeatRule {
   if (day.repeatType === 'noRepeat') return { type: 'noRepeat', rate: 1 }
   const series = ruleOn(rulesOf(day), day.planned)
   const { type, rate, lastDay } = series
   const meant = meantDay(series, day.planned)
-  // Noon in UTC is this day of the calendar, wherever the reader is.
+  // Noon in UTC, so that the date is the same in the time zone of the reader.
   const noonOf = (date: Day) => date * secondsOfDay + secondsOfDay / 2
   return {
     type,

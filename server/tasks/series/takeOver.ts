@@ -4,7 +4,7 @@ type Parts = Record<string, unknown>
 const hasParts = (value: unknown): value is Parts =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** These say something only together. */
+/** Fields that are merged as one value. */
 const pairs = [
   ['locationID', 'locExtra'],
   ['categoryID', 'catExtra'],
@@ -12,37 +12,46 @@ const pairs = [
 ]
 
 /**
- * What another day says, after somebody has changed one from `before` to `now`: it takes over only what she has changed, and
- * keeps what it says otherwise than that one did. Where none of `all` the others said the same as that one, it was that one
- * which stood apart, and they take it over. In a list, such as people, who was added is in, and who was taken off is out.
+ * Three-way merge. A user has changed one occurrence from `before` to `now`, together with all later ones. Returns the new
+ * value for one of these, whose value is `own`:
+ *
+ * | Value                                                  | Result                                      |
+ * | ------------------------------------------------------ | ------------------------------------------- |
+ * | wasn't changed                                         | `own`                                       |
+ * | was changed, and `own` is like `before`                | `now`                                       |
+ * | was changed, but `own` had been changed alone          | `own`                                       |
+ * | was changed, and only the edited one had another value | `now`                                       |
+ * | is a list, such as recipients                          | `own`, with the same additions and removals |
+ *
+ * `all` are the values of all other occurrences. If one of them is like `before`, that was the regular value.
  */
 export function takeOver<Value>(own: Value, before: Value, now: Value, all: Value[]): Value
 export function takeOver(own: unknown, before: unknown, now: unknown, all: unknown[]): unknown {
   if (isDeepStrictEqual(before, now)) return own
   if (Array.isArray(own) && Array.isArray(before) && Array.isArray(now)) {
-    const kept = own.filter(one => now.includes(one) || !before.includes(one))
-    return [...kept, ...now.filter(one => !before.includes(one) && !kept.includes(one))]
+    const kept = own.filter(item => now.includes(item) || !before.includes(item))
+    return [...kept, ...now.filter(item => !before.includes(item) && !kept.includes(item))]
   }
   if (!hasParts(own) || !hasParts(now)) {
-    const isOwn = !isDeepStrictEqual(own, before) && all.some(one => isDeepStrictEqual(one, before))
+    const isOwn = !isDeepStrictEqual(own, before) && all.some(other => isDeepStrictEqual(other, before))
     return isOwn ? own : now
   }
   const partsOf = (value: unknown) => (hasParts(value) ? value : {})
-  const [former, others] = [partsOf(before), all.map(partsOf)]
+  const [previous, others] = [partsOf(before), all.map(partsOf)]
   const renewed = Object.fromEntries(
     Object.keys({ ...own, ...now }).map(name => [
       name,
       takeOver(
         own[name],
-        former[name],
+        previous[name],
         now[name],
-        others.map(one => one[name]),
+        others.map(other => other[name]),
       ),
     ]),
   )
   for (const pair of pairs.filter(([name]) => name! in renewed)) {
-    const said = (value: Parts) => JSON.stringify(pair.map(name => value[name]))
-    const isKept = takeOver(said(own), said(former), said(now), others.map(said)) === said(own)
+    const textOf = (value: Parts) => JSON.stringify(pair.map(name => value[name]))
+    const isKept = takeOver(textOf(own), textOf(previous), textOf(now), others.map(textOf)) === textOf(own)
     for (const name of pair) renewed[name] = (isKept ? own : now)[name]
   }
   return renewed
