@@ -10,7 +10,7 @@ import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
 import { phrase, toldWith, type Action } from './telling/actions.ts'
 import { itemOf, type Entry, type EntryPlace } from './entry.ts'
-import { infoOf } from './notifications/openNotices.ts'
+import { linkInfo } from './notifications/openNotices.ts'
 import { entryReader, readablePage } from './openEntry.ts'
 import { peopleByID } from './people.ts'
 
@@ -34,14 +34,17 @@ const listRequest = record<ActivitiesRequest>(
   { quorlID: id, userID: id, first: id, activityTypes: { type: 'array', items: text(50), maxItems: 100 } },
 )
 
-/** The area of an entry; whatever no other one has belongs to a quorl's own tool. */
+/** Returns the area of an entry. Types that are in no other area are a quorl's own tools. */
 const areaOf = ({ itemType, noticeType = itemType }: Entry): Area => typeOfWord(noticeType)?.area ?? 'tool'
 
-/** The stream of what happened. */
+/** Routes of the activity stream. */
 export function activities(app: FastifyInstance) {
   const { db } = app
 
-  /** The newest rows before `first`: each quorl has an index in this order, so a long history costs nothing. */
+  /**
+   * Returns the newest rows before the ID `first`. Each quorl has an index in this order, so a long history doesn't
+   * slow it down.
+   */
   function newest(quorlIDs: number[], userID: number | undefined, first: number): ActivityRow[] {
     if (userID) {
       return db.all<ActivityRow>(
@@ -72,8 +75,8 @@ export function activities(app: FastifyInstance) {
     const reader = entryReader(db, session)
     const quorlIDs = quorlID ? reader.quorlIDs.filter(ID => ID === Number(quorlID)) : reader.quorlIDs
 
-    const find = (place: EntryPlace) => {
-      const entry = reader.find(place)
+    const find = (entryRef: EntryPlace) => {
+      const entry = reader.find(entryRef)
       return entry && (!activityTypes?.length || activityTypes.includes(areaOf(entry))) ? entry : undefined
     }
     const { found, next, showMore } = readablePage(find, { first, size: pageSize }, before =>
@@ -89,7 +92,7 @@ export function activities(app: FastifyInstance) {
         const isReadable = entry.mayReadWords?.(session.userID, row.action, row.userID) ?? true
         return {
           ...itemOf(entry),
-          info: infoOf(db, entry, row),
+          info: linkInfo(db, entry, row),
           ID: row.ID,
           quorlID: row.quorlID,
           timestamp: row.timestamp,

@@ -29,7 +29,6 @@ export const threadsOf = (db: Database, { kind, ID, dayID }: EntryPlace) =>
     dayID,
   )
 
-/** For lists. */
 export const commentCount = (db: Database, { kind, ID, dayID }: EntryPlace): number =>
   db.get<{ count: number }>(
     `SELECT count(*) AS count FROM comments JOIN commentThreads ON commentThreads.ID = threadID

@@ -1,78 +1,81 @@
 import type { ItemInfo } from '../../api/entries/notifications.ts'
 
-/** Names one entry. Only kinds with days have a `dayID` other than 0. */
+/** Identifies an entry. `dayID` is 0, except for kinds with occurrences. */
 export interface EntryPlace {
   kind: string
   ID: number
   dayID: number
 }
 
-/** What a reader may do beyond reading. A kind's `rights.ts` decides it, and may tell more. */
+/** What a user may do besides reading. Decided in the `rights.ts` of each kind, which may add more rights. */
 export interface EntryRights {
   comment: boolean
-  /** Change the entry, and take files away from it. */
+  /** Change the entry, and remove its files. */
   edit: boolean
-  /** Close its comments, and open them again. */
+  /** Close its comments, and reopen them. */
   close: boolean
 }
 
-/** Somebody outside who writes in the chat of an entry, under the number of a person who stands for all of them. */
+/** An external person who writes in the chat of an entry. All guests share the ID of one user. */
 export interface Guest {
   userID: number
   name: string
   image?: string
 }
 
-/** A day without a time is the same wherever somebody looks. */
+/** Date and time of an entry. An all-day date is the same in every time zone. */
 export interface Moment {
   time: number
   isAllDay?: boolean
 }
 
-/** What comments, files, notifications, activities and the watch list know of an entry, whatever its kind. */
+/** What comments, files, notifications, activities and the watch list need to know of an entry of any kind. */
 export interface Entry extends EntryPlace {
   quorlID: number
   title: string
   createrID: number
   createTime: number
-  /** The word by which the app knows what to open. */
+  /** The type by which the app knows what to open. */
   itemType: string
-  /** The word of the notices among which people switch its own on and off, where that is another one. */
+  /** The type under which users switch its notifications on and off, if it differs from `itemType`. */
   noticeType?: string
-  /** The watch list's word, where it has another one. */
+  /** The type in the watch list, if it differs from `itemType`. */
   memorizedAs?: string
-  /** The app's id, where it is not `ID`. */
+  /** The ID in the app, if it differs from `ID`. */
   itemID?: number
   info?: ItemInfo
-  /** When and where it is, for notices. */
+  /** Time and location, for notifications. */
   when?: Moment
   where?(): string
-  /** Of a day in a series: whether others follow it. */
+  /** Whether the series has later occurrences. */
   goesOn?(): boolean
-  /** Asked for every row of a list, so it has to be quick. */
+  /** Called for every row of a list, so it must be fast. */
   mayRead(userID: number): boolean
-  /** For kinds with files that not every reader sees: whether she may open those of this part. */
+  /** Whether the user may open the files of this part. For kinds whose files aren't visible to every reader. */
   mayOpenPart?(userID: number, part: string): boolean
-  /** For kinds with words that not every reader sees: whether she may read what was told when somebody did this. */
+  /**
+   * Whether the user may read the text that belongs to an action of `doerID`. For kinds with texts that aren't visible
+   * to every reader.
+   */
   mayReadWords?(userID: number, action: string, doerID: number): boolean
-  /** For kinds of which some parts stay as they were approved, whoever edits the rest. */
-  isFixedPart?(part: string): boolean
+  /** Whether this part was approved, so that it stays as it is when the rest is edited. */
+  isApprovedPart?(part: string): boolean
   rights(userID: number): EntryRights
-  /** Whom it is for, as they are today. */
+  /** The current recipients. */
   addressees?(): number[]
-  /** Whether it is for her, where that is quicker to tell. */
+  /** Whether the user is a recipient, if that can be checked faster than by `addressees()`. */
   isAddressedTo?(userID: number): boolean
-  /** With whom it has a chat. */
+  /** The guest with whom the entry has a chat. */
   guest?(): Guest | undefined
   /** Whether the guest can be reached now. */
   mayChat?(): boolean
-  /** Who hears of what happens here, besides those who commented on it or follow it. */
+  /** Users who are notified of activities here, besides commenters and followers. */
   takesPart(): number[]
-  /** Those who follow it by its own words, and are to hear nothing of what is written here. */
+  /** Followers who aren't notified of activities here: the author has added them, and switched that off. */
   leavesOut?(): number[]
 }
 
-/** By what the app opens it. */
+/** Returns the reference by which the app opens the entry. */
 export const itemOf = ({ itemType, itemID, ID, info }: Entry) => ({
   itemType,
   itemID: itemID ?? ID,

@@ -5,59 +5,60 @@ import type { Action } from './telling/actions.ts'
 import type { CommentRow } from './commentRows.ts'
 import type { Searchable } from './searchable.ts'
 import type { Entry, EntryPlace } from './entry.ts'
-import type { NextDay } from './telling/happenings.ts'
+import type { NextOccurrence } from './telling/happenings.ts'
 
-export interface Ended extends Pick<EntryPlace, 'ID' | 'dayID'> {
+export interface EndedEntry extends Pick<EntryPlace, 'ID' | 'dayID'> {
   actions: Action[]
-  next?: NextDay
+  next?: NextOccurrence
 }
 
-export interface Mentioned extends Pick<EntryPlace, 'ID' | 'dayID'> {
+export interface EmailItem extends Pick<EntryPlace, 'ID' | 'dayID'> {
   title: string
-  /** Where the app shows it. */
+  /** Address of its page in the app. */
   path: string
 }
 
 export interface ContentKind {
-  /** Whether this is a hidden entry, and no one that people work with. */
+  /** Whether this entry is hidden, since it only holds the content of a template or draft. */
   isHidden(db: Database, ID: number): boolean
-  /** Hidden entries as this person's lists would show them. */
+  /** Returns hidden entries as records of the user's lists. */
   records(db: Database, userID: number, IDs: number[]): Pick<DraftContent, 'ID' | 'taskID' | 'quorlID'>[]
-  /** Deletes one. To be called in a transaction. */
+  /** Deletes a hidden entry. Call this inside a transaction. */
   remove(db: Database, ID: number): void
-  /** When an entry was last edited. */
   editTime(db: Database, ID: number): number | undefined
 }
 
 /**
- * From this follow the routes of comments, reactions and files, and the entry's place in notifications, activities
- * and on the watch list. A kind stands in the folder of its feature.
+ * A kind of entries. It determines their routes for comments, reactions and files, and how they appear in
+ * notifications, activities and the watch list. Defined in the folder of its feature.
  */
 export interface EntryKind {
-  /** For kinds without days also the word in paths and records: "news", "idea" ... */
+  /** For kinds without `hasDays` also the type in paths and records: "news", "idea" … */
   name: string
-  /** Its word in links from other entries, where that is another one. */
+  /** The type in links from other entries, if it differs from `name`. */
   alias?: string
-  /** Requests name its entries by `taskID` and `dayID`, others by `subjectID`. */
+  /** Entries have occurrences: requests identify them by `taskID` and `dayID`, others by `subjectID`. */
   hasDays?: true
-  /** "news/comments" */
+  /** Path of its routes, such as "news/comments". */
   commentBase?: string
-  /** "news/attachement"; kinds may share one. */
+  /** Such as "news/attachement". Several kinds may share one. */
   attachmentBase?: string
-  /** "news/reactions"; those to comments stand under "news/reactions/comments". */
+  /** Such as "news/reactions". Reactions to comments are under "news/reactions/comments". */
   reactionBase?: string
   find(db: Database, ID: number, dayID: number): Entry | undefined
-  /** Lets the search find its entries. */
+  /** Makes its entries searchable. */
   search?: Searchable
-  /** Lets its hidden entries hold what templates and drafts begin with. */
+  /** Lets hidden entries hold the content of templates and drafts. */
   content?: ContentKind
-  /** What the clock has ended since then, with what goes from people's bells by it. */
-  ended?(db: Database, since: number, until: number): Ended[]
-  /** What her daily e-mail names besides her notices: what she hasn't read, and what she has to do until then. */
-  unread?(db: Database, session: Session): Mentioned[]
-  due?(db: Database, session: Session, until: number): Mentioned[]
-  /** Told of each new comment, in the transaction that writes it. */
-  commented?(db: Database, place: EntryPlace, comment: CommentRow): unknown
-  /** What answers about its comments carry besides `success`. */
-  commentAnswer?(db: Database, entry: Entry, userID: number): object
+  /** Returns the entries that ended between `since` and `until`, with the types of notifications to resolve. */
+  ended?(db: Database, since: number, until: number): EndedEntry[]
+  /**
+   * What the daily email lists besides notifications: unread entries, and those that the user has to do before `until`.
+   */
+  unread?(db: Database, session: Session): EmailItem[]
+  due?(db: Database, session: Session, until: number): EmailItem[]
+  /** Called for each new comment, in the transaction that inserts it. */
+  onComment?(db: Database, entryRef: EntryPlace, comment: CommentRow): unknown
+  /** Additional fields for responses about its comments. */
+  commentResponseFields?(db: Database, entry: Entry, userID: number): object
 }

@@ -4,14 +4,17 @@ import type { EntryKind } from './entryKind.ts'
 
 const kindsByName = new Map<string, EntryKind>()
 
-/** To be called for every kind before the server is put together. */
+/** Call this for every kind before creating the server. */
 export const registerKind = (kind: EntryKind) => kindsByName.set(kind.name, kind)
 
 export const entryKinds = (): EntryKind[] => [...kindsByName.values()]
 
 export const findKind = (name: string): EntryKind | undefined => kindsByName.get(name)
 
-/** Several kinds with days may share their ids; the first one that has the entry is it. */
+/**
+ * Finds an entry by the reference that the app sends. Kinds with occurrences may share IDs: the first kind that has the
+ * entry is used.
+ */
 export function findByItem(
   db: Database,
   { type, ID, taskID, dayID }: Record<'type' | 'ID' | 'taskID' | 'dayID', unknown>,

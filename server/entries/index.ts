@@ -13,7 +13,7 @@ import { proxy } from './files/proxy.ts'
 import { uploads } from './files/uploads.ts'
 import { meta } from './meta.ts'
 import { notifications } from './notifications/notifications.ts'
-import { oldNotices } from './notifications/oldNotices.ts'
+import { cleanUpNotifications } from './notifications/oldNotices.ts'
 import { pdfSettings } from './pdfSettings.ts'
 import { reactions } from './comments/reactions.ts'
 import { templates } from './templates/index.ts'
@@ -31,7 +31,7 @@ const routes = [
   fitImage,
   meta,
   notifications,
-  oldNotices,
+  cleanUpNotifications,
   pdfSettings,
   placeholder,
   proxy,
@@ -43,8 +43,8 @@ const routes = [
   watchList,
 ]
 
-/** What every entry has, whatever its kind. */
+/** Registers what entries of all kinds have. */
 export function entries(app: FastifyInstance) {
   for (const route of routes) app.register(route)
-  everyMinute(app, 'Ending notices', () => closeEnded(app.db))
+  everyMinute(app, 'Resolving ended notifications', () => closeEnded(app.db))
 }

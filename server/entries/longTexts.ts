@@ -1,43 +1,43 @@
 import type { FastifyInstance } from 'fastify'
 import { inThread } from '../core/aside/inThread.ts'
-import { keepReadings, longestText, readText, type Reading } from './richText.ts'
+import { cacheTexts, longestText, parseText, type ParsedText } from './richText.ts'
 
-/** A request with fewer letters is read faster than it is handed over. */
-const many = 20_000
-/** Of all texts. No form has more; what goes beyond are files that come as texts. */
-const most = 5_000_000
+/** Minimum number of characters: a smaller request is parsed faster than it is sent to the worker thread. */
+const minCharacters = 20_000
+/** Maximum number of characters of all texts. No form has more; larger requests contain files that are sent as text. */
+const maxCharacters = 5_000_000
 
 const thread = inThread<{ read: typeof read }>(new URL(import.meta.url))
 
-/** Null for what is refused: whoever stores the text will say so. */
-export const read = (texts: string[]): (Reading | null)[] => texts.map(readText)
+/** Returns null for texts that are rejected. Storing them throws the error. */
+export const read = (texts: string[]): (ParsedText | null)[] => texts.map(parseText)
 
-/** A file that comes as a text has plain letters alone, and no blanks. */
-function textsIn(value: unknown, found: string[] = []): string[] {
+/** Collects all texts that may contain markup. Files that are sent as text consist of plain ASCII without spaces. */
+function collectTexts(value: unknown, found: string[] = []): string[] {
   if (typeof value === 'string') {
     if (value.length <= longestText && /[\s<&\x80-\uffff]/.test(value)) found.push(value)
   } else if (typeof value === 'object' && value) {
-    for (const inner of Object.values(value)) textsIn(inner, found)
+    for (const inner of Object.values(value)) collectTexts(inner, found)
   }
   return found
 }
 
-/** What is cleaned and read of these texts afterwards is ready at once. */
-export async function readAhead(texts: string[]) {
-  keepReadings(texts, await thread.read(texts))
+/** Parses texts in a worker thread, and caches the results for `cleanHtml()` and `plainText()`. */
+export async function parseInWorker(texts: string[]) {
+  cacheTexts(texts, await thread.read(texts))
 }
 
 /**
- * To read a long text, or the many of a checklist, takes a tenth of a second and more. It is done aside before the
- * request is handled, so that nobody else waits.
+ * Parses long texts, or the many texts of a checklist, before the request is handled. This can take 100 ms and more, so
+ * it runs in a worker thread to keep the event loop free.
  */
 export function readLongTexts(app: FastifyInstance) {
   app.addHook('preHandler', async ({ body, session }) => {
-    // Strangers write nothing that is kept as markup, and must not keep the others' texts waiting.
+    // Unauthenticated clients store no markup, and must not delay the texts of users.
     if (!session) return
-    const texts = textsIn(body)
-    const letters = texts.reduce((sum, text) => sum + text.length, 0)
-    if (letters < many || letters > most) return
-    await readAhead(texts)
+    const texts = collectTexts(body)
+    const characters = texts.reduce((sum, text) => sum + text.length, 0)
+    if (characters < minCharacters || characters > maxCharacters) return
+    await parseInWorker(texts)
   })
 }

@@ -19,7 +19,7 @@ interface MetaRow {
   value: string
 }
 
-/** Fields of their own that quorls give to their entries. */
+/** Routes for the custom fields that quorls define for their entries. */
 export function meta(app: FastifyInstance) {
   app.get('/meta/getMetaTypes.json', (request): MetaTypes => {
     const rows = app.db.all<Row>(
@@ -29,7 +29,8 @@ export function meta(app: FastifyInstance) {
     return { success: true, types: Object.fromEntries(rows.map(row => [row.ID, describe(row)])) }
   })
 
-  // For the live tables in texts. A filter is a field's ID and a value, as "12:Pool"; an entry has to pass them all.
+  // For live tables in texts. A filter is the ID of a field with a value, such as "12:Pool". Entries must match all
+  // filters.
   app.post(
     '/meta/getListObjects.json',
     { schema: { body: record<{ f: string[] }>({ f: { type: 'array', items: text(1000), maxItems: 20 } }) } },

@@ -9,7 +9,7 @@ import type { Entry, EntryPlace } from './entry.ts'
 import type { EntryKind } from './entryKind.ts'
 import { findEntry } from './entryKinds.ts'
 
-/** The keys by which requests name an entry. */
+/** The keys by which requests identify an entry. */
 export interface Subject {
   taskID?: Id
   dayID?: Id | null
@@ -18,33 +18,36 @@ export interface Subject {
 
 export const subjectKeys = { taskID: id, dayID: idOrNull, subjectID: id }
 
-export const placeOf = (kind: EntryKind, { taskID, dayID, subjectID }: Subject): EntryPlace =>
+export const subjectRef = (kind: EntryKind, { taskID, dayID, subjectID }: Subject): EntryPlace =>
   kind.hasDays
     ? { kind: kind.name, ID: Number(taskID ?? 0), dayID: Number(dayID ?? 0) }
     : { kind: kind.name, ID: Number(subjectID ?? 0), dayID: 0 }
 
-/** The entry, if this person may read it from where she is. Whoever may not is not told whether it exists. */
-export function openEntry(asker: Asker, place: EntryPlace): Entry {
-  const entry = findEntry(asker.server.db, place)
-  // The app recognises these words, with their three s.
+/**
+ * Returns the entry, or throws if the user may not read it in this session. The error doesn't reveal whether the entry
+ * exists.
+ */
+export function openEntry(asker: Asker, entryRef: EntryPlace): Entry {
+  const entry = findEntry(asker.server.db, entryRef)
+  // The app recognises this text, including the misspelling.
   if (!entry?.mayRead(sessionOf(asker).userID)) throw new Refusal(403, 'Read accesss denied')
   requireQuorl(asker, entry.quorlID)
   return entry
 }
 
-/** For lists: finds the entries that this session may read. */
+/** For lists: finds the entries that this session may read, and caches them. */
 export function entryReader(db: Database, session: Session) {
   const { open } = visibleQuorls(db, session)
-  const known = new Map<string, Entry | undefined>()
+  const cache = new Map<string, Entry | undefined>()
   return {
     quorlIDs: open,
-    find(place: EntryPlace): Entry | undefined {
-      const key = `${place.kind} ${place.ID} ${place.dayID}`
-      if (!known.has(key)) {
-        const entry = findEntry(db, place)
-        known.set(key, entry && open.includes(entry.quorlID) && entry.mayRead(session.userID) ? entry : undefined)
+    find(entryRef: EntryPlace): Entry | undefined {
+      const key = `${entryRef.kind} ${entryRef.ID} ${entryRef.dayID}`
+      if (!cache.has(key)) {
+        const entry = findEntry(db, entryRef)
+        cache.set(key, entry && open.includes(entry.quorlID) && entry.mayRead(session.userID) ? entry : undefined)
       }
-      return known.get(key)
+      return cache.get(key)
     },
   }
 }
@@ -56,21 +59,21 @@ interface RowOfEntry {
   dayID: number
 }
 
-const mostRounds = 20
+const maxRounds = 20
 
 /**
- * A page of rows about entries, newest first, without those that this person may not read. `newest` gives up to `size`
- * rows that are older than an ID. A page can be shorter or a little longer than that.
+ * Returns a page of rows about entries, newest first, without those that the user may not read. `newest` loads up to
+ * `size` rows that are older than an ID. The page can be shorter than `size`, or slightly longer.
  */
 export function readablePage<Row extends RowOfEntry>(
-  find: (place: EntryPlace) => Entry | undefined,
+  find: (entryRef: EntryPlace) => Entry | undefined,
   { first, size }: { first?: Id; size: number },
   newest: (before: number) => Row[],
 ) {
   const found: { row: Row; entry: Entry }[] = []
   let next = Number(first ?? Number.MAX_SAFE_INTEGER)
   let showMore = true
-  for (let round = 0; showMore && found.length < size / 2 && round < mostRounds; round++) {
+  for (let round = 0; showMore && found.length < size / 2 && round < maxRounds; round++) {
     const rows = newest(next)
     for (const row of rows) {
       const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })

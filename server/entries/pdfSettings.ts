@@ -4,7 +4,7 @@ import type { FastifyInstance } from 'fastify'
 import { quorlOf, requireQuorl } from '../core/house/access.ts'
 import { id, record } from '../core/requests/schemas.ts'
 
-const all = {
+const defaultParts = {
   description: 1,
   text: 1,
   checklist: 1,
@@ -14,26 +14,26 @@ const all = {
   format: 'portrait',
 }
 
-/** How a quorl prints by default. */
+/** Route for a quorl's default PDF settings. */
 export function pdfSettings(app: FastifyInstance) {
   app.post(
     '/pdf/getDefaultPDFSettings',
     { schema: { body: record<{ quorlID?: Id }>({}, { quorlID: id }) } },
     (request): PdfSettings => {
       const { quorlID } = request.body
-      const place = quorlID ? requireQuorl(request, quorlID) : quorlOf(request)
-      const { name } = app.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', place)!
+      const printingQuorlID = quorlID ? requireQuorl(request, quorlID) : quorlOf(request)
+      const { name } = app.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', printingQuorlID)!
       return {
         success: true,
         pdfOption: {
           fontSize: 9,
-          tasks: all,
-          handover: all,
-          news: all,
-          ideas: all,
-          handbook: all,
+          tasks: defaultParts,
+          handover: defaultParts,
+          news: defaultParts,
+          ideas: defaultParts,
+          handbook: defaultParts,
           housekeeping: { format: 'portrait', labels: 1 },
-          calendar: { ...all, time: { startHour: 6, endHour: 22 } },
+          calendar: { ...defaultParts, time: { startHour: 6, endHour: 22 } },
           header: { left: name, center: '', right: '%date' },
           footer: { left: '', center: '', right: '%page / %pages' },
         },

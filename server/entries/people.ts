@@ -2,7 +2,7 @@ import type { UserEntry } from '../../api/house/directory.ts'
 import type { Database } from '../core/data/database.ts'
 import { userColumns } from '../core/house/people.ts'
 
-/** Names and pictures of those who did something, as these quorls may see them. */
+/** Returns names and pictures of users by their ID, as far as these quorls may see them. */
 export const peopleByID = (db: Database, userIDs: Iterable<number>, quorlIDs: number[]) =>
   new Map(
     db

@@ -3,12 +3,12 @@ import { unixNow } from '../core/time/time.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 import { notificationsChanged, settle } from './telling/happenings.ts'
 
-const placeOf = ({ kind, ID, dayID }: EntryPlace) => [kind, ID, dayID] as const
+const keysOf = ({ kind, ID, dayID }: EntryPlace) => [kind, ID, dayID] as const
 
 export interface ReaderRow {
   userID: number
   firstReadTime: number
-  /** 0 when unread. */
+  /** 0 if unread. */
   readTime: number
   isLiker: 0 | 1
   isObserver: 0 | 1
@@ -19,11 +19,11 @@ export interface ReaderRow {
 export const readerRow = (db: Database, entry: EntryPlace, userID: number) =>
   db.get<ReaderRow>(
     'SELECT * FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND userID = ?',
-    ...placeOf(entry),
+    ...keysOf(entry),
     userID,
   )
 
-/** Keeps what somebody made of an entry for herself. */
+/** Stores whether a user likes, follows, muted or archived an entry. */
 export const setReader = (
   db: Database,
   entry: EntryPlace,
@@ -34,14 +34,14 @@ export const setReader = (
   db.run(
     `INSERT INTO entryReaders (kind, entryID, dayID, userID, ${field}) VALUES (?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET ${field} = excluded.${field}`,
-    ...placeOf(entry),
+    ...keysOf(entry),
     userID,
     value ? 1 : 0,
   )
 
 /**
- * What was for all is private now: whoever has only followed it reads nothing more of it, unless she was chosen to. To be
- * called in the transaction that closes it.
+ * Removes followers who may no longer read an entry, since it has become private, and marks their notifications as
+ * read. Users in `chosen` stay. Call this in the transaction that makes it private.
  */
 export function closeToFollowers(
   db: Database,
@@ -51,23 +51,23 @@ export function closeToFollowers(
 ) {
   const followers = db.all<{ userID: number }>(
     'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isObserver = 1',
-    ...placeOf(entry),
+    ...keysOf(entry),
   )
   for (const { userID } of followers.filter(one => !chosen.includes(one.userID))) {
-    // As long as she follows it, she may read it for that alone.
+    // Followers may read it just because they follow it, so check without that.
     setReader(db, entry, userID, 'isObserver', false)
     if (mayRead(userID)) setReader(db, entry, userID, 'isObserver', true)
     else settle(db, entry, userID)
   }
 }
 
-/** Who mutes a day of a series, or hears of it again, means those that follow, too. */
+/** Muting or unmuting an occurrence applies to the later ones, too. */
 export const setIgnorer = (db: Database, days: EntryPlace[], userID: number, value: boolean) =>
   db.transaction(() => {
     for (const day of days) setReader(db, day, userID, 'isIgnorer', value)
   })
 
-/** A new day of a series is muted by those who have muted the one before. */
+/** Mutes a new occurrence for the users who have muted the previous one. */
 export const takeOverIgnorers = (db: Database, { kind, ID, dayID }: EntryPlace) =>
   db.run(
     `INSERT OR IGNORE INTO entryReaders (kind, entryID, dayID, userID, isIgnorer)
@@ -80,18 +80,18 @@ export const takeOverIgnorers = (db: Database, { kind, ID, dayID }: EntryPlace) 
   )
 
 /**
- * Somebody looks at the entry, perhaps as it was `until` then: its notifications are settled. Gives the time of the look
- * before, for `previousReadTime`.
+ * Records that a user has read an entry, or its cached copy from the time `until`, and marks its notifications as read.
+ * Returns when the user had read it before, for `previousReadTime`.
  */
 export function readEntry(db: Database, entry: EntryPlace, userID: number, until?: number): number | false {
-  const before = readerRow(db, entry, userID)?.readTime
+  const previousTime = readerRow(db, entry, userID)?.readTime
   const now = unixNow()
   db.whenPossible(() =>
     db.transaction(() => {
       db.run(
         `INSERT INTO entryReaders (kind, entryID, dayID, userID, firstReadTime, readTime) VALUES (?1, ?2, ?3, ?4, ?5, ?6)
        ON CONFLICT DO UPDATE SET readTime = max(readTime, ?6), firstReadTime = iif(firstReadTime, firstReadTime, ?5)`,
-        ...placeOf(entry),
+        ...keysOf(entry),
         userID,
         now,
         until ?? now,
@@ -99,13 +99,13 @@ export function readEntry(db: Database, entry: EntryPlace, userID: number, until
       settle(db, entry, userID, { until })
     }),
   )
-  return before || false
+  return previousTime || false
 }
 
 export const markUnread = (db: Database, entry: EntryPlace, userID: number) =>
   db.run(
     'UPDATE entryReaders SET readTime = 0 WHERE kind = ? AND entryID = ? AND dayID = ? AND userID = ?',
-    ...placeOf(entry),
+    ...keysOf(entry),
     userID,
   )
 
@@ -113,76 +113,79 @@ const commentersOf = (db: Database, entry: EntryPlace) =>
   db.all<{ userID: number }>(
     `SELECT DISTINCT createrID AS userID FROM comments JOIN commentThreads ON commentThreads.ID = threadID
      WHERE kind = ? AND entryID = ? AND dayID = ?`,
-    ...placeOf(entry),
+    ...keysOf(entry),
   )
 
-/** Who hears of what happens with this entry. Some may have been taken off it since they wrote. */
-export const followersOf = (db: Database, entry: Entry): number[] => {
+/** Returns the users who are notified of activities on this entry. Commenters may have lost access since they wrote. */
+export const notifiedUsers = (db: Database, entry: Entry): number[] => {
   const observers = db.all<{ userID: number }>(
     'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isObserver = 1',
-    ...placeOf(entry),
+    ...keysOf(entry),
   )
   const leftOut = new Set(entry.leavesOut?.())
-  const others = new Set(
+  const followers = new Set(
     [...commentersOf(db, entry), ...observers.filter(one => !leftOut.has(one.userID))].map(({ userID }) => userID),
   )
-  return [...entry.takesPart(), ...[...others].filter(userID => entry.mayRead(userID))]
+  return [...entry.takesPart(), ...[...followers].filter(userID => entry.mayRead(userID))]
 }
 
-/** What somebody is to an entry. */
+/** A user's roles in an entry. */
 export interface Participant {
   userID: number
-  words: ('creater' | 'recipient' | 'commenter' | 'liker' | 'observer' | 'ignorer')[]
-  /** 0 when she has not read it. */
+  roles: ('creater' | 'recipient' | 'commenter' | 'liker' | 'observer' | 'ignorer')[]
+  /** 0 if unread. */
   firstReadTime: number
 }
 
-type CreatedPlace = EntryPlace & Pick<Entry, 'createrID'>
+type AuthoredEntry = EntryPlace & Pick<Entry, 'createrID'>
 
-/** Everybody whom the entry concerns, with her part in it. */
-export function entryRoles(db: Database, entry: CreatedPlace, recipients: number[]): Participant[] {
+/** Returns all users whom the entry concerns, with their roles. */
+export function entryRoles(db: Database, entry: AuthoredEntry, recipients: number[]): Participant[] {
   const readers = db.all<ReaderRow>(
     'SELECT * FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ?',
-    ...placeOf(entry),
+    ...keysOf(entry),
   )
   return participants(db, entry, recipients, readers)
 }
 
-/** For lists: only who wrote, liked, follows or muted it, and the reader herself. */
-export function markedRoles(db: Database, entry: CreatedPlace, readerID: number): Participant[] {
+/** For lists: returns only the requesting user, and those who wrote, liked, follow or muted it. */
+export function listRoles(db: Database, entry: AuthoredEntry, readerID: number): Participant[] {
   const readers = db.all<ReaderRow>(
     `SELECT * FROM entryReaders
      WHERE kind = ? AND entryID = ? AND dayID = ? AND (isLiker OR isObserver OR isIgnorer OR userID = ?)`,
-    ...placeOf(entry),
+    ...keysOf(entry),
     readerID,
   )
   return participants(db, entry, [], readers)
 }
 
-function participants(db: Database, entry: CreatedPlace, recipients: number[], readers: ReaderRow[]): Participant[] {
+function participants(db: Database, entry: AuthoredEntry, recipients: number[], readers: ReaderRow[]): Participant[] {
   const rows = new Map<number, Participant>()
   const rowOf = (userID: number) => {
     let row = rows.get(userID)
-    if (!row) rows.set(userID, (row = { userID, words: [], firstReadTime: 0 }))
+    if (!row) rows.set(userID, (row = { userID, roles: [], firstReadTime: 0 }))
     return row
   }
-  rowOf(entry.createrID).words.push('creater')
-  for (const userID of recipients) rowOf(userID).words.push('recipient')
-  for (const { userID } of commentersOf(db, entry)) rowOf(userID).words.push('commenter')
+  rowOf(entry.createrID).roles.push('creater')
+  for (const userID of recipients) rowOf(userID).roles.push('recipient')
+  for (const { userID } of commentersOf(db, entry)) rowOf(userID).roles.push('commenter')
   for (const { userID, firstReadTime, isLiker, isObserver, isIgnorer } of readers) {
-    const words: Participant['words'] = []
-    if (isLiker) words.push('liker')
-    if (isObserver) words.push('observer')
-    if (isIgnorer) words.push('ignorer')
-    // Administrators who only looked at it have no part in it.
-    if (!rows.has(userID) && !words.length) continue
-    rowOf(userID).words.push(...words)
+    const roles: Participant['roles'] = []
+    if (isLiker) roles.push('liker')
+    if (isObserver) roles.push('observer')
+    if (isIgnorer) roles.push('ignorer')
+    // Administrators who have only read it have no role.
+    if (!rows.has(userID) && !roles.length) continue
+    rowOf(userID).roles.push(...roles)
     rowOf(userID).firstReadTime = firstReadTime
   }
   return [...rows.values()]
 }
 
-/** To be called with the deletion of an entry, or of some of its days: takes comments, files, notifications and all else along. */
+/**
+ * Deletes comments, files, notifications and all other data of an entry. Call this when deleting the entry, or some of
+ * its occurrences.
+ */
 export function forgetEntry(db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, dayIDs?: number[]) {
   db.transaction(() => {
     const readers = db.all<{ userID: number }>(
@@ -203,7 +206,7 @@ export function forgetEntry(db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'
   })
 }
 
-/** The days of an entry of which there is anything to forget. */
+/** Returns the occurrences for which there is any data to delete. */
 export const hasTraces = (db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>): Set<number> =>
   new Set(
     db

@@ -3,9 +3,9 @@ import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/refusal.ts'
 
 /**
- * Whoever opens an entry reads all that people have added to it, and the others wait meanwhile. To be called in the
- * transaction that adds something: `columns` hold what people write, and `room` is in bytes. `rows` are those of one
- * writer, so that nobody takes the room of the others.
+ * Limits how much text one user may add to an entry, since everyone who opens the entry has to load it all. Call this
+ * in the transaction that adds the text. `columns` are the text columns, `rows` selects the rows of this user (the SQL
+ * after FROM), and `room` is the maximum in bytes.
  */
 export function requireRoom(db: Database, columns: string[], rows: string, values: SQLInputValue[], room = 2_000_000) {
   const size = columns.map(column => `total(octet_length(${column}))`).join(' + ')

@@ -15,7 +15,7 @@ test.for([
     '<table><td><!--</td>--><img title="--&gt;&lt;img src=1 onerror=alert(1)&gt;">',
     '<table><td><img title="--&gt;&lt;img src=1 onerror=alert(1)&gt;" /></td></table>',
   ],
-  // What people do write.
+  // Markup that users do write.
   ['a < b & c', 'a &lt; b &amp; c'],
   ['<dl><dt>Opens</dt><dd>7:00</dd></dl>', '<div><div>Opens</div><div>7:00</div></div>'],
   ['<a href="#!/user?groupID=5" class="group">@Bar</a>', '<a class="group" href="#!/user?groupID=5">@Bar</a>'],
@@ -23,7 +23,7 @@ test.for([
     '<img class="video" src="/uploads/f/ab.jpg" width="320">',
     '<img class="video" width="320" src="/uploads/f/ab.jpg" />',
   ],
-  // A file's address without the key of whoever wrote the text.
+  // The author's access token is removed from the address of a file.
   [
     '<a href="/uploads/f/ab.pdf?noDownload&title=x&h=0af&i=12&SI=0123456789abcdef0123">a</a>',
     '<a href="/uploads/f/ab.pdf?noDownload&amp;title=x">a</a>',
@@ -34,12 +34,12 @@ test.for([
   expect(cleanHtml(expected!)).toBe(expected)
 })
 
-test('refuses what would hold up everybody', () => {
+test('rejects texts that would block the event loop', () => {
   for (const read of [cleanHtml, plainText]) expect(() => read('<b></i>'.repeat(6000))).toThrow('deeply')
   expect(() => cleanHtml('&'.repeat(500_000))).toThrow('too long')
 })
 
-test('reads a text as people do', () => {
+test('extracts the visible text, its lines and mentions', () => {
   const text = '<p>a&nbsp;<b>b</b>c</p>\n<ul><li>d\n&lt; e</li></ul>f'
   expect(plainText(text)).toBe('a bc d < e f')
   expect(plainLines(text)).toBe('a bc\nd < e\nf')

@@ -13,7 +13,7 @@ const sides = (name: string, values: RegExp[]) =>
     [name, ...['top', 'right', 'bottom', 'left'].map(side => `${name}-${side}`)].map(one => [one, values]),
   )
 
-/** What a text may look like. Nothing here leads out of the text's own place on the page. */
+/** Allowed styles. None of them can move a text out of its place on the page. */
 const styles = {
   color: [color],
   'background-color': [color],
@@ -38,7 +38,7 @@ const styles = {
   ...sides('border', [line]),
 }
 
-/** The app gives these a meaning; others could dress a text up as a part of the page. */
+/** Classes that the app uses in texts. Any others could make a text look like a part of the page. */
 const classes = ['frames', 'no-sort', 'video', 'datatable', 'iframe', 'group', 'full-width']
 
 const tags =
@@ -46,7 +46,7 @@ const tags =
     ' ',
   )
 
-/** Web pages are made of these. Without them, their lines would run together. */
+/** Block elements of web pages. They become `div`, since otherwise their lines would run together. */
 const containers =
   'section article aside center header footer main nav address figure figcaption details summary dl dt dd'.split(' ')
 
@@ -85,10 +85,10 @@ const rules: sanitize.IOptions = {
   textFilter: text => withoutTokens(text),
 }
 
-/** Somebody may paste a file's address into the text itself. */
+/** Removes access tokens from text, since users may paste the address of a file. */
 export const withoutTokens = (text: string): string => text.replace(/\bSI=[0-9a-z]{20,}/g, 'SI=')
 
-/** The author's key to a file is hers alone: each reader's app puts in its own. */
+/** Removes the author's access token from the address of a file. Each reader's app adds its own. */
 function withoutToken(address: string): string {
   const [path = '', ...rest] = address.split('?')
   if (!rest.length) return address
@@ -97,131 +97,136 @@ function withoutToken(address: string): string {
     .split('&')
     .filter(part => !/^SI=/.test(part))
   const isFile = /(^|[/=])uploads\//.test(address)
-  const kept = isFile ? query.filter(part => !/^(h=[0-9a-f]*|i=\d*)$/.test(part)) : query
-  return [path, kept.join('&')].filter(Boolean).join('?')
+  const parameters = isFile ? query.filter(part => !/^(h=[0-9a-f]*|i=\d*)$/.test(part)) : query
+  return [path, parameters.join('&')].filter(Boolean).join('?')
 }
 
-export interface Reading {
+export interface ParsedText {
   clean: string
   plain: string
 }
 
-/** In letters, markup included. */
+/** Maximum number of characters, including markup. */
 export const longestText = 1_000_000
 
-/** The texts of the last large requests, by their markup; null for what is refused. */
-const readings = new Map<string, Reading | null>()
-/** Of all keys, beside those of the last request. */
-const mostLetters = 5_000_000
-let letters = 0
+/** Caches the texts of the last large requests by their markup. Rejected texts are null. */
+const parsedTexts = new Map<string, ParsedText | null>()
+/** Maximum length of all cached keys, not counting those of the last request. */
+const maxCachedCharacters = 5_000_000
+let cachedCharacters = 0
 
-function forget(key: string) {
-  if (readings.delete(key)) letters -= key.length
+function evict(key: string) {
+  if (parsedTexts.delete(key)) cachedCharacters -= key.length
 }
 
-export function keepReadings(texts: string[], found: (Reading | null)[]) {
+export function cacheTexts(texts: string[], found: (ParsedText | null)[]) {
   const last = new Set<string>()
   found.forEach((reading, at) => {
     for (const key of [texts[at]!, reading?.clean ?? texts[at]!]) {
-      forget(key)
-      readings.set(key, reading)
-      letters += key.length
+      evict(key)
+      parsedTexts.set(key, reading)
+      cachedCharacters += key.length
       last.add(key)
     }
   })
-  for (const key of readings.keys()) {
-    if (letters <= mostLetters || last.has(key)) break
-    forget(key)
+  for (const key of parsedTexts.keys()) {
+    if (cachedCharacters <= maxCachedCharacters || last.has(key)) break
+    evict(key)
   }
 }
 
-/** What was read of this text already. Refuses what nobody could read. */
-function readingOf(html: string): Reading | undefined {
-  const reading = readings.get(html)
+/** Returns the cached result for this text, if any. Throws if the markup is nested too deeply. */
+function cachedText(html: string): ParsedText | undefined {
+  const reading = parsedTexts.get(html)
   if (reading === null || (!reading && isTooDeep(html))) throw new Refusal(400, 'This text is nested too deeply')
   return reading
 }
 
-/** Markup as it may be stored: without scripts, foreign styles and keys to files. Cleaning it again changes nothing. */
+/**
+ * Sanitizes markup before it is stored: removes scripts, unknown styles and access tokens of files. Cleaning it again
+ * changes nothing.
+ */
 export function cleanHtml(html: string): string {
-  const clean = readingOf(html)?.clean ?? sanitize(html, rules)
-  // Signs such as "&" are written as five.
+  const clean = cachedText(html)?.clean ?? sanitize(html, rules)
+  // Escaping makes texts longer: "&" becomes five characters.
   if (clean.length > 2 * longestText) throw new Refusal(413, 'The text is too long.')
   return clean
 }
 
-/** All at once, where nobody waits for it; null for what nobody could read. */
-export function readText(html: string): Reading | null {
+/** Returns the clean markup and the visible text, or null if it is nested too deeply. Call this in a worker thread. */
+export function parseText(html: string): ParsedText | null {
   if (isTooDeep(html)) return null
   const clean = sanitize(html, rules)
-  return { clean, plain: readWords(clean) }
+  return { clean, plain: extractText(clean) }
 }
 
-const empty = ['br', 'hr', 'img', 'col', 'input', 'wbr']
+const voidTags = ['br', 'hr', 'img', 'col', 'input', 'wbr']
 
-const mostOpen = 5000
+const maxOpenTags = 5000
 
-/** Beyond some thousand open tags, reading takes seconds, in which nobody else gets an answer. */
+/** Parsing thousands of open tags takes seconds, and would block the event loop. */
 export function isTooDeep(html: string): boolean {
-  if (html.length < '<b>'.length * mostOpen) return false
+  if (html.length < '<b>'.length * maxOpenTags) return false
   const open = new Map<string, number>()
   let depth = 0
   for (const [, end, name = ''] of html.toLowerCase().matchAll(/<(\/?)([a-z][^\s/>]*)/g)) {
     const count = open.get(name) ?? 0
-    if (empty.includes(name) || (end && !count)) continue
+    if (voidTags.includes(name) || (end && !count)) continue
     open.set(name, count + (end ? -1 : 1))
     depth += end ? -1 : 1
-    if (depth > mostOpen) return true
+    if (depth > maxOpenTags) return true
   }
   return false
 }
 
-/** What a person reads of it, in one line: all, or at least so many letters of it. */
-export const plainText = (html: string, enough?: number): string => readingOf(html)?.plain ?? readWords(html, enough)
+/** Returns the visible text on one line: all of it, or at least the first `enough` characters. */
+export const plainText = (html: string, enough?: number): string => cachedText(html)?.plain ?? extractText(html, enough)
 
 const lineEnd = '\u2028'
-const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+const collapseWhitespace = (text: string) => text.replace(/\s+/g, ' ').trim()
 
-/** The same for a letter, each paragraph in a line of its own. */
+/** Returns the visible text with one line for each paragraph, for emails. */
 export const plainLines = (html: string): string =>
-  linesOf(html).split(lineEnd).map(inOneLine).filter(Boolean).join('\n')
+  extractLines(html).split(lineEnd).map(collapseWhitespace).filter(Boolean).join('\n')
 
-const readWords = (html: string, enough?: number) => inOneLine(linesOf(html, enough))
+const extractText = (html: string, enough?: number) => collapseWhitespace(extractLines(html, enough))
 
-function linesOf(html: string, enough = Infinity): string {
-  const words: string[] = []
-  let letters = 0
-  const breakLine = (name: string) => void (inline.has(name) || words.push(lineEnd))
+function extractLines(html: string, enough = Infinity): string {
+  const parts: string[] = []
+  let characters = 0
+  const breakLine = (name: string) => void (inlineTags.has(name) || parts.push(lineEnd))
   const parser = new Parser({
     ontext(text) {
-      words.push(text)
-      letters += text.trim().length
+      parts.push(text)
+      characters += text.trim().length
     },
     onopentag: breakLine,
     onclosetag: breakLine,
   })
-  for (let at = 0; at < html.length && letters <= enough; at += piece) parser.write(html.slice(at, at + piece))
+  for (let at = 0; at < html.length && characters <= enough; at += chunkSize)
+    parser.write(html.slice(at, at + chunkSize))
   parser.end()
-  return words.join('')
+  return parts.join('')
 }
 
-const piece = 4000
+const chunkSize = 4000
 
-const inline = new Set('span font b strong i em u s strike del ins sub sup small mark a code'.split(' '))
+const inlineTags = new Set('span font b strong i em u s strike del ins sub sup small mark a code'.split(' '))
 
-/** Whether there is anything to see: an empty paragraph is nothing, a picture is something. */
+/** Whether anything is visible: an empty paragraph isn't, a picture is. */
 export const hasContent = (html: string): boolean => /<img/.test(html) || plainText(html, 1) !== ''
 
-const usualExcerpt = 140
+const defaultExcerptLength = 140
 
-/** The beginning, for those who are told of it. */
-export const excerpt = (text: string, length = usualExcerpt): string =>
+/** Returns the beginning of a text, for notifications. */
+export const excerpt = (text: string, length = defaultExcerptLength): string =>
   text.length > length ? `${text.slice(0, length).replace(/\s+\S*$/, '')} …` : text
 
-/** The beginning of a markup text as a person reads it. */
-export const beginning = (html: string, length = usualExcerpt): string => excerpt(readWords(html, length), length)
+/** Returns the beginning of the visible text. */
+export const beginning = (html: string, length = defaultExcerptLength): string =>
+  excerpt(extractText(html, length), length)
 
-/** The people and groups that a text names with "@". */
+/** Returns the users and groups that a text mentions with "@". */
 export function mentioned(html: string): { userIDs: number[]; groupIDs: number[] } {
   const userIDs: number[] = []
   const groupIDs: number[] = []

@@ -1,6 +1,6 @@
 /**
- * What every entry has. `kind`, `entryID` and `dayID` name an entry of any kind, so no foreign key stands behind them:
- * whoever deletes an entry calls `forgetEntry`.
+ * Tables for what entries of all kinds have. `kind`, `entryID` and `dayID` identify an entry of any kind, so there is
+ * no foreign key: call `deleteEntryData` when deleting an entry.
  */
 export const entriesSchema = `
   CREATE TABLE attachmentPools (
@@ -207,7 +207,7 @@ export const entriesSchema = `
   ) STRICT, WITHOUT ROWID;
 `
 
-/** What new entries begin with and what people have begun to write, and who is editing what. */
+/** Templates and drafts, and who is editing what. */
 export const templatesSchema = `
   CREATE TABLE templates (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -274,7 +274,7 @@ export const templatesSchema = `
     .join('\n  ')}
 `
 
-/** So that what tells of a comment can change and go with it. */
+/** Lets activities about a comment be updated and deleted with it. */
 export const tracesSchema = 'ALTER TABLE activities ADD COLUMN commentID INTEGER'
 
 export const announcementsSchema = `
@@ -299,7 +299,7 @@ export const announcementsSchema = `
   CREATE INDEX announcementsOfQuorl ON announcements (quorlID, createTime);
 `
 
-/** Who has saved the form of an entry, and under which key the form came. */
+/** Records who has saved the form of an entry, with the idempotency key of the request. */
 export const entryEditsTable = `
   CREATE TABLE entryEdits (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -312,10 +312,13 @@ export const entryEditsTable = `
   CREATE INDEX editsOfEntry ON entryEdits (kind, entryID);
 `
 
-/** What unsaved forms may hold is limited. Of older files nobody knows the size any more. */
+/** Needed to limit the uploads of unsaved forms. The size of older files is unknown. */
 export const sizesOfFiles = 'ALTER TABLE attachments ADD COLUMN size INTEGER NOT NULL DEFAULT 0'
 
-/** What a form took off is known by what it has in common with its copies. Before, it was forgotten with the file. */
+/**
+ * Identifies the files that a form removed by name instead of ID: copies have the same name, and the record survives
+ * the deletion of the file.
+ */
 export const removalsByName = `
   CREATE TABLE namedRemovals (
     ticket TEXT NOT NULL REFERENCES uploadSessions ON DELETE CASCADE,
@@ -330,8 +333,8 @@ export const removalsByName = `
 `
 
 /**
- * Something is asked of a person, or she follows what happens. And what she is told of an entry that is gone, or closed to
- * her by now, keeps its title and its day.
+ * Separates action requests from other notifications. Adds tombstones with title and date of entries that were deleted,
+ * or that the user may no longer read.
  */
 export const noticesOfTwoSorts = `
   ALTER TABLE notifications ADD COLUMN isAsked INTEGER NOT NULL DEFAULT 0;
@@ -359,8 +362,8 @@ export const noticesOfTwoSorts = `
 
 export const activitiesByPerson = 'CREATE INDEX activitiesByPerson ON activities (userID, timestamp)'
 
-/** When it was written, where it had to wait for a connection. */
+/** When a comment was written, if it was queued offline. */
 export const commentsThatWaited = 'ALTER TABLE comments ADD COLUMN writtenTime INTEGER'
 
-/** With each entry that goes, so does what people have memorized of it. */
+/** Bookmarks are deleted with their entry. */
 export const memorizedByEntry = 'CREATE INDEX memorizedOfEntry ON memorized (kind, entryID, dayID)'

@@ -1,6 +1,6 @@
 import type { TagCloud } from '../../api/account/settings.ts'
 
-/** How often each tag stands in these lists, which have commas between them. "FIRE" and "fire" are one, as most write it. */
+/** Counts the tags in comma-separated lists. "FIRE" and "fire" count as one, in the most frequent spelling. */
 export function tagCloud(lists: string[]): TagCloud {
   const tags = lists.flatMap(list => list.split(',')).map(tag => tag.trim())
   const spellings = Map.groupBy(tags.filter(Boolean), tag => tag)

@@ -16,7 +16,7 @@ interface TippRow {
   ignore: 0 | 1 | null
 }
 
-/** Tips for using the app, and news about it. */
+/** Routes for tips on using the app, and for news about it. */
 export function tipps(app: FastifyInstance) {
   const { db } = app
 
@@ -56,7 +56,7 @@ export function tipps(app: FastifyInstance) {
     },
   )
 
-  const seen = (tippID: number, userID: number, ignore: 0 | 1) =>
+  const markSeen = (tippID: number, userID: number, ignore: 0 | 1) =>
     db.run(
       `INSERT INTO tippReaders (tippID, userID, viewTime, ignore) VALUES (?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET ignore = max(ignore, excluded.ignore)`,
@@ -74,12 +74,12 @@ export function tipps(app: FastifyInstance) {
 
   app.post('/tipps/getByID', { schema: { body: record<{ tippID: Id }>({ tippID: id }) } }, (request): TippAnswer => {
     const { ID, title, content, isUpdate } = find(request.body.tippID)
-    db.whenPossible(() => seen(ID, sessionOf(request).userID, 0))
+    db.whenPossible(() => markSeen(ID, sessionOf(request).userID, 0))
     return { success: true, currentTipp: { ID, title, content, update: isUpdate || '' } }
   })
 
   app.post('/tipps/noticed', { schema: { body: record<{ itemID: Id }>({ itemID: id }) } }, (request): Answer => {
-    seen(find(request.body.itemID).ID, sessionOf(request).userID, 1)
+    markSeen(find(request.body.itemID).ID, sessionOf(request).userID, 1)
     return { success: true }
   })
 }

@@ -28,9 +28,9 @@ interface MemorizedRow {
 }
 
 const listType = { enum: ['watchList', 'favList'] }
-const optionsShown = { watchList: true, favList: false }
+const defaultShowOptions = { watchList: true, favList: false }
 
-function itemOfList(entry: Entry, { tags, notes, remindTime }: MemorizedRow): MemorizedItem {
+function watchListItem(entry: Entry, { tags, notes, remindTime }: MemorizedRow): MemorizedItem {
   return {
     ...itemOf(entry),
     ...(entry.memorizedAs && { itemType: entry.memorizedAs }),
@@ -44,7 +44,7 @@ function itemOfList(entry: Entry, { tags, notes, remindTime }: MemorizedRow): Me
   }
 }
 
-/** The entries that people keep for themselves: the watch list, and the bookmarks. */
+/** Routes for the entries that users save for themselves: the watch list, and bookmarks (`favList`). */
 export function watchList(app: FastifyInstance) {
   const { db } = app
 
@@ -60,15 +60,15 @@ export function watchList(app: FastifyInstance) {
         )
         .flatMap(row => {
           const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
-          return entry ? itemOfList(entry, row) : []
+          return entry ? watchListItem(entry, row) : []
         })
-    const showOptions = { ...optionsShown, ...readOptions(db, session.userID).showOptions }
+    const showOptions = { ...defaultShowOptions, ...readOptions(db, session.userID).showOptions }
     return { success: true, items: read('watchList'), favList: read('favList'), showOptions }
   })
 
   type Change = { Params: { type: string }; Body: WatchListRequest }
 
-  /** Tasks and appointments come as "tm2". */
+  /** Tasks and appointments have the type "tm2". */
   function entryOf(request: FastifyRequest<Change>): Entry {
     const { id, taskID = 0, dayID = 0 } = request.body
     const entry = findByItem(db, { type: request.params.type, ID: id ?? 0, taskID, dayID })
@@ -89,7 +89,7 @@ export function watchList(app: FastifyInstance) {
       const entry = openEntry(request, entryOf(request))
       const { userID } = sessionOf(request)
       const { listType = 'watchList', tags, notes, remindTime } = request.body
-      const known = db.get<MemorizedRow>(
+      const stored = db.get<MemorizedRow>(
         'SELECT * FROM memorized WHERE userID = ? AND listType = ? AND kind = ? AND entryID = ? AND dayID = ?',
         userID,
         listType,
@@ -97,9 +97,9 @@ export function watchList(app: FastifyInstance) {
         entry.ID,
         entry.dayID,
       )
-      // Whoever only puts it there may not have heard of what she has noted on another device.
-      if (known && tags === undefined && notes === undefined && !remindTime) {
-        return { success: true, item: itemOfList(entry, known) }
+      // Keep the notes: the device that adds the entry may not know what the user noted on another one.
+      if (stored && tags === undefined && notes === undefined && !remindTime) {
+        return { success: true, item: watchListItem(entry, stored) }
       }
       const row = {
         kind: entry.kind,
@@ -119,7 +119,7 @@ export function watchList(app: FastifyInstance) {
         ...Object.values(row),
         unixNow(),
       )
-      return { success: true, item: itemOfList(entry, row) }
+      return { success: true, item: watchListItem(entry, row) }
     },
   )
 

@@ -9,9 +9,12 @@ import type { RecipientRow } from './rows.ts'
 
 const inQuorl = { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } }
 
-const mostContacted = 6
+const maxContacted = 6
 
-/** As far as anybody of them is still here. */
+/**
+ * Returns the recipients of the user's last handovers, without deactivated users and groups that have only such
+ * members.
+ */
 const lastContacted = (db: Database, userID: number, quorlID: number) =>
   db.all<RecipientRow>(
     `SELECT userID, groupID FROM postRecipients JOIN posts ON posts.ID = postID
@@ -19,13 +22,13 @@ const lastContacted = (db: Database, userID: number, quorlID: number) =>
        AND (userID IN (SELECT userID FROM memberships WHERE quorlID = ?2 AND isActivated != '0')
          OR groupID IN (SELECT groupID FROM groupMembers JOIN memberships USING (userID)
            WHERE quorlID = ?2 AND isActivated != '0'))
-     GROUP BY userID, groupID ORDER BY max(postID) DESC LIMIT ${mostContacted}`,
+     GROUP BY userID, groupID ORDER BY max(postID) DESC LIMIT ${maxContacted}`,
     userID,
     quorlID,
   )
 
-/** What the form of a post of this kind wants to know before somebody writes. */
-export function beforeWriting(app: FastifyInstance, kind: PostKind) {
+/** Routes for what the form of a post needs before the user writes. */
+export function postFormInfo(app: FastifyInstance, kind: PostKind) {
   const { db } = app
   const { path } = wordsOfPost(kind)
 

@@ -8,52 +8,56 @@ import { nodesBelow } from '../core/house/trees.ts'
 import { id, record, single, text, textOrNull } from '../core/requests/schemas.ts'
 import { periodOf } from '../core/time/period.ts'
 import type { PostDescription } from './postDescription.ts'
-import { mayReadPost, reaches } from './rights.ts'
+import { mayReadPostSql, isAddressedToSql } from './rights.ts'
 
-const reader = (column: string) =>
+const readerSql = (column: string) =>
   `coalesce((SELECT ${column} FROM entryReaders
      WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = $reader), 0)`
 
-const isRead = `EXISTS (SELECT 1 FROM entryReaders
+const isReadSql = `EXISTS (SELECT 1 FROM entryReaders
   WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = $reader AND readTime)`
 
 /**
- * By the second word of the filter: what $person has to do with a post. Where these are few among thousands, they are looked
- * up first.
+ * SQL conditions by the second part of the filter: how $person is involved in a post. Those that match few of thousands
+ * of posts are subqueries, so that SQLite evaluates them first.
  */
-const parts = new Map([
+const involvementSql = new Map([
   ['byMe', 'ID IN (SELECT ID FROM posts WHERE createrID = $person)'],
   ['withMe', 'ID IN (SELECT entryID FROM entryReaders WHERE userID = $person AND kind = $kind AND isObserver = 1)'],
-  ['forMe', `createrID != $person AND ${reaches('$person')}`],
+  ['forMe', `createrID != $person AND ${isAddressedToSql('$person')}`],
   [
     'commented',
     `ID IN (SELECT entryID FROM commentThreads JOIN comments ON threadID = commentThreads.ID
        WHERE kind = $kind AND comments.createrID = $person)`,
   ],
 ])
-const anyPart = `(createrID = $person OR ${reaches('$person')})`
+const isInvolvedSql = `(createrID = $person OR ${isAddressedToSql('$person')})`
 
-const isArchived = `(${reader('hasArchived')} = 1 OR coalesce(endTime <= unixepoch(), 0))`
-/** The same, looked up first as well. */
-const ofArchive = `ID IN (
+const isArchivedSql = `(${readerSql('hasArchived')} = 1 OR coalesce(endTime <= unixepoch(), 0))`
+/** The same condition as a subquery, which SQLite evaluates first. */
+const archivedIdsSql = `ID IN (
   SELECT entryID FROM entryReaders WHERE userID = $reader AND kind = $kind AND hasArchived = 1
   UNION ALL SELECT ID FROM posts WHERE endTime <= unixepoch())`
 
-/** "/mine/byMe", "/all", "/myArchive", "/unpublished", "/otherUser/forMe" ... */
+/**
+ * Returns the SQL conditions of a filter, such as "/mine/byMe", "/all", "/myArchive", "/unpublished" or
+ * "/otherUser/forMe".
+ */
 function conditionsOf(filter = '/mine'): string[] {
-  const [, place = '', part = ''] = filter.split('/')
-  // Whatever she may read can be put away, also what isn't for her.
-  const isWhole = place === 'all' || filter === '/myArchive'
-  if (place === 'unpublished') return ['createTime > unixepoch()']
+  const [, scope = '', part = ''] = filter.split('/')
+  // Users can archive all posts that they may read, also those that aren't addressed to them.
+  const isWhole = scope === 'all' || filter === '/myArchive'
+  if (scope === 'unpublished') return ['createTime > unixepoch()']
   return [
-    // Nearly all are out already: with the plus, the list is read in its order and ends with the first page.
+    // Nearly all posts are published already. The plus keeps SQLite from using an index here, so that it reads the list
+    // in its order and stops after the first page.
     '+createTime <= unixepoch()',
-    place === 'myArchive' ? ofArchive : `NOT ${isArchived}`,
-    ...(isWhole ? [] : [parts.get(part) ?? anyPart]),
+    scope === 'myArchive' ? archivedIdsSql : `NOT ${isArchivedSql}`,
+    ...(isWhole ? [] : [involvementSql.get(part) ?? isInvolvedSql]),
   ]
 }
 
-/** By what the posts of a kind are listed. */
+/** Schema for the parameters of a list. */
 export const listRequest = ({ filters = {} }: PostDescription) =>
   record(
     {},
@@ -78,8 +82,8 @@ export const listRequest = ({ filters = {} }: PostDescription) =>
 export type ListRequest = PostListRequest & Record<string, unknown>
 
 /**
- * The posts that somebody may read and has asked for, in the order that she wants. Only their numbers: to put the texts of
- * thousands in order would take longer than all else.
+ * Returns the IDs of the posts that match the request and that the user may read, in the requested order. Only the IDs,
+ * since sorting thousands of texts would take longer than everything else.
  */
 export function findPosts(
   db: Database,
@@ -91,7 +95,7 @@ export function findPosts(
   const { open } = visibleQuorls(db, session)
   const { start, end } = periodOf(timezoneOf(db, session.userID), request)
   const { quorlID, groupID, templateCategoryID } = request
-  const chosen = Object.keys(filters).filter(name => request[name])
+  const usedFilters = Object.keys(filters).filter(name => request[name])
   const conditions = hasValue(request.singleItem)
     ? ['ID = $ID']
     : [
@@ -100,12 +104,12 @@ export function findPosts(
         ...(templateCategoryID
           ? [`templateID IN (SELECT ID FROM templates WHERE categoryID IN (SELECT value FROM json_each($categories)))`]
           : []),
-        ...(hasValue(request.unreadOnly) ? [`${reader('readTime')} = 0`] : []),
+        ...(hasValue(request.unreadOnly) ? [`${readerSql('readTime')} = 0`] : []),
         ...(start === undefined ? [] : ['createTime >= $start']),
         ...(end === undefined ? [] : ['createTime < $end']),
-        ...chosen.map(name => filters[name]!),
+        ...usedFilters.map(name => filters[name]!),
       ]
-  // Dashboards also keep the orders of other lists.
+  // Dashboards may have stored a sort order that belongs to another list.
   const sort = Object.hasOwn(sorts, request.sort ?? '') ? request.sort! : Object.keys(sorts)[0]!
   const values = {
     kind,
@@ -117,14 +121,14 @@ export function findPosts(
     ID: Number(request.ID ?? 0),
     start: start ?? 0,
     end: end ?? 0,
-    ...Object.fromEntries(chosen.map(name => [name, String(request[name])])),
+    ...Object.fromEntries(usedFilters.map(name => [name, String(request[name])])),
   }
-  const find = (limit: number, offset: number, also = 'true') =>
+  const find = (limit: number, offset: number, condition = 'true') =>
     db
       .find<{ ID: number }>(
         `SELECT ID FROM posts
-         WHERE kind = $kind AND isTemplate = 0 AND ${also} AND +quorlID IN (SELECT value FROM json_each($quorls))
-           AND ${conditions.join(' AND ')} AND ${mayReadPost}
+         WHERE kind = $kind AND isTemplate = 0 AND ${condition} AND +quorlID IN (SELECT value FROM json_each($quorls))
+           AND ${conditions.join(' AND ')} AND ${mayReadPostSql}
          ORDER BY ${sorts[sort]}, ID DESC LIMIT $limit OFFSET $offset`,
         { ...values, limit, offset },
       )
@@ -132,9 +136,9 @@ export function findPosts(
 
   const first = Number(request.first ?? 0)
   if (sort !== 'unreadFirst') return find(limit, first)
-  // Each half is read in the order of its index and ends with the page; together they would all have to be sorted.
-  const unread = find(first + limit, 0, `NOT ${isRead}`)
+  // Each half is read in the order of its index, and stops after the page. Together, all rows would have to be sorted.
+  const unread = find(first + limit, 0, `NOT ${isReadSql}`)
   const missing = first + limit - unread.length
-  const read = missing > 0 ? find(Math.min(missing, limit), Math.max(first - unread.length, 0), isRead) : []
+  const read = missing > 0 ? find(Math.min(missing, limit), Math.max(first - unread.length, 0), isReadSql) : []
   return [...unread.slice(first), ...read]
 }

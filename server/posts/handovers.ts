@@ -7,10 +7,10 @@ import { jobResults, shownActions } from './handover/jobs.ts'
 import type { HandoverOptions } from './handover/outside.ts'
 import { newsSorts } from './news.ts'
 import { checklistTable } from '../tasks/paper/pdfContent.ts'
-import type { PostDescription, PrintedWords } from './postDescription.ts'
+import type { PostDescription, PrintContext } from './postDescription.ts'
 import { optionsOf, type PostRow } from './rows.ts'
 
-/** Whether it came from a guest, or from a partner's system. */
+/** Returns the type of a handover that came from a guest, or from the system of a partner. */
 function sourceOf(post: PostRow): Pick<PostRecord, 'type' | 'apiType'> {
   const { guest, partner } = optionsOf(post) as HandoverOptions
   if (guest) return { type: 'BOT' }
@@ -27,8 +27,8 @@ function details(db: Database, post: PostRow, readerID: number): Partial<PostRec
   }
 }
 
-/** All that is there: whoever may read the handover works through its checklist, or sees how far it is. */
-function paper(db: Database, post: PostRow, { options, texts, namesFor, readerID }: PrintedWords): PdfPart[] {
+/** Prints the whole checklist: everyone who may read the handover may also see it. */
+function printedParts(db: Database, post: PostRow, { options, texts, namesFor, readerID }: PrintContext): PdfPart[] {
   const checklist = answeredChecklist(db, { kind: 'handover', ID: post.ID, dayID: 0 }, readerID)
   const names = namesFor((checklist?.responses ?? []).map(({ activeUserID }) => activeUserID))
   return checklistTable(checklist, { texts, names }, options)
@@ -37,14 +37,14 @@ function paper(db: Database, post: PostRow, { options, texts, namesFor, readerID
 export const handovers: PostDescription = {
   kind: 'handover',
   sorts: newsSorts,
-  role: ({ userID, words, firstReadTime }) => ({
+  role: ({ userID, roles, firstReadTime }) => ({
     recipientType: 'user',
     recipientID: userID,
-    recipientRoles: words.join(' '),
+    recipientRoles: roles.join(' '),
     readTime: firstReadTime,
   }),
   fields: sourceOf,
   details,
-  paper,
-  chat: { guest: guestOf, mayWrite: mayChat, written: sendToGuest },
+  paper: printedParts,
+  chat: { guest: guestOf, mayWrite: mayChat, onMessage: sendToGuest },
 }

@@ -18,9 +18,9 @@ import { id, record, text } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 
 const tree = 'ideaCategories'
-const longestName = 100
+const maxNameLength = 100
 
-/** In which of a quorl's categories an idea stands, by the name that its author has chosen. */
+/** Returns the ID of a category in this quorl, since forms send its name. */
 export const ideaCategoryNamed = (db: Database, quorlID: number, name: string): number | undefined =>
   db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE tree = ? AND quorlID = ? AND name = ? ORDER BY ID',
@@ -36,7 +36,7 @@ export const categoriesOf = (db: Database, quorlIDs: number[]) =>
     JSON.stringify(quorlIDs),
   )
 
-/** Of each category that has any. */
+/** Returns the number of ideas in each category. Empty categories are left out. */
 const ideaCounts = (db: Database, quorlIDs: number[]): Record<string, number> =>
   Object.fromEntries(
     db
@@ -50,7 +50,7 @@ const ideaCounts = (db: Database, quorlIDs: number[]): Record<string, number> =>
   )
 
 const listOf = (fields: Record<string, object>) => ({ type: 'array', items: record(fields), maxItems: 500 })
-const name = text(longestName)
+const name = text(maxNameLength)
 const changes = record<SaveIdeaCategoriesRequest>({
   editedCategories: listOf({ ID: id, newName: name }),
   deletedCategories: listOf({ ID: id }),
@@ -59,34 +59,34 @@ const changes = record<SaveIdeaCategoriesRequest>({
 
 export function ideaCategories(app: FastifyInstance) {
   const { db } = app
-  const openTo = (request: FastifyRequest) => {
+  const accessibleQuorls = (request: FastifyRequest) => {
     const session = sessionOf(request)
     return letInto(db, session.userID, visibleQuorls(db, session).open, areas.idea.lock)
   }
 
   app.get('/ideas/categories.json', (request): IdeaCategoriesAnswer => ({
     success: true,
-    categories: categoriesOf(db, openTo(request)).map(category => ({ ...category, children: [] })),
+    categories: categoriesOf(db, accessibleQuorls(request)).map(category => ({ ...category, children: [] })),
   }))
 
   app.get('/ideas/getIdeaCountsOfCategories', (request): IdeaCountsAnswer => ({
     success: true,
-    ideaCounts: ideaCounts(db, openTo(request)),
+    ideaCounts: ideaCounts(db, accessibleQuorls(request)),
   }))
 
   app.post('/ideas/saveCategories', { schema: { body: changes } }, (request): Answer => {
     const { editedCategories, deletedCategories, newCategories } = request.body
-    const known = new Map(categoriesOf(db, openTo(request)).map(category => [category.ID, category]))
-    const placeOf = ({ ID }: { ID: Id }) => {
-      const category = known.get(Number(ID))
+    const categories = new Map(categoriesOf(db, accessibleQuorls(request)).map(category => [category.ID, category]))
+    const quorlOfCategory = ({ ID }: { ID: Id }) => {
+      const category = categories.get(Number(ID))
       if (!category) throw new Refusal(404, 'This category does not exist any more')
       return category.quorlID
     }
-    const places = [
-      ...[...editedCategories, ...deletedCategories].map(placeOf),
+    const targets = [
+      ...[...editedCategories, ...deletedCategories].map(quorlOfCategory),
       ...newCategories.map(({ quorlID }) => Number(quorlID)),
     ]
-    const quorlIDs = [...new Set(places)]
+    const quorlIDs = [...new Set(targets)]
     for (const quorlID of quorlIDs) requireRight(request, quorlID, 'ideaCategory', 'write')
     const counts = ideaCounts(db, quorlIDs)
     if (deletedCategories.some(({ ID }) => counts[String(ID)])) {
@@ -95,24 +95,24 @@ export function ideaCategories(app: FastifyInstance) {
 
     db.transaction(() => {
       for (const { ID } of deletedCategories) db.run('DELETE FROM treeNodes WHERE ID = ?', Number(ID))
-      for (const { ID, newName } of editedCategories) db.update('treeNodes', Number(ID), { name: nameIn(newName) })
+      for (const { ID, newName } of editedCategories) db.update('treeNodes', Number(ID), { name: requireName(newName) })
       for (const { quorlID, name } of newCategories) {
-        addNode(db, { tree, quorlID: Number(quorlID), parentID: null, name: nameIn(name), createTime: unixNow() })
+        addNode(db, { tree, quorlID: Number(quorlID), parentID: null, name: requireName(name), createTime: unixNow() })
       }
-      refuseTwins(quorlIDs)
+      requireUniqueNames(quorlIDs)
     })
     treeChanged(app, tree, quorlIDs)
     return { success: true }
   })
 
-  function nameIn(text: string): string {
+  function requireName(text: string): string {
     const name = text.trim()
     if (!name) throw new Refusal(400, 'A category needs a name')
     return name
   }
 
-  /** Ideas name their category by its name. */
-  function refuseTwins(quorlIDs: number[]) {
+  /** Names must be unique, since forms refer to a category by its name. */
+  function requireUniqueNames(quorlIDs: number[]) {
     const names = categoriesOf(db, quorlIDs).map(({ quorlID, name }) => `${quorlID} ${name}`)
     if (new Set(names).size < names.length) throw new Refusal(400, 'Two categories have the same name')
   }

@@ -27,7 +27,7 @@ import { postRow } from './rows.ts'
 
 interface Row {
   idea: PostRecord
-  /** The newest one that somebody has written. */
+  /** The last status that a user has set. */
   step?: IdeaStatus
   category: string
   names: Names
@@ -56,41 +56,41 @@ const columns: Record<IdeaExportField, Omit<Column<Row>, 'label'>> = {
   commentsCount: { width: 9, cell: ({ idea }) => idea.commentCount },
 }
 
-/** Without its columns. */
-type Asked = ListRequest & { q?: string }
+/** All parameters except for the columns. */
+type ExportFilters = ListRequest & { q?: string }
 
-const mostIdeas = 20_000
-const atOnce = 10
-const ofList = listRequest(ideas)
+const maxIdeas = 20_000
+const batchSize = 10
+const listSchema = listRequest(ideas)
 
-/** Those whose ideas somebody may take away: one of them, or all. */
-function openQuorls({ server: { db }, session }: Reader, { quorlID }: ListRequest = {}): number[] {
-  const asked = visibleQuorls(db, session).open.filter(ID => !quorlID || ID === Number(quorlID))
-  const rights = rightsTable(db, session.userID, asked, ['export'])
-  return asked.filter(ID => rights[ID]?.idea?.export)
+/** Returns the quorls whose ideas the user may export: all of them, or only the requested one. */
+function exportableQuorls({ server: { db }, session }: Reader, { quorlID }: ListRequest = {}): number[] {
+  const requested = visibleQuorls(db, session).open.filter(ID => !quorlID || ID === Number(quorlID))
+  const rights = rightsTable(db, session.userID, requested, ['export'])
+  return requested.filter(ID => rights[ID]?.idea?.export)
 }
 
-/** What the list shows: its filters and the words that one looks for narrow it. */
-async function findIdeas({ server: { db }, session }: Reader, { q, ...filters }: Asked): Promise<number[]> {
-  if (!q?.trim()) return findPosts(db, ideas, session, filters, mostIdeas)
+/** Returns the ideas that the list shows with the same filters and search terms. */
+async function findIdeas({ server: { db }, session }: Reader, { q, ...filters }: ExportFilters): Promise<number[]> {
+  if (!q?.trim()) return findPosts(db, ideas, session, filters, maxIdeas)
   const found = new Set<Id>()
-  for await (const piece of searchList(db, session, { q, type: areas.idea.search }, mostIdeas)) {
-    for (const { ID } of piece as PostRecord[]) found.add(ID)
+  for await (const batch of searchList(db, session, { q, type: areas.idea.search }, maxIdeas)) {
+    for (const { ID } of batch as PostRecord[]) found.add(ID)
   }
-  return findPosts(db, ideas, session, { filter: '/all', ...filters }, mostIdeas).filter(ID => found.has(ID))
+  return findPosts(db, ideas, session, { filter: '/all', ...filters }, maxIdeas).filter(ID => found.has(ID))
 }
 
-/** The ideas of a list. */
-export const ideasExport: TableReport<IdeaExportRequest & Asked> = {
+/** Exports a list of ideas. */
+export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
   type: 'ideasExport',
   caption: ({ t }) => t('Ideas', 'header'),
   group: 'idea',
   accessedType: 'idea',
   asked: {
-    ...ofList,
+    ...listSchema,
     required: ['reportFields'],
     properties: {
-      ...ofList.properties,
+      ...listSchema.properties,
       q: textOrNull(1000),
       reportFields: {
         type: 'array',
@@ -100,32 +100,32 @@ export const ideasExport: TableReport<IdeaExportRequest & Asked> = {
       },
     },
   },
-  onDays: ({ filter = '/all', ...asked }, { fromDate, toDate }) => ({
-    ...asked,
-    // All of somebody's are those in which she has a part.
-    filter: filter === '/all' && asked.otherUserID ? '/otherUser' : filter,
-    // Others read it who have no part in what is private to whoever has ordered it.
+  onDays: ({ filter = '/all', ...parameters }, { fromDate, toDate }) => ({
+    ...parameters,
+    // For a selected user, "all" means all ideas that involve this user.
+    filter: filter === '/all' && parameters.otherUserID ? '/otherUser' : filter,
+    // Others can read a scheduled report, too, so it must not contain private ideas that only its creator may read.
     isForAll: 1,
     periodStart: fromDate,
     periodEnd: toDate,
   }),
   covers: 'any',
-  filters: reader => ideaFilters(reader, openQuorls(reader)),
+  filters: reader => ideaFilters(reader, exportableQuorls(reader)),
   columns: ({ texts }) => ({
     name: 'reportFields',
     options: ideaExportFields.map(value => ({ value, label: ideaExportLabel(value, texts) })),
   }),
-  quorls: openQuorls,
+  quorls: exportableQuorls,
   table(reader, { reportFields, ...filters }) {
     const { server, session, texts, timezone } = reader
     const { db } = server
     const { userID } = session
-    const open = openQuorls(reader, filters)
+    const open = exportableQuorls(reader, filters)
     if (!open.length) throw new Refusal(403, 'You are not allowed to do this.')
     const categories = new Map(categoriesOf(db, open).map(({ ID, name }) => [ID, name]))
 
     async function* rows() {
-      for await (const IDs of inPieces(await findIdeas(reader, filters), atOnce)) {
+      for await (const IDs of inPieces(await findIdeas(reader, filters), batchSize)) {
         // Some may have been deleted since.
         const posts = IDs.flatMap(ID => postRow(db, ID) ?? []).filter(({ quorlID }) => open.includes(quorlID))
         const records = posts.map(post => postRecord(db, ideas, post, userID))
@@ -140,9 +140,9 @@ export const ideasExport: TableReport<IdeaExportRequest & Asked> = {
         })
       }
     }
-    const chosen = reportFields.map(field => ({ label: ideaExportLabel(field, texts), ...columns[field] }))
-    // Said also where there are none: else it would tell that somebody has written one.
+    const selectedColumns = reportFields.map(field => ({ label: ideaExportLabel(field, texts), ...columns[field] }))
+    // Also shown if no ideas were left out. Otherwise it would reveal that there are some.
     const remark = filters.isForAll ? texts.t('Ideas that are not for everybody are left out.', 'ideas') : undefined
-    return { ...tableOf(chosen, rows()), remark }
+    return { ...tableOf(selectedColumns, rows()), remark }
   },
 }

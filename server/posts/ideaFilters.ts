@@ -3,7 +3,7 @@ import { filterBy, filterByChoice, filterByQuorl, quorlNames } from '../entries/
 import type { Reader } from '../entries/reports/report.ts'
 import { categoriesOf } from './ideaCategories.ts'
 
-/** What a report about the ideas of these hotels can be narrowed by: the same as their list. */
+/** Returns the filters for reports about the ideas of these hotels: the same as in the list of ideas. */
 export function ideaFilters(reader: Reader, quorlIDs: number[]) {
   const { db } = reader.server
   const { t } = reader.texts

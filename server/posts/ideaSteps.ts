@@ -6,24 +6,24 @@ import { sessionOf } from '../core/house/access.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
-import { changedByOthers } from '../entries/editing/edits.ts'
+import { editConflict } from '../entries/editing/edits.ts'
 import { activity, notify } from '../entries/telling/happenings.ts'
 import { openEntry } from '../entries/openEntry.ts'
-import { followersOf } from '../entries/readers.ts'
+import { notifiedUsers } from '../entries/readers.ts'
 import { beginning, cleanHtml, hasContent } from '../entries/richText.ts'
 import { rightsOn } from './rights.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
 
-const longestReason = 100_000
+const maxReasonLength = 100_000
 
-/** The way of an idea, its newest step first. */
+/** Returns the status history of an idea, newest first. */
 export const stepsOf = (db: Database, { ID }: Pick<PostRow, 'ID'>) =>
   db.all<IdeaStatus & { createrID: number }>(
     'SELECT status, text AS reason, createrID, createTime FROM ideaSteps WHERE postID = ? ORDER BY ID DESC',
     ID,
   )
 
-/** To be called in a transaction. */
+/** Sets the status of an idea. Call this inside a transaction. */
 export function addStep(db: Database, post: PostRow, { status, reason, createrID, createTime }: IdeaStatus) {
   db.insert('ideaSteps', { postID: post.ID, status, text: reason, createrID, createTime })
   const options = JSON.stringify({ ...optionsOf(post), currentStatus: status })
@@ -38,7 +38,7 @@ export function ideaSteps(app: FastifyInstance) {
     {
       schema: {
         body: record<NewIdeaStatusRequest>(
-          { ideaID: id, newStatus: { enum: ideaColors }, reason: text(longestReason) },
+          { ideaID: id, newStatus: { enum: ideaColors }, reason: text(maxReasonLength) },
           { knownSteps: { type: 'integer' } },
         ),
       },
@@ -53,17 +53,17 @@ export function ideaSteps(app: FastifyInstance) {
       const step = { status: newStatus, reason: cleanHtml(reason), createrID: userID, createTime: unixNow() }
       const steps = stepsOf(db, post)
       const [last] = steps
-      // It was said already: by a form that is sent again after a lost answer, or one in which nothing was changed.
+      // Nothing has changed, or the form was sent again after a lost response.
       if (last?.status === newStatus && last.reason === step.reason) return { success: true }
-      if (steps.length > knownSteps) throw changedByOthers()
+      if (steps.length > knownSteps) throw editConflict()
       db.transaction(() => {
         addStep(db, post, step)
-        const happening = { entry, userID, action: 'decide' as const, text: beginning(step.reason) }
-        activity(db, happening)
+        const entryActivity = { entry, userID, action: 'decide' as const, text: beginning(step.reason) }
+        activity(db, entryActivity)
         notify(
           db,
-          happening,
-          followersOf(db, entry).filter(ID => entry.mayRead(ID)),
+          entryActivity,
+          notifiedUsers(db, entry).filter(ID => entry.mayRead(ID)),
         )
       })
       return { success: true }

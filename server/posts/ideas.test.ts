@@ -3,7 +3,7 @@ import { openHotel } from '../testing/fixture.ts'
 
 const changes = { editedCategories: [], deletedCategories: [], newCategories: [] }
 
-/** Ann looks after the ideas of Seaview, and Ben has had one. */
+/** Ann manages the ideas of Seaview, and Ben has written one. */
 async function hotelWithIdea() {
   const hotel = await openHotel()
   const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
@@ -12,7 +12,7 @@ async function hotelWithIdea() {
   return { hotel, ben, cem: hotel.enter(3), call, ideaID: idea.ID }
 }
 
-test('categories keep their ideas and their names apart', async () => {
+test("categories with ideas can't be deleted, and their names are unique", async () => {
   const { hotel, ben, cem, call, ideaID } = await hotelWithIdea()
   const save = (fields: object, who?: typeof ben) => call('saveCategories', { ...changes, ...fields }, who)
   const categories = async () => (await hotel.get('/ideas/categories.json', ben)).json().categories
@@ -34,7 +34,7 @@ test('categories keep their ideas and their names apart', async () => {
   expect(await categories()).toMatchObject([{ ID: fun.ID, name: 'Joy' }])
 })
 
-test('who looks after ideas moves them on with a reason, and takes them away on paper and as a table', async () => {
+test('users who manage ideas set their status with a reason, and export them as PDF and spreadsheet', async () => {
   const { hotel, ben, call, ideaID } = await hotelWithIdea()
   const decision = { ideaID, newStatus: 'green', reason: '<p>It is <b>built</b></p>' }
   expect((await call('submitNewStatus', decision, ben)).success).toBe(false)

@@ -4,36 +4,36 @@ import { stepsOf } from './ideaSteps.ts'
 import type { PostDescription } from './postDescription.ts'
 import { optionsOf } from './rows.ts'
 
-const [first] = ideaColors
-const status = `coalesce(options ->> 'currentStatus', '${first}')`
+const [initialStatus] = ideaColors
+const statusSql = `coalesce(options ->> 'currentStatus', '${initialStatus}')`
 
 export const ideas: PostDescription = {
   kind: 'idea',
   sorts: {
     lastAction: 'lastAction DESC',
-    state: `instr('${ideaColors.join(' ')}', ${status}), lastAction DESC`,
+    state: `instr('${ideaColors.join(' ')}', ${statusSql}), lastAction DESC`,
     chronologically: 'createTime DESC',
     comments: `(SELECT count(*) FROM commentThreads JOIN comments ON threadID = commentThreads.ID
       WHERE commentThreads.kind = posts.kind AND entryID = posts.ID) DESC`,
   },
   filters: {
-    state: `${status} = $state`,
+    state: `${statusSql} = $state`,
     categoryID: "options ->> 'categoryID' = CAST($categoryID AS INTEGER)",
     isForAll: 'readPublic = 2',
   },
-  role: ({ userID, words, firstReadTime }) => ({
+  role: ({ userID, roles, firstReadTime }) => ({
     recipientType: 'projectUser',
     recipientID: userID,
-    roles: words.join(' '),
+    roles: roles.join(' '),
     readTime: firstReadTime,
   }),
   fields: post => {
-    const { currentStatus = first, categoryID } = optionsOf(post)
+    const { currentStatus = initialStatus, categoryID } = optionsOf(post)
     return { currentStatus, categoryID }
   },
   details(db, post) {
     const [last, ...earlier] = stepsOf(db, post)
-    // The app leaves out this reason, which nobody has written.
+    // The app doesn't show this reason, since no user has written it.
     const { reason, createTime } = last ?? { reason: 'initial status', createTime: post.createTime }
     return { status: { reason, createTime }, statusHistory: last ? [last, ...earlier] : [] }
   },

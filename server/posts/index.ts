@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { wordsOfPost, type PostKind } from '../../api/posts/posts.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
 import { paperRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
-import { beforeWriting } from './beforeWriting.ts'
+import { postFormInfo } from './beforeWriting.ts'
 import { handoverParts } from './handover/index.ts'
 import { postList } from './list.ts'
 import { handbook } from './handbook/index.ts'
@@ -21,14 +21,14 @@ import { singlePosts } from './single.ts'
 
 export const postDescriptions: Record<PostKind, PostDescription> = { news, handover: handovers, idea: ideas }
 
-/** What people write for each other to read. */
+/** Registers everything that users write for others to read: news, handovers, ideas, moments and the handbook. */
 export function posts(app: FastifyInstance) {
   for (const description of Object.values(postDescriptions)) {
     postList(app, description)
     singlePosts(app, description)
     savePosts(app, description)
     polls(app, description)
-    beforeWriting(app, description.kind)
+    postFormInfo(app, description.kind)
     paperRoute(app, `/${wordsOfPost(description.kind).path}/pdf/:ID`, postPdf(description), 'params')
   }
   ideaCategories(app)
@@ -37,5 +37,5 @@ export function posts(app: FastifyInstance) {
   moments(app)
   handoverParts(app)
   handbook(app)
-  everyMinute(app, 'Reminding of polls', () => remindOfPolls(app.db))
+  everyMinute(app, 'Sending poll reminders', () => remindOfPolls(app.db))
 }

@@ -6,13 +6,13 @@ import { sessionOf } from '../core/house/access.ts'
 import { findPosts, listRequest, type ListRequest } from './findPosts.ts'
 import type { PostDescription } from './postDescription.ts'
 import { listRecords } from './records.ts'
-import { mayReadPost } from './rights.ts'
+import { mayReadPostSql } from './rights.ts'
 import { postInList } from './rows.ts'
 import { tagCloud } from '../entries/tagCloud.ts'
 
 const pageSize = 20
 
-/** The list of one kind of post. */
+/** Routes for the list of one kind of post. */
 export function postList(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
@@ -34,13 +34,13 @@ export function postList(app: FastifyInstance, description: PostDescription) {
     },
   )
 
-  /** The tags of the posts that a person may read, with their numbers. */
+  /** Returns the tags of the posts that the user may read, with their frequency. */
   app.get(`/${path}/getTagCloud`, (request): TagCloud => {
     const session = sessionOf(request)
     const rows = db.find<{ tags: string }>(
       `SELECT tags FROM posts
        WHERE kind = $kind AND isTemplate = 0 AND tags != '' AND quorlID IN (SELECT value FROM json_each($quorls))
-         AND ${mayReadPost}`,
+         AND ${mayReadPostSql}`,
       { kind, reader: session.userID, quorls: JSON.stringify(visibleQuorls(db, session).open) },
     )
     return tagCloud(rows.map(({ tags }) => tags))

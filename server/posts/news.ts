@@ -4,17 +4,17 @@ export const newsSorts = {
   lastAction: 'lastAction DESC',
   createTime: 'createTime DESC',
   createTimeDesc: 'createTime DESC',
-  /** Within the unread ones, and within the others. */
+  /** The order within the unread posts, and within the others. */
   unreadFirst: 'lastAction DESC',
 }
 
 export const news: PostDescription = {
   kind: 'news',
   sorts: newsSorts,
-  role: ({ userID, words, firstReadTime }) => ({
+  role: ({ userID, roles, firstReadTime }) => ({
     objType: 'projectUser',
     objID: userID,
-    roles: words.join(' '),
+    roles: roles.join(' '),
     firstReadTime,
   }),
 }

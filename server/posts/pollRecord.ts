@@ -3,7 +3,7 @@ import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import { editVersion } from '../entries/editing/edits.ts'
 import { recipientsOf } from './records.ts'
-import { mayReadPost } from './rights.ts'
+import { mayReadPostSql } from './rights.ts'
 
 export interface PollRow {
   ID: number
@@ -15,7 +15,7 @@ export interface PollRow {
   deadline: number | null
   reminder: number | null
   isReminded: 0 | 1
-  /** Only the chosen people vote, not all whom the post is addressed to. */
+  /** Only selected users vote, not all recipients of the post. */
   isForChosen: 0 | 1
   createrID: number
   createTime: number
@@ -27,8 +27,8 @@ interface VoteRow {
   createTime: number
 }
 
-/** By this its changes are told apart from those of its post. */
-export const placeOfPoll = ({ ID }: Pick<PollRow, 'ID'>) => ({ kind: 'poll', ID, dayID: 0 })
+/** A poll has its own edit history, separate from that of its post. */
+export const pollRef = ({ ID }: Pick<PollRow, 'ID'>) => ({ kind: 'poll', ID, dayID: 0 })
 
 export const pollRow = (db: Database, postID: number) => db.get<PollRow>('SELECT * FROM polls WHERE postID = ?', postID)
 
@@ -38,15 +38,15 @@ export const votesOf = (db: Database, pollID: number) =>
 export const answersOf = (db: Database, { ID }: PollRow) =>
   db.all<{ ID: number; text: string }>('SELECT ID, text FROM pollAnswers WHERE pollID = ? ORDER BY ID', ID)
 
-const mayReadIt = mayReadPost.replaceAll('$reader', 'person.userID')
+const mayReadSql = mayReadPostSql.replaceAll('$reader', 'person.userID')
 
-/** Those who may vote, as they are today. */
+/** Returns the users who may vote now. */
 export function votersOf(db: Database, poll: PollRow): number[] {
   if (!poll.isForChosen) return recipientsOf(db, { ID: poll.postID })
   return db
     .find<{ userID: number }>(
       `SELECT person.userID FROM posts JOIN memberships AS person ON person.quorlID = posts.quorlID
-       WHERE posts.ID = $postID AND person.isActivated != '0' AND ${mayReadIt} AND person.userID IN (
+       WHERE posts.ID = $postID AND person.isActivated != '0' AND ${mayReadSql} AND person.userID IN (
          SELECT userID FROM pollRecipients WHERE pollID = $pollID
          UNION SELECT groupMembers.userID FROM pollRecipients JOIN groupMembers USING (groupID) WHERE pollID = $pollID)`,
       { postID: poll.postID, pollID: poll.ID },
@@ -56,14 +56,14 @@ export function votersOf(db: Database, poll: PollRow): number[] {
 
 export const isOver = ({ deadline }: PollRow) => deadline !== null && deadline <= unixNow()
 
-/** The poll of a post, as this person sees it. */
+/** Returns the poll of a post, as this user may see it. */
 export function pollOf(db: Database, postID: number, readerID: number): PollRecord | undefined {
   const poll = pollRow(db, postID)
   if (!poll) return undefined
   const votes = votesOf(db, poll.ID)
   const voters = votersOf(db, poll)
   const answered = [...new Set(votes.map(({ userID }) => userID))]
-  // Who has left or is no longer asked has voted all the same.
+  // Users who have voted still count, even if they have left or may no longer vote.
   const all = [...new Set([...voters, ...answered])]
   const rules = { anonymous: !!poll.isAnonymous, answeredCount: answered.length, recipientCount: all.length }
   const counted = hidesResults(rules) ? [] : votes
@@ -84,6 +84,6 @@ export function pollOf(db: Database, postID: number, readerID: number): PollReco
     createrID: poll.createrID,
     createTime: poll.createTime,
     closed: isOver(poll),
-    editVersion: editVersion(db, placeOfPoll(poll)),
+    editVersion: editVersion(db, pollRef(poll)),
   }
 }

@@ -6,7 +6,7 @@ import { openHotel } from '../testing/fixture.ts'
 import { closeEnded } from '../entries/notifications/ended.ts'
 import { remindOfPolls } from './polls.ts'
 
-/** A news entry for everybody in a hotel, with a poll that Ann has made. */
+/** Creates a hotel with a news post for everybody, and a poll by Ann. */
 async function openPoll(fields: object = {}) {
   const hotel = await openHotel()
   const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
@@ -18,8 +18,8 @@ async function openPoll(fields: object = {}) {
   const read = async (who = ben): Promise<PollRecord> =>
     (await hotel.get(`/news.json/${subjectID}`, who)).json().news.poll
   const { ID: pollID, answers } = await read()
-  const vote = (places: number[], who = ben) =>
-    call('/news/poll/vote', { return: '', subjectID, pollID, answer: places.map(at => answers[at]!.ID) }, who)
+  const vote = (positions: number[], who = ben) =>
+    call('/news/poll/vote', { return: '', subjectID, pollID, answer: positions.map(at => answers[at]!.ID) }, who)
   const edit = async (changed: object) => {
     const stillAnswers = Object.fromEntries(answers.map(({ ID, text }) => [ID, text]))
     return call('/news/poll/edit', { ...form, answers: [], stillAnswers, ...changed }, ann)
@@ -27,7 +27,7 @@ async function openPoll(fields: object = {}) {
   return { hotel, ann, ben, call, read, vote, edit, subjectID, pollID }
 }
 
-test('a vote takes the place of the one before, and counts once however often it is sent', async () => {
+test('a vote replaces the previous one, and counts once however often it is sent', async () => {
   const { read, vote, ann, call, subjectID, pollID } = await openPoll({ multipleChoice: 2 })
   await Promise.all(Array.from({ length: 20 }, () => vote([0, 1])))
   await vote([2], ann)
@@ -36,13 +36,13 @@ test('a vote takes the place of the one before, and counts once however often it
   expect((await read()).replies).toHaveLength(3)
   const unknown = { return: '', subjectID, pollID, answer: [99] }
   expect((await call('/news/poll/vote', unknown)).error).toMatch('have changed')
-  // Ben doesn't look after the entry.
+  // Ben may not manage the post.
   expect((await call('/news/poll/delete', { subjectID, pollID })).success).toBe(false)
   await call('/news/poll/delete', { subjectID, pollID }, ann)
   expect(await read()).toBeUndefined()
 })
 
-test('what was said in confidence is told to nobody, nor does it become public', async () => {
+test('anonymous votes are shown to nobody, even when the poll is no longer anonymous', async () => {
   const { hotel, read, vote, edit, ann } = await openPoll({ anonymous: true })
   await vote([0])
   const { replies, answeredCount, answers } = await read(ann)
@@ -54,7 +54,7 @@ test('what was said in confidence is told to nobody, nor does it become public',
   expect(await read(ann)).toMatchObject({ anonymous: false, answeredCount: 0, replies: [] })
 })
 
-test('no change of an anonymous poll tells how somebody has voted', async () => {
+test('no change of an anonymous poll reveals how a user has voted', async () => {
   const { hotel, read, vote, edit, ann } = await openPoll({ anonymous: true })
   const { answers } = await read(ann)
   const takeOut = (at: number) => {
@@ -62,7 +62,7 @@ test('no change of an anonymous poll tells how somebody has voted', async () => 
     return edit({ stillAnswers, recipientChoice: -1, keepVotes: true })
   }
   await vote([0])
-  // Neither is it told for which of them there are votes.
+  // It must not reveal which answers have votes, either.
   for (const at of [0, 1, 2]) expect(await takeOut(at)).toMatchObject({ success: false, votes: 'all' })
   await edit({ recipientChoice: 3, recipients: [2], keepVotes: true })
   expect(await read(ann)).toMatchObject({
@@ -73,14 +73,14 @@ test('no change of an anonymous poll tells how somebody has voted', async () => 
   await edit({ recipientChoice: 4, keepVotes: true })
   for (const who of [ann, hotel.enter(4)]) await vote([1], who)
   for (const at of [0, 1]) expect(await takeOut(at)).toMatchObject({ success: false, votes: 'all' })
-  // What all see that nobody wants costs no votes.
+  // Removing an answer deletes no votes if everybody can see that it has none.
   expect(await takeOut(2)).toEqual({ success: true })
   expect((await read(ann)).answeredCount).toBe(3)
   await edit({ stillAnswers: Object.fromEntries(answers.slice(1).map(({ ID, text }) => [ID, text])) })
   expect((await read(ann)).recipients.answered).toEqual([])
 })
 
-test('a change that would delete votes is refused until that is agreed to, whoever votes meanwhile', async () => {
+test('a change that would delete votes is rejected until it is confirmed', async () => {
   const { hotel, read, vote, edit } = await openPoll({ choice: 0 })
   const [first, ...others] = (await read()).answers
   const stillAnswers = Object.fromEntries(others.map(({ ID, text }) => [ID, text]))
@@ -91,18 +91,18 @@ test('a change that would delete votes is refused until that is agreed to, whoev
   expect(await edit({ stillAnswers, keepVotes: true })).toMatchObject({ success: false, votes: 'removed' })
   expect((await read()).answers[0]).toEqual({ ...first, count: 1 })
   expect(await edit({ stillAnswers, keepVotes: false })).toEqual({ success: true })
-  // Ben would not know that his vote is gone.
-  const asked = () => hotel.app.db.all("SELECT userID FROM notifications WHERE action = 'vote' AND isOpen = 1")
-  expect(asked()).toEqual([{ userID: 2 }])
+  // Ben wouldn't know that his vote was deleted.
+  const requestedUsers = () => hotel.app.db.all("SELECT userID FROM notifications WHERE action = 'vote' AND isOpen = 1")
+  expect(requestedUsers()).toEqual([{ userID: 2 }])
   expect(await read()).toMatchObject({ answers: others, answeredCount: 0 })
   await edit({ stillAnswers, deadline: unixNow() - 3600 })
-  expect(asked()).toEqual([])
-  // That was a slip.
+  expect(requestedUsers()).toEqual([])
+  // The deadline was a mistake.
   await edit({ stillAnswers, deadline: unixNow() + 3600 })
-  expect(asked()).toEqual([{ userID: 2 }])
+  expect(requestedUsers()).toEqual([{ userID: 2 }])
 })
 
-test('two people who change a poll hear of each other, and an answer that one keeps is there again', async () => {
+test('concurrent changes of a poll conflict, and an answer that one user keeps is restored', async () => {
   const { read, edit } = await openPoll()
   const { answers, editVersion } = await read()
   const [sea, ...others] = answers.map(({ ID, text }) => [ID, text] as const)
@@ -112,7 +112,7 @@ test('two people who change a poll hear of each other, and an answer that one ke
   expect((await read()).answers.map(({ text }) => text).sort()).toEqual(['Hills', sea![1], 'Town'])
 })
 
-test('only those who are asked vote, as long as it is open', async () => {
+test('only selected users may vote, until the poll has ended', async () => {
   const { vote, edit, ann, read } = await openPoll({ recipientChoice: 3, recipients: [1] })
   expect((await vote([0])).error).toMatch('not allowed')
   expect((await vote([0], ann)).success).toBe(true)
@@ -121,7 +121,7 @@ test('only those who are asked vote, as long as it is open', async () => {
   expect(await read()).toMatchObject({ closed: true, recipients: { all: [1], answered: [1] } })
 })
 
-test('reminds those once who have not voted, and nobody any more when it is over', async () => {
+test("reminds users once who haven't voted, and nobody after the poll has ended", async () => {
   const soon = unixNow() + 60
   const { hotel, vote, call, subjectID } = await openPoll({ reminder: 1, reminderDate: `@${soon}` })
   await vote([0])
@@ -130,17 +130,17 @@ test('reminds those once who have not voted, and nobody any more when it is over
   db.run('UPDATE polls SET reminder = 1')
   remindOfPolls(db)
   remindOfPolls(db)
-  const asked = () => db.all("SELECT userID FROM notifications WHERE action = 'vote' AND isOpen = 1")
-  expect(asked()).toEqual([{ userID: 4 }])
+  const requestedUsers = () => db.all("SELECT userID FROM notifications WHERE action = 'vote' AND isOpen = 1")
+  expect(requestedUsers()).toEqual([{ userID: 4 }])
   expect((await call('/notifications.json', {})).success).toBe(true)
 
-  // Whoever puts the news away is still asked.
+  // Archiving the news doesn't resolve the request to vote.
   await hotel.get(`/news/archive/${subjectID}`, hotel.enter(4))
   closeEnded(db)
-  expect(asked()).toHaveLength(1)
+  expect(requestedUsers()).toHaveLength(1)
   db.run('UPDATE polls SET deadline = unixepoch()')
   closeEnded(db)
-  expect(asked()).toEqual([])
+  expect(requestedUsers()).toEqual([])
 })
 
 test.each([
@@ -150,7 +150,7 @@ test.each([
   [{ choice: 1 }, { choice: 0 }, false],
   [{ anonymous: true }, {}, true],
   [{}, { anonymous: true }, false],
-])('from %o to %o: votes go: %s', (before, after, isLost) => {
+])('changing a poll from %o to %o deletes votes: %s', (before, after, isLost) => {
   const rules = { choice: 0, anonymous: false }
   expect(losesVotes({ ...rules, ...before }, { ...rules, ...after })).toBe(isLost)
 })

@@ -16,10 +16,10 @@ import { postEntry } from './postKind.ts'
 import { postRow, type PostRow } from './rows.ts'
 import { savePoll } from './savePoll.ts'
 
-const longestAnswer = 500
-const answerText = text(longestAnswer)
+const maxAnswerLength = 500
+const answerText = text(maxAnswerLength)
 const people = { type: 'array', items: id, maxItems: 1000 }
-const momentOrNull = { anyOf: [{ type: 'integer', minimum: 0, maximum: 100_000_000_000 }, { type: 'null' }] }
+const timeOrNull = { anyOf: [{ type: 'integer', minimum: 0, maximum: 100_000_000_000 }, { type: 'null' }] }
 const pollForm = record<SavePollRequest>(
   { subjectID: id, title: text(500), answers: { type: 'array', items: answerText, maxItems: 100 } },
   {
@@ -29,7 +29,7 @@ const pollForm = record<SavePollRequest>(
     reminder: single,
     multipleChoice: { type: 'integer', minimum: 0, maximum: 100, nullable: true },
     reminderDate: textOrNull(50),
-    deadline: momentOrNull,
+    deadline: timeOrNull,
     recipientChoice: { enum: Object.values(pollAudience) },
     recipients: people,
     groupRecipients: people,
@@ -43,52 +43,53 @@ const pollForm = record<SavePollRequest>(
   },
 )
 
-/** Asks the readers of a post. */
+/** Routes for polls in posts of one kind. */
 export function polls(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
   const base = `/${wordsOfPost(kind).path}/poll`
 
-  /** The post, for somebody who looks after it. */
-  function openToChange(request: FastifyRequest, ID: Id): PostRow {
+  /** Returns the post, or throws if the user may not manage it. */
+  function requireManagedPost(request: FastifyRequest, ID: Id): PostRow {
     const entry = openEntry(request, { kind, ID: Number(ID), dayID: 0 })
     if (!entry.rights(sessionOf(request).userID).close) throw new Refusal(403, 'You are not allowed to do this.')
     return postRow(db, entry.ID)!
   }
 
-  /** The poll, if the post still has this one. */
-  function openPoll(postID: number, pollID: Id): PollRow {
+  /** Returns the poll, or throws if the post has no poll any more, or another one. */
+  function requirePoll(postID: number, pollID: Id): PollRow {
     const poll = pollRow(db, postID)
     if (poll?.ID !== Number(pollID)) throw new Refusal(404, 'This no longer exists.')
     return poll
   }
 
-  /** The others find the poll when they read the post. */
+  /** Users who haven't read the post yet will find the poll there. */
   const hasRead =
     ({ ID }: PostRow) =>
     (userID: number) =>
       !!readerRow(db, { kind, ID, dayID: 0 }, userID)?.readTime
 
   app.post(`${base}/create`, { schema: { body: pollForm } }, (request): Answer => {
-    const post = openToChange(request, request.body.subjectID)
+    const post = requireManagedPost(request, request.body.subjectID)
     if (pollRow(db, post.ID)) throw new Refusal(409, 'There is already a poll')
     savePoll(request, post)
-    db.transaction(() => askForVotes(db, pollRow(db, post.ID)!, sessionOf(request).userID, hasRead(post)))
+    db.transaction(() => requestVotes(db, pollRow(db, post.ID)!, sessionOf(request).userID, hasRead(post)))
     return { success: true }
   })
 
   app.post(`${base}/edit`, { schema: { body: pollForm } }, (request): Answer => {
-    const post = openToChange(request, request.body.subjectID)
-    const former = pollRow(db, post.ID)
-    if (!former) throw new Refusal(404, 'This no longer exists.')
-    const voted = new Set(votesOf(db, former.ID).map(({ userID }) => userID))
+    const post = requireManagedPost(request, request.body.subjectID)
+    const previous = pollRow(db, post.ID)
+    if (!previous) throw new Refusal(404, 'This no longer exists.')
+    const voted = new Set(votesOf(db, previous.ID).map(({ userID }) => userID))
     db.transaction(() => {
-      savePoll(request, post, former)
+      savePoll(request, post, previous)
       const poll = pollRow(db, post.ID)!
-      if (isOver(poll)) voteNoLonger(db, post)
-      // Whose vote went with this change doesn't know that she may vote anew, and nobody does when it had ended.
-      const isWanted = isOver(former) ? hasRead(post) : (ID: number) => voted.has(ID)
-      askForVotes(db, poll, sessionOf(request).userID, isWanted)
+      if (isOver(poll)) resolveVoteRequests(db, post)
+      // Users whose votes were deleted by this change have to vote again. If the poll had ended and continues,
+      // everybody who has read the post may vote again.
+      const isWanted = isOver(previous) ? hasRead(post) : (ID: number) => voted.has(ID)
+      requestVotes(db, poll, sessionOf(request).userID, isWanted)
     })
     return { success: true }
   })
@@ -98,10 +99,10 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     `${base}/delete`,
     { schema: { body: record<Pick<VoteRequest, 'subjectID' | 'pollID'>>(named) } },
     (request): Answer => {
-      const post = openToChange(request, request.body.subjectID)
+      const post = requireManagedPost(request, request.body.subjectID)
       db.transaction(() => {
-        db.run('DELETE FROM polls WHERE ID = ?', openPoll(post.ID, request.body.pollID).ID)
-        voteNoLonger(db, post)
+        db.run('DELETE FROM polls WHERE ID = ?', requirePoll(post.ID, request.body.pollID).ID)
+        resolveVoteRequests(db, post)
       })
       return { success: true }
     },
@@ -122,8 +123,8 @@ export function polls(app: FastifyInstance, description: PostDescription) {
       const entry = openEntry(request, { kind, ID: Number(subjectID), dayID: 0 })
       const { userID } = sessionOf(request)
       db.transaction(() => {
-        vote(db, openPoll(entry.ID, pollID), userID, [...new Set(answer.map(Number))])
-        voteNoLonger(db, postRow(db, entry.ID)!, [userID])
+        vote(db, requirePoll(entry.ID, pollID), userID, [...new Set(answer.map(Number))])
+        resolveVoteRequests(db, postRow(db, entry.ID)!, [userID])
       })
       return { success: true }
     },
@@ -140,23 +141,23 @@ export function polls(app: FastifyInstance, description: PostDescription) {
       },
     },
     (request): Answer => {
-      const post = openToChange(request, request.body.subjectID)
-      const poll = openPoll(post.ID, request.body.pollID)
+      const post = requireManagedPost(request, request.body.subjectID)
+      const poll = requirePoll(post.ID, request.body.pollID)
       if (isOver(poll)) throw new Refusal(409, 'Voting has ended.')
-      const wanted = new Set(request.body.recipientIDs.map(Number))
-      db.transaction(() => askForVotes(db, poll, sessionOf(request).userID, ID => wanted.has(ID)))
+      const reminded = new Set(request.body.recipientIDs.map(Number))
+      db.transaction(() => requestVotes(db, poll, sessionOf(request).userID, ID => reminded.has(ID)))
       return { success: true }
     },
   )
 }
 
-/** Takes somebody's vote, in place of the one that she gave before. */
-function vote(db: Database, poll: PollRow, userID: number, chosen: number[]) {
+/** Stores a user's vote, which replaces the previous one. */
+function vote(db: Database, poll: PollRow, userID: number, answerIDs: number[]) {
   if (!votersOf(db, poll).includes(userID)) throw new Refusal(403, 'You are not allowed to do this.')
   if (isOver(poll)) throw new Refusal(409, 'Voting has ended.')
-  if (poll.choice && chosen.length > poll.choice) throw new Refusal(400, 'There are too many answers')
-  const known = answersOf(db, poll).map(({ ID }) => ID)
-  if (chosen.some(ID => !known.includes(ID))) {
+  if (poll.choice && answerIDs.length > poll.choice) throw new Refusal(400, 'There are too many answers')
+  const validIDs = answersOf(db, poll).map(({ ID }) => ID)
+  if (answerIDs.some(ID => !validIDs.includes(ID))) {
     throw new Refusal(409, 'The answers have changed. Please look at them once more.')
   }
   db.transaction(() => {
@@ -167,13 +168,13 @@ function vote(db: Database, poll: PollRow, userID: number, chosen: number[]) {
       poll.ID,
       userID,
       unixNow(),
-      JSON.stringify(chosen),
+      JSON.stringify(answerIDs),
     )
   })
 }
 
-/** Asks those who may vote and haven't, as long as they can. */
-function askForVotes(db: Database, poll: PollRow, userID: number, isWanted: (ID: number) => boolean = () => true) {
+/** Requests a vote from users who may vote and haven't yet, unless the poll has ended. */
+function requestVotes(db: Database, poll: PollRow, userID: number, isWanted: (ID: number) => boolean = () => true) {
   if (isOver(poll)) return
   const answered = new Set(votesOf(db, poll.ID).map(vote => vote.userID))
   const entry = postEntry(db, postRow(db, poll.postID)!)
@@ -181,17 +182,17 @@ function askForVotes(db: Database, poll: PollRow, userID: number, isWanted: (ID:
   ask(db, { entry, action: 'vote', userID, text: poll.title }, missing)
 }
 
-/** Nobody is asked any more, or not this one. */
-const voteNoLonger = (db: Database, { kind, ID }: Pick<PostRow, 'kind' | 'ID'>, people?: number[]) =>
+/** Resolves the requests to vote, for all users or only for these. */
+const resolveVoteRequests = (db: Database, { kind, ID }: Pick<PostRow, 'kind' | 'ID'>, people?: number[]) =>
   askNoLonger(db, { kind, ID, dayID: 0 }, { people, actions: ['vote'] })
 
-/** Reminds of the polls whose time has come, each once. */
+/** Sends the reminders that are due, each once. */
 export function remindOfPolls(db: Database) {
   const due = db.all<PollRow>('SELECT * FROM polls WHERE isReminded = 0 AND reminder <= ?', unixNow())
   for (const poll of due) {
     db.transaction(() => {
       db.run('UPDATE polls SET isReminded = 1 WHERE ID = ?', poll.ID)
-      askForVotes(db, poll, poll.createrID)
+      requestVotes(db, poll, poll.createrID)
     })
   }
 }

@@ -10,34 +10,34 @@ import type { Guest } from '../entries/entry.ts'
 import type { Participant } from '../entries/readers.ts'
 import type { PostHead, PostRow } from './rows.ts'
 
-/** How a post is printed, with texts and names as its reader knows them. */
-export interface PrintedWords {
+/** Options, texts and names for printing a post, as its reader knows them. */
+export interface PrintContext {
   options: PdfOptions
   readerID: number
   texts: Texts
   namesFor(people: Id[]): Names
 }
 
-/** What one kind of post has of its own; all else is the same for news, ideas and handovers. */
+/** What differs between news, ideas and handovers. Everything else is the same for all kinds of posts. */
 export interface PostDescription {
   kind: PostKind
-  /** The orders of its list as SQL, by the words of its requests; the first is the usual one. */
+  /** Sort orders of the list as SQL, by their name in requests. The first one is the default. */
   sorts: Record<string, string>
-  /** Filters that the others lack, as SQL over the value of the same name: `state: "... = $state"`. */
+  /** Additional filters as SQL, in which the value has the name of the filter: `state: "... = $state"`. */
   filters?: Record<string, string>
-  /** How its records name a participant. */
+  /** Returns a participant as the records of this kind describe them. */
   role(person: Participant): EntryRole
-  /** What its records carry besides. */
+  /** Additional fields of all records. */
   fields?(post: PostRow): object
-  /** What only the record of a single one does. */
+  /** Additional fields of the record for a single post. */
   details?(db: Database, post: PostRow, readerID: number): object
-  /** What stands on paper between its text and its files. */
-  paper?(db: Database, post: PostRow, words: PrintedWords): PdfPart[]
-  /** With somebody outside, besides the comments. */
+  /** Returns what is printed between the text and the files. */
+  paper?(db: Database, post: PostRow, words: PrintContext): PdfPart[]
+  /** A chat with an external person, besides the comments. */
   chat?: {
     guest(db: Database, post: PostHead): Guest | undefined
     mayWrite(db: Database, post: PostHead): boolean
-    /** Told of each new comment, in the transaction that writes it. */
-    written(db: Database, post: PostRow, comment: CommentRow): void
+    /** Called for each new comment, in the transaction that inserts it. */
+    onMessage(db: Database, post: PostRow, comment: CommentRow): void
   }
 }

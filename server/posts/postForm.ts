@@ -5,10 +5,10 @@ import { day, unixNow } from '../core/time/time.ts'
 import { hasContent, longestText } from '../entries/richText.ts'
 import { optionsOf, type PostOptions, type PostRow } from './rows.ts'
 
-const longestTitle = 255
+const maxTitleLength = 255
 
 const people = { type: 'array', items: id, maxItems: 1000 }
-/** What comes from the forms. */
+/** Schema of the forms. */
 export const postForm = record(
   { public: { enum: [-1, 0, 1, 2] }, title: text(10_000), text: text(longestText), quorlID: id },
   {
@@ -30,45 +30,45 @@ export const postForm = record(
   },
 )
 
-/** What the form marks as wrong. A draft may lack anything. */
-export function wrongFields(
+/** Returns the invalid fields. Drafts may be incomplete. */
+export function invalidFields(
   { title, text, tags = '', type }: Pick<SavePostRequest, 'title' | 'text' | 'tags' | 'type'>,
   hasFiles: boolean,
 ) {
   const isContent = type === 'TEMPLATE'
   const fields = [
-    { name: 'title' as const, valid: (isContent || !!title.trim()) && title.length <= longestTitle },
+    { name: 'title' as const, valid: (isContent || !!title.trim()) && title.length <= maxTitleLength },
     { name: 'text' as const, valid: isContent || hasFiles || hasContent(text) },
     { name: 'tags' as const, valid: tags.split(',').every(tag => tag.length <= 100) },
   ]
   return fields.filter(field => !field.valid)
 }
 
-/** How the post ends by itself, and when, as far as that is known already. */
+/** Returns how the post ends by itself, and when, if that is known already. */
 export function endOf(
   { deactivate, deactivateActivity, deactivateTime, ...request }: SavePostRequest,
   zone: string,
   from: number,
-  former?: PostRow,
+  previous?: PostRow,
 ) {
   const options = (more: PostOptions = {}): PostOptions => ({ deactivate: deactivate || undefined, ...more })
-  const before = former && optionsOf(former)
-  const isStill = (name: 'deactivateActivity' | 'deactivateTime', wish: number) =>
-    before?.deactivate === deactivate && before?.[name] === wish
+  const previousOptions = previous && optionsOf(previous)
+  const isUnchanged = (name: 'deactivateActivity' | 'deactivateTime', selected: number) =>
+    previousOptions?.deactivate === deactivate && previousOptions?.[name] === selected
   switch (deactivate) {
     case 'datetime':
       return { options: options(), endTime: readMoment(request.deactivateDate, zone) ?? null }
     case 'activity': {
       const count = Number(deactivateActivity)
-      // A post that had its comments isn't opened again by whoever mends a word.
-      const endTime = isStill('deactivateActivity', count) ? former!.endTime : null
+      // Editing a post doesn't reopen it after it has ended with its last comment.
+      const endTime = isUnchanged('deactivateActivity', count) ? previous!.endTime : null
       return { options: options({ deactivateActivity: count }), endTime }
     }
     case 'time': {
       const days = deactivateTime ?? 0
-      const isKept = isStill('deactivateTime', days) && former!.createTime === from
-      // Whoever chooses three days for what has been out for a week doesn't want it to go at once.
-      const endTime = isKept ? former!.endTime : Math.max(from, unixNow()) + Math.round(days * day)
+      const keepsEnd = isUnchanged('deactivateTime', days) && previous!.createTime === from
+      // If a user selects three days for a post that was published a week ago, it must not end at once.
+      const endTime = keepsEnd ? previous!.endTime : Math.max(from, unixNow()) + Math.round(days * day)
       return { options: options({ deactivateTime: days }), endTime }
     }
     default:

@@ -10,13 +10,13 @@ import { answerersOf } from '../tasks/people.ts'
 import type { PostDescription } from './postDescription.ts'
 import { findPosts } from './findPosts.ts'
 import { listRecords, recipientsOf } from './records.ts'
-import { isAddressedTo, mayReadPost, rightsOn } from './rights.ts'
+import { isAddressedTo, mayReadPostSql, rightsOn } from './rights.ts'
 import { optionsOf, postHead, postRow, type PostHead, type PostRow } from './rows.ts'
 
 export const mayRead = (db: Database, ID: number, reader: number): boolean =>
-  db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${mayReadPost}`, { ID, reader }).length > 0
+  db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${mayReadPostSql}`, { ID, reader }).length > 0
 
-const namesPeople = (db: Database, ID: number) =>
+const hasRecipients = (db: Database, ID: number) =>
   !!db.get('SELECT 1 FROM postRecipients WHERE postID = ? AND isReader = 0', ID)
 
 export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['chat']): Entry => {
@@ -34,25 +34,25 @@ export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['
     rights: userID => rightsOn(db, post, userID),
     addressees: () => recipientsOf(db, post),
     isAddressedTo: userID => isAddressedTo(db, post, userID),
-    // Whom a handover names looks after it once it is out.
+    // The recipients of a handover are responsible for it once it is published.
     takesPart: () =>
-      kind === 'handover' && createTime <= unixNow() && namesPeople(db, ID)
+      kind === 'handover' && createTime <= unixNow() && hasRecipients(db, ID)
         ? [createrID, ...recipientsOf(db, post)]
         : answerersOf(db, post),
     ...(chat && { guest: () => chat.guest(db, post), mayChat: () => chat.mayWrite(db, post) }),
   }
 }
 
-/** To be called in a transaction. */
+/** Call this inside a transaction. */
 export function removePost(db: Database, { kind, ID }: Pick<Entry, 'kind' | 'ID'>) {
   forgetEntry(db, { kind, ID })
   db.run('DELETE FROM posts WHERE ID = ?', ID)
 }
 
-/** So many a daily e-mail names. */
-const mostUnread = 10
+/** Maximum number of posts in a daily email. */
+const maxUnread = 10
 
-/** What comments, files, notices and the search know of the posts of a kind. */
+/** Describes one kind of post for comments, files, notifications and the search. */
 export function postKind(description: PostDescription): EntryKind {
   const { kind } = description
   const { path } = wordsOfPost(kind)
@@ -65,7 +65,7 @@ export function postKind(description: PostDescription): EntryKind {
       findables: (db, IDs, enough) =>
         db
           .all<PostRow>(
-            // The plus keeps SQLite from reading all posts of this kind for a single one.
+            // The plus keeps SQLite from reading all posts of this kind to find a single one.
             `SELECT * FROM posts WHERE +kind = ? AND isTemplate = 0 AND ID IN (SELECT value FROM json_each(?))`,
             kind,
             JSON.stringify(IDs),
@@ -113,16 +113,17 @@ export function postKind(description: PostDescription): EntryKind {
       return post?.kind === kind ? postEntry(db, post, description.chat) : undefined
     },
     unread: (db, session) =>
-      findPosts(db, description, session, { unreadOnly: 1, sort: 'createTime' }, mostUnread)
+      findPosts(db, description, session, { unreadOnly: 1, sort: 'createTime' }, maxUnread)
         .map(ID => postHead(db, ID)!)
         .filter(({ createTime }) => createTime > unixNow() - 7 * day)
         .map(({ ID, title }) => ({ ID, dayID: 0, title, path: `/${path}/detail/${ID}` })),
     ended(db, since, until) {
-      const isTold = 'EXISTS (SELECT 1 FROM notifications WHERE kind = $kind AND entryID = posts.ID AND isOpen = 1)'
+      const hasUnreadSql =
+        'EXISTS (SELECT 1 FROM notifications WHERE kind = $kind AND entryID = posts.ID AND isOpen = 1)'
       const endedBy = (time: string, from: string) =>
         db.find<{ ID: number; dayID: number }>(
           `SELECT posts.ID, 0 AS dayID FROM ${from}
-           WHERE +kind = $kind AND ${time} > $since AND ${time} <= $until AND ${isTold}`,
+           WHERE +kind = $kind AND ${time} > $since AND ${time} <= $until AND ${hasUnreadSql}`,
           { kind, since, until },
         )
       const posts = endedBy('posts.endTime', 'posts')
@@ -132,15 +133,15 @@ export function postKind(description: PostDescription): EntryKind {
         ...polls.map(one => ({ ...one, actions: ['vote'] as Action[] })),
       ]
     },
-    commented(db, { ID }, comment) {
+    onComment(db, { ID }, comment) {
       const post = postRow(db, ID)!
       countActivity(db, post)
-      description.chat?.written(db, post, comment)
+      description.chat?.onMessage(db, post, comment)
     },
   }
 }
 
-/** After so many comments some posts are over. */
+/** Some posts end after a certain number of comments. */
 function countActivity(db: Database, post: PostRow) {
   const { deactivate, deactivateActivity } = optionsOf(post)
   const { count } = db.get<{ count: number }>(

@@ -14,11 +14,11 @@ import { picturesIn, printedFiles } from '../entries/files/printedFiles.ts'
 import { openEntry } from '../entries/openEntry.ts'
 import type { PaperReport } from '../entries/reports/report.ts'
 import { pollOf } from './pollRecord.ts'
-import type { PostDescription, PrintedWords } from './postDescription.ts'
+import type { PostDescription, PrintContext } from './postDescription.ts'
 import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
 
-/** What readers were asked, and how many have chosen each answer. */
+/** Prints a poll, with the number of votes for each answer. */
 const printedPoll = (poll: PollRecord | undefined, { t }: Texts): PdfPart[] =>
   poll
     ? [
@@ -36,7 +36,7 @@ const printedPoll = (poll: PollRecord | undefined, { t }: Texts): PdfPart[] =>
       ]
     : []
 
-/** A post on paper. */
+/** Creates the PDF of a post. */
 export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ ID: Id }> => ({
   type: `${kind}PDF`,
   caption: ({ t }) =>
@@ -56,12 +56,12 @@ export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ I
       comments: Object.values(thread.comments),
     }))
     const guest = chat?.guest(db, post)
-    const namesFor: PrintedWords['namesFor'] = people => namesOf(db, { people }, texts, timezone)
+    const namesFor: PrintContext['namesFor'] = people => namesOf(db, { people }, texts, timezone)
     const names = namesFor(
       [post, ...threads.flatMap(({ comments }) => comments)].map(({ createrID }) => createrID || 0),
     )
     const nameOf = (ID: Id) => (Number(ID) === guest?.userID ? guest.name : names.person(ID))
-    const said = (createrID: Id, createTime: number): PdfPart => ({
+    const authorLine = (createrID: Id, createTime: number): PdfPart => ({
       text: [nameOf(createrID), names.time(createTime)].join(', '),
       style: 'quiet',
     })
@@ -73,7 +73,7 @@ export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ I
 
     const parts: PdfPart[] = [
       { text: post.title, style: 'title' },
-      said(post.createrID, post.createTime),
+      authorLine(post.createrID, post.createTime),
       text,
       ...printedPoll(pollOf(db, entry.ID, userID), texts),
       ...(paper?.(db, post, { options, readerID: userID, texts, namesFor }) ?? []),
@@ -85,7 +85,7 @@ export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ I
         const { createrID, text, contentType, attachements } = comment
         const [words, pictures] = await printed(text, attachements)
         parts.push(
-          said(createrID || 0, writtenAt(comment)),
+          authorLine(createrID || 0, writtenAt(comment)),
           contentType === 'text/html' ? words : { text, margin: [0, 0, 0, 6] },
           ...pictures,
         )

@@ -6,12 +6,12 @@ import { createApp } from '../app.ts'
 import { unixNow } from '../core/time/time.ts'
 import { openHotel, temporaryFolder } from '../testing/fixture.ts'
 import { recipientsOf } from './records.ts'
-import { postRights, type PostPart } from './rights.ts'
+import { postRights, type PostRelation } from './rights.ts'
 import { tellOfPublished } from './tell.ts'
 
 const post = { public: 2, title: 'Pool', text: '<p>Closed</p>', quorlID: 1 }
 
-test('says what is wrong with a post, and who may write one', async () => {
+test('returns the invalid fields of a post, and rejects users who may not write one', async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
   const save = async (fields: object, who = ann) =>
@@ -19,7 +19,7 @@ test('says what is wrong with a post, and who may write one', async () => {
   const invalid = await save({ title: ' ', text: '<p><br></p>', tags: 'x'.repeat(101) })
   expect(invalid.dataValidation.fields.map((field: { name: string }) => field.name)).toEqual(['title', 'text', 'tags'])
   expect((await save({ public: 1 })).error).toMatch('who may read')
-  // A group of another quorl is nobody here.
+  // Groups of other quorls are ignored.
   expect((await save({ public: 1, groupRecipients: [2] })).success).toBe(false)
   for (const [who, quorlID] of [
     [hotel.enter(2), 1],
@@ -30,7 +30,7 @@ test('says what is wrong with a post, and who may write one', async () => {
   expect((await save({})).news).toMatchObject({ title: 'Pool', new: '0', recipientCount: 3 })
 })
 
-test('lists show each person her own', async () => {
+test('lists, archive and unread marks are different for each user', async () => {
   const hotel = await openHotel()
   const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
   const IDs: Record<string, number> = {}
@@ -73,13 +73,13 @@ test('lists show each person her own', async () => {
     return news.roles.find((role: { objID: number }) => role.objID === 2).roles
   }
   expect(await roleAfter('', 'one')).toBe('recipient liker')
-  // Its answer got lost.
+  // A retry after a lost response.
   expect(await roleAfter('', 'one')).toBe('recipient liker')
   expect(await roleAfter('&likes=true')).toBe('recipient liker')
   expect(await roleAfter('')).toBe('recipient')
 })
 
-test('a post is there from its time on, and goes by itself', async () => {
+test('a post appears at its publication time, and ends by itself', async () => {
   const hotel = await openHotel()
   const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
   const { db } = hotel.app
@@ -99,7 +99,7 @@ test('a post is there from its time on, and goes by itself', async () => {
   tellOfPublished(db)
   expect([await titles('/all'), await noticesOf(ben)]).toEqual([['Pool'], 1])
 
-  // "After two days", chosen for what has been out for long, means from now on.
+  // "After two days" means two days from now, if the post was published long ago.
   db.run('UPDATE posts SET createTime = 1 WHERE ID = ?', news.ID)
   await call(`/news/change/${news.ID}`, { ...post, deactivate: 'time', deactivateTime: 2.5 }, ann)
   expect(await titles('/mine')).toEqual(['Pool'])
@@ -111,7 +111,7 @@ test('a post is there from its time on, and goes by itself', async () => {
   expect(await titles('/mine')).toEqual([])
 })
 
-test('everybody hears of a post once, also when the server is killed meanwhile', async () => {
+test('all readers are notified of a post once, even if the server is killed meanwhile', async () => {
   const hotel = await openHotel()
   const { db, settings } = hotel.app
   const ann = hotel.enter(1)
@@ -130,58 +130,58 @@ test('everybody hears of a post once, also when the server is killed meanwhile',
       db.insert('memberships', { quorlID: 1, userID: ID, states: ID === last - 1 ? 'noNews' : '' })
     }
   })
-  const told = ({ db }: Pick<typeof hotel.app, 'db'>, ID: number) =>
+  const notifiedUsers = ({ db }: Pick<typeof hotel.app, 'db'>, ID: number) =>
     db.all<{ userID: number }>('SELECT userID FROM notifications WHERE entryID = ? ORDER BY userID', ID)
-  const quiet = ({ db }: Pick<typeof hotel.app, 'db'>) =>
+  const allNotified = ({ db }: Pick<typeof hotel.app, 'db'>) =>
     vi.waitFor(() => expect(db.all('SELECT * FROM postsBeingTold')).toEqual([]), { timeout: 10_000 })
   const write = async (title: string) => (await hotel.post('/news/create', { ...post, title }, ann)).json().news.ID
 
   const pool = await write('Pool')
-  // What a killed server leaves behind.
+  // The data folder that a killed server leaves behind.
   const dataDir = temporaryFolder()
   cpSync(settings.dataDir, dataDir, { recursive: true })
-  expect(told(hotel.app, pool).length).toBeLessThan(last / 2)
+  expect(notifiedUsers(hotel.app, pool).length).toBeLessThan(last / 2)
   db.run('DELETE FROM memberships WHERE userID = ?', last)
   const spa = await write('Spa')
   await hotel.get(`/news/delete/${spa}`, ann)
-  await quiet(hotel.app)
+  await allNotified(hotel.app)
   const readers = [2, 4, ...Array.from({ length: last - 6 }, (_, at) => at + 5)].map(userID => ({ userID }))
-  expect([told(hotel.app, pool), told(hotel.app, spa)]).toEqual([readers, []])
+  expect([notifiedUsers(hotel.app, pool), notifiedUsers(hotel.app, spa)]).toEqual([readers, []])
 
   const next = await createApp({ ...settings, dataDir })
   onTestFinished(() => next.close())
-  await quiet(next)
-  expect(told(next, pool)).toEqual([...readers, { userID: last }])
+  await allNotified(next)
+  expect(notifiedUsers(next, pool)).toEqual([...readers, { userID: last }])
   db.run('DELETE FROM memberships WHERE userID > 4')
 })
 
-test('who is added to a handover hears of it, and nobody twice', async () => {
+test('users who are added to a handover are notified, and nobody twice', async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
   const write = async (path: string, recipients: number[], more: object = {}) =>
     (await hotel.post(path, { ...post, public: 1, recipients, ...more }, ann)).json().handover
   const { ID } = await write('/handover/create', [2])
   await write(`/handover/change/${ID}`, [2, 4])
-  // Whoever saves it as it was has changed nothing.
+  // Saving a post without changes is no activity.
   const changes = () => hotel.app.db.all("SELECT ID FROM activities WHERE action = 'edit'").length
   const before = changes()
   await write(`/handover/change/${ID}`, [2, 4])
   expect([before, changes()]).toEqual([1, 1])
-  // Of one that isn't out yet they hear nothing, whatever becomes of it.
+  // Nobody is notified of a post that isn't published yet, whatever happens to it.
   const later = { publishTime: 'datetime', publishDate: `@${unixNow() + 3600}` }
   const planned = await write('/handover/create', [2], later)
   const comment = { subjectID: planned.ID, text: 'Not yet', contentType: 'text/plain' }
   await hotel.post('/handover/comments/create', comment, ann)
   await hotel.get(`/handover/delete/${planned.ID}`, ann)
-  const told = hotel.app.db.all('SELECT userID, action FROM notifications ORDER BY userID')
-  expect(told).toEqual([2, 4].map(userID => ({ userID, action: 'create' })))
+  const notifications = hotel.app.db.all('SELECT userID, action FROM notifications ORDER BY userID')
+  expect(notifications).toEqual([2, 4].map(userID => ({ userID, action: 'create' })))
 })
 
 test.each([
   ['news', 'news/create', 'news.json', { sort: 'unreadFirst' }],
   ['handover', 'handover/create', 'handover.json', { periodStart: '@1' }],
   ['idea', 'ideas/save', 'ideas.json', { sort: 'state', state: 'yellow' }],
-] as const)('%s: written, listed, found, commented on and told of', async (kind, save, list, wish) => {
+] as const)('%s: creates, lists and finds posts, and notifies of comments', async (kind, save, list, filters) => {
   const hotel = await openHotel()
   const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
   const call = async (path: string, body: object, who = ben) => (await hotel.post(`/${path}`, body, who)).json()
@@ -190,7 +190,7 @@ test.each([
   const { ID } = (await call(save, { ...post, ...people }, ann))[kind]
   await call(`${path}/comments/create`, { subjectID: ID, text: 'Splash', contentType: 'text/plain' }, ann)
   const words = { q: 'splash', type: areas[kind].search }
-  expect((await call(list, wish))[key]).toMatchObject([{ ID, title: 'Pool', new: '1', commentCount: 1 }])
+  expect((await call(list, filters))[key]).toMatchObject([{ ID, title: 'Pool', new: '1', commentCount: 1 }])
   expect((await call('sphinxSearch.json', { ...words, listingObj: true })).results).toMatchObject([{ ID, new: '1' }])
   expect((await call('notifications.json', {})).notifications).toMatchObject([{ itemType: kind, itemID: ID }])
   expect((await call(list, {}, hotel.enter(4)))[key]).toEqual([])
@@ -198,9 +198,9 @@ test.each([
 
 test.each([
   ['news', 'for everybody', { public: 2 }, false, [1, 2]],
-  ['handover', 'for a group of hers', { public: 1, groupRecipients: [3] }, true, [2, 4]],
-  ['handover', 'for others, though everybody may read it', { public: 2, recipients: [1] }, false, [1]],
-] as const)('%s %s, and somebody from outside', async (kind, _for, fields, reads, counted) => {
+  ['handover', 'for a group of this user', { public: 1, groupRecipients: [3] }, true, [2, 4]],
+  ['handover', 'for another user, though everybody may read it', { public: 2, recipients: [1] }, false, [1]],
+] as const)('%s %s, and an external user', async (kind, _for, fields, reads, counted) => {
   const hotel = await openHotel()
   const [ann, dora] = [hotel.enter(1), hotel.enter(4)]
   hotel.app.db.run("UPDATE memberships SET states = 'external' WHERE userID = 4")
@@ -212,28 +212,28 @@ test.each([
   expect(recipientsOf(hotel.app.db, written)).toEqual(counted)
 })
 
-const nobody: PostPart = {
+const nobody: PostRelation = {
   isCreater: false,
   isAdmin: false,
   isRecipient: false,
-  writes: false,
-  prepares: false,
-  decides: false,
-  editsTemplate: false,
+  canWrite: false,
+  canSchedule: false,
+  canSetStatus: false,
+  canEditTemplate: false,
 }
-test.each<[who: string, Partial<PostPart>, recipientEdit: 0 | 1, can: string]>([
+test.each<[who: string, Partial<PostRelation>, recipientEdit: 0 | 1, can: string]>([
   ['a reader', { isRecipient: true }, 0, 'comment'],
-  ['its author', { isCreater: true }, 0, 'comment edit delete close'],
+  ['the author', { isCreater: true }, 0, 'comment edit delete close'],
   ['an administrator', { isAdmin: true }, 0, 'comment edit delete close'],
   [
-    'a recipient who writes herself, where recipients edit',
-    { isRecipient: true, writes: true },
+    'a recipient who may write posts, if recipients may edit',
+    { isRecipient: true, canWrite: true },
     1,
     'comment edit close',
   ],
-  ['a recipient who publishes nothing, where recipients edit', { isRecipient: true }, 1, 'comment edit'],
-  ['one who is not addressed', { writes: true }, 1, 'comment'],
-])('what %s can do with a post', (_who, part, recipientEdit, can) => {
+  ['a recipient who may not write posts, if recipients may edit', { isRecipient: true }, 1, 'comment edit'],
+  ['a user who is no recipient', { canWrite: true }, 1, 'comment'],
+])('rights on a post: %s', (_who, part, recipientEdit, can) => {
   const rights = Object.entries(postRights({ recipientEdit }, { ...nobody, ...part }))
   const isOwnAffair = (right: string) => ['ignore', 'prepare', 'extract'].includes(right)
   expect(rights.flatMap(([right, has]) => (has && !isOwnAffair(right) ? right : [])).join(' ')).toBe(can)

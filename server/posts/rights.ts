@@ -7,43 +7,43 @@ import { adminOf, hasRight, isAdmin, isLetIn, isOfHouse, requireArea, requireRig
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import type { PostHead } from './rows.ts'
 
-/** Two questions, each of which an index answers: together they would read all members of a group for each of them. */
-const isNamed = (person: string, as = 'true') => `(
+/** Two conditions, each of which uses an index. A combined one would read all members of each group. */
+const isNamedSql = (person: string, as = 'true') => `(
   EXISTS (SELECT 1 FROM postRecipients WHERE postID = posts.ID AND groupID IS NULL AND userID = ${person} AND ${as})
   OR EXISTS (
     SELECT 1 FROM postRecipients WHERE postID = posts.ID AND ${as}
       AND groupID IN (SELECT groupID FROM groupMembers WHERE groupMembers.userID = ${person})))`
 
 const locks = (Object.keys(postWords) as PostKind[]).map(kind => `WHEN '${kind}' THEN '${areaInfo(kind).lock}'`)
-const isMember = (person: string) =>
+const isMemberSql = (person: string) =>
   isLetIn('posts.quorlID', `CASE posts.kind ${locks.join(' ')} END`).replaceAll('?1', person)
 
-/** What is for everybody is for the house. Whoever is from outside has to be named. */
-const isForAll = (person: string) => `(readPublic = 2 AND ${isOfHouse('posts.quorlID').replaceAll('?1', person)})`
+/** Posts for everybody are for internal users. External users must be named. */
+const isForAllSql = (person: string) => `(readPublic = 2 AND ${isOfHouse('posts.quorlID').replaceAll('?1', person)})`
 
-/** SQL that tells whether a post is addressed to this person: what names nobody is for everybody who may read it. */
-export const reaches = (person: string) => `(${isMember(person)} AND (
-  ${isForAll(person)} AND NOT EXISTS (SELECT 1 FROM postRecipients WHERE postID = posts.ID AND isReader = 0)
-  OR ${isNamed(person, 'isReader = 0')}))`
+/** SQL condition: the post is addressed to this user. A post without recipients is addressed to all who may read it. */
+export const isAddressedToSql = (person: string) => `(${isMemberSql(person)} AND (
+  ${isForAllSql(person)} AND NOT EXISTS (SELECT 1 FROM postRecipients WHERE postID = posts.ID AND isReader = 0)
+  OR ${isNamedSql(person, 'isReader = 0')}))`
 
-const answersForIt = `(createrID = $reader OR ${adminOf('posts.quorlID').replaceAll('?1', '$reader')})`
+const isOwnerSql = `(createrID = $reader OR ${adminOf('posts.quorlID').replaceAll('?1', '$reader')})`
 
-/** SQL that tells whether person $reader may read a row of `posts`. */
-export const mayReadPost = `(
-  ${isMember('$reader')} AND CASE
+/** SQL condition: user $reader may read a row of `posts`. */
+export const mayReadPostSql = `(
+  ${isMemberSql('$reader')} AND CASE
     WHEN isTemplate THEN createrID = $reader OR ${mayUseContent('posts.kind', 'posts.ID').replaceAll('?1', '$reader')}
-    WHEN createTime > unixepoch() THEN ${answersForIt}
-    ELSE ${isForAll('$reader')} OR ${answersForIt} OR ${isNamed('$reader')}
+    WHEN createTime > unixepoch() THEN ${isOwnerSql}
+    ELSE ${isForAllSql('$reader')} OR ${isOwnerSql} OR ${isNamedSql('$reader')}
   END)`
 
 export const isAddressedTo = (db: Database, { ID }: Pick<PostHead, 'ID'>, userID: number): boolean =>
-  db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${reaches('$userID')}`, { ID, userID }).length > 0
+  db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${isAddressedToSql('$userID')}`, { ID, userID }).length > 0
 
 type Written = { Body: Pick<SavePostRequest, 'quorlID' | 'type' | 'isDraft'> }
 
 /**
- * Refuses whoever may not write something new there. Whom an entry names as its editor needs no right to write, and drafts
- * are nobody else's business. Gives the quorl's id.
+ * Returns the quorl's ID, or throws if the user may not create a post of this kind there. A draft needs no right to
+ * write, since nobody else reads it. Neither does editing an entry whose recipients may edit it.
  */
 export function requireWriter(request: FastifyRequest<Written>, kind: PostKind): number {
   const { quorlID, type, isDraft } = request.body
@@ -52,54 +52,54 @@ export function requireWriter(request: FastifyRequest<Written>, kind: PostKind):
   return isOwnDraft ? requireArea(request, quorlID, lock!) : requireRight(request, quorlID, rights[0]!, 'write')
 }
 
-/** What somebody is to a post. */
-export interface PostPart {
+/** A user's relation to a post. */
+export interface PostRelation {
   isCreater: boolean
   isAdmin: boolean
   isRecipient: boolean
-  /** Writes posts of this kind herself. */
-  writes: boolean
-  /** May have posts published later. */
-  prepares: boolean
-  /** Says what becomes of ideas. */
-  decides: boolean
-  /** Looks after the template that the post holds. */
-  editsTemplate: boolean
+  /** May write posts of this kind. */
+  canWrite: boolean
+  /** May schedule posts for later. */
+  canSchedule: boolean
+  /** May set the status of ideas. */
+  canSetStatus: boolean
+  /** May edit the template whose content the post is. */
+  canEditTemplate: boolean
 }
 
-export function partIn(db: Database, post: PostHead, userID: number): PostPart {
+export function relationTo(db: Database, post: PostHead, userID: number): PostRelation {
   const { ID, kind, quorlID, createrID } = post
   const module = areaInfo(kind).rights[0]!
   return {
     isCreater: createrID === userID,
     isAdmin: isAdmin(db, userID, quorlID),
-    decides: kind === 'idea' && hasRight(db, userID, quorlID, 'ideaCategory', 'write'),
-    // Those whom a template names get what is made from it.
+    canSetStatus: kind === 'idea' && hasRight(db, userID, quorlID, 'ideaCategory', 'write'),
+    // Recipients of a template get the posts that are created from it, not the template itself.
     isRecipient: !post.isTemplate && isAddressedTo(db, post, userID),
-    writes: hasRight(db, userID, quorlID, module, 'write'),
-    prepares: hasRight(db, userID, quorlID, module, 'prepare'),
-    editsTemplate: !!post.isTemplate && mayEditContent(db, userID, kind, ID),
+    canWrite: hasRight(db, userID, quorlID, module, 'write'),
+    canSchedule: hasRight(db, userID, quorlID, module, 'prepare'),
+    canEditTemplate: !!post.isTemplate && mayEditContent(db, userID, kind, ID),
   }
 }
 
-/** What a reader may do beyond reading. */
+/** Returns what a user may do besides reading. */
 export function postRights(
   { recipientEdit }: Pick<PostHead, 'recipientEdit'>,
-  part: PostPart,
+  relation: PostRelation,
 ): Record<PostRight, boolean> {
-  const answersForIt = part.isCreater || part.isAdmin
-  const mends = !!recipientEdit && part.isRecipient
-  const publishes = answersForIt || part.editsTemplate || (mends && part.writes)
+  const isManager = relation.isCreater || relation.isAdmin
+  const mayCorrect = !!recipientEdit && relation.isRecipient
+  const mayPublish = isManager || relation.canEditTemplate || (mayCorrect && relation.canWrite)
   return {
     comment: true,
-    edit: publishes || mends,
-    delete: answersForIt,
-    close: publishes,
+    edit: mayPublish || mayCorrect,
+    delete: isManager,
+    close: mayPublish,
     ignore: true,
     extract: true,
-    prepare: part.prepares,
-    state: part.decides,
+    prepare: relation.canSchedule,
+    state: relation.canSetStatus,
   }
 }
 
-export const rightsOn = (db: Database, post: PostHead, userID: number) => postRights(post, partIn(db, post, userID))
+export const rightsOn = (db: Database, post: PostHead, userID: number) => postRights(post, relationTo(db, post, userID))

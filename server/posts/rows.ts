@@ -21,18 +21,18 @@ export interface PostRow {
   options: string
 }
 
-/** What no list is ordered by. */
+/** Fields by which no list is sorted. Stored as JSON. */
 export interface PostOptions {
   deactivate?: PostEnd
   deactivateActivity?: number
   /** In days. */
   deactivateTime?: number
-  /** What its first form held, as a hash. */
+  /** Hash of the form that created the post. */
   form?: string
   [ownField: string]: unknown
 }
 
-/** What is known of a post without its text, which can be as long as a book. */
+/** A post without its text, which can be very long. */
 export type PostHead = Omit<PostRow, 'text'>
 
 const headColumns: (keyof PostHead)[] = [
@@ -57,7 +57,7 @@ const headColumns: (keyof PostHead)[] = [
 export const postHead = (db: Database, ID: number) =>
   db.get<PostHead>(`SELECT ${headColumns.join(', ')} FROM posts WHERE ID = ?`, ID)
 
-/** For lists, which show how a text begins. */
+/** For lists, which only show the beginning of the text. */
 export const postInList = (db: Database, ID: number) =>
   db.get<PostRow>(`SELECT ${headColumns.join(', ')}, substr(text, 1, 50000) AS text FROM posts WHERE ID = ?`, ID)
 

@@ -22,7 +22,7 @@ import { rememberUse } from '../entries/templates/uses.ts'
 import { peopleIn } from '../tasks/people.ts'
 import { ideaCategoryNamed } from './ideaCategories.ts'
 import type { PostDescription } from './postDescription.ts'
-import { endOf, postForm, wrongFields } from './postForm.ts'
+import { endOf, postForm, invalidFields } from './postForm.ts'
 import { postEntry } from './postKind.ts'
 import { listRecords, recipientsOf } from './records.ts'
 import { requireWriter } from './rights.ts'
@@ -31,16 +31,16 @@ import { tellAdded, tellOfPost } from './tell.ts'
 
 type Body = { Body: SavePostRequest }
 
-type Chosen = Pick<SavePostRequest, 'recipients' | 'groupRecipients' | 'groupsAllowed'>
+type RecipientFields = Pick<SavePostRequest, 'recipients' | 'groupRecipients' | 'groupsAllowed'>
 
-function writeRecipients(db: Database, postID: number, quorlID: number, request: Chosen) {
+function writeRecipients(db: Database, postID: number, quorlID: number, request: RecipientFields) {
   const { recipients: user, groupRecipients: group, groupsAllowed } = request
   db.run('DELETE FROM postRecipients WHERE postID = ?', postID)
   addChosen(db, 'postRecipients', { postID }, quorlID, { user, group })
   addChosen(db, 'postRecipients', { postID, isReader: 1 }, quorlID, { group: groupsAllowed })
 }
 
-/** Creates and changes posts of one kind. */
+/** Routes for creating and changing posts of one kind. */
 export function savePosts(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
@@ -51,87 +51,90 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
 
   const filesOf = (ID: number) => (poolsOf(db, { kind, ID, dayID: 0 }).get('') ?? noFiles).attachements
 
-  /** All that people can change of it besides its text. */
-  const contentOf = (ID: number) =>
+  /** Returns everything that users can change except for the text, to detect whether a form changes anything. */
+  const contentSnapshot = (ID: number) =>
     JSON.stringify([{ ...postHead(db, ID), lastAction: 0 }, recipientRows(db, ID), filesOf(ID).map(file => file.ID)])
 
-  /** Whoever may publish nothing mends the words and files of what others have published. */
-  function save(request: FastifyRequest<Body>, former?: PostRow, onlyMends = false): SavePostAnswer {
+  /**
+   * Creates or changes a post. `onlyCorrects`: users who may not publish can only change the title, text and files of a
+   * published post.
+   */
+  function save(request: FastifyRequest<Body>, previous?: PostRow, onlyCorrects = false): SavePostAnswer {
     const { body } = request
     const { userID } = sessionOf(request)
-    const quorlID = former?.quorlID ?? Number(body.quorlID)
+    const quorlID = previous?.quorlID ?? Number(body.quorlID)
     const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
-    // Without a session they stay as they are.
-    const files = session ? sessionFiles(db, session) : former ? filesOf(former.ID) : []
+    // Without an upload session the files are unchanged.
+    const files = session ? sessionFiles(db, session) : previous ? filesOf(previous.ID) : []
     const hasFiles = !needsText && files.some(file => !hasValue(file.hidden))
-    const fields = wrongFields(body, hasFiles)
+    const fields = invalidFields(body, hasFiles)
     if (fields.length) return { success: false, error: 'validationFailure', dataValidation: { fields } }
 
     const now = unixNow()
-    const createTime = publishTime(request, quorlID, former, now)
-    const { options, endTime } = endOf(body, timezoneOf(db, userID), createTime, former)
-    // Nobody turns a post that others read into a draft of her own.
-    const isTemplate = former ? !!former.isTemplate : body.type === 'TEMPLATE'
+    const createTime = publishTime(request, quorlID, previous, now)
+    const { options, endTime } = endOf(body, timezoneOf(db, userID), createTime, previous)
+    // A post that others can read can't become a draft.
+    const isTemplate = previous ? !!previous.isTemplate : body.type === 'TEMPLATE'
     const isSilent = isTemplate || hasValue(body.silent)
-    const tellsChange = hasValue(body.tellsChange) && !onlyMends
-    const tellsLater = createTime > now && !isSilent && !former?.isTold
+    const notifyChange = hasValue(body.tellsChange) && !onlyCorrects
+    const notifyLater = createTime > now && !isSilent && !previous?.isTold
     const row: Omit<PostRow, 'ID'> = {
       kind,
       quorlID,
       title: body.title.trim(),
       text: cleanHtml(body.text),
-      readPublic: audienceOf(request, quorlID, former),
+      readPublic: audienceOf(request, quorlID, previous),
       recipientEdit: hasValue(body.recipientEdit) ? 1 : 0,
       tags: body.tags ?? '',
       isTemplate: isTemplate ? 1 : 0,
       isDraft: isTemplate && hasValue(body.isDraft) ? 1 : 0,
       templateID: Number(body.templateID) || null,
-      createrID: former?.createrID ?? userID,
+      createrID: previous?.createrID ?? userID,
       createTime,
       lastAction: isTemplate ? now : Math.max(now, createTime),
-      isTold: tellsLater ? 0 : 1,
+      isTold: notifyLater ? 0 : 1,
       endTime,
       options: JSON.stringify({
-        ...(former && optionsOf(former)),
+        ...(previous && optionsOf(previous)),
         ...options,
         ...categoryOf(body, quorlID),
       }),
     }
 
     return db.transaction(() => {
-      if (former) noteEdit(request, { kind, ID: former.ID })
-      const before = former && contentOf(former.ID)
-      // Of what isn't out yet, and comes without a word, nobody hears either.
-      const wasOut = former?.isTold && former.createTime <= now
-      const addressed = wasOut && !isSilent ? recipientsOf(db, former) : undefined
-      const ID = former?.ID ?? db.insert('posts', row)
+      if (previous) noteEdit(request, { kind, ID: previous.ID })
+      const before = previous && contentSnapshot(previous.ID)
+      // New recipients are not notified if the post wasn't published before, or is saved silently.
+      const wasPublished = previous?.isTold && previous.createTime <= now
+      const previousRecipients = wasPublished && !isSilent ? recipientsOf(db, previous) : undefined
+      const ID = previous?.ID ?? db.insert('posts', row)
       const { title, text, lastAction } = row
-      if (former) db.update('posts', ID, onlyMends ? { title, text, lastAction } : row)
-      // What is for everybody is addressed to nobody else, unless the kind always names people.
+      if (previous) db.update('posts', ID, onlyCorrects ? { title, text, lastAction } : row)
+      // A post for everybody has no recipients, unless its kind always needs some.
       const recipients = body.public === 2 && !needsPeople ? { groupsAllowed: body.groupsAllowed } : body
-      if (!onlyMends) writeRecipients(db, ID, quorlID, recipients)
-      // The whole of a long text would take its time twice more.
+      if (!onlyCorrects) writeRecipients(db, ID, quorlID, recipients)
+      // Only with the beginning of the text: loading a very long one twice more would take time.
       const post = postInList(db, ID)!
       const entry = postEntry(db, post)
       takeUploads(db, { ticket: body.ticket, userID, isHidden: isTemplate }, entry)
-      if (!former) readEntry(db, entry, userID)
-      if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
-      // Whoever only looked and saved has told nobody anything. Of her last change she may tell people afterwards.
-      const isSame = !tellsChange && former?.text === row.text && contentOf(ID) === before
-      if (isSame) db.update('posts', ID, { lastAction: former!.lastAction })
-      if (!isTemplate && !tellsLater && !isSame) {
-        if (former?.isTold) tellOfPost(db, post, userID, 'edit', !tellsChange)
+      if (!previous) readEntry(db, entry, userID)
+      if (!previous && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
+      // Saving without changes is no activity, unless the user wants to notify others of the last change afterwards.
+      const isUnchanged = !notifyChange && previous?.text === row.text && contentSnapshot(ID) === before
+      if (isUnchanged) db.update('posts', ID, { lastAction: previous!.lastAction })
+      if (!isTemplate && !notifyLater && !isUnchanged) {
+        if (previous?.isTold) tellOfPost(db, post, userID, 'edit', !notifyChange)
         else tellOfPost(db, post, userID, 'create', isSilent)
       }
-      if (addressed) tellAdded(db, post, userID, addressed)
-      // Its row in lists follows from this; whoever opens it reads the whole.
+      if (previousRecipients) tellAdded(db, post, userID, previousRecipients)
+      // The app updates its lists with this. Opening the post loads the whole text.
       const [saved] = listRecords(db, description, [postInList(db, ID)!], userID)
-      endDraft(request, !former)
+      endDraft(request, !previous)
       return { success: true, [kind]: saved, attachements: filesOf(ID), editVersion: editVersion(db, { kind, ID }) }
     })
   }
 
-  /** Ideas have one; a draft may lack it. It stays where the form couldn't read which there are. */
+  /** Ideas need a category, their drafts don't. If the form couldn't load the categories, the previous one stays. */
   function categoryOf({ chosenCategoryName: name, type }: SavePostRequest, quorlID: number) {
     if (!name && type !== 'TEMPLATE') return {}
     const categoryID = name ? ideaCategoryNamed(db, quorlID, name) : undefined
@@ -139,29 +142,29 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     return { categoryID }
   }
 
-  /** Only who may prepare posts has them published later. */
-  function publishTime(request: FastifyRequest<Body>, quorlID: number, former: PostRow | undefined, now: number) {
+  /** Only users with the right "prepare" can schedule a post for later. */
+  function publishTime(request: FastifyRequest<Body>, quorlID: number, previous: PostRow | undefined, now: number) {
     const { publishTime, publishDate } = request.body
     const { userID } = sessionOf(request)
     const isLater = publishTime === 'datetime' && hasRight(db, userID, quorlID, module, 'prepare')
-    const wish = isLater ? readMoment(publishDate, timezoneOf(db, userID)) : undefined
-    return wish ?? (publishTime === 'now' ? now : (former?.createTime ?? now))
+    const selectedTime = isLater ? readMoment(publishDate, timezoneOf(db, userID)) : undefined
+    return selectedTime ?? (publishTime === 'now' ? now : (previous?.createTime ?? now))
   }
 
-  /** Who may not write to some people alone writes openly. */
-  function audienceOf(request: FastifyRequest<Body>, quorlID: number, former?: PostRow): 0 | 1 | 2 {
-    const wish = request.body.public
-    if (wish === 2 || wish === former?.readPublic) return wish
+  /** Users without the right "private" can't restrict who reads a post. */
+  function audienceOf(request: FastifyRequest<Body>, quorlID: number, previous?: PostRow): 0 | 1 | 2 {
+    const audience = request.body.public
+    if (audience === 2 || audience === previous?.readPublic) return audience
     const mayChoose = hasRight(db, sessionOf(request).userID, quorlID, module, 'private')
-    return mayChoose ? (Math.max(0, wish) as 0 | 1) : usualAudience
+    return mayChoose ? (Math.max(0, audience) as 0 | 1) : usualAudience
   }
 
   function requirePeople({ body }: FastifyRequest<Body>, quorlID: number, isNew = false) {
     if ((body.public === 2 && !needsPeople) || body.type === 'TEMPLATE') return
-    const named = chosen(db, quorlID, { user: body.recipients, group: body.groupRecipients })
-    if (!named.user.length && !named.group.length) throw new Refusal(400, 'Please choose who may read this')
-    // Drafts and templates still name those who have left, and groups in which nobody is any more.
-    if (isNew && !peopleIn(db, quorlID, named, lock!).length) {
+    const recipients = chosen(db, quorlID, { user: body.recipients, group: body.groupRecipients })
+    if (!recipients.user.length && !recipients.group.length) throw new Refusal(400, 'Please choose who may read this')
+    // Drafts and templates may still name users who have left, and groups without members.
+    if (isNew && !peopleIn(db, quorlID, recipients, lock!).length) {
       throw new Refusal(400, 'All recipient accounts are deactivated. Please select different recipients.')
     }
   }

@@ -16,34 +16,36 @@ import { readMoment } from '../core/time/period.ts'
 import { unixNow } from '../core/time/time.ts'
 import { noteEdit } from '../entries/editing/edits.ts'
 import { cleanHtml } from '../entries/richText.ts'
-import { answersOf, placeOfPoll, votesOf, type PollRow } from './pollRecord.ts'
+import { answersOf, pollRef, votesOf, type PollRow } from './pollRecord.ts'
 import type { PostRow } from './rows.ts'
 
-/** Keeps the poll of a post as its form says: a new one, or what becomes of the former. */
+/** Creates the poll of a post, or changes the `previous` one. */
 export function savePoll(
   request: FastifyRequest<{ Body: SavePollRequest }>,
   { ID: postID, quorlID }: PostRow,
-  former?: PollRow,
+  previous?: PollRow,
 ) {
   const { body, server } = request
   const { db } = server
   const { userID } = sessionOf(request)
-  const answers = readAnswers(db, body, former)
+  const answers = readAnswers(db, body, previous)
   if (!body.title.trim()) throw new Refusal(400, 'Please write what you want to know')
   if (answers.kept.length + answers.added.length < 2) throw new Refusal(400, 'A poll needs at least two answers')
-  const rules = readRules(db, userID, body, former)
+  const rules = readRules(db, userID, body, previous)
   db.transaction(() => {
-    const pollID = former?.ID ?? db.insert('polls', { ...rules, postID, createrID: userID, createTime: unixNow() })
-    noteEdit(request, placeOfPoll({ ID: pollID }))
-    if (former) {
-      const startsAnew =
-        hasValue(body.deleteReplies) || losesVotes(votingOf(former), votingOf(rules)) || tellsVotes(db, former, answers)
-      if (body.keepVotes) requireVotes(db, pollID, startsAnew, answers)
+    const pollID = previous?.ID ?? db.insert('polls', { ...rules, postID, createrID: userID, createTime: unixNow() })
+    noteEdit(request, pollRef({ ID: pollID }))
+    if (previous) {
+      const deletesVotes =
+        hasValue(body.deleteReplies) ||
+        losesVotes(votingRules(previous), votingRules(rules)) ||
+        revealsVotes(db, previous, answers)
+      if (body.keepVotes) requireVotesKept(db, pollID, deletesVotes, answers)
       db.update('polls', pollID, rules)
-      if (startsAnew) db.run('DELETE FROM pollVotes WHERE pollID = ?', pollID)
+      if (deletesVotes) db.run('DELETE FROM pollVotes WHERE pollID = ?', pollID)
     }
     writeAnswers(db, pollID, answers)
-    if (rules.isForChosen && !keepsAudience(body, former)) writeRecipients(db, pollID, quorlID, body)
+    if (rules.isForChosen && !keepsAudience(body, previous)) writeRecipients(db, pollID, quorlID, body)
   })
 }
 
@@ -52,38 +54,39 @@ interface Answers {
   added: string[]
 }
 
-function readAnswers(db: Database, { stillAnswers = {}, answers }: SavePollRequest, former?: PollRow): Answers {
-  const known = former ? answersOf(db, former).map(({ ID }) => ID) : []
-  const still = Object.entries(stillAnswers).flatMap(([ID, answer]) => {
+function readAnswers(db: Database, { stillAnswers = {}, answers }: SavePollRequest, previous?: PollRow): Answers {
+  const known = previous ? answersOf(db, previous).map(({ ID }) => ID) : []
+  const keptAnswers = Object.entries(stillAnswers).flatMap(([ID, answer]) => {
     const text = answer.trim()
     return text ? { ID: Number(ID), text } : []
   })
   return {
-    kept: still.filter(({ ID }) => known.includes(ID)),
-    // What somebody else has taken out, and this form keeps, is there again.
+    kept: keptAnswers.filter(({ ID }) => known.includes(ID)),
+    // If another user has removed an answer that this form keeps, it is added again.
     added: [
-      ...still.filter(({ ID }) => !known.includes(ID)).map(({ text }) => text),
+      ...keptAnswers.filter(({ ID }) => !known.includes(ID)).map(({ text }) => text),
       ...answers.map(answer => answer.trim()).filter(Boolean),
     ],
   }
 }
 
 /**
- * Everybody sees who has voted: whoever alone has to vote anew would have chosen what was taken out. While no results show, not
- * even that nobody has chosen it is told.
+ * Whether removing answers from an anonymous poll would reveal votes. Everybody sees who has voted, so if only one user
+ * had to vote again, that user must have chosen a removed answer. While the results are hidden, removing any answer
+ * would reveal whether it had votes.
  */
-function tellsVotes(db: Database, former: PollRow, { kept }: Answers): boolean {
-  const votes = votesOf(db, former.ID)
+function revealsVotes(db: Database, previous: PollRow, { kept }: Answers): boolean {
+  const votes = votesOf(db, previous.ID)
   const answeredCount = new Set(votes.map(({ userID }) => userID)).size
   const isSecret = hidesResults({ anonymous: true, answeredCount })
-  const atStake = isSecret ? answersOf(db, former).map(({ ID }) => ID) : votes.map(({ answerID }) => answerID)
-  return !!former.isAnonymous && !atStake.every(answerID => kept.some(({ ID }) => ID === answerID))
+  const answersAtStake = isSecret ? answersOf(db, previous).map(({ ID }) => ID) : votes.map(({ answerID }) => answerID)
+  return !!previous.isAnonymous && !answersAtStake.every(answerID => kept.some(({ ID }) => ID === answerID))
 }
 
-const keepsAudience = ({ recipientChoice }: SavePollRequest, former?: PollRow) =>
-  former && recipientChoice === pollAudience.unchanged
+const keepsAudience = ({ recipientChoice }: SavePollRequest, previous?: PollRow) =>
+  previous && recipientChoice === pollAudience.unchanged
 
-function readRules(db: Database, userID: number, body: SavePollRequest, former?: PollRow) {
+function readRules(db: Database, userID: number, body: SavePollRequest, previous?: PollRow) {
   const reminder = hasValue(body.reminder) ? (readMoment(body.reminderDate, timezoneOf(db, userID)) ?? null) : null
   const isForChosen = body.recipientChoice === pollAudience.chosen ? 1 : 0
   return {
@@ -93,22 +96,22 @@ function readRules(db: Database, userID: number, body: SavePollRequest, former?:
     isAnonymous: (hasValue(body.anonymous) ? 1 : 0) as 0 | 1,
     deadline: body.deadline || null,
     reminder,
-    isReminded: former?.reminder === reminder ? former.isReminded : 0,
-    isForChosen: keepsAudience(body, former) ? former!.isForChosen : isForChosen,
+    isReminded: previous?.reminder === reminder ? previous.isReminded : 0,
+    isForChosen: keepsAudience(body, previous) ? previous!.isForChosen : isForChosen,
   }
 }
 
-const votingOf = ({ choice, isAnonymous }: Pick<PollRow, 'choice' | 'isAnonymous'>) => ({
+const votingRules = ({ choice, isAnonymous }: Pick<PollRow, 'choice' | 'isAnonymous'>) => ({
   choice,
   anonymous: !!isAnonymous,
 })
 
-/** Refuses what would cost votes that the form didn't know of. */
-function requireVotes(db: Database, pollID: number, startsAnew: boolean, { kept }: Answers) {
-  const stays = ({ answerID }: { answerID: number }) => !startsAnew && kept.some(({ ID }) => ID === answerID)
+/** Throws if the change would delete votes that the form doesn't know of. */
+function requireVotesKept(db: Database, pollID: number, deletesVotes: boolean, { kept }: Answers) {
+  const stays = ({ answerID }: { answerID: number }) => !deletesVotes && kept.some(({ ID }) => ID === answerID)
   if (votesOf(db, pollID).every(stays)) return
-  const stake: VotesAtStake = { votes: startsAnew ? 'all' : 'removed' }
-  throw new Refusal(409, 'The answers have changed. Please look at them once more.', stake)
+  const lostVotes: VotesAtStake = { votes: deletesVotes ? 'all' : 'removed' }
+  throw new Refusal(409, 'The answers have changed. Please look at them once more.', lostVotes)
 }
 
 function writeAnswers(db: Database, pollID: number, { kept, added }: Answers) {

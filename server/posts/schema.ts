@@ -124,7 +124,7 @@ export const momentsSchema = `
   CREATE INDEX momentsOfTicket ON moments (ticket) WHERE ticket IS NOT NULL;
 `
 
-/** The way of each idea: why it has come where it is. */
+/** The status history of ideas, with the reasons. */
 export const ideaStepsSchema = `
   CREATE TABLE ideaSteps (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -137,7 +137,7 @@ export const ideaStepsSchema = `
   CREATE INDEX stepsOfIdea ON ideaSteps (postID);
 `
 
-/** People can hear of a change, too. */
+/** Users can be notified of changes, not only of new posts. */
 export const changesBeingTold = "ALTER TABLE postsBeingTold ADD COLUMN action TEXT NOT NULL DEFAULT 'create'"
 
 export const postsToldInPieces = `
@@ -153,7 +153,7 @@ export const postsToldInPieces = `
   CREATE INDEX recipientsOfPost ON postRecipients (postID, groupID, userID);
 `
 
-/** Lists pass over what others have written, and over the posts of other hotels, without reading them. */
+/** With these indexes, lists skip the posts of other authors and other hotels without reading them. */
 export const postsPassedOver = `
   CREATE INDEX postsOfPerson ON posts (createrID);
   CREATE INDEX archivedEntries ON entryReaders (userID, kind) WHERE hasArchived = 1;

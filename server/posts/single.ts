@@ -21,22 +21,22 @@ import { postRecord } from './records.ts'
 import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
 import { tellOfDeletion } from './tell.ts'
-import { whoMay } from './whoMay.ts'
+import { postPermissions } from './whoMay.ts'
 
-type One = { Params: { ID: Id } }
+type ByID = { Params: { ID: Id } }
 
-/** A single post, and what people make of it. */
+/** Routes for a single post. */
 export function singlePosts(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
   const { path, hasLikes, hasArchive } = wordsOfPost(kind)
-  const [chosen, liked] = [`${kind}List`, `${kind}ID`]
-  const open = (request: FastifyRequest, ID: Id) => openEntry(request, { kind, ID: Number(ID), dayID: 0 })
+  const [listField, idField] = [`${kind}List`, `${kind}ID`]
+  const requirePost = (request: FastifyRequest, ID: Id) => openEntry(request, { kind, ID: Number(ID), dayID: 0 })
   const rightsIn = (request: FastifyRequest, { ID }: Entry) => rightsOn(db, postRow(db, ID)!, sessionOf(request).userID)
 
-  app.get<One & { Querystring: { background?: string } }>(`/${path}.json/:ID`, (request): PostAnswer => {
+  app.get<ByID & { Querystring: { background?: string } }>(`/${path}.json/:ID`, (request): PostAnswer => {
     const { userID } = sessionOf(request)
-    const entry = open(request, request.params.ID)
+    const entry = requirePost(request, request.params.ID)
     const previousReadTime = request.query.background
       ? readerRow(db, entry, userID)?.readTime || false
       : readEntry(db, entry, userID, readTime(request))
@@ -63,14 +63,14 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     }
   })
 
-  app.get<One>(`/${path}.json/:ID/rights`, (request): RightsOverview => {
-    const entry = open(request, request.params.ID)
+  app.get<ByID>(`/${path}.json/:ID/rights`, (request): RightsOverview => {
+    const entry = requirePost(request, request.params.ID)
     if (!rightsIn(request, entry).close) throw new Refusal(403, 'You are not allowed to do this.')
-    return whoMay(db, postRow(db, entry.ID)!)
+    return postPermissions(db, postRow(db, entry.ID)!)
   })
 
-  app.get<One>(`/${path}/delete/:ID`, { config: { changes: true } }, (request): Answer => {
-    const entry = open(request, request.params.ID)
+  app.get<ByID>(`/${path}/delete/:ID`, { config: { changes: true } }, (request): Answer => {
+    const entry = requirePost(request, request.params.ID)
     if (!rightsIn(request, entry).delete) throw new Refusal(403, 'You are not allowed to do this.')
     db.transaction(() => {
       tellOfDeletion(db, postRow(db, entry.ID)!, sessionOf(request).userID)
@@ -79,8 +79,8 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     return { success: true }
   })
 
-  /** What people make of a post for themselves: for one by its address, for several by a list. */
-  const marks: Record<string, (entry: Entry, userID: number) => unknown> = {
+  /** Changes that concern only the user. GET changes one post, POST several. */
+  const userChanges: Record<string, (entry: Entry, userID: number) => unknown> = {
     markUnread: (entry, userID) => markUnread(db, entry, userID),
     observe: (entry, userID) => setReader(db, entry, userID, 'isObserver', true),
     unarchive: (entry, userID) => setReader(db, entry, userID, 'hasArchived', false),
@@ -88,24 +88,24 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       archive: (entry, userID) =>
         db.transaction(() => {
           setReader(db, entry, userID, 'hasArchived', true)
-          // Whoever wants her to read it, or to vote, still does.
+          // Reminders and requests to vote stay.
           tellNoLonger(db, entry, { people: [userID], actions: ['create', 'edit'] })
         }),
     }),
   }
-  for (const [word, mark] of Object.entries(marks)) {
-    app.get<One>(`/${path}/${word}/:ID`, { config: { changes: true } }, (request): Answer => {
-      mark(open(request, request.params.ID), sessionOf(request).userID)
+  for (const [word, mark] of Object.entries(userChanges)) {
+    app.get<ByID>(`/${path}/${word}/:ID`, { config: { changes: true } }, (request): Answer => {
+      mark(requirePost(request, request.params.ID), sessionOf(request).userID)
       return { success: true }
     })
-    app.post<One & { Body: Record<string, Id[]> }>(
+    app.post<ByID & { Body: Record<string, Id[]> }>(
       `/${path}/${word}/:ID`,
-      { schema: { body: record({}, { [chosen]: { type: 'array', items: id, maxItems: 1000 } }) } },
+      { schema: { body: record({}, { [listField]: { type: 'array', items: id, maxItems: 1000 } }) } },
       (request): Answer => {
         const session = sessionOf(request)
         const { find } = entryReader(db, session)
-        const IDs = request.body[chosen] ?? [request.params.ID]
-        // The list that she chose them from may be older than what others have deleted since.
+        const IDs = request.body[listField] ?? [request.params.ID]
+        // Others may have deleted some of these since the user loaded the list.
         const entries = IDs.flatMap(ID => find({ kind, ID: Number(ID), dayID: 0 }) ?? [])
         if (!entries.length) throw new Refusal(403, 'Read accesss denied')
         db.transaction(() => entries.forEach(entry => mark(entry, session.userID)))
@@ -116,7 +116,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
 
   for (const word of ['ignore', 'unignore']) {
     app.post(`/${path}/${word}`, { schema: { body: record<{ id: Id }>({ id }) } }, (request): Answer => {
-      setReader(db, open(request, request.body.id), sessionOf(request).userID, 'isIgnorer', word === 'ignore')
+      setReader(db, requirePost(request, request.body.id), sessionOf(request).userID, 'isIgnorer', word === 'ignore')
       return { success: true }
     })
   }
@@ -124,12 +124,12 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
   if (hasLikes) {
     app.get<{ Querystring: Record<string, Id> }>(
       `/${path}/like`,
-      { config: { changes: true }, schema: { querystring: record({ [liked]: id }) } },
+      { config: { changes: true }, schema: { querystring: record({ [idField]: id }) } },
       (request): Answer => {
-        const entry = open(request, request.query[liked]!)
+        const entry = requirePost(request, request.query[idField]!)
         const { userID } = sessionOf(request)
         const { likes } = request.query
-        // Who doesn't say what she wants turns it over.
+        // Without `likes`, the state is toggled.
         const isLiker = likes === undefined ? !readerRow(db, entry, userID)?.isLiker : hasValue(likes)
         setReader(db, entry, userID, 'isLiker', isLiker)
         return { success: true }
@@ -137,14 +137,14 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     )
   }
 
-  app.post<One & { Body: { unreadID: Id[] } }>(
+  app.post<ByID & { Body: { unreadID: Id[] } }>(
     `/${path}/remind/:ID/`,
     { schema: { body: record<{ unreadID: Id[] }>({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
     async (request): Promise<Answer> => {
-      const entry = open(request, request.params.ID)
+      const entry = requirePost(request, request.params.ID)
       if (!rightsIn(request, entry).close) throw new Refusal(403, 'You are not allowed to do this.')
       const { userID } = sessionOf(request)
-      // Some have read it since she was shown who hasn't.
+      // Some may have read it since the user loaded the list of those who haven't.
       const isAsked = (ID: number) => !readerRow(db, entry, ID)?.firstReadTime && entry.mayRead(ID)
       await remind(db, { entry, userID }, request.body.unreadID.map(Number), isAsked)
       return { success: true }

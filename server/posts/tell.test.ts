@@ -16,8 +16,8 @@ async function openPosts() {
     db,
     call,
     get: (userID: number, path: string) => hotel.get(`/${path}`, sessions.get(userID)),
-    /** What stands in her bell, once all have been told. */
-    async bellOf(userID: number): Promise<string> {
+    /** Returns the headlines in a user's notification list, once all notifications were sent. */
+    async headlinesOf(userID: number): Promise<string> {
       await vi.waitFor(() => expect(db.all('SELECT * FROM postsBeingTold')).toEqual([]), { timeout: 20_000 })
       const { notifications } = await call(userID, 'notifications.json', {})
       return notifications.map(({ headline }: NotificationRecord) => headline).join(' | ')
@@ -36,77 +36,87 @@ const look = ({ get }: Posts, ID: number) => get(ben, `news.json/${ID}`)
 test.for<[string, ((posts: Posts, ID: number) => unknown)[], string]>([
   ['is new', [], 'Published by Ann Lee'],
   ['is corrected', [look, change({ text: '<p>closed</p>' })], ''],
-  ['says something else now', [look, change({ text: '<p>Open</p>', tellsChange: true })], 'Changed by Ann Lee'],
   [
-    'has changed, and Ann says so afterwards',
+    'has a new text, and Ann notifies of it',
+    [look, change({ text: '<p>Open</p>', tellsChange: true })],
+    'Changed by Ann Lee',
+  ],
+  [
+    'has a new text, and Ann notifies of it later',
     [look, change({ text: '<p>Open</p>' }), change({ text: '<p>Open</p>', tellsChange: true })],
     'Changed by Ann Lee',
   ],
   [
-    'was read before Ann reminds her of it',
+    'was read before Ann sends a reminder',
     [look, ({ call }, ID) => call(ann, `news/remind/${ID}/`, { unreadID: [ben] })],
     '',
   ],
-  ['stands in her archive', [({ get }, ID) => get(ben, `news/archive/${ID}`)], ''],
+  ['was archived', [({ get }, ID) => get(ben, `news/archive/${ID}`)], ''],
   ['has ended', [({ db }) => db.run('UPDATE posts SET endTime = unixepoch()'), ({ db }) => closeEnded(db)], ''],
-])('what somebody hears when news %s', async ([, deeds, headline]) => {
+])('notification when news %s', async ([, steps, headline]) => {
   const posts = await openPosts()
   const { ID } = (await posts.call(ann, 'news/create', news)).news
-  await posts.bellOf(ben)
-  for (const deed of deeds) await deed(posts, ID)
-  expect(await posts.bellOf(ben)).toBe(headline)
+  await posts.headlinesOf(ben)
+  for (const step of steps) await step(posts, ID)
+  expect(await posts.headlinesOf(ben)).toBe(headline)
 })
 
-test('news that went to all by mistake leave the bells of those who may not read them', async () => {
+test('news that was sent to all by mistake disappears from the notifications of users who may no longer read it', async () => {
   const posts = await openPosts()
   const { ID } = (await posts.call(ann, 'news/create', news)).news
-  await posts.bellOf(ben)
+  await posts.headlinesOf(ben)
   const { lastNotificationID } = await posts.call(ben, 'notifications.json', {})
   await change({ public: 0, recipients: [dora] })(posts, ID)
   expect(await posts.call(ben, 'notifications.json', { lastNotificationID })).toMatchObject({ notifications: [] })
 })
 
-test('whom a handover names hears what colleagues say about it', async () => {
+test('recipients of a handover are notified of comments', async () => {
   const posts = await openPosts()
   const { handover } = await posts.call(ann, 'handover/create', { ...news, public: 0, recipients: [ben, dora] })
-  expect(await posts.bellOf(dora)).toBe('Published by Ann Lee')
+  expect(await posts.headlinesOf(dora)).toBe('Published by Ann Lee')
   await posts.get(dora, `handover.json/${handover.ID}`)
   const said = { subjectID: handover.ID, text: 'Until noon?', contentType: 'text/plain' }
   await posts.call(ben, 'handover/comments/create', said)
-  expect([await posts.bellOf(ann), await posts.bellOf(dora)]).toEqual(['Comment by Ben Bo', 'Comment by Ben Bo'])
-  // Nobody else reads it, and whoever mentions somebody is told so.
+  expect([await posts.headlinesOf(ann), await posts.headlinesOf(dora)]).toEqual([
+    'Comment by Ben Bo',
+    'Comment by Ben Bo',
+  ])
+  // Only recipients may read it, and the app can warn users who mention somebody else.
   const answer = await posts.call(ben, 'handover/comments/cannotRead', { subjectID: handover.ID, userIDs: [dora, 3] })
   expect(answer.userIDs).toEqual([3])
   await posts.get(ann, `handover/delete/${handover.ID}`)
-  expect([await posts.bellOf(ann), await posts.bellOf(dora)]).toEqual(['', 'Deleted by Ann Lee'])
+  expect([await posts.headlinesOf(ann), await posts.headlinesOf(dora)]).toEqual(['', 'Deleted by Ann Lee'])
 })
 
-test('who is named only with a change that others hear of hears that the news are there', async () => {
+test('a recipient who is added with a change is notified of new news, not of the change', async () => {
   const posts = await openPosts()
   const { ID } = (await posts.call(ann, 'news/create', { ...news, public: 0, recipients: [ben] })).news
-  expect(await posts.bellOf(ben)).toBe('Published by Ann Lee')
+  expect(await posts.headlinesOf(ben)).toBe('Published by Ann Lee')
   await look(posts, ID)
   await change({ public: 0, recipients: [ben, dora], text: 'Open', tellsChange: true })(posts, ID)
-  expect([await posts.bellOf(ben), await posts.bellOf(dora)]).toEqual(['Changed by Ann Lee', 'Published by Ann Lee'])
+  expect([await posts.headlinesOf(ben), await posts.headlinesOf(dora)]).toEqual([
+    'Changed by Ann Lee',
+    'Published by Ann Lee',
+  ])
   expect(posts.db.all('SELECT * FROM notifications WHERE userID = ?', dora)).toHaveLength(1)
 })
 
-test('what was told of a post says what the post says by now', async () => {
+test('notifications and activities show the current text of a post', async () => {
   const posts = await openPosts()
   const { ID } = (await posts.call(ann, 'news/create', news)).news
-  await posts.bellOf(ben)
+  await posts.headlinesOf(ben)
   await change({ text: '<p>Open</p>' })(posts, ID)
   for (const path of ['notifications.json', 'activities.json']) {
-    const told = JSON.stringify(await posts.call(ben, path, {}))
-    expect([told.includes('Open'), told.includes('Closed')]).toEqual([true, false])
+    const shown = JSON.stringify(await posts.call(ben, path, {}))
+    expect([shown.includes('Open'), shown.includes('Closed')]).toEqual([true, false])
   }
 })
 
-test('administrators hear what is asked about the news of somebody who has left', async () => {
-  const { db, bellOf, call } = await openPosts()
+test('administrators are notified of comments on the news of a former member', async () => {
+  const { db, headlinesOf, call } = await openPosts()
   const { ID } = (await call(ann, 'news/create', news)).news
   db.run('UPDATE posts SET createrID = ?', ben)
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ben)
   await call(dora, 'news/comments/create', { subjectID: ID, text: 'Until noon?', contentType: 'text/plain' })
-  expect(await bellOf(ann)).toBe('Comment by Dora Fox')
+  expect(await headlinesOf(ann)).toBe('Comment by Dora Fox')
 })

@@ -8,16 +8,16 @@ import { activity, ask, notify } from '../entries/telling/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import { postEntry } from './postKind.ts'
 import { recipientsOf } from './records.ts'
-import { mayReadPost, reaches } from './rights.ts'
+import { mayReadPostSql, isAddressedToSql } from './rights.ts'
 import { postInList, type PostRow } from './rows.ts'
 
 /**
- * Writes into the stream that a post is there or has changed. Of a new one its recipients hear soon after. To be called in
- * the transaction that makes it true.
+ * Records that a post was published or changed, and queues the notifications of its recipients. Call this in the
+ * transaction that makes the change.
  */
-export function tellOfPost(db: Database, post: PostRow, userID: number, action: Told, isSilent = false) {
+export function tellOfPost(db: Database, post: PostRow, userID: number, action: PostAction, isSilent = false) {
   activity(db, { entry: postEntry(db, post), userID, action, text: beginning(post.text) })
-  // Whoever hasn't heard of it yet hears of it as it is now.
+  // If notifications are queued already, nothing has to be added: they contain the text as it is when they are sent.
   if (!isSilent)
     db.run(
       'INSERT OR IGNORE INTO postsBeingTold (postID, publisherID, action) VALUES (?, ?, ?)',
@@ -27,28 +27,31 @@ export function tellOfPost(db: Database, post: PostRow, userID: number, action: 
     )
 }
 
-type Told = 'create' | 'edit'
+type PostAction = 'create' | 'edit'
 
-/** A new handover is for whom it names; all else is there to be read. */
-const tellPeople = (db: Database, post: PostRow, userID: number, people: number[], action: Told = 'create') =>
+/** A new handover requests an action from its recipients. Everything else only informs them. */
+const notifyUsers = (db: Database, post: PostRow, userID: number, people: number[], action: PostAction = 'create') =>
   (action === 'create' && post.kind === 'handover' ? ask : notify)(
     db,
     { entry: postEntry(db, post), userID, action, text: beginning(post.text) },
     people,
   )
 
-/** Those who are addressed only since the last change hear of it as the others did when it was new. */
-export function tellAdded(db: Database, post: PostRow, userID: number, former: number[]) {
-  const known = new Set(former)
-  tellPeople(
+/** Notifies the recipients who aren't among the `previous` ones, as if the post was new. */
+export function tellAdded(db: Database, post: PostRow, userID: number, previous: number[]) {
+  const previousRecipients = new Set(previous)
+  notifyUsers(
     db,
     post,
     userID,
-    recipientsOf(db, post).filter(ID => !known.has(ID)),
+    recipientsOf(db, post).filter(ID => !previousRecipients.has(ID)),
   )
 }
 
-/** It goes. Whoever looks after it hears so, as long as it holds; its author always does. To be called before. */
+/**
+ * Notifies the author that a post was deleted, and also the others responsible for it if it was still current. Call
+ * this before deleting the post.
+ */
 export function tellOfDeletion(db: Database, post: PostRow, userID: number) {
   const now = unixNow()
   const isOver = (post.endTime ?? now + 1) <= now || post.createTime < now - 7 * day
@@ -56,7 +59,7 @@ export function tellOfDeletion(db: Database, post: PostRow, userID: number) {
   tellOfEnd(db, entry, 'delete', userID, isOver ? [post.createrID] : entry.takesPart())
 }
 
-/** Tells of posts whose time to be published has come. */
+/** Notifies the recipients of scheduled posts that are due. */
 export function tellOfPublished(db: Database) {
   const due = db.all<PostRow>('SELECT * FROM posts WHERE isTold = 0 AND createTime <= ?', unixNow())
   for (const post of due) {
@@ -67,24 +70,24 @@ export function tellOfPublished(db: Database) {
   }
 }
 
-/** So many hear of a post within a few milliseconds. */
-const atOnce = 200
+/** How many users are notified at a time, which takes a few milliseconds. */
+const batchSize = 200
 
-const mayReadIt = mayReadPost.replaceAll('$reader', 'person.userID')
+const mayReadSql = mayReadPostSql.replaceAll('$reader', 'person.userID')
 
-/** The next ones whom a post is addressed to and who may read it, as they are now. */
+/** Returns the next recipients who may read the post, ordered by their ID. */
 const nextReaders = (db: Database, postID: number, toldUntil: number) =>
   db
     .find<{ userID: number }>(
       `SELECT person.userID FROM posts JOIN memberships AS person ON person.quorlID = posts.quorlID
-       WHERE posts.ID = $postID AND person.userID > $toldUntil AND ${reaches('person.userID')} AND ${mayReadIt}
-       ORDER BY person.userID LIMIT ${atOnce}`,
+       WHERE posts.ID = $postID AND person.userID > $toldUntil AND ${isAddressedToSql('person.userID')} AND ${mayReadSql}
+       ORDER BY person.userID LIMIT ${batchSize}`,
       { postID, toldUntil },
     )
     .map(({ userID }) => userID)
 
-/** Who is addressed only since its last change has heard that it is there. */
-const addedWith = (db: Database, { kind, ID }: PostRow): number[] =>
+/** Returns the recipients who were added with the last change. They have already been notified that the post exists. */
+const addedRecipients = (db: Database, { kind, ID }: PostRow): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT userID FROM notifications
@@ -95,52 +98,56 @@ const addedWith = (db: Database, { kind, ID }: PostRow): number[] =>
     )
     .map(({ userID }) => userID)
 
-/** Lets some more people know of a new post, or of one that nobody has heard of. Tells whether there was one. */
-function tellSome(db: Database, isUnheard = false): boolean {
-  // The one that has come least far is first, so that a single person needn't wait until a whole group has heard.
-  const next = db.get<{ postID: number; publisherID: number; toldUntil: number; action: Told }>(
+/**
+ * Notifies the next batch of users. Returns true if there was one. With `onlyUnstarted`, only if nobody was notified of
+ * that post yet.
+ */
+function notifyNextBatch(db: Database, onlyUnstarted = false): boolean {
+  // Posts of which the fewest users were notified come first, so that a message to one user needn't wait for one to a
+  // large group.
+  const next = db.get<{ postID: number; publisherID: number; toldUntil: number; action: PostAction }>(
     `SELECT postID, publisherID, toldUntil, action FROM postsBeingTold CROSS JOIN posts ON posts.ID = postID
      WHERE createTime <= ? ORDER BY toldUntil LIMIT 1`,
     unixNow(),
   )
-  if (!next || (isUnheard && next.toldUntil)) return false
+  if (!next || (onlyUnstarted && next.toldUntil)) return false
   const { publisherID, toldUntil, action } = next
   return db.whenPossible(() =>
     db.transaction(() => {
       const post = postInList(db, next.postID)!
       const readers = nextReaders(db, post.ID, toldUntil)
-      const newcomers = action === 'edit' ? addedWith(db, post) : []
-      tellPeople(
+      const newcomers = action === 'edit' ? addedRecipients(db, post) : []
+      notifyUsers(
         db,
         post,
         publisherID,
         readers.filter(ID => !newcomers.includes(ID)),
         action,
       )
-      if (readers.length < atOnce) db.run('DELETE FROM postsBeingTold WHERE postID = ?', post.ID)
+      if (readers.length < batchSize) db.run('DELETE FROM postsBeingTold WHERE postID = ?', post.ID)
       else db.run('UPDATE postsBeingTold SET toldUntil = ? WHERE postID = ?', readers.at(-1)!, post.ID)
     }),
   )
 }
 
 /**
- * Tells people of new posts once the author has her answer: some at a time, and in between others have theirs. A server
- * that was stopped meanwhile goes on at its start.
+ * Notifies the recipients of posts after the author has got the response. Works in batches, so that other requests are
+ * served in between, and continues after a restart.
  */
 export function tellReaders(app: FastifyInstance, tellPhones: () => void) {
   const { db } = app
   let isOver = false
-  const goOn = inSteps(app, 'Telling people of a post', () => {
+  const notifyRemaining = inSteps(app, 'Notifying readers of a post', () => {
     tellPhones()
-    return tellSome(db)
+    return notifyNextBatch(db)
   })
 
   app.addHook('onResponse', async () => {
-    if (!isOver && tellSome(db, true)) void goOn()
+    if (!isOver && notifyNextBatch(db, true)) void notifyRemaining()
   })
-  everyMinute(app, 'Telling of published posts', () => {
+  everyMinute(app, 'Notifying readers of scheduled posts', () => {
     tellOfPublished(db)
-    void goOn()
+    void notifyRemaining()
   })
   app.addHook('preClose', async () => void (isOver = true))
 }

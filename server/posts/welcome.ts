@@ -12,15 +12,15 @@ import { postEntry } from './postKind.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
 import { tellOfPost } from './tell.ts'
 
-/** The hidden handover of the template. */
-function welcomeOf(db: Database, quorlID: number): (PostRow & { templateID: number }) | undefined {
+/** Returns the hidden handover that is the content of the template. */
+function welcomeContent(db: Database, quorlID: number): (PostRow & { templateID: number }) | undefined {
   const template = welcomeTemplate(db, quorlID)
   const content = template && postRow(db, template.entryID)
   return content && { ...content, templateID: template.ID }
 }
 
-/** What stands for the newcomer in the text of the template. */
-function wordsFor(db: Database, userID: number): Record<string, string> {
+/** Returns the values for the placeholders in the template. */
+function placeholderValues(db: Database, userID: number): Record<string, string> {
   const { givenName, surName, pronoun } = db.get<Record<'givenName' | 'surName' | 'pronoun', string>>(
     "SELECT givenName, surName, coalesce(nullif(chosenGender, ''), gender) AS pronoun FROM users WHERE ID = ?",
     userID,
@@ -33,22 +33,25 @@ function wordsFor(db: Database, userID: number): Record<string, string> {
   return { '[Mr./Mrs.]': addresses.get(pronoun) ?? '', '[first_name]': givenName, '[last_name]': surName }
 }
 
-const filled = (text: string, words: Record<string, string>) =>
-  Object.entries(words).reduce((text, [code, word]) => text.replaceAll(code, () => word), text)
+const fillPlaceholders = (text: string, values: Record<string, string>) =>
+  Object.entries(values).reduce((text, [code, word]) => text.replaceAll(code, () => word), text)
 
-/** A first handover, from whoever has registered her. To be called in a transaction. */
+/**
+ * Sends a new user their first handover, in the name of the administrator who has registered them. Call this inside a
+ * transaction.
+ */
 export function sendWelcome(db: Database, { userID, quorlID, adminID }: Newcomer) {
-  const content = welcomeOf(db, quorlID)
+  const content = welcomeContent(db, quorlID)
   if (!content || !letInto(db, userID, [quorlID], areas.handover.lock).length) return
-  const { ID: contentID, title, text, ...others } = content
+  const { ID: contentID, title, text, ...fields } = content
   const { deactivate, deactivateTime = 0 } = optionsOf(content)
-  const words = wordsFor(db, userID)
-  const markup = Object.fromEntries(Object.entries(words).map(([code, word]) => [code, escapeHtml(word)]))
+  const values = placeholderValues(db, userID)
+  const markup = Object.fromEntries(Object.entries(values).map(([code, word]) => [code, escapeHtml(word)]))
   const now = unixNow()
   const ID = db.insert('posts', {
-    ...others,
-    title: filled(title, words),
-    text: filled(text, markup),
+    ...fields,
+    title: fillPlaceholders(title, values),
+    text: fillPlaceholders(text, markup),
     isTemplate: 0,
     createrID: adminID,
     createTime: now,

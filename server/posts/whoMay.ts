@@ -9,8 +9,10 @@ export interface NamedRow {
   groupID: number | null
 }
 
-/** Its author, and the people and groups of these rows: whoever has left may do nothing any more. */
-export function named(
+/**
+ * Returns the author, and the users and groups of these rows. Former members are left out, since they have no access.
+ */
+export function activePeople(
   db: Database,
   { quorlID, createrID }: Pick<PostRow, 'quorlID' | 'createrID'>,
   rows: NamedRow[],
@@ -24,17 +26,17 @@ export function named(
   }
 }
 
-/** Who may do what with a post, in the words of its form. */
-export function whoMay(db: Database, post: PostRow): RightsOverview {
+/** Returns who may read, edit and delete a post, in the format of its form. */
+export function postPermissions(db: Database, post: PostRow): RightsOverview {
   const { ID, quorlID, readPublic, recipientEdit } = post
   const rows = recipientRows(db, ID)
   const recipients = rows.filter(({ isReader }) => !isReader)
   return {
     success: true,
     itemRights: {
-      read: readPublic === 2 ? { all: true } : named(db, post, rows),
-      edit: named(db, post, recipientEdit ? recipients : []),
-      delete: named(db, post, []),
+      read: readPublic === 2 ? { all: true } : activePeople(db, post, rows),
+      edit: activePeople(db, post, recipientEdit ? recipients : []),
+      delete: activePeople(db, post, []),
     },
     globalRights: { user: adminsOf(db, quorlID) },
   }

@@ -3,7 +3,7 @@ import { openHotel } from '../testing/fixture.ts'
 
 const post = { public: 2, title: 'Pool', text: '<p>Closed</p>', quorlID: 1 }
 
-test('an idea stands in the category that its author has named', async () => {
+test('an idea gets the category that its author has named', async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
   const save = async (fields: object) => (await hotel.post('/ideas/save', { ...post, ...fields }, ann)).json()
@@ -18,42 +18,43 @@ test('an idea stands in the category that its author has named', async () => {
   expect(idea.categoryID).toBe(ID)
   expect((await save({ ideaID: idea.ID, chosenCategoryName: 'Gone' })).error).toMatch('category')
   expect((await save({ ideaID: idea.ID, chosenCategoryName: null })).idea.categoryID).toBe(ID)
-  // What is begun may be without one.
+  // Drafts may have no category.
   expect((await save({ type: 'TEMPLATE', isDraft: true, chosenCategoryName: null })).success).toBe(true)
 })
 
-test('who publishes nothing mends the words of news whose readers may do so', async () => {
+test('users who may not publish can correct the text of news whose recipients may edit it', async () => {
   const hotel = await openHotel()
   const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
-  const mended = async (recipientEdit: boolean) => {
+  const corrected = async (recipientEdit: boolean) => {
     const { news } = (await hotel.post('/news/create', { ...post, recipientEdit, tags: 'pool' }, ann)).json()
     const wish = { ...post, title: 'Pool, too', public: 0, groupRecipients: [1], tags: '', publishTime: 'now' }
     const { success } = (await hotel.post(`/news/change/${news.ID}`, wish, ben)).json()
     const { title, readPublic, tags, createTime } = (await hotel.get(`/news.json/${news.ID}`, ann)).json().news
     return [success, title, readPublic, tags, createTime === news.createTime]
   }
-  // What is half done waits among her drafts.
-  const half = { ...post, type: 'TEMPLATE', isDraft: true }
-  const puts = async (more: object) => (await hotel.post('/news/create', { ...half, ...more }, ben)).json().success
-  expect([await puts({}), await puts({ isDraft: false }), await puts({ type: '' })]).toEqual([true, false, false])
-  expect(await mended(false)).toEqual([false, 'Pool', 2, 'pool', true])
-  expect(await mended(true)).toEqual([true, 'Pool, too', 2, 'pool', true])
+  // Unfinished posts are saved as drafts.
+  const unfinished = { ...post, type: 'TEMPLATE', isDraft: true }
+  const saves = async (more: object) =>
+    (await hotel.post('/news/create', { ...unfinished, ...more }, ben)).json().success
+  expect([await saves({}), await saves({ isDraft: false }), await saves({ type: '' })]).toEqual([true, false, false])
+  expect(await corrected(false)).toEqual([false, 'Pool', 2, 'pool', true])
+  expect(await corrected(true)).toEqual([true, 'Pool, too', 2, 'pool', true])
 })
 
-test('a handover names those whom its author wrote to last, and who reads it anyway', async () => {
+test('the form of a handover gets the last recipients, and those who may always read it', async () => {
   const hotel = await openHotel()
-  const [ann, stranger] = [hotel.enter(1), hotel.enter(4)]
+  const [ann, dora] = [hotel.enter(1), hotel.enter(4)]
   const recents = async (who = ann) => (await hotel.post('/handover/lastContacted', { quorlID: 1 }, who)).json()
   expect((await recents()).recentRecipients).toEqual({ user: [], group: [] })
   await hotel.post('/handover/create', { ...post, recipients: [2], groupRecipients: [3], groupsAllowed: [1] }, ann)
   await hotel.post('/handover/create', { ...post, type: 'TEMPLATE', recipients: [3] }, ann)
   expect((await recents()).recentRecipients).toEqual({ user: [2], group: [3] })
-  expect((await recents(stranger)).recentRecipients?.user ?? []).toEqual([])
+  expect((await recents(dora)).recentRecipients?.user ?? []).toEqual([])
   for (const path of ['news', 'handover', 'ideas']) {
     const { notPublicRead } = (await hotel.post(`/${path}/alwaysAllowedToRead`, { quorlID: 1 }, ann)).json()
     expect(notPublicRead.user).toContain(1)
   }
-  // He was the only one in the kitchen, and a template still names both.
+  // He was the only member of the kitchen group. The template still names both.
   hotel.app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
   expect((await recents()).recentRecipients).toEqual({ user: [], group: [] })
   for (const named of [{ recipients: [2] }, { groupRecipients: [3] }]) {
@@ -61,7 +62,7 @@ test('a handover names those whom its author wrote to last, and who reads it any
   }
 })
 
-test('somebody who was just registered is welcomed by name, with what the template brings', async () => {
+test('a new user is welcomed by name, with the text of the template', async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
   const call = async (path: string, body: object) => (await hotel.post(path, body, ann)).json()
@@ -69,10 +70,10 @@ test('somebody who was just registered is welcomed by name, with what the templa
   const content = { ...post, type: 'TEMPLATE', title: 'Welcome, [first_name]!', text, recipients: [2] }
   const { handover } = await call('/handover/create', content)
   const record = { title: 'Welcome', description: '', itemType: 'handover', itemID: handover.ID, quorlID: 1 }
-  const greeting = async () => (await hotel.get('/quorl.json', ann)).json().quorls[0].welcomeTemplate
-  expect(await greeting()).toBeUndefined()
+  const welcomeTemplateID = async () => (await hotel.get('/quorl.json', ann)).json().quorls[0].welcomeTemplate
+  expect(await welcomeTemplateID()).toBeUndefined()
   const { template } = await call('/templates/editTemplate_handover', record)
-  expect(await greeting()).toBe(template.ID)
+  expect(await welcomeTemplateID()).toBe(template.ID)
 
   const person = {
     givenName: 'Zoe',

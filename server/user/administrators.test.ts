@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { isAdmin } from '../core/house/rights.ts'
 import { openHotel } from '../testing/fixture.ts'
 
-test('administrators name each other, and help each other to a new password', async () => {
+test("administrators appoint each other, and can reset each other's password", async () => {
   const { app, enter, post } = await openHotel()
   const { db } = app
   db.run("INSERT INTO groups (ID, quorlID, name, isPublic) VALUES (9, 1, 'MainAdmin', 0)")
@@ -14,7 +14,7 @@ test('administrators name each other, and help each other to a new password', as
 
   expect(await set(ben, ben, true)).toBe(403)
   expect(await set(ann, ann, false)).toBe(403)
-  // She works elsewhere.
+  // Cem works in another hotel.
   expect(await set(ann, cem, true)).toBe(403)
   expect(await set(ann, ben, true)).toBe(200)
   const wish = { userID: ann, newPWD: 'first password', reason: 'Forgotten', quorlID: 1 }
@@ -23,7 +23,7 @@ test('administrators name each other, and help each other to a new password', as
   expect([ann, ben].map(userID => isAdmin(db, userID, 1))).toEqual([false, true])
 })
 
-test('nobody takes over the account of somebody who administrates another hotel, too', async () => {
+test("administrators can't take over the account of a user who also manages another hotel", async () => {
   const { app, enter, post } = await openHotel()
   const [ann, ben] = [1, 2]
   app.db.run(`UPDATE quorls SET options = '{"resetPassword": {"value": "enabled"}}' WHERE ID = 1`)

@@ -2,7 +2,7 @@ import type { AvailableLanguages } from '../../api/account/session.ts'
 import { expect, test } from 'vitest'
 import { openHotel } from '../testing/fixture.ts'
 
-test('familiar and medical wordings are offered where somebody has chosen them', async () => {
+test('informal and medical variants of a language are offered where somebody has selected them', async () => {
   const { app, enter, get } = await openHotel()
   app.db.run("UPDATE users SET language = 'de_DE.utf8.stavora_du' WHERE ID = 3")
   app.db.run("UPDATE quorls SET language = 'en_US.utf8.salvora' WHERE ID = 2")

@@ -5,7 +5,7 @@ import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { languages, spokenLanguages } from '../core/languages.ts'
 
-/** The languages that these hotels and their people have chosen. */
+/** Returns the languages that these quorls and their users have selected. */
 const chosenIn = (db: Database, quorlIDs: number[]) =>
   db
     .all<{ language: string }>(
@@ -16,7 +16,9 @@ const chosenIn = (db: Database, quorlIDs: number[]) =>
     .map(({ language }) => language)
 
 export function availableLanguages(app: FastifyInstance) {
-  /** Familiar and medical wordings are for hotels that use them: elsewhere nobody would know which to take. */
+  /**
+   * Informal and medical variants are only offered to quorls that use them. Others wouldn't know which one to select.
+   */
   app.get('/gettext/getAvailableLanguages', { config: { isPublic: true } }, ({ session }): AvailableLanguages => {
     const chosen = session ? chosenIn(app.db, visibleQuorls(app.db, session).open) : []
     const offered = languages.filter(({ ID }) => spokenLanguages().includes(ID) && (isMain(ID) || chosen.includes(ID)))

@@ -3,7 +3,7 @@ import { openHotel } from '../testing/fixture.ts'
 
 const lists = ['quorl', 'user', 'group', 'quorl2user', 'group2user']
 
-test('everybody sees her own quorls, and nothing else', async () => {
+test('users see their own quorls, and no others', async () => {
   const { enter, get } = await openHotel()
   const ben = enter(2)
   const [quorls, users, groups, memberships, members] = await Promise.all(
@@ -22,7 +22,7 @@ test('everybody sees her own quorls, and nothing else', async () => {
   })
 })
 
-test('whoever is kept out of the members finds herself, and of others the name alone', async () => {
+test('users without access to the members see themselves, and only the names of others', async () => {
   const { app, enter, get } = await openHotel()
   app.db.run("UPDATE users SET position = 'Secret', email = 'secret@hotel.example'")
   app.db.run("UPDATE memberships SET states = 'external,noMembers' WHERE userID = 2")
@@ -46,7 +46,7 @@ test('whoever is kept out of the members finds herself, and of others the name a
   expect(Object.keys((await get('/user.json', enter(4))).json().users)).toEqual(['1', '2', '4'])
 })
 
-test('whoever comes from outside finds whom to call, and no birthdays', async () => {
+test('external users see phone numbers, but no birthdays', async () => {
   const { app, enter, get } = await openHotel()
   app.db.run(`UPDATE quorls SET products = '["memberlist"]'`)
   app.db.run("UPDATE users SET telefon = '0123', birthDate = 1 WHERE ID = 1")
@@ -58,7 +58,7 @@ test('whoever comes from outside finds whom to call, and no birthdays', async ()
   expect([telefon, birthDate]).toEqual(['0123', undefined])
 })
 
-test('whoever has left is but a name to her colleagues', async () => {
+test('colleagues see only the name of a former member', async () => {
   const { app, enter, get } = await openHotel()
   app.db.run(`UPDATE quorls SET products = '["memberlist"]'`)
   app.db.run("UPDATE users SET telefon = '0123', email = 'ann@home.example', birthDate = 1 WHERE ID = 1")
@@ -68,7 +68,7 @@ test('whoever has left is but a name to her colleagues', async () => {
   for (const field of ['telefon', 'email', 'birthDate']) expect(user).not.toHaveProperty(field)
 })
 
-test('whoever is no longer active in a quorl is out', async () => {
+test("a deactivated user can't sign in", async () => {
   const { app, enter, get, post } = await openHotel()
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
   expect((await get('/quorl.json', enter(2))).json().error).toBe('no user')
@@ -76,26 +76,27 @@ test('whoever is no longer active in a quorl is out', async () => {
   expect(login.json().success).toBe(false)
 })
 
-test('a change shows at once, and every app concerned is told once', async () => {
+test('a change is visible at once, and each app concerned is told once to reload', async () => {
   const { enter, get, post } = await openHotel()
   const [ann, ben, cem] = [enter(1), enter(2), enter(3)]
-  const told = async (headers: object) => (await get('/user.json', { ...headers })).headers['x-stavora-cache-update']
+  const updateHeader = async (headers: object) =>
+    (await get('/user.json', { ...headers })).headers['x-stavora-cache-update']
   const states = async () => (await get('/quorl2user.json', { ...ann })).json().quorl2user[1][1].states
-  expect([await told(ben), await states()]).toEqual([undefined, ''])
+  expect([await updateHeader(ben), await states()]).toEqual([undefined, ''])
 
   const change = { userID: '2', role: 'external', externalOptions: ['noNews'] }
   const answer = await post('/admin/changeRole', change, ann)
   expect([answer.json(), answer.headers['x-stavora-cache-update']]).toEqual([{ success: true }, 'baseData'])
 
   expect(await states()).toBe('external,noNews')
-  expect([await told(ben), await told(ben), await told(cem)]).toEqual([
+  expect([await updateHeader(ben), await updateHeader(ben), await updateHeader(cem)]).toEqual([
     'baseData,calendar,figures,rights',
     undefined,
     undefined,
   ])
 })
 
-test('a quorl for approved devices stays closed until its administrators admit the device', async () => {
+test('a quorl for approved devices stays closed until its administrators approve the device', async () => {
   const { app, enter, get, post } = await openHotel()
   app.db.run('UPDATE quorls SET approvedDevicesOnly = 1 WHERE ID = 2')
   const phone = enter(1, 'phone')
@@ -115,7 +116,7 @@ test('a quorl for approved devices stays closed until its administrators admit t
   expect(await seen()).toEqual([[1, 2], {}])
 })
 
-test('the app runs for the quorl of the host, then of the person, then of whoever was last, then for the first one', async () => {
+test('the current quorl is that of the host, or else of the user, the last one, or the first one', async () => {
   const { enter, get } = await openHotel()
   const name = async (headers: object) => (await get('/quorl/current.json', { ...headers })).json().quorl.name
   expect(await name({})).toBe('Seaview')

@@ -23,27 +23,27 @@ import { welcomeTemplate } from '../entries/templates/welcome.ts'
 type QuorlRow = Omit<QuorlEntry, 'products' | 'tmTools' | 'timezone'> &
   Record<'products' | 'tmTools' | 'timezone' | 'options', string>
 
-interface Reader extends VisibleQuorls {
-  /** Where she looks through the members. In the other quorls she finds only herself. */
+interface DirectoryScope extends VisibleQuorls {
+  /** Quorls whose members the user may see. In the others they see only themselves. */
   withMembers: number[]
-  /** 0 for all who look through them everywhere: they share one answer. */
+  /** 0 for users who may see the members of all their quorls: they share a cached response. */
   userID: number
 }
 
-const isShown = '(quorlID IN (SELECT value FROM json_each(?2)) OR userID = ?3)'
-const readerValues = ({ open, withMembers, userID }: Reader) =>
+const isVisibleSql = '(quorlID IN (SELECT value FROM json_each(?2)) OR userID = ?3)'
+const readerValues = ({ open, withMembers, userID }: DirectoryScope) =>
   [JSON.stringify(open), JSON.stringify(withMembers), userID] as const
 
-/** The five lists that the app builds its directory from. */
+/** The five lists from which the app builds its directory. */
 const lists = {
   'quorl.json': (db: Database, { open, locked }: VisibleQuorls, texts: Texts): QuorlList => {
-    const mine = [...open, ...Object.keys(locked).map(Number)]
-    // Colleagues have their homes, and administrators send people, all over the chain.
+    const ownQuorlIDs = [...open, ...Object.keys(locked).map(Number)]
+    // Includes all quorls of the chain: colleagues may have their home there, and administrators may send users there.
     const names = db.all<{ ID: number; name: string }>(
       `SELECT ID, name FROM quorls
        WHERE ID IN (SELECT value FROM json_each(?1))
          OR chain IN (SELECT chain FROM quorls WHERE ID IN (SELECT value FROM json_each(?1)))`,
-      JSON.stringify(mine),
+      JSON.stringify(ownQuorlIDs),
     )
     const quorls = db.all<QuorlRow>(
       `SELECT ID, name, logo, lastChange, language, mainColor, timezone, createTime, domain, products, tmTools, options,
@@ -69,11 +69,11 @@ const lists = {
     }
   },
 
-  'user.json': (db: Database, reader: Reader): UserList => {
+  'user.json': (db: Database, reader: DirectoryScope): UserList => {
     const users = db.all<UserEntry>(
       `SELECT ${userColumns} FROM users
        WHERE ID IN (
-         SELECT userID FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isShown})`,
+         SELECT userID FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isVisibleSql})`,
       ...readerValues(reader),
     )
     return { success: true, users: Object.fromEntries(users.map(user => [user.ID, known(user)])) }
@@ -90,10 +90,10 @@ const lists = {
     }
   },
 
-  'quorl2user.json': (db: Database, reader: Reader): MembershipList => {
+  'quorl2user.json': (db: Database, reader: DirectoryScope): MembershipList => {
     const rows = db.all<MembershipRow & { quorlID: number }>(
       `SELECT quorlID, userID, isActivated, managedBy, states
-       FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isShown}`,
+       FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isVisibleSql}`,
       ...readerValues(reader),
     )
     const quorl2user: Record<string, MembershipRow[]> = {}
@@ -101,10 +101,10 @@ const lists = {
     return { success: true, quorl2user }
   },
 
-  'group2user.json': (db: Database, reader: Reader): GroupMembers => {
+  'group2user.json': (db: Database, reader: DirectoryScope): GroupMembers => {
     const rows = db.all<{ groupID: number; userID: number }>(
       `SELECT groupID, userID FROM groupMembers JOIN groups ON groups.ID = groupID
-       WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isShown}`,
+       WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isVisibleSql}`,
       ...readerValues(reader),
     )
     const group2user: Record<string, number[]> = {}
@@ -117,7 +117,7 @@ const lists = {
   },
 }
 
-/** In minutes, UTC minus local time, as browsers tell it. */
+/** In minutes, UTC minus local time, like `Date.getTimezoneOffset()`. */
 function timezoneOffset(timeZone: string, date: string): number {
   const parts = new Intl.DateTimeFormat('en', { timeZone, timeZoneName: 'longOffset' }).formatToParts(new Date(date))
   const [, sign, hours, minutes] =
@@ -125,7 +125,7 @@ function timezoneOffset(timeZone: string, date: string): number {
   return hours ? (sign === '+' ? -1 : 1) * (Number(hours) * 60 + Number(minutes)) : 0
 }
 
-function readerOf(db: Database, session: Session): Reader {
+function readerOf(db: Database, session: Session): DirectoryScope {
   const visible = directoryQuorls(db, session)
   const withMembers = letInto(db, session.userID, visible.open, 'noMembers')
   return { ...visible, withMembers, userID: withMembers.length < visible.open.length ? session.userID : 0 }

@@ -5,16 +5,16 @@ import { localTime, momentOf } from '../core/time/localTime.ts'
 import { hour, minute, unixNow } from '../core/time/time.ts'
 
 export function readEmailOptions(db: Database, userID: number): Required<EmailOptions> {
-  const usual = { newsletter: false, htmlFormat: true, dailySummary: { active: false, time: 0 }, off: [] }
-  return { ...usual, ...readOptions(db, userID).email }
+  const defaults = { newsletter: false, htmlFormat: true, dailySummary: { active: false, time: 0 }, off: [] }
+  return { ...defaults, ...readOptions(db, userID).email }
 }
 
 export function saveEmailOptions(db: Database, userID: number, changes: EmailOptions) {
   changeOptions(db, userID, { email: { ...readEmailOptions(db, userID), ...changes } })
-  planSummary(db, userID)
+  scheduleSummary(db, userID)
 }
 
-/** Her hour, where she works: today, or tomorrow once it has passed. */
+/** Returns when the next daily email is due: at the selected time in the user's time zone, today or tomorrow. */
 function nextSummary(db: Database, userID: number, time: number): number {
   const timezone = timezoneOf(db, userID)
   const seconds = time ? localTime(time, timezone).seconds : 8 * hour
@@ -23,8 +23,8 @@ function nextSummary(db: Database, userID: number, time: number): number {
   return today > unixNow() ? today : momentOf({ day: day + 1, seconds }, timezone)
 }
 
-/** To be called when her summary has left, too. */
-export function planSummary(db: Database, userID: number) {
+/** Stores when the next daily email is due. Call this after sending one, too. */
+export function scheduleSummary(db: Database, userID: number) {
   const { active, time } = readEmailOptions(db, userID).dailySummary
   db.run(
     `INSERT INTO noticeMails (userID, nextSummary) VALUES (?, ?)
@@ -34,19 +34,19 @@ export function planSummary(db: Database, userID: number) {
   )
 }
 
-/** "8:00", as clocks show it where the person works. */
+/** Formats the time of the daily email in the user's time zone, such as "8:00". */
 export function summaryClock(db: Database, userID: number, time: number): string {
   if (!time) return '8:00'
   const { seconds } = localTime(time, timezoneOf(db, userID))
   return `${Math.floor(seconds / hour)}:${String(Math.floor((seconds % hour) / minute)).padStart(2, '0')}`
 }
 
-/** Reads a clock's text in any of the quorls' formats: "16:00", "04:00 PM". */
+/** Parses a time in any of the formats that quorls use: "16:00", "04:00 PM". */
 export function summaryTime(db: Database, userID: number, clock = ''): number {
   const [, hours, minutes, half] = /^(\d{1,2})\D(\d{2})\s*([ap]m)?$/i.exec(clock.trim()) ?? []
   if (!hours) return 0
-  const ofDay = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours)
+  const hourOfDay = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours)
   const timezone = timezoneOf(db, userID)
   const { day } = localTime(unixNow(), timezone)
-  return momentOf({ day, seconds: ofDay * hour + Number(minutes) * minute }, timezone)
+  return momentOf({ day, seconds: hourOfDay * hour + Number(minutes) * minute }, timezone)
 }

@@ -8,7 +8,7 @@ import { quorlOptions } from '../core/house/people.ts'
 import { sessionOf } from '../core/house/access.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, record, text, time } from '../core/requests/schemas.ts'
-import { switched } from './pushService.ts'
+import { withTypeSwitched } from './pushService.ts'
 import { changeAccount } from './formerEmail.ts'
 import { readEmailOptions, saveEmailOptions } from './emailOptions.ts'
 import { saveFields } from './profile/profileFields.ts'
@@ -49,7 +49,7 @@ export function emailSettings(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const { key, active } = request.body
       if (!noticeKinds(db, userID).some(kind => kind.type === key)) throw new Refusal(400, 'This no longer exists.')
-      saveEmailOptions(db, userID, { off: switched(readEmailOptions(db, userID).off, key, active) })
+      saveEmailOptions(db, userID, { off: withTypeSwitched(readEmailOptions(db, userID).off, key, active) })
       return { success: true }
     },
   )

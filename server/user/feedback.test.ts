@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { openHotel } from '../testing/fixture.ts'
 
-test('what people write reaches their administrators and the log', async () => {
+test('feedback is sent to the administrators, and logged', async () => {
   const { dataDir, enter, log, post } = await openHotel({ logLevel: 'warn' })
   const words = { type: 'question', t1: 'How do I turn it off?', t2: '' }
   expect((await post('/feedback/submit', words, enter(2))).json()).toEqual({ success: true })
@@ -16,14 +16,14 @@ test('what people write reaches their administrators and the log', async () => {
   })
 })
 
-test('what went wrong in the app stands in the log, and no flood fills it', async () => {
+test('errors of the app are logged, but no flood of them', async () => {
   const { app, enter, log, post } = await openHotel({ logLevel: 'warn' })
-  const told = () => log.join('').split('went wrong').length - 1
+  const logged = () => log.join('').split('went wrong').length - 1
   const report = (who?: object) => post('/error/post', { text: 'it went wrong', info: '' }, { ...who })
   for (let count = 0; count < 25; count++) await report()
-  expect(told()).toBe(20)
+  expect(logged()).toBe(20)
   await report(enter(2))
-  expect(told()).toBe(21)
+  expect(logged()).toBe(21)
 
   const sources = JSON.stringify([...Array(1000).keys()].map(key => `source ${key}`))
   app.db.run(
@@ -31,10 +31,10 @@ test('what went wrong in the app stands in the log, and no flood fills it', asyn
     sources,
   )
   await report(enter(3))
-  expect(told()).toBe(21)
+  expect(logged()).toBe(21)
 })
 
-test('takes feedback from anybody, and keeps the newest', async () => {
+test('accepts feedback from anyone, and stores the latest', async () => {
   const { app, enter, get, post } = await openHotel()
   const hash = `"><script>alert(1)</script>`
   const page = await get(`/feedback/form?preSelect=error&hash=${encodeURIComponent(hash)}`)
@@ -52,8 +52,9 @@ test('takes feedback from anybody, and keeps the newest', async () => {
   expect((await post('/feedback/submit', words, enter(2))).json()).toEqual({ success: true })
   expect((await post('/feedback/submit', words)).statusCode).toBe(400)
   await post('/error/post', { text: 'start', info: { list: [] }, level: 1 }, enter(2))
-  const kept = () => app.db.all<{ kind: string; userID: number; record: string }>('SELECT * FROM feedback ORDER BY ID')
-  expect(kept()).toMatchObject([
+  const stored = () =>
+    app.db.all<{ kind: string; userID: number; record: string }>('SELECT * FROM feedback ORDER BY ID')
+  expect(stored()).toMatchObject([
     { kind: 'feedback', userID: null, record: '{"type":"error","text":"It stopped","hash":"1f"}' },
     { kind: 'feedback', userID: 2, record: JSON.stringify(words) },
     { kind: 'error', userID: 2, record: '{"text":"start","info":{"list":[]},"level":1}' },
@@ -63,12 +64,12 @@ test('takes feedback from anybody, and keeps the newest', async () => {
     for (let count = 0; count < 1000; count++) app.db.insert('feedback', { kind: 'error', record: '{}', createTime: 0 })
   })
   await post('/error/post', { text: 'newest', info: '' })
-  expect(kept()).toHaveLength(1002)
-  // A flood pushes out its own, and nobody's real words.
+  expect(stored()).toHaveLength(1002)
+  // A flood only replaces its own entries, not those of others.
   expect(
-    kept()
+    stored()
       .map(({ userID }) => userID)
       .slice(0, 4),
   ).toEqual([null, 2, 2, null])
-  expect(kept().at(-1)!.record).toContain('newest')
+  expect(stored().at(-1)!.record).toContain('newest')
 })

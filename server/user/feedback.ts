@@ -12,14 +12,14 @@ interface Feedback {
   hash: string
 }
 
-/** From the app's own screen; `t2` ends with what the device says of itself. */
+/** Sent by the app's feedback page. `t2` ends with information about the device. */
 interface SentFeedback {
   type: string
   t1: string
   t2: string
 }
 
-/** As the app offers it. */
+/** Returns the type of feedback as the app shows it. */
 const kindText = (type: string, { t }: Texts) =>
   new Map([
     ['question', t('Ask question', 'feedback')],
@@ -27,8 +27,8 @@ const kindText = (type: string, { t }: Texts) =>
     ['improvement', t('Suggest improvement', 'feedback')],
   ]).get(type) ?? type
 
-/** Whoever administrates the hotel gets a mail. */
-function tellAdministrators({ server: app, session, log, body }: FastifyRequest<{ Body: SentFeedback }>) {
+/** Sends the feedback to the administrators of the hotel by email. */
+function notifyAdministrators({ server: app, session, log, body }: FastifyRequest<{ Body: SentFeedback }>) {
   const { db } = app
   const { userID, homequorlID } = session!
   const { type, t1, t2 } = body
@@ -48,7 +48,7 @@ function tellAdministrators({ server: app, session, log, body }: FastifyRequest<
   }
 }
 
-/** What people want to say to those who look after the app. The window beside a failure has no session. */
+/** Routes for feedback to those who run the app. The form that is offered after an error works without a session. */
 export function feedback(app: FastifyInstance) {
   acceptForms(app)
 
@@ -110,7 +110,7 @@ export function feedback(app: FastifyInstance) {
     (request): Answer => {
       const { type, t1, t2 } = request.body
       keepFeedback(request, 'feedback', { type, t1, t2 })
-      tellAdministrators(request)
+      notifyAdministrators(request)
       return { success: true }
     },
   )

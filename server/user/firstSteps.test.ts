@@ -17,7 +17,7 @@ const answers = {
   pwd2: 'a new password',
 }
 
-test('a new person takes the first steps before she sees anything else', async () => {
+test('a new user has to complete the first steps before anything else', async () => {
   const { app, get, post } = await openHotel()
   app.db.run('UPDATE users SET isNew = 1, needsPassword = 1, needsPin = 1 WHERE ID = 1')
   app.db.run('UPDATE memberships SET acceptTime = NULL WHERE userID = 1')
@@ -49,12 +49,12 @@ test('a new person takes the first steps before she sees anything else', async (
   expect(await send({ oldPwd: 'guessed' })).toMatchObject({ success: false, error: 'wrongOld' })
   expect((await send({ pwd1: 'short', pwd2: 'short' })).error_msg).toMatch(/8 characters/)
   expect(await send()).toEqual({ success: true })
-  // Where that answer got lost she sends it again, and perhaps with another password.
+  // A retry after a lost response. It may contain another password.
   expect(await send()).toEqual({ success: true })
   expect(await send({ pwd1: 'another one', pwd2: 'another one' })).toMatchObject({ error: 'wrongOld' })
 
   expect((await get('/roomLocation/get', ann)).statusCode).toBe(200)
-  // She declined the agreement of Park, and so does not work there.
+  // Ann has declined the agreement of Park, so she doesn't work there.
   expect((await get('/quorl.json', ann)).json().quorls).toMatchObject([{ ID: 1 }])
   expect((await get('/user/importantSettings.json', ann)).json()).toMatchObject({
     newUser: false,
@@ -68,7 +68,7 @@ test('a new person takes the first steps before she sees anything else', async (
   expect(await signIn('a new password')).toMatchObject({ success: true, user: { mobilePinNotSet: false } })
 })
 
-test('a changed privacy policy can wait two weeks for its confirmation', async () => {
+test('a changed privacy policy has to be confirmed within two weeks', async () => {
   const { app, enter, get, post } = await openHotel()
   const ben = enter(2)
   const changedDaysAgo = (days: number) =>

@@ -19,10 +19,10 @@ import { unixNow } from '../core/time/time.ts'
 import { readEmailOptions, saveEmailOptions, summaryClock, summaryTime } from './emailOptions.ts'
 import { isPasswordOf } from './signIn/passwords.ts'
 import { showImages } from './profile/places.ts'
-import { drawPortrait } from './profile/portrait.ts'
+import { renderPortrait } from './profile/portrait.ts'
 import { imageInfos } from './profile/profile.ts'
 import { changeAccount } from './formerEmail.ts'
-import { profileFaults, saveFields } from './profile/profileFields.ts'
+import { profileErrors, saveFields } from './profile/profileFields.ts'
 
 interface Person {
   language: string
@@ -34,16 +34,16 @@ interface Person {
   needsPassword: number
   needsPin: number
   pin: string | null
-  /** The home quorl's name for the app. */
+  /** The name of the app in the home quorl. */
   appName: string
 }
 
-interface Place {
+interface Workplace {
   ID: number
   name: string
   logo: string | null
   options: string
-  /** She has not accepted the terms yet. */
+  /** The user hasn't accepted the terms yet. */
   mustAccept: number
 }
 
@@ -55,9 +55,9 @@ const readPerson = (db: Database, userID: number) =>
     userID,
   )!
 
-/** Where the person works. */
-const readPlaces = (db: Database, userID: number) =>
-  db.all<Place>(
+/** Returns the quorls where the user works. */
+const readWorkplaces = (db: Database, userID: number) =>
+  db.all<Workplace>(
     `SELECT ID, name, logo, options, acceptTime IS NULL AND asksForTerms AS mustAccept
      FROM memberships JOIN quorls ON ID = quorlID WHERE userID = ? AND isActivated != '0' ORDER BY ID`,
     userID,
@@ -87,7 +87,10 @@ const importantSettings = record<ImportantSettingsRequest>(
   },
 )
 
-/** What is asked of people before they begin: terms, password, PIN and the rest of a new profile. */
+/**
+ * Routes for what users have to complete before they can use the app: terms, password, PIN, and the rest of a new
+ * profile.
+ */
 export function firstSteps(app: FastifyInstance) {
   const { db } = app
 
@@ -97,9 +100,9 @@ export function firstSteps(app: FastifyInstance) {
     async (request): Promise<ImportantSettingsInfo> => {
       const { userID } = sessionOf(request)
       const person = readPerson(db, userID)
-      const places = readPlaces(db, userID)
-      const home = places.find(place => place.ID === person.homequorlID)
-      const toAccept = Object.fromEntries(places.map(place => [place.ID, !!place.mustAccept]))
+      const workplaces = readWorkplaces(db, userID)
+      const home = workplaces.find(place => place.ID === person.homequorlID)
+      const termsToAccept = Object.fromEntries(workplaces.map(place => [place.ID, !!place.mustAccept]))
       const { newsletter, dailySummary } = readEmailOptions(db, userID)
       const { skipEnd } = requiredStep(db, userID)
       return {
@@ -108,10 +111,10 @@ export function firstSteps(app: FastifyInstance) {
         language: person.language,
         wordMapping: { stavora: person.appName },
         newUser: !!person.isNew,
-        quorlList: Object.fromEntries(places.map(place => [place.ID, describe(place)])),
+        quorlList: Object.fromEntries(workplaces.map(place => [place.ID, describe(place)])),
         homeQuorlId: person.homequorlID,
-        acceptAbb: toAccept,
-        acceptPA: toAccept,
+        acceptAbb: termsToAccept,
+        acceptPA: termsToAccept,
         email: person.email ?? '',
         sendsMails: !!app.settings.smtpUrl,
         subscribedNewsletter: newsletter,
@@ -141,16 +144,16 @@ export function firstSteps(app: FastifyInstance) {
       const session = sessionOf(request)
       const { userID } = session
       const person = readPerson(db, userID)
-      // The answer to her first attempt got lost, and she may have thought of another password since.
+      // A retry after a lost response. The user may have entered another password this time.
       if (body.pwd1 && !person.needsPassword) {
         person.needsPassword = Number(!(await isPasswordOf(request, userID, body.pwd1)))
       }
-      const refusal = await findRefusal(request, person)
-      if (refusal) return { success: false, ...refusal }
+      const error = await findError(request, person)
+      if (error) return { success: false, ...error }
 
       const hash = person.needsPassword ? await hashPassword(body.pwd1) : undefined
-      const savePortrait = await drawPortrait(request, body.ticket)
-      // Whoever has just given her password needs nobody to ask who she is.
+      const savePortrait = await renderPortrait(request, body.ticket)
+      // Users who have just entered their password are the owners of the account, so no warning is needed.
       await changeAccount(app, userID, !hash, () => {
         if (hash) setPassword(db, userID, hash, session)
         acceptTerms(db, userID, body)
@@ -182,26 +185,26 @@ export function firstSteps(app: FastifyInstance) {
   })
 }
 
-function describe({ ID, name, logo, options }: Place): ImportantSettingsQuorl {
+function describe({ ID, name, logo, options }: Workplace): ImportantSettingsQuorl {
   const { type = '', userProfileRestrictions = {} } = JSON.parse(options) as Partial<QuorlEntry>
   return { ID, name, logo: logo ?? '', type, userProfileRestrictions }
 }
 
-/** The app checks the same; what arrives here in spite of it is told in words. */
-async function findRefusal(
+/** Returns the first error. The app checks the same, so users rarely see it. */
+async function findError(
   request: FastifyRequest<{ Body: ImportantSettingsRequest }>,
   person: Person,
 ): Promise<Pick<ImportantSettingsAnswer, 'error' | 'error_msg'> | undefined> {
   const { db } = request.server
   const { userID } = sessionOf(request)
   const { agb, acceptpa, oldPwd, pwd1, pwd2, email1, email2, gender } = request.body
-  const home = readPlaces(db, userID).find(place => place.ID === person.homequorlID)
+  const home = readWorkplaces(db, userID).find(place => place.ID === person.homequorlID)
 
   if (home?.mustAccept && !(agb[home.ID] && acceptpa[home.ID]))
     return { error_msg: 'Please accept the terms of your hotel.' }
   if (person.needsPin && !person.pin) return { error_msg: 'Please set up a PIN.' }
-  const [fault] = profileFaults({ email: email1, ...(person.gender === 'unknown' && { gender }) })
-  if (fault) return { error_msg: fault }
+  const [profileError] = profileErrors({ email: email1, ...(person.gender === 'unknown' && { gender }) })
+  if (profileError) return { error_msg: profileError }
   if (email1 !== email2) return { error_msg: 'The e-mail addresses do not match.' }
   if (!person.needsPassword) return undefined
 
@@ -212,9 +215,9 @@ async function findRefusal(
   return weakness ? { error_msg: weakness } : undefined
 }
 
-/** Whoever declines the terms of a quorl that is not her home does not work there. */
+/** Users who decline the terms of a quorl that isn't their home don't work there. */
 function acceptTerms(db: Database, userID: number, { agb, acceptpa }: ImportantSettingsRequest) {
-  for (const { ID, mustAccept } of readPlaces(db, userID)) {
+  for (const { ID, mustAccept } of readWorkplaces(db, userID)) {
     if (!mustAccept) continue
     const isAccepted = agb[ID] && acceptpa[ID]
     db.run(

@@ -16,27 +16,28 @@ export const emailOf = (db: Database, userID: number) =>
   db.get<{ email: string | null }>('SELECT email FROM users WHERE ID = ?', userID)!.email
 
 /**
- * Makes changes to an account. Whoever finds a phone open could take its person's account by a new address: so the old
- * one hears of it, and for a day it goes on getting the links for a new password. Those who look after others' accounts
- * just mend an address.
+ * Changes an account. Whoever finds a phone unlocked could take over its user's account by entering another email
+ * address. So the previous address gets a warning, and the links for a new password go there for another day.
+ * Administrators who change somebody else's address (`isOwn` is false) only correct it.
  */
 export async function changeAccount<T>(app: FastifyInstance, userID: number, isOwn: boolean, change: () => T) {
   const { db } = app
-  const former = emailOf(db, userID)
-  const { result, isNews } = db.transaction((): { result: T; isNews: boolean } => {
+  const previous = emailOf(db, userID)
+  const { result, isReplaced } = db.transaction((): { result: T; isReplaced: boolean } => {
     const result = change()
-    if (!former || emailOf(db, userID) === former) return { result, isNews: false }
+    if (!previous || emailOf(db, userID) === previous) return { result, isReplaced: false }
     db.run('DELETE FROM formerEmails WHERE expires < ? OR (userID = ? AND NOT ?)', unixNow(), userID, Number(isOwn))
-    if (!isOwn) return { result, isNews: false }
-    // After a second change within the day it is still the first address that counts.
-    const { changes } = db.run('INSERT OR IGNORE INTO formerEmails VALUES (?, ?, ?)', userID, former, unixNow() + day)
-    return { result, isNews: changes > 0 }
+    if (!isOwn) return { result, isReplaced: false }
+    // After a second change within a day, the first address still counts.
+    const { changes } = db.run('INSERT OR IGNORE INTO formerEmails VALUES (?, ?, ?)', userID, previous, unixNow() + day)
+    return { result, isReplaced: changes > 0 }
   })
-  if (isNews) await tell(app, userID, former!).catch(err => app.log.error({ err }, 'A mail could not be sent'))
+  if (isReplaced)
+    await warnPreviousAddress(app, userID, previous!).catch(err => app.log.error({ err }, 'A mail could not be sent'))
   return result
 }
 
-async function tell(app: FastifyInstance, userID: number, to: string) {
+async function warnPreviousAddress(app: FastifyInstance, userID: number, to: string) {
   const { name, email } = app.db.get<{ name: string; email: string | null }>(
     'SELECT name, email FROM users WHERE ID = ?',
     userID,
@@ -49,7 +50,8 @@ async function tell(app: FastifyInstance, userID: number, to: string) {
       t('Hello %name,', 'user', { '%name': name }),
       email
         ? t('Your account now has the e-mail address %email. If that was you, there is nothing to do.', 'user', {
-            // She knows it by that, and whoever else reads the old one's mail doesn't learn the new one.
+            // The user recognises it by that. Others who read the emails at the previous address don't learn the new
+            // one.
             '%email': email.replace(/(?<=^.).*(?=@)/, '…'),
           })
         : t('Your account no longer has an e-mail address. If that was you, there is nothing to do.', 'user'),
@@ -61,17 +63,20 @@ async function tell(app: FastifyInstance, userID: number, to: string) {
   })
 }
 
-/** Where a link for a new password goes: SQL for a row of "users", with the present time as ?3. */
-export const emailForLinks =
+/** SQL expression: the address for links to a new password, for a row of `users`. ?3 is the current time. */
+export const emailForLinksSql =
   'coalesce((SELECT email FROM formerEmails WHERE userID = users.ID AND expires >= ?3), email)'
 
-/** Whoever has set a new password by a link has shown that the former address is hers. Gives it, if there was one. */
-export function takeBackEmail(db: Database, userID: number): string | undefined {
-  const former = db.get<{ email: string }>(
+/**
+ * Restores the previous address, since the user has proved to own it by using a link that was sent there. Returns that
+ * address, if any.
+ */
+export function restoreEmail(db: Database, userID: number): string | undefined {
+  const previous = db.get<{ email: string }>(
     'DELETE FROM formerEmails WHERE userID = ? AND expires >= ? RETURNING email',
     userID,
     unixNow(),
   )
-  if (former) db.run('UPDATE users SET email = ? WHERE ID = ?', former.email, userID)
-  return former?.email
+  if (previous) db.run('UPDATE users SET email = ? WHERE ID = ?', previous.email, userID)
+  return previous?.email
 }

@@ -55,7 +55,7 @@ const routes = [
   session,
 ]
 
-/** People, their accounts and what they work for. */
+/** Registers the routes for accounts, profiles and settings. */
 export function user(app: FastifyInstance) {
   for (const route of routes) app.register(route)
 }

@@ -2,7 +2,7 @@ import type { SavedListSetting } from '../../api/account/settings.ts'
 import { expect, test } from 'vitest'
 import { openHotel } from '../testing/fixture.ts'
 
-test('a list has one default, and its style is written over instead of piling up', async () => {
+test('a list has one default, and saving its style overwrites the previous one', async () => {
   const { enter, get, post } = await openHotel()
   const [ann, ben] = [enter(1), enter(2)]
   const save = async (title: string, kind: number, more = {}, who = ann) => {

@@ -12,8 +12,8 @@ import { sessionOf } from '../core/house/access.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, idOrNull, record, text } from '../core/requests/schemas.ts'
 
-/** Nobody names so many filters; a loop in somebody's script does. */
-const mostSettings = 500
+/** More than any user needs. Stops scripts that save settings in a loop. */
+const maxSettings = 500
 
 const saveSetting = record<SaveListSettingRequest>(
   { module: text(50, 1), title: text(200), settings: { type: 'object' }, default: { enum: [0, 1, 2] } },
@@ -58,22 +58,23 @@ export function listSettings(app: FastifyInstance) {
   )
 }
 
-/** A list has one default at most. */
+/** Saves a setting and returns its ID. A list has one default at most. */
 function save(db: Database, userID: number, setting: SaveListSettingRequest): number {
   const { module, title, settings } = setting
   const quorlID = Number(setting.quorlID) || null
   const list = [userID, module, quorlID]
-  const ofList = 'userID = ? AND module = ? AND quorlID IS ?'
+  const ofListSql = 'userID = ? AND module = ? AND quorlID IS ?'
 
-  const former = db.get<{ ID: number }>(`SELECT ID FROM listSettings WHERE ${ofList} AND isDefault`, ...list)?.ID
-  // 2 writes over the former default instead of adding one more: each switch of a list's style does.
-  const ID = setting.settingID == null ? (setting.default === 2 ? former : undefined) : Number(setting.settingID)
-  if (setting.default) db.run(`UPDATE listSettings SET isDefault = 0 WHERE ${ofList}`, ...list)
+  const previous = db.get<{ ID: number }>(`SELECT ID FROM listSettings WHERE ${ofListSql} AND isDefault`, ...list)?.ID
+  // 2 overwrites the previous default instead of adding another one. The app sends it whenever the style of a list
+  // changes.
+  const ID = setting.settingID == null ? (setting.default === 2 ? previous : undefined) : Number(setting.settingID)
+  if (setting.default) db.run(`UPDATE listSettings SET isDefault = 0 WHERE ${ofListSql}`, ...list)
 
   const isDefault = setting.default ? 1 : 0
   if (ID === undefined) {
     const { count } = db.get<{ count: number }>('SELECT count(*) AS count FROM listSettings WHERE userID = ?', userID)!
-    if (count >= mostSettings) throw new Refusal(409, 'You have too many saved settings')
+    if (count >= maxSettings) throw new Refusal(409, 'You have too many saved settings')
     const added = db.run(
       'INSERT INTO listSettings (userID, module, quorlID, title, settings, isDefault) VALUES (?, ?, ?, ?, ?, ?)',
       ...list,

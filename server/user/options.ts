@@ -6,8 +6,8 @@ import { record, text } from '../core/requests/schemas.ts'
 
 const lists = ['externalLinkClickAllowedList', 'iframeEmbedAllowedUrl'] as const
 
-/** The oldest entries make room. */
-const longestList = 200
+/** Maximum number of entries. The oldest ones are dropped. */
+const maxEntries = 200
 
 export function options(app: FastifyInstance) {
   app.post(
@@ -26,7 +26,7 @@ export function options(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const { key, value } = request.body
       const others = (readOptions(app.db, userID)[key] ?? []).filter(one => one !== value)
-      changeOptions(app.db, userID, { [key]: [...others, value].slice(-longestList) })
+      changeOptions(app.db, userID, { [key]: [...others, value].slice(-maxEntries) })
       return { success: true }
     },
   )

@@ -6,27 +6,27 @@ import { stepInTheWay } from '../core/house/access.ts'
 import { textsFor } from '../core/texts.ts'
 import type { Entry } from '../entries/entry.ts'
 import { findEntry } from '../entries/entryKinds.ts'
-import { notificationOf } from '../entries/notifications/openNotices.ts'
+import { findNotification } from '../entries/notifications/openNotices.ts'
 
-/** Whoever reads it can be anywhere. */
-export const anywhere = '0.0.0.0'
+/** IP address for messages that may be read anywhere. It is in no quorl's own network. */
+export const unknownAddress = '0.0.0.0'
 
-export interface OutsideWords {
+export interface ExternalMessage {
   entry: Entry
   title: string
   text: string
-  /** Absent where nothing may be said of what has happened. */
+  /** Missing if the message may not say what has happened. */
   record?: NotificationRecord
 }
 
 /**
- * What a notification says outside of the app; nothing to who may not read it. Nobody knows where that is. So what a quorl
- * shows only inside its own networks comes without words, as does everything while a required step stands between the
- * person and the content.
+ * Returns the text of a notification for emails and push messages, or undefined if the user may not read it. Nobody
+ * knows where these are read, so a quorl that is restricted to its own networks is only named. The same applies to
+ * everything while the user has to complete a required step.
  */
-export function outsideWords(db: Database, session: Session, notificationID: number): OutsideWords | undefined {
+export function externalMessage(db: Database, session: Session, notificationID: number): ExternalMessage | undefined {
   const { userID } = session
-  const notification = notificationOf(db, session, notificationID)
+  const notification = findNotification(db, session, notificationID)
   const entry = notification && findEntry(db, notification.place)
   if (!entry?.mayRead(userID)) return undefined
   const { open, elsewhere } = visibleQuorls(db, session)
@@ -38,7 +38,7 @@ export function outsideWords(db: Database, session: Session, notificationID: num
     return { entry, title: quorl.name, text: texts.t('Something is new for you.', 'activity') }
   }
   const isOneOfSeveral = open.length + elsewhere.length > 1
-  const said = [isOneOfSeveral && quorl.name, texts.labelled(record.headline, text)].filter(Boolean).join(' · ')
-  // A moment may be pictures alone.
-  return { entry, title: record.itemTitle || quorl.name, text: said, record }
+  const details = [isOneOfSeveral && quorl.name, texts.labelled(record.headline, text)].filter(Boolean).join(' · ')
+  // A moment may consist of pictures alone.
+  return { entry, title: record.itemTitle || quorl.name, text: details, record }
 }

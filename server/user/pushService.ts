@@ -11,11 +11,11 @@ import { readPushOptions } from './push/options.ts'
 
 const isHour = (value: unknown) => typeof value === 'number' && value >= 0 && value <= 24
 const isFlag = (value: unknown) => typeof value === 'boolean'
-/** Written as a number or as a text, and nothing that only turns into one. */
+/** Accepts numbers and strings of digits, but nothing that would merely be converted to these. */
 const isId = (value: unknown) => ['number', 'string'].includes(typeof value) && /^\d{1,15}$/.test(String(value))
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null
 
-/** Which values each setting takes. */
+/** Checks the value of each setting. */
 const checks: { [setting in keyof PushOptions]: (value: unknown) => boolean } = {
   switch: isFlag,
   vibration: isFlag,
@@ -30,7 +30,7 @@ const checks: { [setting in keyof PushOptions]: (value: unknown) => boolean } = 
     Object.entries(value.weekdays).every(([day, isOn]) => /^[1-7]$/.test(day) && isFlag(isOn)),
 }
 
-/** Notifications that reach people outside of the app. */
+/** Routes for the settings of push messages and emails. */
 export function pushService(app: FastifyInstance) {
   const { db } = app
 
@@ -53,7 +53,7 @@ export function pushService(app: FastifyInstance) {
       const value = parse(request.body.value)
       const options = readPushOptions(db, userID)
       if (noticeKinds(db, userID).some(kind => kind.type === type) && isFlag(value)) {
-        options.off = switched(options.off, type, !!value)
+        options.off = withTypeSwitched(options.off, type, !!value)
       } else if (Object.hasOwn(checks, type) && checks[type as keyof PushOptions]!(value)) {
         Object.assign(options, { [type]: value })
       } else {
@@ -90,8 +90,8 @@ function parse(json: string): unknown {
   }
 }
 
-/** The list of what is off, once this is on or off. */
-export const switched = (off: string[], type: string, isOn: boolean) => [
+/** Returns the list of disabled types after switching one on or off. */
+export const withTypeSwitched = (off: string[], type: string, isOn: boolean) => [
   ...off.filter(one => one !== type),
   ...(isOn ? [] : [type]),
 ]

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
-test('an entry stands on the home pages of those whom it is for, until its time is over', async () => {
+test('an announcement is on the home pages of its recipients until it expires', async () => {
   const hotel = await openHotel()
   const { db } = hotel.app
   db.run("UPDATE quorls SET products = json_insert(products, '$[#]', 'announcements')")
@@ -16,7 +16,7 @@ test('an entry stands on the home pages of those whom it is for, until its time 
   const item = { itemType: 'news', itemID: { ID }, quorlID: 1 }
   const picture = { imgType: 'predefined', imgKey: 'sea' }
   const form = { ...item, ...picture, headline: '', expiration: 'time', expirationTime: unixNow() + 60 }
-  // Who may not read it can't announce it, and an address that is none is no picture.
+  // Users who can't read the entry can't announce it, and an invalid web address is rejected.
   expect((await call('/home/editAnnouncement', form, ben)).success).toBe(false)
   expect((await call('/home/editAnnouncement', { ...form, imgType: 'url', imgUrl: 'javascript:1' })).success).toBe(
     false,
@@ -31,7 +31,7 @@ test('an entry stands on the home pages of those whom it is for, until its time 
   expect(await shownTo(ann)).toEqual(['Pool 2'])
   await call(`/news/change/${ID}`, post)
 
-  // Somebody else had it open before.
+  // Another user changed it while this form was open.
   const late = await call('/home/editAnnouncement', { ...form, headline: 'Sauna', editVersion: 0 })
   expect([late.changedBy, await shownTo(ann)]).toEqual([['Ann Lee'], ['Pool']])
   expect((await call('/home/editAnnouncement', { ...form, announcementID: 99 })).error).toMatch('no longer')

@@ -23,7 +23,7 @@ const nameOf = (category: Category, { t }: Texts): string => {
   return names[category]()
 }
 
-/** The pictures that come with the app, for those who have none at hand. */
+/** Returns the pictures that come with the app. */
 export const backgrounds = (texts: Texts): AnnouncementBackground[] =>
   (Object.entries(categories) as [Category, string[]][]).flatMap(([category, keys]) =>
     keys.map(key => ({ key, url: backgroundUrl(key), category, category_translation: nameOf(category, texts) })),

@@ -33,7 +33,7 @@ interface Row {
   entryID: number
   dayID: number
   quorlID: number
-  /** Empty where it is the title of the entry, which may change. */
+  /** Empty if it is the title of the entry, which may change. */
   headline: string
   teaser: string | null
   imgType: AnnouncementRecord['imgType']
@@ -45,37 +45,41 @@ interface Row {
 }
 
 /**
- * What is known of announcements, by their ids. Each app asks every minute, and to go through all whom one is for takes its
- * time.
+ * Caches recipients by the ID of the announcement. Each app polls every minute, and checking all recipients takes long.
  */
-interface Known {
-  /** Somebody whom it is for, at best who hadn't read it yet: mostly nothing has changed for her. */
-  one: Map<number, number>
-  /** When everybody had read it. Few come to it later, and they may wait for a while. */
-  over: Map<number, number>
+interface RecipientCache {
+  /**
+   * One recipient, preferably one who hadn't read it yet. Usually that is still true, and nobody else has to be
+   * checked.
+   */
+  recipients: Map<number, number>
+  /**
+   * When all recipients had read it, in Unix seconds. New recipients are rare, and see the announcement after a delay.
+   */
+  readTimes: Map<number, number>
 }
-const patience = 10 * minute
+const recheckSeconds = 10 * minute
 
-function isOver(db: Database, { ID, expiration, expirationTime }: Row, entry: Entry, known: Known): boolean {
+function isOver(db: Database, { ID, expiration, expirationTime }: Row, entry: Entry, cache: RecipientCache): boolean {
   if (expiration === 'time') return (expirationTime ?? 0) <= unixNow()
-  if ((known.over.get(ID) ?? 0) > unixNow() - patience) return true
+  if ((cache.readTimes.get(ID) ?? 0) > unixNow() - recheckSeconds) return true
   const isUnread = (userID: number) => !readerRow(db, entry, userID)?.firstReadTime
-  const one = known.one.get(ID)
-  if (one && isUnread(one) && entry.isAddressedTo?.(one)) return false
+  const recipient = cache.recipients.get(ID)
+  if (recipient && isUnread(recipient) && entry.isAddressedTo?.(recipient)) return false
   const people = entry.addressees?.() ?? []
-  const next = people.find(isUnread)
-  if (next) known.one.set(ID, next)
-  else if (people.length) known.over.set(ID, unixNow())
-  return people.length > 0 && !next
+  const unreadRecipient = people.find(isUnread)
+  if (unreadRecipient) cache.recipients.set(ID, unreadRecipient)
+  else if (people.length) cache.readTimes.set(ID, unixNow())
+  return people.length > 0 && !unreadRecipient
 }
 
-/** What still has to be handed out is addressed to nobody yet, and shown to all who may read it. */
-function isFor(entry: Entry, { ID, isForAll }: Row, userID: number, known: Known): boolean {
+/** An entry without recipients, such as a task that isn't assigned yet, is shown to all who may read it. */
+function isShownTo(entry: Entry, { ID, isForAll }: Row, userID: number, cache: RecipientCache): boolean {
   if (isForAll || entry.isAddressedTo?.(userID)) return true
-  const one = known.one.get(ID)
-  if (one && entry.isAddressedTo?.(one)) return false
+  const recipient = cache.recipients.get(ID)
+  if (recipient && entry.isAddressedTo?.(recipient)) return false
   const people = entry.addressees?.() ?? []
-  if (people[0]) known.one.set(ID, people[0])
+  if (people[0]) cache.recipients.set(ID, people[0])
   return !people.length || people.includes(userID)
 }
 
@@ -102,21 +106,21 @@ function announcementRecord(db: Database, row: Row, entry: Entry): AnnouncementR
   }
 }
 
-/** What stands below the headline where nobody has written anything for it. */
+/** Returns the beginning of the entry's text, which is shown if the announcement has no text. */
 function startOf(db: Database, { kind, ID, dayID }: Entry): string {
   const days = findKind(kind)?.search?.findables(db, [ID]) ?? []
-  const own = days.findLast(day => day.dayID <= dayID) ?? days[0]
-  return excerpt(own?.texts[0] ?? '', longestStart)
+  const occurrence = days.findLast(day => day.dayID <= dayID) ?? days[0]
+  return excerpt(occurrence?.texts[0] ?? '', maxExcerptLength)
 }
-const longestStart = 200
+const maxExcerptLength = 200
 
 const rowOf = (db: Database, { kind, ID, dayID }: Entry) =>
   db.get<Row>('SELECT * FROM announcements WHERE kind = ? AND entryID = ? AND dayID = ?', kind, ID, dayID)
 
-/** By this its changes are told apart from those of the entry itself. */
-const placeOf = ({ kind, ID, dayID }: EntryPlace): EntryPlace => ({ kind: `${kind}/announcement`, ID, dayID })
+/** The announcement has its own edit history, separate from that of the entry. */
+const announcementRef = ({ kind, ID, dayID }: EntryPlace): EntryPlace => ({ kind: `${kind}/announcement`, ID, dayID })
 
-const mostShown = 20
+const maxShown = 20
 
 interface Item {
   itemType?: string
@@ -125,12 +129,12 @@ interface Item {
 
 const item = { itemType: text(50), itemID: record({}, { ID: id, taskID: id, dayID: idOrNull }) }
 
-/** What stands on top of everybody's home page for a while. */
+/** Routes for announcements: entries that are shown on top of home pages for a while. */
 export function announcements(app: FastifyInstance) {
   const { db } = app
-  const known: Known = { one: new Map(), over: new Map() }
+  const cache: RecipientCache = { recipients: new Map(), readTimes: new Map() }
 
-  /** The entry, for somebody who may announce what is in its quorl. */
+  /** Returns the entry, or throws if the user may not make announcements in its quorl. */
   function openItem(request: FastifyRequest, { itemType, itemID }: Item): Entry {
     const kinds = itemType ? [itemType] : entryKinds().map(({ name }) => name)
     const found = kinds.map(type => findByItem(db, { ID: 0, taskID: 0, dayID: 0, ...itemID, type })).find(Boolean)
@@ -151,8 +155,8 @@ export function announcements(app: FastifyInstance) {
     (request): IsAnnouncedAnswer => {
       const entry = openItem(request, request.body)
       const row = rowOf(db, entry)
-      const isActive = !!row && !isOver(db, row, entry, known)
-      return { success: true, isAnnounced: !!row, isActive, editVersion: editVersion(db, placeOf(entry)) }
+      const isActive = !!row && !isOver(db, row, entry, cache)
+      return { success: true, isAnnounced: !!row, isActive, editVersion: editVersion(db, announcementRef(entry)) }
     },
   )
 
@@ -190,9 +194,9 @@ export function announcements(app: FastifyInstance) {
     const { body } = request
     const { userID } = sessionOf(request)
     const entry = openItem(request, body)
-    const former = rowOf(db, entry)
-    // Somebody else has taken it off the home page.
-    if (body.announcementID && former?.ID !== Number(body.announcementID)) {
+    const previous = rowOf(db, entry)
+    // Another user has deleted the announcement.
+    if (body.announcementID && previous?.ID !== Number(body.announcementID)) {
       throw new Refusal(404, 'This no longer exists.')
     }
     if (body.expiration === 'time' && !body.expirationTime) throw new Refusal(400, 'Please choose how long to show it')
@@ -218,10 +222,10 @@ export function announcements(app: FastifyInstance) {
       isForAll: body.showToAllAllowed ? 1 : 0,
     }
     db.transaction(() => {
-      noteEdit(request, placeOf(entry))
-      if (former) {
-        db.update('announcements', former.ID, row)
-        known.over.delete(former.ID)
+      noteEdit(request, announcementRef(entry))
+      if (previous) {
+        db.update('announcements', previous.ID, row)
+        cache.readTimes.delete(previous.ID)
       } else db.insert('announcements', { ...row, createrID: userID, createTime: unixNow() })
       if (imgType === 'upload') takeNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
       if (imgType === 'upload' && !findPool(db, entry, 'announcement'))
@@ -259,9 +263,9 @@ export function announcements(app: FastifyInstance) {
     )
     const shown: AnnouncementRecord[] = []
     for (const row of rows) {
-      if (shown.length === mostShown) break
+      if (shown.length === maxShown) break
       const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
-      if (!entry || isOver(db, row, entry, known) || !isFor(entry, row, session.userID, known)) continue
+      if (!entry || isOver(db, row, entry, cache) || !isShownTo(entry, row, session.userID, cache)) continue
       const itemObj = {
         ...itemOf(entry),
         ID: entry.ID,

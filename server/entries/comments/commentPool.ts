@@ -5,15 +5,15 @@ import { noFiles, poolsOf } from '../files/attachments.ts'
 import type { EntryPlace } from '../entry.ts'
 import { commentReactions, noReactions } from './reactions.ts'
 
-/** An entry that nobody has commented on yet has a thread too; it is written down with the first comment. */
+/** An entry without comments has a thread, too. It is stored with the first comment. */
 const emptyThread: CommentThread = { ID: 0, type: 'STANDARD', open: 1, commentCount: 0, comments: {} }
 
-/** What an entry's own record carries as `commentPool`. */
-export function commentPool(db: Database, place: EntryPlace, readerID: number): CommentPool {
-  const rows = threadsOf(db, place)
+/** Returns the field `commentPool` of an entry's record. */
+export function commentPool(db: Database, entryRef: EntryPlace, readerID: number): CommentPool {
+  const rows = threadsOf(db, entryRef)
   if (!rows.length) return { ID: 0, threads: [emptyThread] }
-  const files = poolsOf(db, place)
-  const reactions = commentReactions(db, place, readerID)
+  const files = poolsOf(db, entryRef)
+  const reactions = commentReactions(db, entryRef, readerID)
   const threads = rows.map((thread): CommentThread => {
     const comments = db.all<CommentRow>('SELECT * FROM comments WHERE threadID = ? ORDER BY ID', thread.ID)
     const records = comments.map((comment): CommentRecord => ({

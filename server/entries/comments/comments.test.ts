@@ -2,7 +2,7 @@ import type { CommentRecord } from '../../../api/entries/comments.ts'
 import { expect, test, vi } from 'vitest'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 
-/** Ann writes to everybody in Seaview. */
+/** Ann publishes a post for everyone in Seaview. */
 async function openPost(hotel: Hotel, fields = {}) {
   const [ann, ben, dora] = [hotel.enter(1), hotel.enter(2), hotel.enter(4)]
   const post = { public: 2, title: 'Tap in 214', text: '<p>It drips</p>', quorlID: 1, ...fields }
@@ -24,37 +24,37 @@ async function openPost(hotel: Hotel, fields = {}) {
   }
 }
 
-const told = async ({ post }: Hotel, who: object) =>
+const notificationsOf = async ({ post }: Hotel, who: object) =>
   (await post('/notifications.json', {}, { ...who })).json().notifications
 
-test('a mention leads to the comment, and reading settles it', async () => {
+test('a mention links to the comment, and is resolved by reading the entry', async () => {
   const hotel = await openHotel()
   const { ann, ben, dora, comment, comments, read, news } = await openPost(hotel)
-  expect(await told(hotel, ben)).toMatchObject([
+  expect(await notificationsOf(hotel, ben)).toMatchObject([
     { itemType: 'news', itemID: news.ID, headline: 'Published by Ann Lee' },
   ])
   expect((await read(ben)).news).toMatchObject({ new: '0', previousReadTime: false })
-  expect(await told(hotel, ben)).toEqual([])
+  expect(await notificationsOf(hotel, ben)).toEqual([])
 
   await comment(ann, '<p><a href="/user/show/2">@Ben</a> and <a href="/user/show/3">@Cem</a>, <b>please</b> look</p>')
   const [{ ID }] = (await comments(ben)) as [CommentRecord]
-  expect(await told(hotel, ben)).toMatchObject([
+  expect(await notificationsOf(hotel, ben)).toMatchObject([
     { itemTitle: 'Tap in 214', actionTypes: ['mention'], info: { scrollTo: `#comment_${ID}` } },
   ])
-  expect((await told(hotel, ben))[0].actions).toEqual([{ userID: 1, text: '@Ben and @Cem, please look' }])
+  expect((await notificationsOf(hotel, ben))[0].actions).toEqual([{ userID: 1, text: '@Ben and @Cem, please look' }])
   const [activity] = (await hotel.post('/activities.json', {}, dora)).json().activities
   expect(activity.info).toEqual({ scrollTo: `#comment_${ID}` })
-  // Cem works elsewhere and may not read the post; Dora takes no part in it.
-  expect(await told(hotel, hotel.enter(3))).toEqual([])
-  expect((await told(hotel, dora))[0].actionTypes).toEqual(['create'])
+  // Cem works in another hotel and may not read the post; Dora has no role in it.
+  expect(await notificationsOf(hotel, hotel.enter(3))).toEqual([])
+  expect((await notificationsOf(hotel, dora))[0].actionTypes).toEqual(['create'])
   expect((await read(ben)).news.previousReadTime).toBeGreaterThan(0)
-  expect(await told(hotel, ben)).toEqual([])
+  expect(await notificationsOf(hotel, ben)).toEqual([])
 
   await comment(ben, '<p>Done</p>')
-  expect(await told(hotel, ann)).toMatchObject([{ headline: 'Comment by Ben Bo', actionTypes: ['comment'] }])
+  expect(await notificationsOf(hotel, ann)).toMatchObject([{ headline: 'Comment by Ben Bo', actionTypes: ['comment'] }])
 })
 
-test('whoever was named by mistake is no longer told so once another name stands there', async () => {
+test('correcting a mention removes the notification of the wrong user', async () => {
   const hotel = await openHotel()
   const { ann, ben, dora, comment, comments, read, subject } = await openPost(hotel)
   for (const one of [ben, dora]) await read(one)
@@ -62,14 +62,17 @@ test('whoever was named by mistake is no longer told so once another name stands
   await comment(ann, naming(2))
   const [{ ID: commentID }] = (await comments(ann)) as [CommentRecord]
   await hotel.post('/news/comments/saveComment', { ...subject, commentID, text: naming(4) }, ann)
-  expect([await told(hotel, ben), await told(hotel, dora)]).toMatchObject([[], [{ actionTypes: ['mention'] }]])
-  // To whoever has seen it, and follows the post, it is nothing new.
+  expect([await notificationsOf(hotel, ben), await notificationsOf(hotel, dora)]).toMatchObject([
+    [],
+    [{ actionTypes: ['mention'] }],
+  ])
+  // It isn't new to a follower who has already seen it.
   await comment(dora, '<p>Which one?</p>')
   await hotel.post('/news/comments/saveComment', { ...subject, commentID, text: '<p>Please look</p>' }, ann)
-  expect(await told(hotel, dora)).toEqual([])
+  expect(await notificationsOf(hotel, dora)).toEqual([])
 })
 
-test('answers stay one level deep and outlive their parent', async () => {
+test('replies are one level deep, and stay when their parent is deleted', async () => {
   const hotel = await openHotel()
   const { ann, ben, comment, comments, subject } = await openPost(hotel)
   await comment(ben, 'first')
@@ -87,7 +90,7 @@ test('answers stay one level deep and outlive their parent', async () => {
   ])
 })
 
-test('people change their own comments, while the comments are open', async () => {
+test('users edit their own comments, as long as comments are open', async () => {
   const hotel = await openHotel()
   const { ann, ben, comment, comments, subject } = await openPost(hotel)
   const save = async (who: object, text: string) => {
@@ -103,7 +106,7 @@ test('people change their own comments, while the comments are open', async () =
   ])
   expect(await comments(ann)).toMatchObject([{ text: 'changed', updateTime: expect.any(Number) }])
   const stream = async () => (await hotel.post('/activities.json', {}, ann)).json().activities[0].description
-  expect([await stream(), (await told(hotel, ann))[0].actions[0].text]).toEqual(['changed', 'changed'])
+  expect([await stream(), (await notificationsOf(hotel, ann))[0].actions[0].text]).toEqual(['changed', 'changed'])
 
   expect((await hotel.post('/news/comments/close', subject, ben)).statusCode).toBe(403)
   await hotel.post('/news/comments/close', subject, ann)
@@ -114,7 +117,7 @@ test('people change their own comments, while the comments are open', async () =
   expect((await comment(ben, 'in time')).success).toBe(true)
 })
 
-test('a post for a group is closed to all others, in every way', async () => {
+test('a post for one group is hidden from all others, on every route', async () => {
   const hotel = await openHotel()
   const { dora, ben, news, subject, comment, read } = await openPost(hotel, { public: 1, groupRecipients: [3] })
   const { ID } = news
@@ -133,7 +136,7 @@ test('a post for a group is closed to all others, in every way', async () => {
   expect((await read(ben)).success).toBe(true)
 })
 
-test('reactions: one for each person', async () => {
+test('reactions: each user has one', async () => {
   const hotel = await openHotel()
   const { ann, ben, news, comment, comments } = await openPost(hotel)
   const reactionTypes = { 1: { id: 1 }, 2: { id: 2 } }
@@ -160,7 +163,7 @@ test('reactions: one for each person', async () => {
   expect(undone.json().data).toEqual({ reactionPoolSummary: { 1: 1 } })
 })
 
-test('a comment that had waited for a connection tells when it was written, and is new all the same', async () => {
+test('a comment that was queued offline shows when it was written, and counts as new', async () => {
   const hotel = await openHotel()
   const { ann, ben, comment, comments, subject } = await openPost(hotel)
   const now = Math.floor(Date.now() / 1000)
@@ -174,12 +177,13 @@ test('a comment that had waited for a connection tells when it was written, and 
   const save = async (text: string, createTime?: number) =>
     (await hotel.post('/news/comments/saveComment', { ...subject, text, createTime, commentID: late.ID }, ann))
       .statusCode
-  // In their order, though they arrive together; but what she has written elsewhere since stays.
+  // Queued changes are applied in order, though they arrive together, but they don't overwrite a later change from
+  // another device.
   expect([await save('It leaks a lot', now - 900), await save('It leaks a bit', now - 800)]).toEqual([200, 200])
   expect([await save('It is the valve'), await save('It leaks less', now - 300)]).toEqual([200, 409])
   expect((await comments(ben))[0]!.text).toBe('It is the valve')
 
-  // The first arrives within a minute, the second waits until its answer has come through.
+  // The first change arrives within a minute. The second is queued until the first has its response.
   vi.useFakeTimers({ toFake: ['Date'], now: (now + 140) * 1000 })
   const first = await save('It is the old valve', now + 100)
   vi.setSystemTime((now + 175) * 1000)

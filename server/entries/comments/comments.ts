@@ -23,50 +23,55 @@ import { takeUploads } from '../files/takeUploads.ts'
 import type { Entry, EntryPlace } from '../entry.ts'
 import type { EntryKind } from '../entryKind.ts'
 import { entryKinds } from '../entryKinds.ts'
-import { activity, ask, notify, retell, tellNoLonger } from '../telling/happenings.ts'
-import { openEntry, placeOf, subjectKeys } from '../openEntry.ts'
-import { followersOf } from '../readers.ts'
+import { activity, ask, notify, updateNotificationTexts, tellNoLonger } from '../telling/happenings.ts'
+import { openEntry, subjectRef, subjectKeys } from '../openEntry.ts'
+import { notifiedUsers } from '../readers.ts'
 import { requireRoom } from '../requireRoom.ts'
 import { beginning, cleanHtml, excerpt, hasContent, mentioned, withoutTokens } from '../richText.ts'
 
-const longest = 500_000
+const maxCommentLength = 500_000
 const nullableText = { type: 'string', nullable: true }
-/** All that a comment may name its entry by. */
+/** The keys by which requests about comments identify the entry. */
 const subject = { ...subjectKeys, quorlID: unused, previousReadTime: unused, poolID: unused }
-const written = {
-  text: text(longest),
+const requiredFields = {
+  text: text(maxCommentLength),
   contentType: { enum: ['text/html', 'text/plain'] },
 }
-const possible = {
+const optionalFields = {
   ...subject,
   ticket: nullableText,
   reply: idOrNothing,
   threadID: idOrNothing,
 }
 
-/** The thread that is asked for, else the ordinary one, which begins with the first comment. */
-function threadFor(db: Database, place: EntryPlace, threadID?: Id | null): ThreadRow {
-  const threads = threadsOf(db, place)
+/** Returns the requested thread, or else the standard one, which is created with the first comment. */
+function threadFor(db: Database, entryRef: EntryPlace, threadID?: Id | null): ThreadRow {
+  const threads = threadsOf(db, entryRef)
   const thread = threads.find(({ ID }) => ID === Number(threadID)) ?? threads.find(({ type }) => type === 'STANDARD')
   if (thread) return thread
-  db.run('INSERT INTO commentThreads (kind, entryID, dayID) VALUES (?, ?, ?)', place.kind, place.ID, place.dayID)
-  return threadFor(db, place)
+  db.run(
+    'INSERT INTO commentThreads (kind, entryID, dayID) VALUES (?, ?, ?)',
+    entryRef.kind,
+    entryRef.ID,
+    entryRef.dayID,
+  )
+  return threadFor(db, entryRef)
 }
 
-function openThread(db: Database, place: EntryPlace, threadID?: Id | null): ThreadRow {
-  const thread = threadFor(db, place, threadID)
+function openThread(db: Database, entryRef: EntryPlace, threadID?: Id | null): ThreadRow {
+  const thread = threadFor(db, entryRef, threadID)
   if (!thread.open) throw new Refusal(403, 'The comments have been closed.')
   return thread
 }
 
-const requireRoomIn = (db: Database, threadID: number, userID: number) =>
+const enforceCommentLimit = (db: Database, threadID: number, userID: number) =>
   requireRoom(db, ['text'], 'comments WHERE threadID = ? AND createrID = ?', [threadID, userID])
 
-const cleaned = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'contentType'>) =>
+const cleanText = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'contentType'>) =>
   contentType === 'text/html' ? cleanHtml(text) : withoutTokens(text)
 
-/** When she wrote what had to wait for a connection. */
-function waitedSince(request: Parameters<typeof tapTime>[0]): number | undefined {
+/** Returns when the comment was written, if it was queued offline. */
+function queuedSince(request: Parameters<typeof tapTime>[0]): number | undefined {
   const tapped = tapTime(request)
   return hasWaited(tapped) ? tapped : undefined
 }
@@ -74,37 +79,44 @@ function waitedSince(request: Parameters<typeof tapTime>[0]): number | undefined
 const startOf = ({ text, contentType }: Pick<CommentRow, 'text' | 'contentType'>) =>
   contentType === 'text/html' ? beginning(text) : excerpt(text)
 
-/** Those whom the text names, and who were not named in it before. */
+/** Returns the users whom `text` mentions and `before` didn't, including the members of groups. */
 export function newlyMentioned(db: Database, text: string, before = ''): number[] {
-  const was = mentioned(before)
+  const previous = mentioned(before)
   const { userIDs, groupIDs } = mentioned(text)
   const members = db.all<{ userID: number }>(
     'SELECT userID FROM groupMembers WHERE groupID IN (SELECT value FROM json_each(?))',
-    JSON.stringify(groupIDs.filter(ID => !was.groupIDs.includes(ID))),
+    JSON.stringify(groupIDs.filter(ID => !previous.groupIDs.includes(ID))),
   )
-  return [...userIDs.filter(ID => !was.userIDs.includes(ID)), ...members.map(({ userID }) => userID)]
+  return [...userIDs.filter(ID => !previous.userIDs.includes(ID)), ...members.map(({ userID }) => userID)]
 }
 
-function tell(db: Database, entry: Entry, userID: number, comment: CommentRow, named: number[], others: number[]) {
+function notifyOfComment(
+  db: Database,
+  entry: Entry,
+  userID: number,
+  comment: CommentRow,
+  mentionedUsers: number[],
+  followers: number[],
+) {
   const { ID: commentID } = comment
   const text = startOf(comment)
-  const readers = named.filter(ID => entry.mayRead(ID))
+  const readers = mentionedUsers.filter(ID => entry.mayRead(ID))
   ask(db, { entry, action: 'mention', userID, text, commentID }, readers)
-  // One notification for one comment is enough.
+  // Users who are mentioned need no second notification of the same comment.
   notify(
     db,
     { entry, action: 'comment', userID, text, commentID },
-    others.filter(ID => !readers.includes(ID)),
+    followers.filter(ID => !readers.includes(ID)),
   )
 }
 
 export function comments(app: FastifyInstance) {
   const { db } = app
 
-  function enter(request: FastifyRequest, kind: EntryKind, subject: CommentSubject) {
+  function requireSubject(request: FastifyRequest, kind: EntryKind, subject: CommentSubject) {
     const { userID } = sessionOf(request)
-    const entry = openEntry(request, placeOf(kind, subject))
-    const answer = (): CommentAnswer => ({ success: true, ...kind.commentAnswer?.(db, entry, userID) })
+    const entry = openEntry(request, subjectRef(kind, subject))
+    const answer = (): CommentAnswer => ({ success: true, ...kind.commentResponseFields?.(db, entry, userID) })
     return { userID, entry, rights: entry.rights(userID), answer }
   }
 
@@ -119,7 +131,9 @@ export function comments(app: FastifyInstance) {
     return comment
   }
 
-  /** Replies are one level deep. A comment that was just deleted keeps its replies, and takes this one too. */
+  /**
+   * Replies are one level deep: a reply to a reply belongs to the same parent. The parent may have just been deleted.
+   */
   function parentOf(threadID: number, reply: Id | null | undefined): number | null {
     if (!reply) return null
     const parent = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(reply))
@@ -134,17 +148,17 @@ export function comments(app: FastifyInstance) {
     app.post(
       `${base}/create`,
       {
-        bodyLimit: 4 * longest,
-        schema: { body: record<CreateCommentRequest>(written, { ...possible, createTime: time }) },
+        bodyLimit: 4 * maxCommentLength,
+        schema: { body: record<CreateCommentRequest>(requiredFields, { ...optionalFields, createTime: time }) },
       },
       (request): CommentAnswer => {
         const { body } = request
-        const { userID, entry, rights, answer } = enter(request, kind, body)
+        const { userID, entry, rights, answer } = requireSubject(request, kind, body)
         if (!rights.comment) throw new Refusal(403, 'You are not allowed to do this.')
-        const text = cleaned(body)
-        const writtenTime = waitedSince(request)
+        const text = cleanText(body)
+        const writtenTime = queuedSince(request)
 
-        const taken = db.transaction(() => {
+        const saved = db.transaction(() => {
           const thread = openThread(db, entry, body.threadID)
           if (thread.type === 'BOT' && !entry.mayChat?.()) throw new Refusal(403, 'The guest cannot be reached now')
           const isReplyTo = parentOf(thread.ID, body.reply)
@@ -159,10 +173,10 @@ export function comments(app: FastifyInstance) {
             unixNow(),
             writtenTime ?? null,
           )
-          requireRoomIn(db, thread.ID, userID)
+          enforceCommentLimit(db, thread.ID, userID)
           const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
           const attachementPoolID = takeFiles(entry, comment, userID, body.ticket)
-          tell(db, entry, userID, comment, newlyMentioned(db, text), followersOf(db, entry))
+          notifyOfComment(db, entry, userID, comment, newlyMentioned(db, text), notifiedUsers(db, entry))
           activity(db, {
             entry,
             action: 'comment',
@@ -171,30 +185,36 @@ export function comments(app: FastifyInstance) {
             commentID: comment.ID,
             hasWaited: writtenTime !== undefined,
           })
-          kind.commented?.(db, entry, comment)
+          kind.onComment?.(db, entry, comment)
           return { ID: comment.ID, attachementPoolID }
         })
-        return { ...answer(), comment: taken }
+        return { ...answer(), comment: saved }
       },
     )
 
     app.post(
       `${base}/saveComment`,
       {
-        bodyLimit: 4 * longest,
-        schema: { body: record<SaveCommentRequest>({ ...written, commentID: id }, { ...possible, createTime: time }) },
+        bodyLimit: 4 * maxCommentLength,
+        schema: {
+          body: record<SaveCommentRequest>(
+            { ...requiredFields, commentID: id },
+            { ...optionalFields, createTime: time },
+          ),
+        },
       },
       (request): CommentAnswer => {
         const { body } = request
-        const { userID, entry, answer } = enter(request, kind, body)
-        const text = cleaned(body)
-        const writtenTime = waitedSince(request) ?? unixNow()
-        const taken = db.transaction(() => {
+        const { userID, entry, answer } = requireSubject(request, kind, body)
+        const text = cleanText(body)
+        const writtenTime = queuedSince(request) ?? unixNow()
+        const saved = db.transaction(() => {
           const comment = findComment(entry, body.commentID)
           if (comment.createrID !== userID) throw new Refusal(403, 'You are not allowed to do this.')
           const last = comment.updateTime ?? 0
-          // She has gone on with it on another device while this one had no connection. A change that was under way for
-          // less than a minute has the time of its arrival, and the next of the same device may be older than that.
+          // The user has changed the comment on another device while this one was offline. Shorter differences are no
+          // conflict: a change that took less than a minute to arrive is stored with its arrival time, which may be
+          // later than the next change of the same device.
           if (last - writtenTime >= minute) throw outdated()
           const updateTime = Math.max(writtenTime, last)
           db.run(
@@ -204,28 +224,29 @@ export function comments(app: FastifyInstance) {
             updateTime,
             comment.ID,
           )
-          requireRoomIn(db, comment.threadID, userID)
+          enforceCommentLimit(db, comment.threadID, userID)
           const changed = { ...comment, text, contentType: body.contentType }
           const attachementPoolID = takeFiles(entry, changed, userID, body.ticket)
-          retell(db, entry, comment.ID, startOf(changed))
-          // She had named somebody else: whoever hasn't seen that yet, and follows the entry, hears of the comment as all do.
+          updateNotificationTexts(db, entry, comment.ID, startOf(changed))
+          // Removes the notifications of users who are no longer mentioned. Followers who hadn't read theirs get an
+          // ordinary one instead.
           const unnamed = { people: newlyMentioned(db, comment.text, text), actions: ['mention' as const] }
-          const unaware = tellNoLonger(db, entry, { ...unnamed, commentID: comment.ID })
-          const followers = followersOf(db, entry).filter(ID => unaware.includes(ID))
-          tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), followers)
+          const hadUnread = tellNoLonger(db, entry, { ...unnamed, commentID: comment.ID })
+          const followers = notifiedUsers(db, entry).filter(ID => hadUnread.includes(ID))
+          notifyOfComment(db, entry, userID, changed, newlyMentioned(db, text, comment.text), followers)
           return { ID: comment.ID, updateTime, attachementPoolID }
         })
-        return { ...answer(), comment: taken }
+        return { ...answer(), comment: saved }
       },
     )
 
-    // Whoever is mentioned and can't read it never hears of that.
+    // Lets the author know which of the mentioned users can't read the entry, since they aren't notified.
     const people = { type: 'array', items: id, maxItems: mostReaders }
     app.post(
       `${base}/cannotRead`,
       { schema: { body: record<CannotReadRequest>({ userIDs: people }, subject) } },
       (request): CannotReadAnswer => {
-        const { entry } = enter(request, kind, request.body)
+        const { entry } = requireSubject(request, kind, request.body)
         return { success: true, userIDs: request.body.userIDs.filter(userID => !entry.mayRead(Number(userID))) }
       },
     )
@@ -234,14 +255,14 @@ export function comments(app: FastifyInstance) {
       `${base}/delete`,
       { schema: { body: record<DeleteCommentRequest>({ id }, subject) } },
       (request): CommentAnswer => {
-        const { userID, entry, answer } = enter(request, kind, request.body)
+        const { userID, entry, answer } = requireSubject(request, kind, request.body)
         const comment = findComment(entry, request.body.id)
         if (comment.createrID !== userID && !isAdmin(db, userID, entry.quorlID)) {
           throw new Refusal(403, 'You are not allowed to do this.')
         }
         db.transaction(() => {
           db.run('DELETE FROM comments WHERE ID = ?', comment.ID)
-          retell(db, entry, comment.ID)
+          updateNotificationTexts(db, entry, comment.ID)
         })
         return answer()
       },
@@ -252,7 +273,7 @@ export function comments(app: FastifyInstance) {
         `${base}/${open ? 'open' : 'close'}`,
         { schema: { body: record<CommentSubject>({}, subject) } },
         (request): CommentAnswer => {
-          const { userID, entry, rights, answer } = enter(request, kind, request.body)
+          const { userID, entry, rights, answer } = requireSubject(request, kind, request.body)
           if (!rights.close) throw new Refusal(403, 'You are not allowed to do this.')
           db.run(
             'UPDATE commentThreads SET open = ?, closerID = ?, closeTime = ? WHERE ID = ?',

@@ -15,7 +15,7 @@ import { id, record } from '../../core/requests/schemas.ts'
 import type { Entry, EntryPlace } from '../entry.ts'
 import type { EntryKind } from '../entryKind.ts'
 import { entryKinds } from '../entryKinds.ts'
-import { openEntry, placeOf, subjectKeys, type Subject } from '../openEntry.ts'
+import { openEntry, subjectRef, subjectKeys, type Subject } from '../openEntry.ts'
 
 interface ReactionRow {
   commentID: number
@@ -40,16 +40,18 @@ function summary(rows: ReactionRow[]): Record<string, number> {
 
 export const noReactions: ReactionPool = { reactionPoolSummary: {}, reactionTypeID: null }
 
-/** What each comment's record carries of its reactions; under 0 those to the entry itself. */
-export const commentReactions = (db: Database, place: EntryPlace, readerID: number) =>
+/** Returns the reactions for the record of each comment. Those to the entry itself have the key 0. */
+export const commentReactions = (db: Database, entryRef: EntryPlace, readerID: number) =>
   new Map(
-    [...Map.groupBy(reactionRows(db, place), row => row.commentID)].map(([commentID, rows]): [number, ReactionPool] => [
-      commentID,
-      {
-        reactionPoolSummary: summary(rows),
-        reactionTypeID: rows.find(({ userID }) => userID === readerID)?.reactionTypeID ?? null,
-      },
-    ]),
+    [...Map.groupBy(reactionRows(db, entryRef), row => row.commentID)].map(
+      ([commentID, rows]): [number, ReactionPool] => [
+        commentID,
+        {
+          reactionPoolSummary: summary(rows),
+          reactionTypeID: rows.find(({ userID }) => userID === readerID)?.reactionTypeID ?? null,
+        },
+      ],
+    ),
   )
 
 type Body = Subject & ReactionSubject
@@ -57,10 +59,10 @@ type Body = Subject & ReactionSubject
 export function reactions(app: FastifyInstance) {
   const { db } = app
 
-  function subjectOf(request: FastifyRequest, kind: EntryKind, subject: Body, ofComment: boolean) {
-    const entry = openEntry(request, placeOf(kind, subject))
+  function requireSubject(request: FastifyRequest, kind: EntryKind, subject: Body, ofComment: boolean) {
+    const entry = openEntry(request, subjectRef(kind, subject))
     const commentID = ofComment ? Number(subject.commentID ?? 0) : 0
-    const isThere =
+    const exists =
       !ofComment ||
       db.get(
         `SELECT 1 FROM comments JOIN commentThreads ON commentThreads.ID = threadID
@@ -70,13 +72,13 @@ export function reactions(app: FastifyInstance) {
         entry.ID,
         entry.dayID,
       )
-    if (!isThere) throw new Refusal(404, 'This no longer exists.')
+    if (!exists) throw new Refusal(404, 'This no longer exists.')
     return { entry, commentID }
   }
 
   const rowsOf = (entry: Entry, commentID: number) => reactionRows(db, entry).filter(row => row.commentID === commentID)
 
-  const forget = (entry: Entry, commentID: number, userID: number) =>
+  const deleteReaction = (entry: Entry, commentID: number, userID: number) =>
     db.run(
       'DELETE FROM reactions WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID = ? AND userID = ?',
       entry.kind,
@@ -96,14 +98,14 @@ export function reactions(app: FastifyInstance) {
         `/${base}/react`,
         { schema: { body: record<ReactRequest & Subject>({ reactionTypeID: id }, keys) } },
         (request): ReactAnswer => {
-          const { entry, commentID } = subjectOf(request, kind, request.body, ofComment)
+          const { entry, commentID } = requireSubject(request, kind, request.body, ofComment)
           const { userID } = sessionOf(request)
           const reactionTypeID = Number(request.body.reactionTypeID)
           if (!quorlOptions(db, entry.quorlID).momentsData?.reactionTypes?.[reactionTypeID]) {
             throw new Refusal(400, 'This no longer exists.')
           }
           db.transaction(() => {
-            forget(entry, commentID, userID)
+            deleteReaction(entry, commentID, userID)
             db.run(
               'INSERT INTO reactions (kind, entryID, dayID, commentID, userID, reactionTypeID) VALUES (?, ?, ?, ?, ?, ?)',
               entry.kind,
@@ -119,15 +121,15 @@ export function reactions(app: FastifyInstance) {
       )
 
       app.post(`/${base}/unreact`, { schema: { body: record<Body>({}, keys) } }, (request): ReactAnswer => {
-        const { entry, commentID } = subjectOf(request, kind, request.body, ofComment)
-        forget(entry, commentID, sessionOf(request).userID)
+        const { entry, commentID } = requireSubject(request, kind, request.body, ofComment)
+        deleteReaction(entry, commentID, sessionOf(request).userID)
         return { success: true, data: { reactionPoolSummary: summary(rowsOf(entry, commentID)) } }
       })
 
       app.get<{ Params: { subjectID: Id }; Querystring: Body }>(
         `/${base}/users/:subjectID`,
         (request): ReactedUsersAnswer => {
-          const { entry, commentID } = subjectOf(request, kind, { ...request.query, ...request.params }, ofComment)
+          const { entry, commentID } = requireSubject(request, kind, { ...request.query, ...request.params }, ofComment)
           const data = rowsOf(entry, commentID).map(row => ({
             subjectID: row.userID,
             reactionType: { id: row.reactionTypeID },

@@ -14,38 +14,38 @@ import { openEntry } from '../openEntry.ts'
 
 type Body = { Body: EditLock }
 
-/** Open forms tell of themselves each minute. One that has gone without a word is forgotten soon. */
-const longestSilence = 3 * minute
+/** Open forms refresh their lock every minute. Locks that aren't refreshed expire. */
+const lockTimeoutSeconds = 3 * minute
 
-const isAlive = `time > unixepoch() - ${longestSilence}`
+const isAliveSql = `time > unixepoch() - ${lockTimeoutSeconds}`
 
 const isEdited = (db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, userID: number) =>
-  !!db.get(`SELECT 1 FROM editLocks WHERE kind = ? AND entryID = ? AND userID != ? AND ${isAlive}`, kind, ID, userID)
+  !!db.get(`SELECT 1 FROM editLocks WHERE kind = ? AND entryID = ? AND userID != ? AND ${isAliveSql}`, kind, ID, userID)
 
-/** For the answer of an entry's detail: what its form has to know of others who edit it. */
-export const editingOf = (db: Database, place: Omit<EntryPlace, 'dayID'>, userID: number): Editing => ({
-  ...(isEdited(db, place, userID) && { isLocked: 1 }),
-  editVersion: editVersion(db, place),
+/** Returns what the form of an entry needs to know about others who edit it. */
+export const editingOf = (db: Database, entryRef: Omit<EntryPlace, 'dayID'>, userID: number): Editing => ({
+  ...(isEdited(db, entryRef, userID) && { isLocked: 1 }),
+  editVersion: editVersion(db, entryRef),
 })
 
-/** Warns people who are about to edit the same entry. Nobody is kept from it: each has a lock of her own. */
+/** Warns users who edit the same entry at the same time. Nobody is blocked: each user has a lock of their own. */
 export function editLocks(app: FastifyInstance) {
   const { db } = app
   const types = { enum: Object.keys(areas) }
   const options = { schema: { body: record<EditLock>({ itemType: types, itemID: id, quorlID: id }) } }
 
-  /** What has days may come as a task, appointments too: no id is one of both. */
-  function placeOf({ itemType, itemID }: EditLock): EntryPlace {
-    const named = typeOfWord(itemType)?.hasDays && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
-    return { kind: named ? named.kind : itemType, ID: Number(itemID), dayID: 0 }
+  /** The app may send any entry with occurrences as a task, including appointments. Their IDs don't overlap. */
+  function entryRefOf({ itemType, itemID }: EditLock): EntryPlace {
+    const entry = typeOfWord(itemType)?.hasDays && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
+    return { kind: entry ? entry.kind : itemType, ID: Number(itemID), dayID: 0 }
   }
 
   function lock(request: FastifyRequest<Body>): { ID: Id } {
     const { userID } = sessionOf(request)
-    const entry = openEntry(request, placeOf(request.body))
+    const entry = openEntry(request, entryRefOf(request.body))
     if (!entry.rights(userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
     return db.transaction(() => {
-      db.run(`DELETE FROM editLocks WHERE NOT ${isAlive}`)
+      db.run(`DELETE FROM editLocks WHERE NOT ${isAliveSql}`)
       return db.get<{ ID: number }>(
         `INSERT INTO editLocks (kind, entryID, userID, time) VALUES (?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET time = excluded.time RETURNING ID`,
@@ -61,13 +61,13 @@ export function editLocks(app: FastifyInstance) {
     success: true,
     writeLock: lock(request),
   }))
-  // A phone that slept for a while gets its lock back.
+  // A phone that was asleep gets its lock back.
   app.post('/postWriteLock/refreshLock', options, (request): Answer & { writeLocks: { ID: Id }[] } => ({
     success: true,
     writeLocks: [lock(request)],
   }))
   app.post('/postWriteLock/unlock', options, (request): Answer & { deletedLocks?: { ID: Id }[] } => {
-    const { kind, ID } = placeOf(request.body)
+    const { kind, ID } = entryRefOf(request.body)
     const deletedLocks = db.all<{ ID: number }>(
       'DELETE FROM editLocks WHERE kind = ? AND entryID = ? AND userID = ? RETURNING ID',
       kind,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { addNode } from '../../core/house/trees.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
-/** Ann and Ben look after Seaview together. */
+/** Ann and Ben both manage Seaview. */
 async function openOffice() {
   const hotel = await openHotel()
   const { db } = hotel.app
@@ -46,7 +46,7 @@ async function openOffice() {
       const reply = await hotel.post(`/${path}`, { ...body, ...more }, { ...who, ...(key && { 'x-request-key': key }) })
       return { status: reply.statusCode, ...reply.json() }
     },
-    /** From when a form is that is opened now. */
+    /** Returns the version of a form that is opened now. */
     async open(kind: string, ID: number): Promise<{ editVersion: number }> {
       const paths: Record<string, string> = { idea: 'ideas.json', article: 'article.json' }
       const reply =
@@ -62,7 +62,7 @@ async function openOffice() {
 }
 
 test.each(['news', 'handover', 'idea', 'article', 'task', 'repair', 'calendar', 'asset'])(
-  'nobody writes over what a colleague has changed since the form was opened: %s',
+  'rejects a form that was opened before a colleague changed the entry: %s',
   async kind => {
     const { ann, ben, save, open } = await openOffice()
     const made = await save(ann, kind, 0, 'Pool')
@@ -72,10 +72,10 @@ test.each(['news', 'handover', 'idea', 'article', 'task', 'repair', 'calendar', 
     expect(await save(ann, kind, taskID, 'Pool is closed', opened, 'form')).toMatchObject({ success: true })
     expect(await save(ben, kind, taskID, 'Pool is cold', opened)).toMatchObject({ status: 409, changedBy: ['Ann Lee'] })
 
-    // Her answer got lost, and she has found another word.
+    // A retry after a lost response, with a text that was edited meanwhile.
     expect(await save(ann, kind, taskID, 'Pool is closed', opened, 'form')).toMatchObject({ success: true })
     expect(await save(ann, kind, taskID, 'Pool is shut', opened, 'form')).toMatchObject({ success: true })
-    // Others share her desk.
+    // Another form of the same account, for instance on a shared computer.
     expect(await save(ann, kind, taskID, 'Pool is open', opened, 'other form')).toMatchObject({ status: 409 })
 
     expect(await save(ben, kind, taskID, 'Pool is cold', await open(kind, taskID))).toMatchObject({ success: true })
@@ -92,7 +92,7 @@ test.each<[string, change: string, body: (ID: number) => object]>([
     'assetManagement/save',
     ID => ({ basicData: { name: 'New' }, status: ['inUse'], assetTypeID: 3, quorlID: 1, replacedAssetID: ID }),
   ],
-])('an open form hears of what others change without one: %s, %s', async (kind, change, body) => {
+])('changes that are made without a form make open forms outdated: %s, %s', async (kind, change, body) => {
   const { ann, ben, post, save, open } = await openOffice()
   const made = await save(ann, kind, 0, 'Pool')
   const { ID, taskID = ID } = made[kind] ?? made.event
@@ -101,7 +101,7 @@ test.each<[string, change: string, body: (ID: number) => object]>([
   expect(await save(ben, kind, taskID, 'Pool is cold', opened)).toMatchObject({ status: 409, changedBy: ['Ann Lee'] })
 })
 
-test('nobody writes over what a colleague has changed in a template, nor over a newer draft of her own', async () => {
+test('rejects outdated forms of templates, and outdated drafts of the same user', async () => {
   const { app, ann, ben, post, save, open } = await openOffice()
   const editOptions = { taskID: 0, type: 'TASK_TEMPLATE' }
   const { taskID } = (await save(ann, 'task', 0, 'Pool', { editOptions })).event
@@ -122,7 +122,7 @@ test('nobody writes over what a colleague has changed in a template, nor over a 
   expect(app.db.get('SELECT title FROM taskVersions WHERE title LIKE ?', 'Pool%')).toEqual({ title: 'Pool 3' })
 })
 
-test('a category is changed again at once, but not over what a colleague has changed', async () => {
+test('a category can be changed repeatedly, but not over the change of a colleague', async () => {
   const { ann, ben, post } = await openOffice()
   const change = async (who: typeof ann, name: string, editVersion: number) =>
     (await post('/handbook/changeCategory', { categoryID: 1, name, editVersion }, who)).json()
@@ -132,7 +132,7 @@ test('a category is changed again at once, but not over what a colleague has cha
 })
 
 test.each(['news', 'article', 'task', 'calendar'])(
-  'what is sent ends its draft, and nobody sends it twice: %s',
+  "sending an entry deletes its draft, which can't be sent a second time: %s",
   async kind => {
     const { app, ann, post, save } = await openOffice()
     const hidden = {
@@ -149,7 +149,7 @@ test.each(['news', 'article', 'task', 'calendar'])(
     }
     const drafts = () => app.db.all('SELECT ID FROM templates WHERE isDraft = 1').length
 
-    // A form that is open elsewhere still has what it brought.
+    // The file stays in the form that is still open when the draft is deleted.
     const { ticket } = (await post('/news/attachement/getTicket', {}, ann)).json()
     await post('/news/attachement/addRef', { ticket, role: 'attachement', item: { link: 'plan' } }, ann)
     const basicData = { head: 'Pool', quorlID: 1, calendarID: 1, isPublic: 1, ticket }
@@ -159,11 +159,11 @@ test.each(['news', 'article', 'task', 'calendar'])(
     const sent = { ...(await keepDraft({ ticket, basicData })), ticket, basicData }
     expect(await save(ann, kind, 0, 'Pool', sent)).toMatchObject({ success: true })
     expect(drafts()).toBe(0)
-    // It goes with what was sent: nothing else has it.
+    // The file was moved to the entry, since nothing else contains it.
     expect(app.db.all("SELECT poolID > 0 AS isKept FROM attachments WHERE item LIKE '%plan%'")).toEqual([{ isKept: 1 }])
     expect(await save(ann, kind, 0, 'Pool is open', sent)).toMatchObject({ status: 409, isDraftGone: true })
 
-    // Her other device has gone on with it.
+    // The draft was changed on another device.
     const other = await keepDraft()
     await save(ann, kind, other.itemID, 'Pool and sauna', {
       ...hidden,
@@ -173,7 +173,7 @@ test.each(['news', 'article', 'task', 'calendar'])(
     await post('/templates/deleteDraft', { ...other, templateID: other.draftID }, ann)
     expect(drafts()).toBe(1)
 
-    // It was this one, which never heard so.
+    // The change came from this device, which never got the response.
     app.db.run("UPDATE entryEdits SET requestKey = 'own' WHERE entryID = ?", other.itemID)
     expect(await save(ann, kind, 0, 'Pool', { ...other, draftKey: 'own' })).toMatchObject({ success: true })
     expect(drafts()).toBe(0)

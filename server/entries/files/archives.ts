@@ -16,18 +16,18 @@ import type { AttachmentRow } from './attachments.ts'
 import { mayOpenFile } from './fileAccess.ts'
 import { filesDir } from './storedFile.ts'
 
-const lifetime = 10 * minute
+const lifetimeSeconds = 10 * minute
 
-/** A QR code that is drawn when it is packed. */
+/** A QR code that is rendered while the archive is sent. */
 export interface PackedCode {
   title: string
   code: string
 }
 
-/** Gives the id under which the archive can be fetched for a while. */
+/** Stores the contents of an archive. Returns the ID by which it can be downloaded until it expires. */
 export function keepArchive(db: Database, { userID }: Session, contents: number[] | PackedCode[]): string {
   const requestID = randomHex()
-  db.run('DELETE FROM archives WHERE createTime < ?', unixNow() - lifetime)
+  db.run('DELETE FROM archives WHERE createTime < ?', unixNow() - lifetimeSeconds)
   db.run(
     'INSERT INTO archives (hash, userID, attachments, createTime) VALUES (?, ?, ?, ?)',
     hashOf(requestID),
@@ -38,7 +38,7 @@ export function keepArchive(db: Database, { userID }: Session, contents: number[
   return requestID
 }
 
-/** An archive of these attachments; nothing when there is nothing to pack. */
+/** Requests an archive of these attachments. Returns undefined if there is nothing to download. */
 export function requestArchive({ db, settings }: FastifyInstance, session: Session, IDs: number[]): string | undefined {
   const files = db
     .all<AttachmentRow>(
@@ -54,37 +54,37 @@ export function requestArchive({ db, settings }: FastifyInstance, session: Sessi
   )
 }
 
-/** Whoever fetches many at once has them one after the other. */
-const turn = fewAnswers(2)
+/** Each user can download two archives at a time; further requests wait. */
+const downloadSlot = fewAnswers(2)
 
-/** Packs while it sends: no archive lies on the disk, or in memory. */
+/** Creates the archive while sending it, so that it needs neither disk space nor memory. */
 export async function openArchive(app: FastifyInstance, reply: FastifyReply, requestID: string): Promise<Readable> {
   const { db, settings } = app
   const archive = db.get<{ userID: number; attachments: string }>(
     `SELECT userID, attachments FROM archives JOIN users ON users.ID = userID
      WHERE hash = ? AND createTime >= ? AND ${worksSomewhere}`,
     hashOf(requestID),
-    unixNow() - lifetime,
+    unixNow() - lifetimeSeconds,
   )
   if (!archive) throw new Refusal(404, 'This archive no longer exists. Please ask for it again.')
-  await turn(reply, archive.userID)
+  await downloadSlot(reply, archive.userID)
   const contents: number[] | PackedCode[] = JSON.parse(archive.attachments)
   const zip = new ZipFile()
   const output = zip.outputStream as PassThrough
   zip.on('error', error => output.destroy(error as Error))
-  const packing = isCodes(contents)
-    ? packCodes(zip, contents)
-    : pack(zip, output, filesDir(settings.dataDir), filesOf(db, archive.attachments))
-  packing.catch(error => output.destroy(error))
+  const filling = isCodes(contents)
+    ? addCodes(zip, contents)
+    : addFiles(zip, output, filesDir(settings.dataDir), filesOf(db, archive.attachments))
+  filling.catch(error => output.destroy(error))
   return output
 }
 
 const isCodes = (contents: number[] | PackedCode[]): contents is PackedCode[] => typeof contents[0] === 'object'
 
-async function packCodes(zip: ZipFile, codes: PackedCode[]) {
-  const taken = new Set<string>()
+async function addCodes(zip: ZipFile, codes: PackedCode[]) {
+  const usedNames = new Set<string>()
   for (const { title, code } of codes) {
-    zip.addBuffer(await qrPicture(code), freeName(taken, `${title}.png`), { compress: false })
+    zip.addBuffer(await qrPicture(code), freeName(usedNames, `${title}.png`), { compress: false })
   }
   zip.end()
 }
@@ -101,20 +101,20 @@ interface PackedFile {
   createTime: number
 }
 
-/** Files can be deleted while others are sent: one that is open by then comes whole, the next ones are left out. */
-async function pack(zip: ZipFile, output: PassThrough, folder: string, files: PackedFile[]) {
-  const taken = new Set<string>()
+/** Files may be deleted during the download: one that is already open is sent completely, later ones are left out. */
+async function addFiles(zip: ZipFile, output: PassThrough, folder: string, files: PackedFile[]) {
+  const usedNames = new Set<string>()
   for (const { title, file, createTime } of files) {
     const handle = await open(join(folder, file)).catch(() => undefined)
     if (!handle) continue
     const content = handle.createReadStream()
-    // Whoever gives up the download leaves the file open otherwise.
+    // Otherwise the file would stay open after a cancelled download.
     const close = () => void content.destroy()
     output.once('close', close)
     if (output.destroyed) close()
-    zip.addReadStream(content, freeName(taken, title), {
+    zip.addReadStream(content, freeName(usedNames, title), {
       mtime: new Date(createTime * 1000),
-      // Photos and videos are packed already.
+      // Photos and videos are compressed already.
       compress: !/\.(jpe?g|png|mp4|webp|zip|pdf)$/.test(file),
     })
     await finished(content)
@@ -123,15 +123,15 @@ async function pack(zip: ZipFile, output: PassThrough, folder: string, files: Pa
   zip.end()
 }
 
-/** What no system takes in a file's name, and what would lead out of the folder. */
-const packedName = (title: string) => title.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '') || 'file'
+/** Replaces characters that some systems don't allow in file names, or that would lead out of the folder. */
+const safeFileName = (title: string) => title.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '') || 'file'
 
-/** The second file of a name gets a number. */
-function freeName(taken: Set<string>, title: string): string {
-  const wanted = packedName(title)
+/** Adds a number to a name that is already taken. */
+function freeName(usedNames: Set<string>, title: string): string {
+  const wanted = safeFileName(title)
   const [, name = '', extension = ''] = /^(.*?)(\.[^.]*)?$/s.exec(wanted) ?? []
   let free = wanted
-  for (let number = 2; taken.has(free.toLowerCase()); number++) free = `${name} (${number})${extension}`
-  taken.add(free.toLowerCase())
+  for (let number = 2; usedNames.has(free.toLowerCase()); number++) free = `${name} (${number})${extension}`
+  usedNames.add(free.toLowerCase())
   return free
 }

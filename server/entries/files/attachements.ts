@@ -12,7 +12,7 @@ import { readableTitle } from './incoming.ts'
 
 const sorts = ['ID', 'ID_desc', 'natural', 'natural_desc']
 
-/** The files of saved entries. */
+/** Routes for the files of saved entries. */
 export function attachements(app: FastifyInstance) {
   const { db } = app
 
@@ -24,7 +24,7 @@ export function attachements(app: FastifyInstance) {
         part,
         session.userID,
       )
-    const mayEdit = (entry: Entry, part: string) => entry.rights(session.userID).edit && !entry.isFixedPart?.(part)
+    const mayEdit = (entry: Entry, part: string) => entry.rights(session.userID).edit && !entry.isApprovedPart?.(part)
     if (!entry || !(mayEdit(entry, entry.part) || isOwnComment(entry.part))) {
       throw new Refusal(403, 'You are not allowed to do this.')
     }

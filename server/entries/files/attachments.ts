@@ -1,6 +1,6 @@
 /**
- * The files of entries. Each has one name in all its copies. What a form makes of them is collected in `uploadSessions.ts`, and
- * what comes of that with its save is done in `takeUploads.ts`.
+ * The files of entries. All copies of a file have the same name, by which they are recognised. `uploadSessions.ts`
+ * collects what a form adds and removes, and `takeUploads.ts` applies that when the form is saved.
  */
 import type {
   AttachmentMeta,
@@ -13,7 +13,7 @@ import { known, type Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { EntryPlace } from '../entry.ts'
 import type { StoredFile } from './storedFile.ts'
-import { isPlayed, previewOf } from './videoPreview.ts'
+import { isPlayable, previewName } from './videoPreview.ts'
 
 export interface AttachmentRow {
   ID: number
@@ -31,17 +31,17 @@ export interface AttachmentRow {
   meta: string
   createrID: number | null
   createTime: number
-  /** In bytes, where it came with a form; copies take no room. */
+  /** In bytes, if the file was uploaded in a form. Copies need no disk space, so theirs is 0. */
   size: number
 }
 
-/** The folder of files below the server root; the app recognises files in texts by it. */
+/** Path of the files below the server root. The app recognises files in texts by it. */
 export const fileFolder = 'uploads/f/'
 
 const metaOf = ({ role, file, mimeType, meta }: AttachmentRow): AttachmentMeta => ({
   ...JSON.parse(meta),
-  ...(role === 'video' && file && { preview: fileFolder + previewOf(file) }),
-  ...(role === 'video' && file && isPlayed(mimeType) && { mp4: fileFolder + file }),
+  ...(role === 'video' && file && { preview: fileFolder + previewName(file) }),
+  ...(role === 'video' && file && isPlayable(mimeType) && { mp4: fileFolder + file }),
 })
 
 export function attachmentRecord(row: AttachmentRow): AttachmentRecord {
@@ -61,11 +61,11 @@ export function attachmentRecord(row: AttachmentRow): AttachmentRecord {
   }) as AttachmentRecord
 }
 
-export type Named = Partial<Pick<AttachmentRow, 'file' | 'link' | 'item'>>
+export type NamedFile = Partial<Pick<AttachmentRow, 'file' | 'link' | 'item'>>
 
-/** By this a file is known in all its copies, however it is called there. */
-export const nameOf = ({ file, link, item }: Named) => file ?? link ?? item ?? ''
-export const nameInSql = "coalesce(file, link, item, '')"
+/** Returns what identifies a file in all its copies, whatever their titles. */
+export const nameOf = ({ file, link, item }: NamedFile) => file ?? link ?? item ?? ''
+export const nameSql = "coalesce(file, link, item, '')"
 export const byName = (files: AttachmentRow[]) => new Map(files.map(file => [nameOf(file), file]))
 
 interface PoolRow extends AttachmentPool {
@@ -77,8 +77,8 @@ interface PoolRow extends AttachmentPool {
 }
 
 /**
- * '' for the entry's own files, `comment/ID` for those of a comment, `series` for what each new day gets, `announcement`
- * for its picture on the home page, `version/ID` for what one version of an article has.
+ * The part of an entry that has its own files: '' for the entry itself, `comment/ID` for a comment, `series` for what
+ * each new occurrence gets, `announcement` for the picture on the home page, `version/ID` for a version of an article.
  */
 export type Part =
   '' | 'series' | 'announcement' | `comment/${number}` | `quest/${string}` | `result/${number}` | `version/${number}`
@@ -94,12 +94,12 @@ export const findPool = (db: Database, { kind, ID, dayID }: EntryPlace, part: Pa
     part,
   )
 
-/** The entry's pool, or that of a part of it, made when there is none yet. */
-export const poolFor = (db: Database, place: EntryPlace, part: Part = ''): number =>
-  findPool(db, place, part)?.ID ??
-  db.insert('attachmentPools', { kind: place.kind, entryID: place.ID, dayID: place.dayID, part })
+/** Returns the pool of an entry, or of a part of it. Creates the pool if there is none. */
+export const poolFor = (db: Database, entryRef: EntryPlace, part: Part = ''): number =>
+  findPool(db, entryRef, part)?.ID ??
+  db.insert('attachmentPools', { kind: entryRef.kind, entryID: entryRef.ID, dayID: entryRef.dayID, part })
 
-/** The files of an entry, or of a part of it. */
+/** Returns the files of an entry, or of a part of it. */
 export const filesIn = (db: Database, { kind, ID, dayID }: EntryPlace, part: Part = '') =>
   db.all<AttachmentRow>(
     `SELECT attachments.* FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
@@ -110,14 +110,14 @@ export const filesIn = (db: Database, { kind, ID, dayID }: EntryPlace, part: Par
     part,
   )
 
-/** The pools of an entry by their part, each with its files. */
+/** Returns the pools of an entry with their files, by part. */
 export function poolsOf(db: Database, { kind, ID, dayID }: EntryPlace) {
-  const place = [kind, ID, dayID] as const
-  const pools = db.all<PoolRow>('SELECT * FROM attachmentPools WHERE kind = ? AND entryID = ? AND dayID = ?', ...place)
+  const keys = [kind, ID, dayID] as const
+  const pools = db.all<PoolRow>('SELECT * FROM attachmentPools WHERE kind = ? AND entryID = ? AND dayID = ?', ...keys)
   const rows = db.all<AttachmentRow>(
     `SELECT attachments.* FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
      WHERE kind = ? AND entryID = ? AND dayID = ? ORDER BY attachments.ID`,
-    ...place,
+    ...keys,
   )
   const files = Map.groupBy(rows, row => row.poolID)
   return new Map<string, PoolFields>(
@@ -132,7 +132,7 @@ export function poolsOf(db: Database, { kind, ID, dayID }: EntryPlace) {
   )
 }
 
-/** What a record carries of its files. */
+/** The fields of a record that describe its files. */
 export interface PoolFields {
   attachementPoolID: number | '0'
   attachementPool?: { ID: number; sort: AttachmentSort }
@@ -141,7 +141,7 @@ export interface PoolFields {
 
 export const noFiles: PoolFields = { attachementPoolID: '0', attachements: [] }
 
-const usual = {
+const defaults = {
   poolID: null,
   ticket: null,
   role: 'attachement',
@@ -158,62 +158,64 @@ const usual = {
   size: 0,
 } as const
 
-/** What isn't said of it is as usual. */
+/** Inserts a file, with defaults for all missing fields. */
 export function addFile(db: Database, file: Partial<AttachmentRow>): AttachmentRow {
-  const row = { ...usual, createTime: unixNow(), ...file }
-  if (row.ticket) bringAgain(db, row.ticket, row)
-  // A copy comes with the number of its source.
+  const row = { ...defaults, createTime: unixNow(), ...file }
+  if (row.ticket) undoRemoval(db, row.ticket, row)
+  // A copy comes with the ID of its source.
   return { ...row, ID: db.insert('attachments', { ...row, ID: null }) }
 }
 
-/** One that lies on the disk. */
+/** Adds a file that is stored on the disk. */
 export const addStored = (db: Database, { meta, ...stored }: StoredFile, more: Partial<AttachmentRow>) =>
   addFile(db, { ...stored, hash: randomHex(), meta: JSON.stringify(meta), ...more })
 
-/** What was taken off a form comes to it again. */
-export const bringAgain = (db: Database, ticket: string, file: Named) =>
+/** Undoes the removal of a file from a form, since it was added again. */
+export const undoRemoval = (db: Database, ticket: string, file: NamedFile) =>
   db.run('DELETE FROM uploadRemovals WHERE ticket = ? AND name = ?', ticket, nameOf(file))
 
-/** Gives an entry the files of another one; on the disk they stay the same. */
+/** Copies the files of an entry to another one. On the disk they remain the same files. */
 export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: EntryPlace, toPart: Part) {
   const files = filesIn(db, from, fromPart)
   if (files.length) copyInto(db, poolFor(db, to, toPart), files)
 }
 
 /**
- * What has come to an entry's files since they were these, and what has gone, comes and goes elsewhere, too. There is one
- * checklist at most: its place among the files is taken where the same one counts now.
+ * Applies to other entries what was added to an entry's files since `before`, and what was removed. An entry has one
+ * checklist at most: it is replaced only where `hasSameList` is set.
  */
 export function followFiles(
   db: Database,
   before: AttachmentRow[],
   from: EntryPlace,
-  others: [...Pool, hasSameList?: boolean][],
+  targets: [...Pool, hasSameList?: boolean][],
 ) {
-  const [had, has] = [byName(before), byName(filesIn(db, from))]
-  const gone = new Map([...had].filter(([name]) => !has.has(name)))
-  const added = [...has].flatMap(([name, file]) => (had.has(name) ? [] : file))
+  const [previousFiles, currentFiles] = [byName(before), byName(filesIn(db, from))]
+  const gone = new Map([...previousFiles].filter(([name]) => !currentFiles.has(name)))
+  const added = [...currentFiles].flatMap(([name, file]) => (previousFiles.has(name) ? [] : file))
   if (!gone.size && !added.length) return
   const isList = ({ role }: AttachmentRow) => role === 'checklist'
-  const lists = [...has.values()].filter(isList)
-  for (const [place, part = '', hasSameList] of others) {
-    const goes = (file: AttachmentRow) => (isList(file) ? hasSameList : gone.has(nameOf(file)))
-    for (const file of filesIn(db, place, part)) if (goes(file)) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
-    const taken = [...added.filter(file => !isList(file)), ...(hasSameList ? lists : [])]
-    if (taken.length) copyInto(db, poolFor(db, place, part), taken)
+  const lists = [...currentFiles.values()].filter(isList)
+  for (const [target, part = '', hasSameList] of targets) {
+    const isRemoved = (file: AttachmentRow) => (isList(file) ? hasSameList : gone.has(nameOf(file)))
+    for (const file of filesIn(db, target, part))
+      if (isRemoved(file)) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
+    const copies = [...added.filter(file => !isList(file)), ...(hasSameList ? lists : [])]
+    if (copies.length) copyInto(db, poolFor(db, target, part), copies)
   }
 }
 
-const copied = 'role, mimeType, title, file, hash, content, link, item, hidden, meta, createrID, createTime, size'
+const copiedColumns =
+  'role, mimeType, title, file, hash, content, link, item, hidden, meta, createrID, createTime, size'
 
-/** The same files on the disk under another entry. Taken twice, they are there once. */
+/** Adds copies of these files to a pool, unless it has them already. On the disk they remain the same files. */
 export function copyInto(db: Database, poolID: number, files: AttachmentRow[]) {
-  const known = byName(db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ?', poolID))
-  const missing = files.filter(file => !known.has(nameOf(file)))
-  // All at once: a day of a series may get hundreds, and the series all its days.
+  const present = byName(db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ?', poolID))
+  const missing = files.filter(file => !present.has(nameOf(file)))
+  // In one statement, since an occurrence may get hundreds of files, and a series has many occurrences.
   db.run(
-    `INSERT INTO attachments (poolID, ${copied})
-     SELECT ?, ${copied} FROM attachments WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
+    `INSERT INTO attachments (poolID, ${copiedColumns})
+     SELECT ?, ${copiedColumns} FROM attachments WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
     poolID,
     JSON.stringify(missing.map(({ ID }) => ID)),
   )

@@ -6,30 +6,30 @@ import { Refusal } from '../../core/refusal.ts'
 import type { AttachmentRow } from './attachments.ts'
 import { filesDir, storeFile, type StoredFile } from './storedFile.ts'
 
-/** Cutting a piece out of 200 megapixels takes a gigabyte of memory, so the largest pictures are made smaller first. */
-const mostPixels = 50_000_000
-const longestSide = 3000
+/** Cropping 200 megapixels takes a gigabyte of memory, so larger pictures than this are scaled down first. */
+const maxPixels = 50_000_000
+const maxSide = 3000
 
 type Part = CropRequest['newPicturePercentages']
 
-/** Stores a part of a picture as a file of its own. */
-export async function cutPicture(dataDir: string, file: AttachmentRow, part: Part): Promise<StoredFile> {
+/** Stores a section of a picture as a new file. */
+export async function cropPicture(dataDir: string, file: AttachmentRow, part: Part): Promise<StoredFile> {
   if (file.role !== 'image' || !file.file) throw new Refusal(400, 'This file is not a picture')
-  const { width, height } = workedSize(JSON.parse(file.meta))
-  const piece = pieceOf(part, width, height)
+  const { width, height } = workingSize(JSON.parse(file.meta))
+  const piece = sectionOf(part, width, height)
   const cut = await drawPicture(join(filesDir(dataDir), file.file), picture =>
     picture.autoOrient().resize({ width, height, fit: 'fill' }).extract(piece).toBuffer(),
   )
   return storeFile(dataDir, Readable.from([cut]), file)
 }
 
-function workedSize({ width: wide = 1, height: high = 1 }: AttachmentMeta) {
-  const shrink = wide * high > mostPixels ? longestSide / Math.max(wide, high) : 1
-  return { width: Math.ceil(wide * shrink), height: Math.ceil(high * shrink) }
+function workingSize({ width: fullWidth = 1, height: fullHeight = 1 }: AttachmentMeta) {
+  const shrink = fullWidth * fullHeight > maxPixels ? maxSide / Math.max(fullWidth, fullHeight) : 1
+  return { width: Math.ceil(fullWidth * shrink), height: Math.ceil(fullHeight * shrink) }
 }
 
-/** In whole pixels, within the picture, and never nothing. */
-function pieceOf(part: Part, width: number, height: number) {
+/** Returns the section in whole pixels, within the picture and at least one pixel large. */
+function sectionOf(part: Part, width: number, height: number) {
   const left = Math.min(Math.floor(part.left * width), width - 1)
   const top = Math.min(Math.floor(part.top * height), height - 1)
   return {

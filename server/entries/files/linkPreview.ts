@@ -8,30 +8,30 @@ export interface LinkPreview {
   meta: Pick<AttachmentMeta, 'image' | 'description'>
 }
 
-/** What a page tells of itself. One that does not answer is known by its address. */
+/** Returns the title, description and picture of a web page. If it doesn't respond, its address is used. */
 export async function linkPreview(link: string): Promise<LinkPreview> {
   const page = String(await fetchOutside(link, 500_000).catch(() => ''))
-  const told: Record<string, string> = {}
+  const metaTags: Record<string, string> = {}
   let inTitle = false
   const parser = new Parser({
     onopentag(name, { property, name: key = property, content }) {
       inTitle = name === 'title'
-      if (name === 'meta' && key && content) told[key.toLowerCase()] ??= content.slice(0, 500)
+      if (name === 'meta' && key && content) metaTags[key.toLowerCase()] ??= content.slice(0, 500)
     },
     ontext(text) {
-      if (inTitle) told.title = (told.title ?? '') + text
+      if (inTitle) metaTags.title = (metaTags.title ?? '') + text
     },
     onclosetag: () => (inTitle = false),
   })
-  // Such a page would take seconds, in which nobody else gets an answer.
+  // Parsing such a page would block the event loop for seconds.
   if (!isTooDeep(page)) parser.end(page)
 
-  const picture = told['og:image']
+  const picture = metaTags['og:image']
   const image = picture && URL.canParse(picture, link) ? new URL(picture, link) : undefined
   return {
-    title: (told['og:title'] ?? told.title ?? new URL(link).hostname).trim().slice(0, 200),
+    title: (metaTags['og:title'] ?? metaTags.title ?? new URL(link).hostname).trim().slice(0, 200),
     meta: {
-      description: told['og:description'] ?? told.description ?? link,
+      description: metaTags['og:description'] ?? metaTags.description ?? link,
       ...(image?.protocol === 'https:' && { image: image.href }),
     },
   }

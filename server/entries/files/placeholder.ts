@@ -6,7 +6,7 @@ const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 36">
   <path d="M20 10h24v16H20zm0 4h24M23 12h.1M25 12h.1" fill="none" stroke="#7b8794" stroke-linecap="round"/>
 </svg>`
 
-/** Stands in stored texts in the place of a page of others, whose address it carries in `src`. */
+/** In stored texts, this picture stands for an embedded web page. The parameter `src` has the address of the page. */
 export function placeholder(app: FastifyInstance) {
   app.get('/placeholder.php', { config: { isPublic: true } }, (_request, reply) =>
     reply

@@ -7,8 +7,8 @@ import { filesDir } from './storedFile.ts'
 
 const pathOf = (dataDir: string, fileName: string) => join(filesDir(dataDir), basename(fileName))
 
-/** One that is damaged or gone is left out. */
-const printable = (path: string): Promise<PaperPicture | undefined> =>
+/** Returns undefined if the picture is damaged or missing. */
+const printablePicture = (path: string): Promise<PaperPicture | undefined> =>
   drawPicture(path, picture =>
     picture
       .autoOrient()
@@ -17,26 +17,26 @@ const printable = (path: string): Promise<PaperPicture | undefined> =>
       .jpeg({ quality: 80 })
       .toBuffer({ resolveWithObject: true }),
   ).then(
-    // Four pixels of a screen are three points.
+    // Converts pixels to points: 96 and 72 are an inch.
     ({ data, info }) => ({ image: `data:image/jpeg;base64,${data.toString('base64')}`, width: info.width * 0.75 }),
     () => undefined,
   )
 
-/** The pictures that a text shows stand in their places. The others of these files follow it. */
+/** Returns the pictures that a text contains, and the other files, which are printed below it. */
 export async function picturesIn(dataDir: string, html: string, files: AttachmentRecord[]) {
   const pictures: Record<string, PaperPicture> = {}
   for (const { role, fileName } of files) {
-    const picture = role === 'image' && html.includes(fileName) && (await printable(pathOf(dataDir, fileName)))
+    const picture = role === 'image' && html.includes(fileName) && (await printablePicture(pathOf(dataDir, fileName)))
     if (picture) pictures[basename(fileName)] = picture
   }
   return { pictures, others: files.filter(({ fileName }) => !(basename(fileName) in pictures)) }
 }
 
-/** The pictures in rows, and of other files the names. */
+/** Prints pictures in rows, and the names of all other files. */
 export async function printedFiles(dataDir: string, all: AttachmentRecord[], picturesPerRow = 2): Promise<Content[]> {
   const files = all.filter(({ role }) => ['image', 'attachement', 'video'].includes(role))
   const pictures = await Promise.all(
-    files.filter(({ role }) => role === 'image').map(file => printable(pathOf(dataDir, file.fileName))),
+    files.filter(({ role }) => role === 'image').map(file => printablePicture(pathOf(dataDir, file.fileName))),
   )
   const perRow = Math.min(6, Math.max(1, Math.round(picturesPerRow)))
   const shown = pictures.filter(picture => picture !== undefined)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
-test('fetches pictures only for members of a quorl that wants them, and nothing of the own network', async () => {
+test('fetches pictures only for members of quorls that allow it, and never from the local network', async () => {
   const { app, enter, get } = await openHotel()
   app.db.run(`UPDATE quorls SET options = '{"hasHTTPImageFeature":1}' WHERE ID = 2`)
   const tokenOf = (userID: number) => fileToken(app.db, enter(userID)['x-si'])

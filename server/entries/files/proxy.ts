@@ -6,13 +6,15 @@ import { Refusal } from '../../core/refusal.ts'
 import { fetchOutside } from '../../core/sending/outside.ts'
 import { day } from '../../core/time/time.ts'
 
-const largest = 10_000_000
+const maxBytes = 10_000_000
 const formats = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
 
-/** Pictures of unencrypted pages, which a browser would not load into the app, for quorls that want them in their texts. */
+/**
+ * Fetches pictures from unencrypted pages, which browsers don't load into the app, for quorls that allow them in texts.
+ */
 export function proxy(app: FastifyInstance) {
   app.get('/proxy.php', { config: { isPublic: true } }, async (request, reply) => {
-    // The picture's address stands last and as it is, with the signs of a query of its own.
+    // The address of the picture comes last and isn't encoded, so it may have a query of its own.
     const [, token = '', address = ''] = /\?SI=(\w*)&q=(.*)$/.exec(request.url) ?? []
     const session = request.session ?? fileSession(app.db, token, request.ip)
     const wantsPictures =
@@ -23,7 +25,7 @@ export function proxy(app: FastifyInstance) {
       )
     if (!wantsPictures) throw new Refusal(403, 'Pictures of other pages are not fetched for you')
 
-    const picture = await fetchOutside(address, largest).catch(() => undefined)
+    const picture = await fetchOutside(address, maxBytes).catch(() => undefined)
     const format = picture && (await fileTypeFromBuffer(picture))?.mime
     if (!format || !formats.includes(format)) throw new Refusal(404, 'This no longer exists.')
     return reply.type(format).header('cache-control', `private, max-age=${day}`).send(picture)

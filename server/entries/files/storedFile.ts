@@ -13,7 +13,7 @@ import { drawPicture, pictureSize } from '../../core/pictures.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { videoSize } from './videoSize.ts'
 
-/** A file that lies on the disk and that no record names yet. */
+/** A file on the disk that no record refers to yet. */
 export interface StoredFile {
   file: string
   mimeType: string
@@ -27,20 +27,21 @@ export interface StoredFile {
 
 export const filesDir = (dataDir: string) => join(dataDir, 'files')
 
-/** Pictures that every browser shows, and that can be scaled here. */
-const pictures = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/avif']
+/** Pictures that every browser shows, and that can be resized here. */
+const pictureTypes = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/avif']
 
-/** Files leave so much of the disk for what people write, and for their mails. */
-const reserve = 1_000_000_000
+/** Disk space in bytes that uploads leave to the database and to emails. */
+const reservedBytes = 1_000_000_000
 
 export async function requireRoom(folder: string) {
   const { bavail, bsize } = await statfs(folder)
-  if (bavail * bsize < reserve) throw Object.assign(new Error('Too little room is left for files'), { code: 'ENOSPC' })
+  if (bavail * bsize < reservedBytes)
+    throw Object.assign(new Error('Too little room is left for files'), { code: 'ENOSPC' })
 }
 
 /**
- * Writes a file through to the disk and finds out what it is: from what is in it, not from what it is called.
- * Nothing stays when it is refused or breaks off.
+ * Writes a file to the disk, and detects its type from its content, not from its name. Deletes it again if it is
+ * rejected or the upload fails.
  */
 export async function storeFile(
   dataDir: string,
@@ -49,7 +50,7 @@ export async function storeFile(
 ): Promise<StoredFile> {
   const folder = filesDir(dataDir)
   const name = randomHex()
-  const part = join(folder, `${name}.part`)
+  const partFile = join(folder, `${name}.part`)
   await requireRoom(folder)
   try {
     const hash = createHash('sha256')
@@ -63,13 +64,13 @@ export async function storeFile(
           yield chunk
         }
       },
-      createWriteStream(part, { flush: true }),
+      createWriteStream(partFile, { flush: true }),
     )
     if (stream.truncated) throw new Refusal(413, 'This file is too large!')
-    const found = await findType(part, claimed)
+    const found = await findType(partFile, claimed)
     const file = `${name}.${found.extension}`
-    const meta = found.role === 'video' ? await drawPreview(folder, name, part) : found.meta
-    await rename(part, join(folder, file))
+    const meta = found.role === 'video' ? await renderPreview(folder, name, partFile) : found.meta
+    await rename(partFile, join(folder, file))
     await writeThrough(folder)
     return { file, mimeType: found.mimeType, role: found.role, meta, content: hash.digest('base64url'), size }
   } catch (error) {
@@ -78,7 +79,7 @@ export async function storeFile(
   }
 }
 
-/** Deletes a file, and what was made from it, from the disk. */
+/** Deletes a file from the disk, together with its preview. */
 export async function deleteStored(dataDir: string, file: string) {
   const [name, extension] = file.split('.')
   for (const one of [extension, 'part', 'jpg']) await rm(join(filesDir(dataDir), `${name}.${one}`), { force: true })
@@ -89,7 +90,7 @@ const claimsPicture = ({ title, mimeType }: { title: string; mimeType: string })
 
 async function findType(path: string, claimed: { title: string; mimeType: string }) {
   const type = (await fileTypeFromFile(path)) ?? (await textType(path))
-  if (pictures.includes(type.mime)) {
+  if (pictureTypes.includes(type.mime)) {
     const meta = await pictureSize(path).catch(error => {
       throw error instanceof Refusal ? error : new Refusal(422, 'This picture is damaged')
     })
@@ -97,7 +98,7 @@ async function findType(path: string, claimed: { title: string; mimeType: string
   }
   if (claimsPicture(claimed) && !type.mime.startsWith('image/')) throw new Refusal(422, 'This file is not a picture')
   const isVideo = type.mime.startsWith('video/')
-  // The app finds a video's preview, and a preview's video, by these endings.
+  // The app finds the preview of a video, and the video of a preview, by these endings.
   return {
     mimeType: type.mime,
     extension: isVideo ? 'mp4' : type.ext,
@@ -106,7 +107,7 @@ async function findType(path: string, claimed: { title: string; mimeType: string
   }
 }
 
-/** Text has no mark at its beginning. What a browser would run as a page has to be known, to be kept from it. */
+/** Text files have no signature. Those that a browser would run as a page must be recognised, to prevent that. */
 async function textType(path: string) {
   const file = await open(path)
   const { buffer, bytesRead } = await file.read(Buffer.alloc(4096), 0, 4096, 0)
@@ -120,8 +121,8 @@ async function textType(path: string) {
 
 const tileSide = 640
 
-/** There is no decoder for videos here, so the preview is a plain tile of the video's shape. */
-async function drawPreview(folder: string, name: string, video: string): Promise<AttachmentMeta> {
+/** There is no video decoder on the server, so the preview is a plain tile in the format of the video. */
+async function renderPreview(folder: string, name: string, video: string): Promise<AttachmentMeta> {
   const shape = (await videoSize(video)) ?? { width: 16, height: 9 }
   const scale = tileSide / Math.max(shape.width, shape.height)
   const [width, height] = [Math.ceil(shape.width * scale), Math.ceil(shape.height * scale)]

@@ -4,16 +4,16 @@ import { join } from 'node:path'
 import { isPicture } from '../../core/pictures.ts'
 import { deleteStored, filesDir } from './storedFile.ts'
 
-/** Deletes from the disk what no record names any more. */
-export async function sweepFiles({ db, settings: { dataDir } }: FastifyInstance, withHalfDone = false) {
+/** Deletes files from the disk that no record refers to any more. */
+export async function deleteOrphanFiles({ db, settings: { dataDir } }: FastifyInstance, includeUnfinished = false) {
   const orphans = db.all<{ file: string }>('SELECT file FROM orphanFiles').map(({ file }) => file)
   for (const file of orphans) {
-    // Portraits are named with their folder.
+    // The names of portraits include their folder.
     if (isPicture(file)) await rm(join(dataDir, file), { force: true })
     else await deleteStored(dataDir, file)
     db.whenPossible(() => db.run('DELETE FROM orphanFiles WHERE file = ?', file))
   }
-  if (!withHalfDone) return
+  if (!includeUnfinished) return
   const files = await readdir(filesDir(dataDir))
   for (const file of files.filter(name => name.endsWith('.part'))) await deleteStored(dataDir, file)
 }

@@ -1,7 +1,7 @@
 /**
- * A save makes what its form has collected of the files that the entry has by then: whatever others have made of them stays.
- * Drafts and templates get copies, and give copies to the forms that begin with them. An entry gets the files themselves,
- * which go with it.
+ * When a form is saved, applies what it has added and removed to the current files of the entry, so that changes by
+ * others are kept. Drafts and templates get copies of the files, and pass copies on to forms that start with them. An
+ * entry gets the files themselves, which are deleted with it.
  */
 import type { Database } from '../../core/data/database.ts'
 import type { EntryPlace } from '../entry.ts'
@@ -13,7 +13,7 @@ import {
   fileFolder,
   filesIn,
   findPool,
-  nameInSql,
+  nameSql,
   nameOf,
   poolFor,
   type AttachmentRow,
@@ -25,72 +25,79 @@ import { entryOf, savedSession, sessionFiles, type UploadSession } from './uploa
 interface Author {
   ticket?: string | null
   userID: number
-  /** It is a draft or a template: the form goes on with its files, and leaves copies there. */
+  /** A draft or a template: it gets copies, since the form continues with its files. */
   isHidden?: boolean
 }
 
 /**
- * The save of a form: what it took off goes from the files that the entry has now, or the part of it, and what it brings
- * comes to them. A new version has now what the `former` one has. To be called in the transaction that saves the rest.
+ * Applies the uploads of a form that is being saved: removes what the form removed from the current files of the entry,
+ * or of a part of it, and adds what it added. A new version starts with the files of the `previous` one. Call this in
+ * the transaction that saves the rest.
  */
-export function takeUploads(db: Database, author: Author, place: EntryPlace, part: Part = '', former?: Pool) {
-  if (former) copyFiles(db, former[0], former[1] ?? '', place, part)
+export function takeUploads(db: Database, author: Author, entryRef: EntryPlace, part: Part = '', previous?: Pool) {
+  if (previous) copyFiles(db, previous[0], previous[1] ?? '', entryRef, part)
   if (!author.ticket) return
   const session = savedSession(db, author.ticket, author.userID)
-  // What the form began with comes, too, unless that was this entry: then only what it has now counts.
-  if (former && !isOfOther(db, session, former[0])) session.poolID = null
+  // The files that the form started with are added, too, unless they are from this entry: then only its current files
+  // count.
+  if (previous && !startedElsewhere(db, session, previous[0])) session.poolID = null
   const files = sessionFiles(db, session)
-  const target = files.length ? poolFor(db, place, part) : findPool(db, place, part)?.ID
+  const target = files.length ? poolFor(db, entryRef, part) : findPool(db, entryRef, part)?.ID
   if (!target) return
 
   db.run(
     `DELETE FROM attachments
-     WHERE poolID = ? AND ${nameInSql} IN (SELECT name FROM uploadRemovals WHERE ticket = ?)`,
+     WHERE poolID = ? AND ${nameSql} IN (SELECT name FROM uploadRemovals WHERE ticket = ?)`,
     target,
     session.ticket,
   )
-  const brought = newTo(filesIn(db, place, part), files, part)
-  const own = JSON.stringify(brought.flatMap(({ ID, poolID }) => (poolID === null ? ID : [])))
-  // Those of the former version have just been copied, and stay before what is new.
-  const isNewVersion = former && findPool(db, ...former)?.ID !== target
+  const added = missingFiles(filesIn(db, entryRef, part), files, part)
+  const ownIDs = JSON.stringify(added.flatMap(({ ID, poolID }) => (poolID === null ? ID : [])))
+  // A new version has just got copies of the previous files. The new ones are copied as well, not moved, so that they
+  // come after these.
+  const isNewVersion = previous && findPool(db, ...previous)?.ID !== target
   const change = author.isHidden || isNewVersion ? 'size = 0' : 'poolID = ?1'
-  db.run(`UPDATE attachments SET ${change} WHERE ID IN (SELECT value FROM json_each(?2))`, target, own)
-  copyInto(db, target, brought)
+  db.run(`UPDATE attachments SET ${change} WHERE ID IN (SELECT value FROM json_each(?2))`, target, ownIDs)
+  copyInto(db, target, added)
 }
 
-/** Those that aren't there yet. A link may have come twice, as its answer got lost. */
-function newTo(there: AttachmentRow[], files: AttachmentRow[], part: Part): AttachmentRow[] {
-  const known = byName(there)
-  // An answer to a checklist that is sent again brings its photos with another ticket. Elsewhere a text may show both.
+/** Returns the files that aren't there yet. A link may have been sent twice, after a lost response. */
+function missingFiles(existing: AttachmentRow[], files: AttachmentRow[], part: Part): AttachmentRow[] {
+  const present = byName(existing)
+  // A checklist answer that is sent again brings the same photos with another ticket. Elsewhere a text may contain
+  // both.
   const isAgain = ({ content, title }: AttachmentRow) =>
     part.startsWith('quest/') &&
     content !== null &&
-    there.some(file => file.content === content && file.title === title)
-  return [...byName(files).values()].filter(file => !known.has(nameOf(file)) && !isAgain(file))
+    existing.some(file => file.content === content && file.title === title)
+  return [...byName(files).values()].filter(file => !present.has(nameOf(file)) && !isAgain(file))
 }
 
-/** An answer to an entry, or what stands for it, brings its own files, and not those of the entry. */
-export const takeNewUploads = (db: Database, author: Author, place: EntryPlace, part: Part) =>
-  takeUploads(db, author, place, part, [place, part])
+/** For parts of an entry, such as its announcement: adds the files of their form, but not those of the entry. */
+export const takeNewUploads = (db: Database, author: Author, entryRef: EntryPlace, part: Part) =>
+  takeUploads(db, author, entryRef, part, [entryRef, part])
 
-/** Whether a form began with the files of another entry, such as a draft. Those that are gone were its own. */
-function isOfOther(db: Database, { poolID }: UploadSession, entry: EntryPlace): boolean {
+/**
+ * Whether a form started with the files of another entry, such as a draft. If that was deleted, they count as the
+ * form's own.
+ */
+function startedElsewhere(db: Database, { poolID }: UploadSession, entry: EntryPlace): boolean {
   const other = entryOf(db, poolID)
   return !!other && other.ID !== findEntry(db, entry)?.ID
 }
 
-/** A text may still show what a colleague has taken out of its entry meanwhile: then that stays. */
-export function keepShown(db: Database, place: EntryPlace, part: Part, text: string) {
+/** Keeps files that the text still shows, though a colleague has removed them from the entry meanwhile. */
+export function restoreShownFiles(db: Database, entryRef: EntryPlace, part: Part, text: string) {
   const shown = text.match(new RegExp(`(?<=${fileFolder})\\w+`, 'g'))
   if (!shown) return
   const missing = db.all<AttachmentRow>(
     `SELECT attachments.* FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
      WHERE kind = ? AND entryID = ? AND substr(file, 1, instr(file, '.') - 1) IN (SELECT value FROM json_each(?))
      GROUP BY file HAVING NOT max(part = ?)`,
-    place.kind,
-    place.ID,
+    entryRef.kind,
+    entryRef.ID,
     JSON.stringify(shown),
     part,
   )
-  if (missing.length) copyInto(db, poolFor(db, place, part), missing)
+  if (missing.length) copyInto(db, poolFor(db, entryRef, part), missing)
 }

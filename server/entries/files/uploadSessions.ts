@@ -1,6 +1,6 @@
 /**
- * What a form takes off an entry's files, and what it brings to them, is collected under a ticket. Nobody else sees it before
- * the form is saved.
+ * An upload session collects what a form adds to the files of an entry, and what it removes. It is identified by a
+ * ticket. Nobody else sees the changes before the form is saved.
  */
 import { hashOf, randomSecret } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -8,7 +8,7 @@ import { Refusal } from '../../core/refusal.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import type { EntryPlace } from '../entry.ts'
 import { findEntry } from '../entryKinds.ts'
-import { addFile, byName, nameInSql, nameOf, type AttachmentRow } from './attachments.ts'
+import { addFile, byName, nameSql, nameOf, type AttachmentRow } from './attachments.ts'
 
 export interface UploadSession {
   ticket: string
@@ -16,13 +16,13 @@ export interface UploadSession {
   poolID: number | null
 }
 
-/** Whoever doesn't touch an open form for longer has to add her files again. */
-const longestPause = 30 * day
+/** Sessions that weren't used for longer expire with their files, even if the form is still open. */
+const maxIdleSeconds = 30 * day
 
 export function openUploads(db: Database, userID: number, poolID: number | null): string {
   const ticket = randomSecret()
   db.transaction(() => {
-    db.run('DELETE FROM uploadSessions WHERE createTime < ?', unixNow() - longestPause)
+    db.run('DELETE FROM uploadSessions WHERE createTime < ?', unixNow() - maxIdleSeconds)
     db.run('DELETE FROM attachments WHERE poolID IS NULL AND ticket IS NULL')
     db.run(
       'INSERT INTO uploadSessions (ticket, userID, poolID, createTime) VALUES (?, ?, ?, ?)',
@@ -37,17 +37,20 @@ export function openUploads(db: Database, userID: number, poolID: number | null)
 
 export function uploadSession(db: Database, ticket: string, userID: number): UploadSession {
   const session = db.get<UploadSession>('SELECT * FROM uploadSessions WHERE ticket = ?', hashOf(ticket))
-  // The app asks for a new ticket at these words, and sends once more.
+  // The app recognises this text: it requests a new ticket and retries.
   if (session?.userID !== userID) throw new Refusal(400, 'invalidTicket')
-  // Once a day is enough to know that somebody is still at it.
+  // The time is only updated once a day, which is enough to keep the session.
   const now = unixNow()
   db.run('UPDATE uploadSessions SET createTime = ? WHERE ticket = ? AND createTime < ?', now, session.ticket, now - day)
-  // It began with an entry that is closed to her by now.
+  // The user may no longer read the entry that the form started with.
   if (entryOf(db, session.poolID)?.mayRead(userID) === false) session.poolID = null
   return session
 }
 
-/** The session of a form that is saved. The form keeps its text, and asks for a new ticket with the next file. */
+/**
+ * Returns the session of a form that is being saved, or throws. The form keeps its text, and requests a new ticket with
+ * the next file.
+ */
 export function savedSession(db: Database, ticket: string, userID: number): UploadSession {
   try {
     return uploadSession(db, ticket, userID)
@@ -56,23 +59,23 @@ export function savedSession(db: Database, ticket: string, userID: number): Uplo
   }
 }
 
-/** The entry that a pool of files belongs to. */
+/** Returns the entry that a pool of files belongs to. */
 export function entryOf(db: Database, poolID: number | null) {
-  const place = db.get<EntryPlace>('SELECT kind, entryID AS ID, dayID FROM attachmentPools WHERE ID = ?', poolID)
-  return place && findEntry(db, place)
+  const entryRef = db.get<EntryPlace>('SELECT kind, entryID AS ID, dayID FROM attachmentPools WHERE ID = ?', poolID)
+  return entryRef && findEntry(db, entryRef)
 }
 
-/** What the form shows: what it began with and what it brought, without what it took off. */
+/** Returns the files that the form shows: those it started with and those it added, without those it removed. */
 export const sessionFiles = (db: Database, { ticket, poolID }: UploadSession) =>
   db.all<AttachmentRow>(
     `SELECT * FROM attachments
-     WHERE (ticket = ?1 OR poolID = ?2) AND ${nameInSql} NOT IN (SELECT name FROM uploadRemovals WHERE ticket = ?1)
+     WHERE (ticket = ?1 OR poolID = ?2) AND ${nameSql} NOT IN (SELECT name FROM uploadRemovals WHERE ticket = ?1)
      ORDER BY ID`,
     ticket,
     poolID,
   )
 
-/** Has more than anybody looks through: all others would wait whenever it is read. */
+/** Whether the form has so many files that loading them would delay others. */
 export const isFull = (db: Database, { ticket, poolID }: UploadSession): boolean =>
   !!db.get<{ isFull: 0 | 1 }>(
     `SELECT count(*) >= 1000 OR total(octet_length(item)) > 1000000 AS isFull
@@ -81,7 +84,7 @@ export const isFull = (db: Database, { ticket, poolID }: UploadSession): boolean
     poolID,
   )!.isFull
 
-/** How many bytes somebody has uploaded to forms that aren't saved. */
+/** Returns how many bytes a user has uploaded to forms that aren't saved yet. */
 export const unsavedBytes = (db: Database, userID: number): number =>
   db.get<{ size: number }>(
     `SELECT coalesce(sum(size), 0) AS size FROM uploadSessions JOIN attachments USING (ticket)
@@ -90,8 +93,8 @@ export const unsavedBytes = (db: Database, userID: number): number =>
   )!.size
 
 /**
- * Takes files out of the form. With its save they go from whatever that is saved to, which may have copies of them: a draft,
- * or an entry that the form didn't begin with.
+ * Removes files from a form. When the form is saved, they are also removed from whatever it is saved to, which may have
+ * copies of them: a draft, or an entry that the form didn't start with.
  */
 export function takeOut(db: Database, session: UploadSession, IDs: number[]) {
   const { ticket, userID, poolID } = session
@@ -112,20 +115,24 @@ export function takeOut(db: Database, session: UploadSession, IDs: number[]) {
   )
 }
 
-/** What a form has brought besides all that it `shows`, which may name the same file as a colleague has brought it. */
-export function unseenIn(db: Database, session: UploadSession, shows: number[]): number[] {
-  const list = JSON.stringify(shows)
-  const seen = byName(db.all('SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))', list))
-  const brought = sessionFiles(db, session).filter(({ ticket }) => ticket === session.ticket)
-  return brought.flatMap(file => (seen.has(nameOf(file)) ? [] : file.ID))
+/**
+ * Returns the files that a form has added but doesn't show. Files are compared by name, since the form may show a
+ * colleague's copy of the same file.
+ */
+export function filesNotShown(db: Database, session: UploadSession, shownIDs: number[]): number[] {
+  const list = JSON.stringify(shownIDs)
+  const shownFiles = byName(db.all('SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))', list))
+  const added = sessionFiles(db, session).filter(({ ticket }) => ticket === session.ticket)
+  return added.flatMap(file => (shownFiles.has(nameOf(file)) ? [] : file.ID))
 }
 
 /**
- * Gives a form copies of another entry's files, or of some of them. Asked for twice, they are there once. A checklist has to
- * be copied itself, and links between entries belong to those alone, unless the form asks for them: it goes on with a draft.
+ * Adds copies of another entry's files to a form, or only of those in `IDs`. Files that the form has already are not
+ * added again. Checklists and links between entries are only copied if `IDs` names them, when the form continues a
+ * draft.
  */
 export function copyIntoForm(db: Database, session: UploadSession, poolID: number, IDs?: number[]): AttachmentRow[] {
-  const known = byName(sessionFiles(db, session))
+  const present = byName(sessionFiles(db, session))
   return db
     .all<AttachmentRow>(
       `SELECT * FROM attachments WHERE poolID = ?1 AND iif(?2 IS NULL, role != 'checklist' AND role NOT LIKE '%/%',
@@ -135,8 +142,8 @@ export function copyIntoForm(db: Database, session: UploadSession, poolID: numbe
     )
     .map(
       file =>
-        known.get(nameOf(file)) ??
-        // Until the form is saved, they are hers.
+        present.get(nameOf(file)) ??
+        // Until the form is saved, they belong to its user.
         addFile(db, { ...file, poolID: null, ticket: session.ticket, createrID: session.userID, size: 0 }),
     )
 }

@@ -23,7 +23,7 @@ async function openForm(hotel: Hotel, who: Record<'x-si' | 'x-xsrf-token', strin
   const SI = fileToken(hotel.app.db, who['x-si'])
   return {
     ticket,
-    /** As a browser sends it. */
+    /** Uploads a file as a browser does. */
     async add(content: Buffer | string, name: string, sentTicket = ticket, frame?: string) {
       const form = new FormData()
       if (frame) form.append('frame', frame)
@@ -40,7 +40,7 @@ async function openForm(hotel: Hotel, who: Record<'x-si' | 'x-xsrf-token', strin
       const post = { public: 1, groupRecipients: [3], title: 'Menu', text: '', quorlID: 1, ticket, ...fields }
       return (await hotel.post('/news/create', post, who)).json().news
     },
-    /** Its address as a page writes it. */
+    /** Returns the address of a file as pages use it. */
     address: ({ fileName, hash, ID }: AttachmentRecord, query = '') =>
       `/${fileName}?h=${hash}&i=${ID}&SI=${SI}${query}`,
   }
@@ -61,7 +61,7 @@ test.for<[string, string | Buffer, Partial<AttachmentRecord> | RegExp]>([
   ['menu\u202Egpj.exe', 'MZ', { title: 'menugpj.exe' }],
   ['photo.jpg', '<script>alert(1)</script>', /photo.jpg: .*not a picture/],
   ['photo.jpg', picture.subarray(0, 200), /photo.jpg: .*damaged/],
-])('takes %s for what it is', async ([name, content, expected]) => {
+])('detects the real type and name of %s', async ([name, content, expected]) => {
   const hotel = await openHotel()
   const { add } = await openForm(hotel, hotel.enter(1))
   const answer = (await add(content, name)).json()
@@ -74,10 +74,10 @@ test.for<[string, string | Buffer, Partial<AttachmentRecord> | RegExp]>([
   }
 })
 
-test('refuses what is too large, and leaves nothing behind', async () => {
+test('rejects files that are too large, and stores nothing', async () => {
   const hotel = await openHotel()
   const { add } = await openForm(hotel, hotel.enter(1))
-  // The first is recognised by its announced length, the second one while it comes in.
+  // The first is recognised by its content length, the second during the upload.
   for (const size of [3_000_000, 1_500_000]) {
     const answer = await add(Buffer.alloc(size), 'film.mov')
     expect([answer.statusCode, answer.json().error_msg]).toEqual([413, 'This file is too large!'])
@@ -85,7 +85,7 @@ test('refuses what is too large, and leaves nothing behind', async () => {
   expect(filesOn(hotel)).toEqual([])
 })
 
-test('forms that nobody saves hold ten times the largest file, until one is saved or given up', async () => {
+test('unsaved forms hold ten times the largest file, until one is saved or discarded', async () => {
   const hotel = await openHotel()
   const { add, save, ask } = await openForm(hotel, hotel.enter(1))
   const film = (at: number) => add(Buffer.alloc(990_000, at), `${at}.mov`)
@@ -98,7 +98,7 @@ test('forms that nobody saves hold ten times the largest file, until one is save
   expect((await film(11)).json().success).toBe(true)
 })
 
-test('opens files for those who may read the entry', async () => {
+test('files are available to those who may read the entry', async () => {
   const hotel = await openHotel()
   const [ann, ben, dora] = [hotel.enter(1), hotel.enter(2), hotel.enter(4)]
   const form = await openForm(hotel, ann)
@@ -116,7 +116,7 @@ test('opens files for those who may read the entry', async () => {
   ]) {
     expect((await hotel.get(wrong)).statusCode).toBe(404)
   }
-  // The key to files is a key to nothing else.
+  // The file token grants access to nothing else.
   expect((await hotel.get('/user.json', { 'x-si': /SI=(\w+)/.exec(url)![1] })).statusCode).toBe(400)
 
   const part = await hotel.get(url, { range: 'bytes=0-9' })
@@ -133,7 +133,7 @@ test('opens files for those who may read the entry', async () => {
   expect((await hotel.get(url, { accept: 'text/html,*/*' })).body).toContain('<h1>This no longer exists.</h1>')
 })
 
-test('a video plays as it came, behind the frame that the browser drew', async () => {
+test('a video is played as uploaded, with a frame from the browser as its preview', async () => {
   const hotel = await openHotel()
   const { add, address } = await openForm(hotel, hotel.enter(1))
   const frame = `data:image/jpeg;base64,${picture.toString('base64')}`
@@ -147,14 +147,14 @@ test('a video plays as it came, behind the frame that the browser drew', async (
   const preview = await hotel.get(address({ ...video, fileName: video.meta!.preview! }))
   expect(await sharp(preview.rawPayload).metadata()).toMatchObject({ width: 40, height: 20 })
 
-  // Without a frame, or with something else in its place, it has a plain tile.
+  // Without a valid frame, the preview is a plain tile.
   const other = await send(start('qt  '), 'tap.mov', frame.slice(0, 200))
   expect(other.meta).toMatchObject({ width: 640, height: 360, mp4: other.fileName })
   const old = await send(Buffer.from('RIFF\0\0\0\0AVI LIST'), 'tap.avi', '')
   expect([old.role, old.meta!.mp4]).toEqual(['video', undefined])
 })
 
-test('a page or a drawing runs nothing', async () => {
+test("HTML and SVG files can't run scripts", async () => {
   const hotel = await openHotel()
   const form = await openForm(hotel, hotel.enter(1))
   for (const [name, content, disposition] of [
@@ -169,7 +169,7 @@ test('a page or a drawing runs nothing', async () => {
   }
 })
 
-test('a form keeps its files in order, once each, and lets go of them', async () => {
+test('a form keeps its files in order and without duplicates, and can remove them', async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
   const { add, ask, save } = await openForm(hotel, ann)
@@ -179,7 +179,7 @@ test('a form keeps its files in order, once each, and lets go of them', async ()
   expect((await add('x', 'x.txt', 'made up')).json().error).toBe('invalidTicket')
   await ask('remove', { index: files[1]!.index })
   expect(filesOn(hotel)).toHaveLength(3)
-  // Nobody was told that this one has arrived.
+  // The response to this upload got lost.
   await add('d', 'd.txt')
   await ask('remove', { shown: [files[0]!.index, files[3]!.index] })
 
@@ -188,7 +188,7 @@ test('a form keeps its files in order, once each, and lets go of them', async ()
   const { news, attachements } = await read(ID)
   expect(attachements.map((file: AttachmentRecord) => file.title)).toEqual(['b.txt', 'c.txt'])
 
-  // The edit of a saved entry changes nothing before it is saved itself.
+  // Editing a saved entry changes nothing before the form is saved.
   const edit = await openForm(hotel, ann, { poolId: news.attachementPoolID })
   expect(filesOn(hotel)).toHaveLength(2)
   await edit.ask('remove', { indexes: [attachements[0].index] })
@@ -196,7 +196,7 @@ test('a form keeps its files in order, once each, and lets go of them', async ()
   expect((await read(ID)).attachements).toHaveLength(2)
   const change = { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: edit.ticket }
   await hotel.post(`/news/change/${ID}`, change, ann)
-  // The same files go into a second entry, and stay there when the first one is deleted.
+  // The same files are added to a second entry, and stay there when the first one is deleted.
   const copy = await edit.save()
   await hotel.get(`/news/delete/${ID}`, ann)
   await openForm(hotel, ann)
@@ -208,7 +208,7 @@ test('a form keeps its files in order, once each, and lets go of them', async ()
   expect(filesOn(hotel)).toEqual([])
 })
 
-test('what is taken off and added again is there, also where a draft has it already', async () => {
+test('a file that is removed and added again is saved, even if a draft has it already', async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
   const { add, ask, save } = await openForm(hotel, ann)
@@ -221,42 +221,42 @@ test('what is taken off and added again is there, also where a draft has it alre
 })
 
 test.for<[part: Part, expected: string[]]>([
-  // Its answer got lost, so the photo comes once more.
+  // A retry after a lost response sends the photo again.
   ['quest/1', ['d.jpg', 'e.jpg']],
-  // The text shows it in two places.
+  // The text contains it twice.
   ['', ['d.jpg', 'd.jpg', 'e.jpg']],
-])('a file that comes again with another ticket, to the part "%s"', async ([part, expected]) => {
+])('a file that is uploaded again with another ticket, to the part "%s"', async ([part, expected]) => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
-  const place = { kind: 'news', ID: 1, dayID: 0 } as const
+  const entryRef = { kind: 'news', ID: 1, dayID: 0 } as const
   for (const titles of [['d.jpg'], ['d.jpg', 'e.jpg']]) {
     const { add, ticket } = await openForm(hotel, ann)
     for (const title of titles) await add(picture, title)
-    takeUploads(hotel.app.db, { ticket, userID: 1 }, place, part)
+    takeUploads(hotel.app.db, { ticket, userID: 1 }, entryRef, part)
   }
-  expect(filesIn(hotel.app.db, place, part).map(({ title }) => title)).toEqual(expected)
+  expect(filesIn(hotel.app.db, entryRef, part).map(({ title }) => title)).toEqual(expected)
 })
 
-test('what is taken off stays off, also where a copy has taken its place before the save', async () => {
+test('a removed file stays removed, even if a copy has replaced it before the form is saved', async () => {
   const { db } = (await openHotel()).app
-  const place = { kind: 'news', ID: 1, dayID: 0 }
-  const file = { poolID: poolFor(db, place), file: 'a.jpg' }
+  const entryRef = { kind: 'news', ID: 1, dayID: 0 }
+  const file = { poolID: poolFor(db, entryRef), file: 'a.jpg' }
   const { ID } = addFile(db, file)
   const ticket = openUploads(db, 1, file.poolID)
   const session = uploadSession(db, ticket, 1)
   takeOut(db, session, [ID])
   addFile(db, file)
   db.run('DELETE FROM attachments WHERE ID = ?', ID)
-  // The form goes on with a draft, which gets copies.
+  // The form continues with a draft, which gets copies.
   const added = addFile(db, { ticket: session.ticket, file: 'b.jpg' })
-  takeUploads(db, { ticket, userID: 1, isHidden: true }, place)
-  expect(filesIn(db, place)).toMatchObject([{ file: 'b.jpg' }])
+  takeUploads(db, { ticket, userID: 1, isHidden: true }, entryRef)
+  expect(filesIn(db, entryRef)).toMatchObject([{ file: 'b.jpg' }])
   takeOut(db, session, [added.ID])
-  takeUploads(db, { ticket, userID: 1 }, place)
-  expect(filesIn(db, place)).toEqual([])
+  takeUploads(db, { ticket, userID: 1 }, entryRef)
+  expect(filesIn(db, entryRef)).toEqual([])
 })
 
-test('a form gets copies of another entry, and takes off where it is saved what it no longer shows', async () => {
+test("a form gets copies of another entry's files, and removes files from the entry it is saved to", async () => {
   const hotel = await openHotel()
   const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
   const titles = async (ID: number) =>
@@ -266,7 +266,7 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   await first.add('b', 'b.txt')
   const { ID, attachementPoolID: poolId } = await first.save()
 
-  // Ben sees the copies in his form. Asked for twice, they are there once.
+  // Ben sees the copies in his form. A second request adds nothing.
   const bens = await openForm(hotel, ben)
   const { files } = await bens.ask('addCopies', { poolId })
   expect((await bens.ask('addCopies', { poolId })).files).toEqual(files)
@@ -279,7 +279,7 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   expect(await titles((await second.save()).ID)).toEqual(['own.txt', 'b.txt'])
   expect(await titles(ID)).toEqual(['a.txt', 'b.txt'])
 
-  // A form that began elsewhere names what has to go.
+  // A form that started elsewhere names the files to remove.
   const third = await openForm(hotel, ann)
   await third.add('c', 'c.txt')
   const { attachements } = (await hotel.get(`/news.json/${ID}`, ann)).json()
@@ -288,13 +288,14 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   await hotel.post(`/news/change/${ID}`, { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: third.ticket }, ann)
   expect(await titles(ID)).toEqual(['b.txt', 'c.txt'])
 
-  // Copies of its own files are no others.
+  // Copies of the entry's own files add nothing.
   const fourth = await openForm(hotel, ann)
   await fourth.ask('addCopies', { poolId })
   await hotel.post(`/news/change/${ID}`, { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: fourth.ticket }, ann)
   expect(await titles(ID)).toEqual(['b.txt', 'c.txt'])
 
-  // What is closed to somebody by now doesn't come along where her form is saved as another entry: only what she adds anew.
+  // If the user may no longer read the entry that the form started with, its files aren't saved with another entry:
+  // only those that are added afterwards.
   const { ticket, ask } = await openForm(hotel, ben, { poolId })
   const taken = () => sessionFiles(hotel.app.db, savedSession(hotel.app.db, ticket, 2)).map(({ title }) => title)
   const reference = { role: 'template', item: { ID: 7 } }
@@ -304,7 +305,7 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   const change = { title: 'Menu', text: '', quorlID: 1, ticket: fifth.ticket }
   const changed = (await hotel.post(`/news/change/${ID}`, { ...change, public: 2 }, ann)).json().attachements
   expect(taken()).toHaveLength(3)
-  // The other form shows the one that was saved first, in place of its own.
+  // The other form shows the reference that was saved first, instead of its own.
   await sixth.ask('remove', { shown: changed.map(({ index }: AttachmentRecord) => index) })
   await hotel.post(`/news/change/${ID}`, { ...change, public: 2, ticket: sixth.ticket }, ann)
   expect(taken()).toHaveLength(3)
@@ -313,13 +314,13 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   await ask('addRef', reference)
   expect(taken()).toHaveLength(1)
 
-  // Somebody has deleted the entry of an open form, which is saved as another one.
+  // The entry of an open form was deleted, so the form is saved as a new one.
   await hotel.get(`/news/delete/${ID}`, ann)
   const { success, files: left } = (await hotel.post('/news/attachement/getTicket', { poolId }, ann)).json()
   expect([success, left]).toEqual([true, undefined])
 })
 
-test('crops, takes pasted pictures and links', async () => {
+test('crops pictures, and accepts pasted pictures and links', async () => {
   const hotel = await openHotel()
   const { add, ask } = await openForm(hotel, hotel.enter(1))
   const [file] = (await add(picture, 'menu.jpg')).json().files
@@ -337,11 +338,11 @@ test('crops, takes pasted pictures and links', async () => {
   const link = 'http://127.0.0.1:1/inside'
   const { files } = await ask('addExternalLink', { link })
   expect(files).toMatchObject([{ mimeType: 'link/external', fileName: link, title: '127.0.0.1' }])
-  // The answer got lost, so it comes once more.
+  // A retry after a lost response.
   expect((await ask('addExternalLink', { link })).files).toEqual(files)
 })
 
-test('nobody sends more than six files at once, and those that broke off are in nobody’s way', async () => {
+test("a user uploads at most six files at a time, and cancelled uploads don't count", async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
   const [{ add }, other] = [await openForm(hotel, ann), await openForm(hotel, hotel.enter(2))]
@@ -363,7 +364,7 @@ test('nobody sends more than six files at once, and those that broke off are in 
   expect((await other.add('x', 'b.txt')).json()).toMatchObject({ success: false, error: 'no user' })
 })
 
-test('packs the files that one may read', async () => {
+test('archives contain only files that the user may read', async () => {
   const hotel = await openHotel()
   const [ann, dora] = [hotel.enter(1), hotel.enter(4)]
   const { add, save } = await openForm(hotel, ann)
@@ -376,7 +377,7 @@ test('packs the files that one may read', async () => {
     (await hotel.post('/attachements/zipped', { attachements: list.map(file => file.ID) }, who)).json()
   expect(await ask(dora)).not.toHaveProperty('requestID')
   const { requestID } = await ask(ann)
-  // Deleted while a colleague downloads.
+  // A file is deleted before the download.
   rmSync(join(hotel.dataDir, 'files', files[3]!.fileName.replace('uploads/f/', '')))
   const archive = await hotel.get(`/uploads/zip/${requestID}.zip`)
   expect(archive.headers['content-type']).toBe('application/zip')

@@ -3,28 +3,31 @@ import { join } from 'node:path'
 import { drawPicture } from '../../core/pictures.ts'
 import { filesDir, type StoredFile } from './storedFile.ts'
 
-/** The app finds a video's preview, and a preview's video, by these endings. */
-export const previewOf = (video: string) => video.replace(/\.mp4$/, '.jpg')
+/** The app finds the preview of a video, and the video of a preview, by these endings. */
+export const previewName = (video: string) => video.replace(/\.mp4$/, '.jpg')
 
-/** What browsers play as it is. There is no transcoder here: all else can only be downloaded. */
-const played = ['video/mp4', 'video/webm', 'video/quicktime', 'video/x-m4v', 'video/3gpp', 'video/ogg']
+/** Types that browsers can play. There is no transcoder on the server: other videos can only be downloaded. */
+const playableTypes = ['video/mp4', 'video/webm', 'video/quicktime', 'video/x-m4v', 'video/3gpp', 'video/ogg']
 
-export const isPlayed = (mimeType: string) => played.includes(mimeType)
+export const isPlayable = (mimeType: string) => playableTypes.includes(mimeType)
 
-const longestSide = 1280
+const maxSide = 1280
 
-/** Nor is there a decoder. The browser that uploads a video sends a frame of it, which takes the place of the plain tile. */
+/**
+ * Replaces the plain preview of a video by a frame that the uploading browser has sent, since there is no video decoder
+ * on the server.
+ */
 export async function keepFrame(dataDir: string, video: StoredFile, frame: string): Promise<StoredFile> {
   const [, data] = /^data:image\/jpeg;base64,(\/9j\/[\w+/=]+)$/.exec(frame) ?? []
   if (video.role !== 'video' || !data) return video
   try {
     const { data: drawn, info } = await drawPicture(Buffer.from(data, 'base64'), sent =>
       sent
-        .resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true })
+        .resize({ width: maxSide, height: maxSide, fit: 'inside', withoutEnlargement: true })
         .jpeg()
         .toBuffer({ resolveWithObject: true }),
     )
-    await writeFile(join(filesDir(dataDir), previewOf(video.file)), drawn, { flush: true })
+    await writeFile(join(filesDir(dataDir), previewName(video.file)), drawn, { flush: true })
     return { ...video, meta: { width: info.width, height: info.height } }
   } catch {
     return video

@@ -5,13 +5,13 @@ interface Box {
   end: number
 }
 
-/** Far more than any real video has side by side. */
-const mostBoxes = 1000
+/** Maximum number of boxes on one level. Real videos have far fewer. */
+const maxBoxes = 1000
 
-/** MP4 and its relatives are boxes in boxes: size, name, content. */
+/** MP4 and related formats consist of nested boxes: size, name, content. */
 async function findBoxes(file: FileHandle, name: string, { start, end }: Box): Promise<Box[]> {
   const found: Box[] = []
-  for (let at = start, count = 0; at + 8 <= end && count < mostBoxes; count++) {
+  for (let at = start, count = 0; at + 8 <= end && count < maxBoxes; count++) {
     const { buffer } = await file.read(Buffer.alloc(16), 0, 16, at)
     const short = buffer.readUInt32BE(0)
     const size = short === 1 ? Number(buffer.readBigUInt64BE(8)) : short || end - at
@@ -22,7 +22,7 @@ async function findBoxes(file: FileHandle, name: string, { start, end }: Box): P
   return found
 }
 
-/** As the video is shown; phones write upright ones lying down, with a note to turn them. */
+/** Returns the size in which the video is shown. Phones store upright videos sideways, with a rotation. */
 export async function videoSize(path: string): Promise<{ width: number; height: number } | undefined> {
   const file = await open(path)
   try {

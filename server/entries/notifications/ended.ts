@@ -3,19 +3,19 @@ import { minute, unixNow } from '../../core/time/time.ts'
 import { entryKinds } from '../entryKinds.ts'
 import { tellNoLonger, tellOnNextDay } from '../telling/happenings.ts'
 
-/** What is over by the clock needs nobody any more, and goes from people's bells. */
+/** Resolves the notifications on entries that have ended. */
 export function closeEnded(db: Database) {
   const now = unixNow()
-  // What ends in the second of a look may be too late for it.
+  // Overlaps with the last run by a minute: entries that ended in the same second may have been missed.
   const since = db.get<{ time: number }>('SELECT time FROM noticesEndedUntil')!.time - minute
   const ended = entryKinds().flatMap(kind =>
     (kind.ended?.(db, since, now) ?? []).map(one => ({ ...one, kind: kind.name })),
   )
   db.transaction(() => {
-    for (const { actions, next, ...place } of ended) {
-      // Who was away on the first day of a series may not have heard of it yet.
-      if (next) tellOnNextDay(db, place, next)
-      tellNoLonger(db, place, { actions })
+    for (const { actions, next, ...entryRef } of ended) {
+      // Recipients who were absent on the first day of a series may not have read the notification yet.
+      if (next) tellOnNextDay(db, entryRef, next)
+      tellNoLonger(db, entryRef, { actions })
     }
     db.run('UPDATE noticesEndedUntil SET time = ?', now)
   })

@@ -6,7 +6,7 @@ import type { EntryKind } from '../entryKind.ts'
 import { findEntry } from '../entryKinds.ts'
 import { ask } from '../telling/happenings.ts'
 
-interface GoneRow {
+interface TombstoneRow {
   ID: number
   quorlID: number
   itemType: string
@@ -17,11 +17,11 @@ interface GoneRow {
 
 const kind = 'gone'
 
-/** What is left of an entry for those who were told that it is off, or no longer theirs. There is nothing to open. */
+/** Tombstone of an entry, for users who were notified that it was cancelled or taken from them. It can't be opened. */
 export const goneKind: EntryKind = {
   name: kind,
   find(db, ID) {
-    const row = db.get<GoneRow>('SELECT * FROM goneEntries WHERE ID = ?', ID)
+    const row = db.get<TombstoneRow>('SELECT * FROM goneEntries WHERE ID = ?', ID)
     if (!row) return undefined
     const { quorlID, itemType, title, time, isAllDay } = row
     return {
@@ -42,15 +42,18 @@ export const goneKind: EntryKind = {
       takesPart: () => [],
     }
   },
-  // By then nobody would go there for nothing.
+  // Resolved a day after the entry's time: by then nobody would go there in vain.
   ended: (db, since, until) =>
     db
       .all<Pick<EntryPlace, 'ID'>>('SELECT ID FROM goneEntries WHERE time > ? AND time <= ?', since - day, until - day)
       .map(({ ID }) => ({ ID, dayID: 0, actions: ['callOff', 'callOffAll', 'takeOff', 'takeOffAll'] })),
 }
 
-/** Those of these people who have heard of it, seen it, or done something with it: of a series with any of its days. */
-const whoKnow = (db: Database, { kind, ID }: EntryPlace, people: number[]): number[] =>
+/**
+ * Returns those of these users who know of the entry: they were notified, opened it, or did something with it. Any
+ * occurrence of a series counts.
+ */
+const informedUsers = (db: Database, { kind, ID }: EntryPlace, people: number[]): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT value AS userID FROM json_each(?3) WHERE value IN (
@@ -64,36 +67,36 @@ const whoKnow = (db: Database, { kind, ID }: EntryPlace, people: number[]): numb
     .map(({ userID }) => userID)
 
 /**
- * Tells people that something is off, or no longer theirs. To be called before the entry goes, since whoever has never
- * heard of it needn't now. What has changed by then isn't for them any more: `known` is what they know.
+ * Notifies users that an entry was cancelled or taken from them, but only those who know of it. Call this before
+ * deleting the entry. `known` has its previous title and time, in case they have changed.
  */
 export function tellOfEnd(
   db: Database,
-  place: EntryPlace,
+  entryRef: EntryPlace,
   action: Action,
   userID: number,
   people: number[],
   known?: Pick<Entry, 'title' | 'when'>,
 ) {
-  const others = people.filter(ID => ID !== userID)
-  if (others.length) tellWhoKnew(db, place, action, userID, whoKnow(db, place, others), known)
+  const recipients = people.filter(ID => ID !== userID)
+  if (recipients.length) tellWhoKnew(db, entryRef, action, userID, informedUsers(db, entryRef, recipients), known)
 }
 
-/** The same, for people who all know of it, since it stands in their calendars. */
+/** Like `notifyRemoved()`, for users who all know of the entry, since it is in their calendars. */
 export function tellWhoKnew(
   db: Database,
-  place: EntryPlace,
+  entryRef: EntryPlace,
   action: Action,
   userID: number,
   people: number[],
   known?: Pick<Entry, 'title' | 'when'>,
 ) {
-  const told = people.filter(ID => ID !== userID)
-  const entry = told.length ? findEntry(db, place) : undefined
+  const recipients = people.filter(ID => ID !== userID)
+  const entry = recipients.length ? findEntry(db, entryRef) : undefined
   if (!entry) return
   const { quorlID, itemType, noticeType = itemType } = entry
   const { title, when } = known ?? entry
   const row = { quorlID, itemType: noticeType, title, time: when?.time ?? null, isAllDay: when?.isAllDay ? 1 : 0 }
   const ID = db.insert('goneEntries', row)
-  ask(db, { entry: { kind, ID, dayID: 0, quorlID }, action, userID }, told)
+  ask(db, { entry: { kind, ID, dayID: 0, quorlID }, action, userID }, recipients)
 }

@@ -5,7 +5,7 @@ import type { Texts } from '../../core/texts.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import type { Entry } from '../entry.ts'
 
-/** "Mon 4 January at 10:00", in the reader's time, as the app shows it: with its name where the entry's hotel has another. */
+/** "Mon 4 January at 10:00" in the reader's time zone, which is named if the entry's hotel has another one. */
 export function timeText(
   db: Database,
   { locale }: Texts,
@@ -14,20 +14,20 @@ export function timeText(
 ): string {
   if (!when) return ''
   const { time, isAllDay } = when
-  const [own, there] = [homequorlID, quorlID].map(ID => timezoneOfQuorl(db, ID)) as [string, string]
-  const isOther = localTime(time, own).seconds !== localTime(time, there).seconds
+  const [readerTimezone, entryTimezone] = [homequorlID, quorlID].map(ID => timezoneOfQuorl(db, ID)) as [string, string]
+  const isOther = localTime(time, readerTimezone).seconds !== localTime(time, entryTimezone).seconds
   return formatOf(locale, {
     weekday: 'short',
     day: 'numeric',
     month: 'long',
     ...(!isAllDay && { hour: '2-digit', minute: '2-digit', ...(isOther && { timeZoneName: 'short' }) }),
-    timeZone: isAllDay ? 'UTC' : own,
+    timeZone: isAllDay ? 'UTC' : readerTimezone,
   }).format(time * 1000)
 }
 
 const formats = new Map<string, Intl.DateTimeFormat>()
 
-/** Making one takes long, and a bell tells a hundred times. */
+/** Creating a format takes long, and a notification list needs hundreds. */
 function formatOf(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
   const key = JSON.stringify([locale, options])
   const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, options)
@@ -35,6 +35,6 @@ function formatOf(locale: string, options: Intl.DateTimeFormatOptions): Intl.Dat
   return format
 }
 
-/** "Lobby, Mon 4 January at 10:00": what people have to know who go there. */
+/** Where and when to go: "Lobby, Mon 4 January at 10:00". */
 export const placeAndTime = ({ where }: Pick<Entry, 'where'>, time: string): string =>
   [where?.(), time].filter(Boolean).join(', ')

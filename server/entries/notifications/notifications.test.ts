@@ -16,14 +16,14 @@ async function openPosts(hotel: Hotel, titles: string[]) {
   return { ann, ben, IDs, ask }
 }
 
-test('tells what is new, and nothing when nothing is', async () => {
+test('returns new notifications, and nothing if there are none', async () => {
   const hotel = await openHotel()
   const { ben, ask } = await openPosts(hotel, ['one', 'two'])
   const { notifications, lastNotificationID } = await ask('/notifications.json', { lastNotificationID: 0 })
   expect(notifications.map((one: { itemTitle: string }) => one.itemTitle)).toEqual(['two', 'one'])
   expect(await ask('/notifications.json', { lastNotificationID })).toEqual({ success: true })
 
-  // Swiped away on one device, it goes from the others too, and is still among all of them.
+  // Dismissed on one device, it disappears from the others, too, but stays on the page of all notifications.
   const hide = (IDs: number[]) => hotel.get(`/notification/delete?notificationIDString=${IDs.join('|')}`, ben)
   expect((await hide(notifications[0].notificationIDs)).json()).toEqual({ success: true })
   expect((await ask('/notifications.json', { lastNotificationID })).notifications).toMatchObject([{ itemTitle: 'one' }])
@@ -34,23 +34,23 @@ test('tells what is new, and nothing when nothing is', async () => {
   expect((await ask('/fwd.json', { actionID, safe: true }, hotel.enter(4))).success).toBe(false)
 })
 
-test('what has happened since her device had an entry is still new to whoever reads it without a connection', async () => {
+test('changes made after a device loaded an entry stay unread when the entry is read offline', async () => {
   const hotel = await openHotel()
   const { ann, ben, IDs, ask } = await openPosts(hotel, ['one', 'two'])
   hotel.app.db.run('UPDATE notifications SET timestamp = timestamp - 100 WHERE entryID = ?', IDs[0]!)
   for (const ID of IDs) await hotel.get(`/news.json/${ID}?age=50`, ben)
   expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
-  // Her comment doesn't say that she has seen it either.
+  // A comment written offline doesn't mark them as read, either.
   const now = Math.floor(Date.now() / 1000)
   const comment = { subjectID: IDs[1], text: 'x', contentType: 'text/html', createTime: now - 70 }
   const sent = { ...ben, 'x-request-time': String(now) }
   expect((await ask('/news/comments/create', comment, sent)).success).toBe(true)
   expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
-  // Others are told when she has read it, not how old her copy was.
+  // Others see when the user read it, not how old the cached copy was.
   const timeIn = ({ roles }: PostRecord) => roles.find(({ objID }) => objID === 2)!.firstReadTime!
   const readTime = async (who: typeof ann) => timeIn((await hotel.get(`/news.json/${IDs[0]}`, who)).json().news)
   expect(await readTime(ann)).toBeGreaterThan(now - 40)
-  // Those who don't answer for it learn no more than the day, nor do they from the list.
+  // Users who don't manage the entry get only the date, also in the list.
   const dora = hotel.enter(4)
   await hotel.get(`/news/like?newsID=${IDs[0]}`, ben)
   const { news } = (await hotel.post('/news.json', { filter: '/all' }, dora)).json() as { news: PostRecord[] }
@@ -58,7 +58,7 @@ test('what has happened since her device had an entry is still new to whoever re
   expect([await readTime(dora), inList].map(time => time % 86_400)).toEqual([0, 0])
 })
 
-test('whoever mutes an entry hears only of mentions', async () => {
+test('a user who muted an entry is notified only of mentions', async () => {
   const hotel = await openHotel()
   const { ann, ben, IDs, ask } = await openPosts(hotel, ['one'])
   const comment = (text: string) =>
@@ -77,7 +77,7 @@ test('whoever mutes an entry hears only of mentions', async () => {
   expect(actions).toMatchObject([{ text: '@Ben' }, { text: 'to those who follow' }])
 })
 
-test('what is asked of somebody stands before all that happens later, and stays among very much', async () => {
+test('action requests stay above later notifications, and are included when the list is cut off', async () => {
   const { app, post, enter } = await openHotel()
   app.db.run(`UPDATE quorls SET products = '["tasks2"]'`)
   const ben = enter(2)
@@ -95,13 +95,13 @@ test('what is asked of somebody stands before all that happens later, and stays 
   expect(notifications[0]).toMatchObject({ itemTitle: 'news 1', headline: 'Reminder from Ann Lee' })
   expect(notifications[0].actionTypes).toEqual(['comment', 'edit', 'remind', 'create'])
 
-  const place = { kind: 'news', ID: 1, dayID: 0 }
-  app.db.transaction(() => askNoLonger(app.db, place, { people: [2] }))
+  const entryRef = { kind: 'news', ID: 1, dayID: 0 }
+  app.db.transaction(() => askNoLonger(app.db, entryRef, { people: [2] }))
   const [first] = (await post('/notifications.json', {}, ben)).json().notifications
   expect(first.headline).toBe('Comment by Dora Fox')
 })
 
-test('a reminder comes when it is due, once', async () => {
+test('a reminder becomes one notification when it is due', async () => {
   const hotel = await openHotel()
   const { ben, IDs, ask } = await openPosts(hotel, ['one'])
   await hotel.get(`/news.json/${IDs[0]}`, ben)
@@ -109,7 +109,7 @@ test('a reminder comes when it is due, once', async () => {
   const added = await ask('/watchList/add/news', { id: IDs[0], tags: 'pool,spa', notes: 'towels', remindTime })
   expect(added.item).toMatchObject({ itemType: 'news', headline: 'one', tags: 'pool,spa', remindTime })
   await ask('/watchList/add/news', { id: IDs[0], listType: 'favList', remindTime })
-  // A device that hasn't heard of it puts it there once more.
+  // A device that doesn't know of the bookmark yet adds it again.
   expect((await ask('/watchList/add/news', { id: IDs[0] })).item).toMatchObject({ notes: 'towels', remindTime })
 
   const before = await ask('/notifications.json')
@@ -132,7 +132,7 @@ test('a reminder comes when it is due, once', async () => {
   ])
 })
 
-test('the stream goes on from page to page, by quorl, person and kind', async () => {
+test('the activity stream has pages, and filters by quorl, user and type', async () => {
   const hotel = await openHotel()
   const { ann, IDs, ask } = await openPosts(
     hotel,

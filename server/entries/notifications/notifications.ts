@@ -1,4 +1,7 @@
-/** What the app asks about notices: its bell, the page of all, what was swiped away, and where a link in a mail leads. */
+/**
+ * Routes for notifications: the notification list, the page of all notifications, dismissing them, and finding the
+ * entry behind a link.
+ */
 import type { Answer, Id } from '../../../api/common.ts'
 import type {
   ForwardAnswer,
@@ -16,38 +19,46 @@ import { unixNow } from '../../core/time/time.ts'
 import type { EntryPlace } from '../entry.ts'
 import { entryReader, readablePage } from '../openEntry.ts'
 import { notificationsChanged } from '../telling/happenings.ts'
-import { columns, notificationOf, openNotifications, recordsOf, type NotificationRow } from './openNotices.ts'
-import { remindOfDue } from './reminders.ts'
+import {
+  columns,
+  findNotification,
+  unreadNotifications,
+  notificationRecords,
+  type NotificationRow,
+} from './openNotices.ts'
+import { createDueReminders } from './reminders.ts'
 
-const pageRows = 60
+const pageSize = 60
 
-/** When each person's app has shown her bell last. Those that are in front ask each minute. */
-const looks = new WeakMap<Database, Map<number, number>>()
+/**
+ * When each user's app last loaded the notification list, in Unix seconds. Apps in the foreground do so every minute.
+ */
+const pollTimes = new WeakMap<Database, Map<number, number>>()
 
-export const hasLookedSince = (db: Database, time: number): number[] =>
-  [...(looks.get(db) ?? [])].flatMap(([userID, last]) => (last > time ? userID : []))
+export const usersActiveSince = (db: Database, time: number): number[] =>
+  [...(pollTimes.get(db) ?? [])].flatMap(([userID, last]) => (last > time ? userID : []))
 
 export function notifications(app: FastifyInstance) {
   const { db } = app
-  const lastLooks = new Map<number, number>()
-  looks.set(db, lastLooks)
+  const lastPolls = new Map<number, number>()
+  pollTimes.set(db, lastPolls)
 
-  // Every device asks each minute, so "nothing new" has to cost next to nothing.
+  // Every device polls once a minute, so the response must cost next to nothing if nothing is new.
   app.post(
     '/notifications.json',
     { schema: { body: record<NotificationsRequest>({}, { lastNotificationID: id }) } },
     (request): NotificationsAnswer => {
       const session = sessionOf(request)
       const { userID } = session
-      lastLooks.set(userID, unixNow())
-      db.whenPossible(() => remindOfDue(db, userID))
+      lastPolls.set(userID, unixNow())
+      db.whenPossible(() => createDueReminders(db, userID))
       const lastNotificationID =
         db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
           ?.lastChange ?? 0
-      const { lastNotificationID: known } = request.body
-      if (known !== undefined && Number(known) === lastNotificationID) return { success: true }
-      const { found, quorlIDs } = openNotifications(db, session)
-      return { success: true, notifications: recordsOf(db, session, found, quorlIDs), lastNotificationID }
+      const { lastNotificationID: clientChange } = request.body
+      if (clientChange !== undefined && Number(clientChange) === lastNotificationID) return { success: true }
+      const { found, quorlIDs } = unreadNotifications(db, session)
+      return { success: true, notifications: notificationRecords(db, session, found, quorlIDs), lastNotificationID }
     },
   )
 
@@ -58,19 +69,19 @@ export function notifications(app: FastifyInstance) {
       const session = sessionOf(request)
       const { first, quorlID } = request.body
       const { find, quorlIDs } = entryReader(db, session)
-      const findHere = (place: EntryPlace) => {
-        const entry = find(place)
+      const findHere = (entryRef: EntryPlace) => {
+        const entry = find(entryRef)
         return !quorlID || entry?.quorlID === Number(quorlID) ? entry : undefined
       }
-      const { found, next, showMore } = readablePage(findHere, { first, size: pageRows }, before =>
+      const { found, next, showMore } = readablePage(findHere, { first, size: pageSize }, before =>
         db.all<NotificationRow>(
           `SELECT ${columns} FROM notifications WHERE userID = ? AND ID < ? ORDER BY ID DESC LIMIT ?`,
           session.userID,
           before,
-          pageRows,
+          pageSize,
         ),
       )
-      return { success: true, notifications: recordsOf(db, session, found, quorlIDs), next, showMore }
+      return { success: true, notifications: notificationRecords(db, session, found, quorlIDs), next, showMore }
     },
   )
 
@@ -84,7 +95,7 @@ export function notifications(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const IDs = request.query.notificationIDString.split('|').map(Number)
       db.transaction(() => {
-        // Older ones on the same entry were not sent any more; they would come up in place of those swiped away.
+        // Older notifications on the same entry weren't sent; they would appear in place of the dismissed ones.
         const { changes } = db.run(
           `UPDATE notifications SET isOpen = 0 WHERE ID IN (
              SELECT older.ID FROM json_each(?2) CROSS JOIN notifications AS named ON named.ID = value
@@ -99,12 +110,12 @@ export function notifications(app: FastifyInstance) {
     },
   )
 
-  // Whoever taps a pushed notification, or the link in a mail, gets the entry behind it.
+  // Returns the entry behind a push notification, or behind a link in an email.
   app.post(
     '/fwd.json',
     { schema: { body: record<ForwardRequest>({ actionID: id }, { safe: { type: 'boolean' } }) } },
     (request): ForwardAnswer => {
-      const item = notificationOf(db, sessionOf(request), Number(request.body.actionID))?.record
+      const item = findNotification(db, sessionOf(request), Number(request.body.actionID))?.record
       if (!item) throw new Refusal(404, 'This no longer exists.')
       return { success: true, item }
     },

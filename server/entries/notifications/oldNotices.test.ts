@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
-import { closeForLeavers, forgetRead } from './oldNotices.ts'
+import { resolveForFormerMembers, deleteOldNotifications } from './oldNotices.ts'
 
-test('after a year, notices that were read go, and no others', async () => {
+test('deletes notifications after a year, unless they are unread', async () => {
   const { db } = (await openHotel()).app
   for (const [at, [age = 0, isOpen = 0]] of [
     [500, 0],
@@ -15,14 +15,14 @@ test('after a year, notices that were read go, and no others', async () => {
     const about = { kind: 'news', entryID: at, dayID: 0, action: 'add' }
     db.insert('notifications', { userID: 1, createrID: 2, ...about, timestamp: unixNow() - age * day, isOpen })
   }
-  const last = forgetRead(db, 0)
-  expect(forgetRead(db, last)).toBe(last)
+  const last = deleteOldNotifications(db, 0)
+  expect(deleteOldNotifications(db, last)).toBe(last)
   expect(db.all<{ entryID: number }>('SELECT entryID FROM notifications').map(({ entryID }) => entryID)).toEqual([
     1, 3, 4,
   ])
 })
 
-test('who has left finds nothing old in her bell when she is back, but for what is asked of her', async () => {
+test('old notifications of former members are marked as read, except for action requests', async () => {
   const { db } = (await openHotel()).app
   for (const [userID, isAsked, age] of [
     [1, 0, 31],
@@ -34,7 +34,7 @@ test('who has left finds nothing old in her bell when she is back, but for what 
     db.insert('notifications', { userID, createrID: 1, ...about, timestamp: unixNow() - age * day, isAsked })
   }
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
-  closeForLeavers(db)
+  resolveForFormerMembers(db)
   expect(db.all('SELECT userID, isAsked, entryID AS age FROM notifications WHERE isOpen = 1 ORDER BY ID')).toEqual([
     { userID: 1, isAsked: 0, age: 31 },
     { userID: 2, isAsked: 1, age: 31 },

@@ -1,4 +1,4 @@
-/** What somebody was told and hasn't looked at, as the database holds it, and the records that bells, mails and phones get. */
+/** Reads a user's unread notifications, and turns them into the records that the app, emails and push messages show. */
 import type { NotificationRecord } from '../../../api/entries/notifications.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -8,11 +8,11 @@ import { unixNow } from '../../core/time/time.ts'
 import { itemOf, type Entry, type EntryPlace } from '../entry.ts'
 import { entryReader } from '../openEntry.ts'
 import { peopleByID } from '../people.ts'
-import { ofMoments, ofTrouble, toldWith } from '../telling/actions.ts'
+import { urgentTypes, ofTrouble, toldWith } from '../telling/actions.ts'
 import { timeText } from './moment.ts'
-import { say, type Notice } from './saying.ts'
+import { summarize, type Notice } from './saying.ts'
 
-/** What people were told, as the database holds it. */
+/** A row of the table `notifications`. */
 export interface NotificationRow extends Notice {
   ID: number
   kind: string
@@ -22,13 +22,13 @@ export interface NotificationRow extends Notice {
   timestamp: number
 }
 
-/** So many entries a person looks through in the panel; the page of all notifications has the rest. */
-const openEntries = 100
-/** Of each so many happenings are shown. */
-const rowsOfEntry = 20
+/** Maximum number of entries in the notification list. The page of all notifications has the rest. */
+const maxEntries = 100
+/** Maximum number of notifications that are shown per entry. */
+const maxRowsPerEntry = 20
 
-/** One record for all that happened on one entry, the newest first. */
-export function recordsOf(
+/** Combines all notifications on an entry into one record. Newest first. */
+export function notificationRecords(
   db: Database,
   session: Session,
   readable: { row: NotificationRow; entry: Entry }[],
@@ -44,7 +44,7 @@ export function recordsOf(
     const mayRead = ({ action, createrID }: NotificationRow) =>
       entry.mayReadWords?.(session.userID, action, createrID) ?? true
     const rows = group.map(({ row }) => (row.text && !mayRead(row) ? { ...row, text: '' } : row))
-    const { newest, headline, words } = say(rows, {
+    const { newest, headline, words } = summarize(rows, {
       when: entry.when,
       where: entry.where,
       goesOn: entry.goesOn,
@@ -69,7 +69,7 @@ export function recordsOf(
         text: escapeHtml(text),
         ...(createrID === guest?.userID && { rep: { guestName: guest.name, guestPic: guest.image } }),
       })),
-      info: infoOf(db, entry, newest),
+      info: linkInfo(db, entry, newest),
     }
   })
 }
@@ -80,8 +80,8 @@ const isInChat = (db: Database, commentID: number | null) =>
     commentID,
   )
 
-/** Leads to the comment that was written. The chat with a guest opens at its end. */
-export function infoOf(
+/** Tells the app where to go: to the comment, or to the end of a chat with a guest. */
+export function linkInfo(
   db: Database,
   entry: Entry,
   { action, commentID }: Pick<NotificationRow, 'action' | 'commentID'>,
@@ -96,20 +96,23 @@ export function infoOf(
 
 export const columns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked, isOpen'
 
-const placeOf = ({ kind, entryID, dayID }: NotificationRow): EntryPlace => ({ kind, ID: entryID, dayID })
+const entryRefOf = ({ kind, entryID, dayID }: NotificationRow): EntryPlace => ({ kind, ID: entryID, dayID })
 
-/** What a person still has to look at, as far as she may read it. Of very much, what is asked of her comes first. */
-export function openNotifications(db: Database, session: Session) {
+/**
+ * Returns the user's unread notifications on entries that they may read. If the list is cut off, action requests come
+ * first.
+ */
+export function unreadNotifications(db: Database, session: Session) {
   const { find, quorlIDs } = entryReader(db, session)
-  const places = db.all<Pick<NotificationRow, 'kind' | 'entryID' | 'dayID'>>(
+  const entries = db.all<Pick<NotificationRow, 'kind' | 'entryID' | 'dayID'>>(
     `SELECT kind, entryID, dayID FROM notifications INDEXED BY openNotifications WHERE userID = ? AND isOpen = 1
      GROUP BY kind, entryID, dayID ORDER BY max(isAsked) DESC, max(ID) DESC LIMIT ?`,
     session.userID,
-    10 * openEntries,
+    10 * maxEntries,
   )
   const found: { row: NotificationRow; entry: Entry }[] = []
   let count = 0
-  for (const { kind, entryID, dayID } of places) {
+  for (const { kind, entryID, dayID } of entries) {
     const entry = find({ kind, ID: entryID, dayID })
     if (!entry) continue
     const rows = db.all<NotificationRow>(
@@ -121,24 +124,28 @@ export function openNotifications(db: Database, session: Session) {
       entryID,
       dayID,
       JSON.stringify(ofTrouble),
-      rowsOfEntry,
+      maxRowsPerEntry,
     )
     found.push(...rows.sort((a, b) => b.ID - a.ID).map(row => ({ row, entry })))
-    if (++count === openEntries) break
+    if (++count === maxEntries) break
   }
   return { found: found.sort((a, b) => b.row.ID - a.row.ID), quorlIDs }
 }
 
-export interface Between {
-  /** Later notifications than this one ... */
+export interface NotificationRange {
+  /** Only notifications with a higher ID than this one … */
   from: number
-  /** ... up to this one, and none that is older. */
+  /** … up to this ID, inclusive. */
   until: number
+  // Only later notifications, in Unix seconds.
   since: number
 }
 
-/** What somebody hasn't looked at, each entry by its newest notification, or by one there that can't wait or that stays. */
-export const openPlaces = (db: Database, userID: number, { from, until, since }: Between) =>
+/**
+ * Returns the entries with unread notifications, each with the ID of its most important one: urgent ones come first,
+ * then problems, then the newest.
+ */
+export const unreadEntries = (db: Database, userID: number, { from, until, since }: NotificationRange) =>
   db
     .all<Pick<NotificationRow, 'ID' | 'kind' | 'entryID' | 'dayID'> & { isPressing: 0 | 1 }>(
       `SELECT max(weight * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(weight) > 1 AS isPressing
@@ -148,7 +155,7 @@ export const openPlaces = (db: Database, userID: number, { from, until, since }:
          FROM notifications INDEXED BY openNotifications
          WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?)
        GROUP BY kind, entryID, dayID ORDER BY isPressing DESC, ID DESC`,
-      JSON.stringify(ofMoments),
+      JSON.stringify(urgentTypes),
       JSON.stringify(ofTrouble),
       userID,
       from,
@@ -161,12 +168,15 @@ export const openPlaces = (db: Database, userID: number, { from, until, since }:
       place: `${kind} ${entryID} ${dayID}`,
     }))
 
-/** On so many entries something is new. */
-export const countOpen = (db: Database, session: Session): number =>
-  new Set(openNotifications(db, session).found.map(({ entry }) => entry)).size
+/** Returns on how many entries the user has unread notifications. */
+export const countUnread = (db: Database, session: Session): number =>
+  new Set(unreadNotifications(db, session).found.map(({ entry }) => entry)).size
 
-/** One notification of this person. Without a `record` she may not read what it is about, at least not from here. */
-export function notificationOf(db: Database, session: Session, ID: number) {
+/**
+ * Returns one of the user's notifications. `record` is missing if the user may not read the entry, or not in this
+ * session.
+ */
+export function findNotification(db: Database, session: Session, ID: number) {
   const row = db.get<NotificationRow>(
     `SELECT ${columns} FROM notifications WHERE ID = ? AND userID = ?`,
     ID,
@@ -174,8 +184,8 @@ export function notificationOf(db: Database, session: Session, ID: number) {
   )
   if (!row) return undefined
   const { find, quorlIDs } = entryReader(db, session)
-  const entry = find(placeOf(row))
-  const [record] = entry ? recordsOf(db, session, [{ row, entry }], quorlIDs) : []
+  const entry = find(entryRefOf(row))
+  const [record] = entry ? notificationRecords(db, session, [{ row, entry }], quorlIDs) : []
   const isReadable = Boolean(record?.actions.length)
-  return { place: placeOf(row), text: isReadable ? toldWith(row, textsFor(db, session.userID)) : '', record }
+  return { place: entryRefOf(row), text: isReadable ? toldWith(row, textsFor(db, session.userID)) : '', record }
 }

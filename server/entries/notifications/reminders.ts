@@ -10,14 +10,14 @@ interface DueRow {
   notes: string
 }
 
-/** Turns reminders that are due into notifications. Asked at each poll, so a server that slept misses none. */
-export function remindOfDue(db: Database, userID: number) {
-  const isDue = 'userID = ? AND remindTime <= ? AND remindTime IS NOT NULL AND hasReminded = 0'
+/** Turns due reminders into notifications. Runs on each poll, so that none is missed after the server was down. */
+export function createDueReminders(db: Database, userID: number) {
+  const isDueSql = 'userID = ? AND remindTime <= ? AND remindTime IS NOT NULL AND hasReminded = 0'
   const now = unixNow()
-  if (!db.get(`SELECT 1 FROM memorized WHERE ${isDue}`, userID, now)) return
+  if (!db.get(`SELECT 1 FROM memorized WHERE ${isDueSql}`, userID, now)) return
   db.transaction(() => {
-    const due = db.all<DueRow>(`SELECT kind, entryID, dayID, notes FROM memorized WHERE ${isDue}`, userID, now)
-    db.run(`UPDATE memorized SET hasReminded = 1 WHERE ${isDue}`, userID, now)
+    const due = db.all<DueRow>(`SELECT kind, entryID, dayID, notes FROM memorized WHERE ${isDueSql}`, userID, now)
+    db.run(`UPDATE memorized SET hasReminded = 1 WHERE ${isDueSql}`, userID, now)
     for (const { kind, entryID, dayID, notes } of due) {
       const entry = findEntry(db, { kind, ID: entryID, dayID })
       if (entry) ask(db, { entry, action: 'reminder', userID, text: notes }, [userID])

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import { textsOf } from '../../core/texts.ts'
 import { hour } from '../../core/time/time.ts'
 import type { Action } from '../telling/actions.ts'
-import { say } from './saying.ts'
+import { summarize } from './saying.ts'
 
 const people = ['Ann', 'Ben', 'Cem', 'Dora']
 
-/** "deny Ben: Ill" is what Ben has done and said; "!" stands before what is asked of her, "-" before what she has seen. */
-function notice(told: string) {
-  const [, sign, action, name, text = ''] = /^([!-]?)(\w+) (\w+)(?:: (.*))?$/.exec(told)!
+/** Parses "deny Ben: Ill" into action, user and text. "!" marks an action request, "-" a notification that was read. */
+function notice(description: string) {
+  const [, sign, action, name, text = ''] = /^([!-]?)(\w+) (\w+)(?:: (.*))?$/.exec(description)!
   return {
     action: action as Action,
     createrID: people.indexOf(name!),
@@ -18,8 +18,8 @@ function notice(told: string) {
   } as const
 }
 
-function said(notices: string[], inHours = 2) {
-  const { headline, words } = say(notices.map(notice), {
+function summaryOf(notices: string[], inHours = 2) {
+  const { headline, words } = summarize(notices.map(notice), {
     when: { time: inHours * hour },
     where: () => 'Lobby',
     goesOn: () => inHours < 100,
@@ -32,37 +32,49 @@ function said(notices: string[], inHours = 2) {
 }
 
 test.for<[string, string[], string, number?]>([
-  ['what was done last', ['edit Ann', 'add Ben'], 'Changed by Ann. Lobby, Mon at 10'],
+  ['the last action', ['edit Ann', 'add Ben'], 'Changed by Ann. Lobby, Mon at 10'],
   [
-    'several who did the same',
+    'the same action by several users',
     ['edit Ann', 'edit Ben', 'edit Ann', 'add Cem'],
     'Changed by Ann, Ben. Lobby, Mon at 10',
   ],
   [
-    'what is asked, alone',
+    'unread action requests, and nothing else',
     ['edit Ann', '!remind Ben', '!assign Cem'],
     'Reminder from Ben. Assigned to you by Cem. Lobby, Mon at 10',
   ],
-  ['what was asked and is seen', ['edit Ann', '-remind Ben'], 'Changed by Ann. Lobby, Mon at 10'],
-  ['trouble above news', ['accept Ann', 'deny Ben'], 'Can’t come: Ben. Accepted by Ann. Lobby, Mon at 10'],
-  ['trouble once', ['deny Ann', 'accept Cem', 'deny Ben'], 'Can’t come: Ann, Ben. Lobby, Mon at 10'],
-  ['trouble that she has seen', ['accept Ann', '-deny Ben'], 'Accepted by Ann. Lobby, Mon at 10'],
-  ['a deadline behind all', ['due Ann', 'process Ben'], 'In progress: Ben. Due now. Lobby, Mon at 10'],
-  ['a deadline long ago', ['due Ann'], 'Still to be done. Lobby, Mon at 10', -2],
-  ['what has begun', ['start Ann'], 'Reminder from Ann. Lobby, Mon at 10', -1],
+  ['an action request that was read', ['edit Ann', '-remind Ben'], 'Changed by Ann. Lobby, Mon at 10'],
+  [
+    'a problem before the last action',
+    ['accept Ann', 'deny Ben'],
+    'Can’t come: Ben. Accepted by Ann. Lobby, Mon at 10',
+  ],
+  [
+    'the same problem of two users once',
+    ['deny Ann', 'accept Cem', 'deny Ben'],
+    'Can’t come: Ann, Ben. Lobby, Mon at 10',
+  ],
+  ['a problem that was read', ['accept Ann', '-deny Ben'], 'Accepted by Ann. Lobby, Mon at 10'],
+  ['a deadline after all else', ['due Ann', 'process Ben'], 'In progress: Ben. Due now. Lobby, Mon at 10'],
+  ['a deadline that passed long ago', ['due Ann'], 'Still to be done. Lobby, Mon at 10', -2],
+  ['an appointment that has begun', ['start Ann'], 'Reminder from Ann. Lobby, Mon at 10', -1],
   [
     'a result to be checked',
     ['!doInPart Ann: Soap'],
     'Result to be checked. Done by Ann. Incomplete checklist. Lobby | Not done: Soap',
   ],
-  ['talk, and nothing behind it', ['comment Ann: Yes', 'mention Ben: @you'], 'Comment by Ann | Yes | @you'],
-  ['a new time once', ['!move Ann', '!remind Ben'], 'Now on Mon at 10. Are you coming? Reminder from Ben. Lobby'],
-  ['a new time that is known', ['-move Ann'], 'Changed by Ann. Lobby, Mon at 10'],
-  ['an answer that was for a former time', ['-accept Ann'], 'Accepted by Ann. Lobby'],
-  ['all later days', ['editAll Ann'], 'Changed by Ann. Lobby, Mon at 10 and all later dates'],
+  ['comments, without place and time', ['comment Ann: Yes', 'mention Ben: @you'], 'Comment by Ann | Yes | @you'],
+  [
+    'a new time without repeating it',
+    ['!move Ann', '!remind Ben'],
+    'Now on Mon at 10. Are you coming? Reminder from Ben. Lobby',
+  ],
+  ['a new time that was read', ['-move Ann'], 'Changed by Ann. Lobby, Mon at 10'],
+  ['a reply that was for an earlier time', ['-accept Ann'], 'Accepted by Ann. Lobby'],
+  ['a change of all later dates', ['editAll Ann'], 'Changed by Ann. Lobby, Mon at 10 and all later dates'],
   ['a series that has ended', ['editAll Ann'], 'Changed by Ann. Lobby, Mon at 10', 200],
   [
-    'the words of its headline first, each once, but for what two people wrote',
+    'texts of the headline first, without duplicates, except for comments of two users',
     [
       'comment Ann: Yes',
       'comment Ben: Yes',
@@ -73,4 +85,4 @@ test.for<[string, string[], string, number?]>([
     ],
     'Vote requested by Cem, Dora. Lobby, Mon at 10 | Where? | Yes | Yes | How it begins',
   ],
-])('a person reads %s', ([, notices, told, inHours]) => expect(said(notices, inHours)).toBe(told))
+])('summarizes %s', ([, notices, expected, inHours]) => expect(summaryOf(notices, inHours)).toBe(expected))

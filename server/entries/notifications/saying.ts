@@ -1,102 +1,109 @@
 /**
- * What people are told of all that has happened on one entry, in their bell, by mail and on their phones:
+ * Summarizes all notifications on one entry, for the notification list, emails and push messages:
  *
- * - What is asked of her stands alone until she has looked. Else it is what was done last, behind any trouble that she hasn't
- *   seen. What several people did alike is one sentence with their names. A deadline comes last.
- * - Behind that stands where and when the entry is, unless the sentences say so, or would be misread.
- * - Then come the words of each, first of those whom the sentences name. What is the same for all is read once.
+ * - The headline has the unread action requests, if any. Otherwise it has the unread problems, then the latest action.
+ * If several users did the same, that is one sentence with their names. A deadline comes last.
+ * - Place and time of the entry follow, unless the sentences contain them, or would be misunderstood.
+ * - Then come the texts, first those of the notifications in the headline. Duplicates are left out.
  */
 import type { Texts } from '../../core/texts.ts'
 import { hour } from '../../core/time/time.ts'
 import type { Entry } from '../entry.ts'
 import { placeAndTime } from './moment.ts'
-import { isDeadline, isDeed, phrase, toldWith, truthOf, type Action } from '../telling/actions.ts'
+import { isDeadline, isDeed, phrase, toldWith, definitionOf, type Action } from '../telling/actions.ts'
 
 export interface Notice {
   action: Action
   createrID: number
-  /** Empty where she may not read it. */
+  /** Empty if the user may not read it. */
   text: string
   isAsked: 0 | 1
-  /** She hasn't looked yet. */
+  /** Unread. */
   isOpen: 0 | 1
 }
 
-export interface About extends Pick<Entry, 'when' | 'where' | 'goesOn'> {
+export interface SummaryContext extends Pick<Entry, 'when' | 'where' | 'goesOn'> {
   now: number
-  /** When the entry is, as she reads it. */
+  /** Time of the entry, as formatted for the reader. */
   time: string
   texts: Texts
   nameOf(createrID: number): string
 }
 
-const alike = <One extends Notice>(notices: One[]) => [...Map.groupBy(notices, ({ action }) => action).values()]
+const groupByAction = <One extends Notice>(notices: One[]) => [...Map.groupBy(notices, ({ action }) => action).values()]
 
-/** For each sentence the notices that it tells, the newest first. */
-function chosen<One extends Notice>(notices: One[]): One[][] {
-  const deeds = notices.filter(({ action }) => !isDeadline(action))
-  const open = deeds.filter(({ isOpen }) => isOpen)
-  const asked = open.filter(({ isAsked }) => isAsked)
-  const trouble = open.filter(({ action }) => truthOf(action).stays === 'trouble')
-  const before = deeds.findIndex(({ action }) => action !== deeds[0]!.action)
-  const last = trouble.includes(deeds[0]!) ? [] : deeds.slice(0, before < 0 ? undefined : before)
+/** Returns the notifications for each sentence of the headline, newest first. */
+function headlineGroups<One extends Notice>(notices: One[]): One[][] {
+  const activities = notices.filter(({ action }) => !isDeadline(action))
+  const unread = activities.filter(({ isOpen }) => isOpen)
+  const requests = unread.filter(({ isAsked }) => isAsked)
+  const problems = unread.filter(({ action }) => definitionOf(action).priority === 'problem')
+  const runLength = activities.findIndex(({ action }) => action !== activities[0]!.action)
+  const latest = problems.includes(activities[0]!) ? [] : activities.slice(0, runLength < 0 ? undefined : runLength)
   const deadline = notices.filter(({ action }) => isDeadline(action)).slice(0, 1)
-  return [...(asked.length ? alike(asked) : [...alike(trouble), last]), deadline].filter(told => told.length)
+  return [...(requests.length ? groupByAction(requests) : [...groupByAction(problems), latest]), deadline].filter(
+    group => group.length,
+  )
 }
 
-/** What is said of it by now: an hour may have passed, and what she has seen, or is no longer invited to, asks nothing. */
-function actionNow(action: Action, { when, now }: About, isSettled: boolean): Action {
-  const passed = when ? now - when.time : -1
-  if (action === 'start' && passed >= 0) return 'remind'
-  if (action === 'due' && passed > hour) return 'escalation'
-  return isSettled && truthOf(action).behind === 'within' ? 'edit' : action
+/**
+ * Returns the action whose sentence fits now: the entry may have begun, the deadline may have passed an hour ago, and a
+ * new time needs no answer if the user has read it or is no longer invited.
+ */
+function currentAction(action: Action, { when, now }: SummaryContext, isRead: boolean): Action {
+  const elapsed = when ? now - when.time : -1
+  if (action === 'start' && elapsed >= 0) return 'remind'
+  if (action === 'due' && elapsed > hour) return 'escalation'
+  return isRead && definitionOf(action).suffix === 'newTime' ? 'edit' : action
 }
 
-const inShort = (names: string[]) => names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
+const joinNames = (names: string[]) => names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
 
-/** Some sentences bring their own end. */
-const inOneLine = (sentences: string[]) =>
-  sentences.filter(Boolean).reduce((said, next) => `${said}${/[.…;?？]$/.test(said) ? '' : '.'} ${next}`)
+/** Some sentences end in punctuation already. */
+const joinSentences = (sentences: string[]) =>
+  sentences.filter(Boolean).reduce((text, next) => `${text}${/[.…;?？]$/.test(text) ? '' : '.'} ${next}`)
 
-function headlineOf(told: Notice[][], about: About, isSettled: boolean): string {
-  const { texts, goesOn, nameOf } = about
-  const actions = told.map(([newest]) => newest!.action)
-  const isOfLater = !actions.some(isDeadline) && actions.some(action => truthOf(action).days === 'later')
+function headlineOf(groups: Notice[][], context: SummaryContext, isRead: boolean): string {
+  const { texts, goesOn, nameOf } = context
+  const actions = groups.map(([newest]) => newest!.action)
+  const isOfLater = !actions.some(isDeadline) && actions.some(action => definitionOf(action).scope === 'later')
   // The series may have ended since.
-  const isOfAllLater = about.time && isOfLater && goesOn?.() !== false
-  const time = isOfAllLater ? texts.t('%time and all later dates', 'activity', { '%time': about.time }) : about.time
-  const sentences = told.flatMap(notices => {
+  const isOfAllLater = context.time && isOfLater && goesOn?.() !== false
+  const time = isOfAllLater ? texts.t('%time and all later dates', 'activity', { '%time': context.time }) : context.time
+  const sentences = groups.flatMap(notices => {
     const { action, isAsked, isOpen } = notices[0]!
-    const names = inShort([...new Set(notices.map(({ createrID }) => nameOf(createrID)))])
-    const said = phrase(actionNow(action, about, isSettled), texts, names, time)
-    // It isn't done before she says so.
-    return isDeed(action) && isAsked && isOpen ? [texts.t('inEvaluationTaskState', 'tasks'), said] : said
+    const names = joinNames([...new Set(notices.map(({ createrID }) => nameOf(createrID)))])
+    const sentence = phrase(currentAction(action, context, isRead), texts, names, time)
+    // Until the recipient of this request confirms the result, the task isn't done.
+    return isDeed(action) && isAsked && isOpen ? [texts.t('inEvaluationTaskState', 'tasks'), sentence] : sentence
   })
-  const behind = actions.map(action => truthOf(action).behind)
-  const isSaid = !isSettled && behind.includes('within')
-  const isTimed = !isSaid && behind.some(one => one === 'time' || one === (isSettled ? 'within' : 'former'))
-  const isAlone = behind.every(one => one === 'nothing')
-  return inOneLine([...new Set(sentences), isAlone ? '' : placeAndTime(about, isTimed ? time : '')])
+  const suffixes = actions.map(action => definitionOf(action).suffix)
+  const containsTime = !isRead && suffixes.includes('newTime')
+  const showsTime =
+    !containsTime && suffixes.some(one => one === 'placeAndTime' || one === (isRead ? 'newTime' : 'timeUntilRead'))
+  const hasNoSuffix = suffixes.every(one => one === 'nothing')
+  return joinSentences([...new Set(sentences), hasNoSuffix ? '' : placeAndTime(context, showsTime ? time : '')])
 }
 
-/** Several people may write the same. */
-const isOwn = ({ action }: Notice) => truthOf(action).words === 'talk' || isDeed(action)
+/** Comments and results may be the same by coincidence: each user's is kept. */
+const isPersonal = ({ action }: Notice) => definitionOf(action).text === 'comment' || isDeed(action)
 
-/** Each change tells once more how the entry begins, and each reminder what it is about. */
-const isFirst = (notice: Notice, at: number, notices: Notice[]) =>
-  at === notices.findIndex(one => one.text === notice.text && (one.createrID === notice.createrID || !isOwn(notice)))
+/** Drops duplicates: each edit repeats the beginning of the entry, and each reminder its subject. */
+const isUnique = (notice: Notice, at: number, notices: Notice[]) =>
+  at ===
+  notices.findIndex(one => one.text === notice.text && (one.createrID === notice.createrID || !isPersonal(notice)))
 
-/** Of all notices on an entry, the newest first. */
-export function say<One extends Notice>(notices: One[], about: About) {
-  const told = chosen(notices)
-  const isSettled = notices.every(({ isOpen }) => !isOpen)
+/** Summarizes all notifications on one entry, which come newest first. */
+export function summarize<One extends Notice>(notices: One[], context: SummaryContext) {
+  const groups = headlineGroups(notices)
+  const isRead = notices.every(({ isOpen }) => !isOpen)
   return {
-    /** The one that the headline begins with. */
-    newest: told[0]![0]!,
-    headline: headlineOf(told, about, isSettled),
-    words: [...new Set([...told.flat(), ...notices])]
+    /** The first one in the headline. */
+    newest: groups[0]![0]!,
+    headline: headlineOf(groups, context, isRead),
+    words: [...new Set([...groups.flat(), ...notices])]
       .filter(({ text }) => text)
-      .filter(isFirst)
-      .map(notice => ({ notice, text: toldWith(notice, about.texts) })),
+      .filter(isUnique)
+      .map(notice => ({ notice, text: toldWith(notice, context.texts) })),
   }
 }

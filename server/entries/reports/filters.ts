@@ -4,7 +4,7 @@ import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import type { Reader } from './report.ts'
 
-// What reports can be narrowed by.
+// Filters for reports.
 
 type Detail = ReportFilterDefinition['detail']
 
@@ -13,7 +13,7 @@ export const filterBy = (caption: string, inputType: Detail['inputType']): Repor
   detail: { inputType },
 })
 
-/** `none` tells what choosing none of them means, where that isn't all. */
+/** `none` describes what selecting no option means, if that isn't all. */
 export const filterByChoice = (caption: string, options: Detail['options'], none?: string): ReportFilterDefinition => ({
   caption,
   detail: { inputType: 'choice', options, none },
@@ -30,7 +30,7 @@ export const filterByDate = (caption: string): ReportFilterDefinition => ({
   detail: { inputType: 'date' },
 })
 
-/** In the order of their names. */
+/** Sorted by name. */
 export function quorlNames(db: Database, quorlIDs: number[]): Map<number, string> {
   const quorls = db.all<{ ID: number; name: string }>(
     'SELECT ID, name FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY folded(name)',
@@ -39,13 +39,16 @@ export function quorlNames(db: Database, quorlIDs: number[]): Map<number, string
   return new Map(quorls.map(({ ID, name }) => [ID, name]))
 }
 
-/** Tells the hotels of a list apart, of which each may have a room 101; says nothing where there is only one. */
+/**
+ * Returns a function for the name of a hotel, since each may have a room 101. The name is empty if there is only one
+ * hotel.
+ */
 export function hotelsApart(db: Database, quorlIDs: number[]): (quorlID: Id) => string {
   const names = quorlIDs.length > 1 ? quorlNames(db, quorlIDs) : undefined
   return quorlID => names?.get(Number(quorlID)) ?? ''
 }
 
-/** One of her hotels; nobody with a single one is asked. */
+/** Filter for one of the user's hotels. Users with a single hotel don't get it. */
 export function filterByQuorl({
   server: { db },
   session,

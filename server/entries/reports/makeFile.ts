@@ -29,42 +29,42 @@ export function makePaper(paper: Paper, reader: Reader, { pdfOption, header, foo
   return makeAside('makeListPdf', { ...page, head, widths }, rows)
 }
 
-/** Writes days, and clock times, as the app does in this hotel. */
-function datesIn(db: Database, quorlID: number) {
+/** Formats dates and times as the app does in this hotel. */
+function dateFormats(db: Database, quorlID: number) {
   const patterns = db.get<{ date: string | null; datetime: string | null }>(
     `SELECT globals ->> '$.dateformat.formats.date' AS date, globals ->> '$.dateformat.formats.datetime' AS datetime
      FROM quorls WHERE ID = ?`,
     quorlID,
   )
-  const written = (pattern: string, time: string) => {
+  const format = (pattern: string, time: string) => {
     const [YYYY, MM, DD, HH, mm] = time.split(/\D/)
     const parts: Record<string, string | undefined> = { YYYY, MM, DD, HH, mm }
     return pattern.replace(/[a-z]+/gi, part => parts[part] ?? part)
   }
   return {
-    day: (day: Day) => written(patterns?.date ?? 'DD.MM.YYYY', writeDay(day)),
-    time: (time: Date) => written(patterns?.datetime ?? 'DD.MM.YYYY HH:mm', time.toISOString()),
+    day: (day: Day) => format(patterns?.date ?? 'DD.MM.YYYY', writeDay(day)),
+    time: (time: Date) => format(patterns?.datetime ?? 'DD.MM.YYYY HH:mm', time.toISOString()),
   }
 }
 
-/** The same table as a list on paper. */
+/** Returns a PDF report with the same table. */
 export const printed = <Asked>(report: TableReport<Asked>): PaperReport<Asked> => ({
   ...report,
   type: report.type.replace(/Export$/, 'PDF'),
-  async paper(reader, asked) {
+  async paper(reader, parameters) {
     const { texts } = reader
-    const { title = report.caption(texts), heads, rows } = await report.table(reader, asked)
+    const { title = report.caption(texts), heads, rows } = await report.table(reader, parameters)
     const number = new Intl.NumberFormat(texts.locale)
     const price = new Intl.NumberFormat(texts.locale, { minimumFractionDigits: 2 })
-    const dates = datesIn(reader.server.db, reader.quorlID)
-    const written = (cell: Cell, column: number): string => {
+    const dates = dateFormats(reader.server.db, reader.quorlID)
+    const formatCell = (cell: Cell, column: number): string => {
       if (typeof cell === 'number') return (heads[column]!.isPrice ? price : number).format(cell)
       if (cell instanceof Date) return dates.time(cell)
       if (cell === null || typeof cell === 'string') return cell ?? ''
       return cell.day === null ? '' : dates.day(cell.day)
     }
     async function* lines() {
-      for await (const piece of rows) yield piece.map(row => row.map(written))
+      for await (const batch of rows) yield batch.map(row => row.map(formatCell))
     }
     const widths = heads.map(({ width }) => (width ? '*' : 'auto'))
     return { title, head: heads.map(({ label }) => label), widths, rows: lines() }

@@ -10,13 +10,13 @@ import { sessionOf, type Asker } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 
-// Files that leave the house. What they hold follows from who reads them and what she asks for, never from a request:
-// a clock has them made as well.
+// Reports are files for use outside of the app. Their content depends on the user and the parameters alone, never on a
+// request, since scheduled jobs create them as well.
 
-/** Who a file is for: it holds what she may see, in her language and by her clocks. */
+/** Whom a report is made for: it contains what this user may see, in their language and time zone. */
 export interface Reader extends Asker {
   session: Session
-  /** Where nothing names a hotel. Nobody has checked yet whether it is hers. */
+  /** The default hotel. Check whether the user has access to it. */
   quorlID: number
   texts: Texts
   timezone: string
@@ -35,107 +35,112 @@ export function readerOf(asker: Asker, quorlID?: number): Reader {
   }
 }
 
-/** What can be long comes a few at a time: in between others have their answers. */
+/** Rows in batches, so that other requests are served in between. */
 export type Pieces<One> = Iterable<One[]> | AsyncIterable<One[]>
 
-interface Head {
+interface ColumnHeader {
   label: string
   width?: number
-  /** Its numbers have two decimals on paper. */
+  /** Its numbers have two decimals in a PDF. */
   isPrice?: true
 }
 
-/** For the usual programs, and on paper. */
+/** A table for a spreadsheet or a PDF. */
 export interface Table {
-  /** Where it says more than the caption of its type. */
+  /** Default: the caption of the report type. */
   title?: string
-  /** A sentence above it, for whoever reads it. */
+  /** A sentence above the table. */
   remark?: string
-  heads: Head[]
+  heads: ColumnHeader[]
   rows: Pieces<Cell[]>
 }
 
-export interface Column<Row> extends Head {
+export interface Column<Row> extends ColumnHeader {
   cell(row: Row): Cell
 }
 
 export function tableOf<Row>(columns: Column<Row>[], rows: Pieces<Row>, title?: string): Table {
   async function* cells() {
-    for await (const piece of rows) yield piece.map(row => columns.map(column => column.cell(row)))
+    for await (const batch of rows) yield batch.map(row => columns.map(column => column.cell(row)))
   }
   return { title, heads: columns.map(({ cell: _cell, ...head }) => head), rows: cells() }
 }
 
-/** Something to read, or a list: each page of a list begins with its head. */
+/** The content of a PDF: text, or a list with its header on each page. */
 export type Paper = {
   title: string
   remark?: string
-  /** What stands around its pages in place of what was asked for. */
+  /** Page settings that replace those of the request. */
   page?: Partial<PdfPage>
 } & ({ parts: Pieces<PdfPart> } | { head: string[]; widths: string[]; rows: Pieces<TableCell[]> })
 
-/** A date that lies between two days, each of which may be open. */
+/** A range of dates. Either end may be open. */
 export interface DateFilter {
   dateFilter: string
   periodStart: string
   periodEnd: string
 }
 
-/** As they travel; empty from the beginning, and up to now. */
+/** Dates as they are sent. Empty means from the beginning, or until now. */
 export interface AskedSpan {
   fromDate: string
   toDate: string
 }
 
-interface ReportType<Asked> {
+interface ReportType<Parameters> {
   /** Its name in requests and schedules. */
   type: string
-  /** What people call it. */
+  /** Its name for users. */
   caption(texts: Texts): string
-  /** Types that stand together. */
+  /** Types that are listed together. */
   group: string
-  /** The module whose right "report" opens what others have had made. */
+  /** The module whose right "report" gives access to reports that others have created. */
   accessedType: Module
-  /** Another right of it that does so. */
+  /** Another right of this module that gives access to them. */
   accessedBy?: Action
-  /** The schema of what can be asked of it. */
+  /** JSON schema of the parameters. */
   asked: { type: string; required: string[]; properties: Record<string, object> }
-  /** What is asked for when it comes by itself, on its day. Without this it is only made when somebody wants it. */
-  onDays?(asked: Asked, days: AskedSpan): object
-  /** Which days it can cover then; "some" without it. */
+  /**
+   * Returns the parameters for a scheduled report that covers these days. Without this, the report can't be scheduled.
+   */
+  onDays?(parameters: Parameters, days: AskedSpan): object
+  /** The days that a scheduled report can cover. Default: "some". */
   covers?: CoveredDays
-  /** What else can narrow it then, by the names that a request has for it. Dates come in `dateFilters`. */
-  filters?(reader: Reader, asked: Partial<Asked>): Record<string, ReportFilterDefinition>
-  /** Which columns it can have, where one may choose. */
-  columns?(reader: Reader, asked: Partial<Asked>): ReportColumns
-  /** The hotels that it tells of, where that isn't the one for which it is made. */
-  quorls?(reader: Reader, asked: Asked): number[]
-  /** Whether she may see all of these: some are open to people who don't work there. */
+  /** Additional filters for scheduled reports, by the name of the parameter. Dates are in `dateFilters`. */
+  filters?(reader: Reader, parameters: Partial<Parameters>): Record<string, ReportFilterDefinition>
+  /** The columns that can be selected, if any. */
+  columns?(reader: Reader, parameters: Partial<Parameters>): ReportColumns
+  /** Lets the user see all hotels of the report, even those where they don't work. */
+  quorls?(reader: Reader, parameters: Parameters): number[]
+  /** The creator of a schedule gets all hotels of this report, even those where they don't work. */
   areOpen?: true
-  /** Whether somebody may read the one entry that it is about. */
-  isReadable?(asker: Asker, asked: Asked): boolean
+  /** Whether the user may read the entry that the report is about. */
+  isReadable?(asker: Asker, parameters: Parameters): boolean
 }
 
-export interface TableReport<Asked> extends ReportType<Asked> {
-  table(reader: Reader, asked: Asked): Table | Promise<Table>
+export interface TableReport<Parameters> extends ReportType<Parameters> {
+  table(reader: Reader, parameters: Parameters): Table | Promise<Table>
 }
 
-export interface PaperReport<Asked> extends ReportType<Asked> {
-  paper(reader: Reader, asked: Asked & PdfRequest): Paper | Promise<Paper>
+export interface PaperReport<Parameters> extends ReportType<Parameters> {
+  paper(reader: Reader, parameters: Parameters & PdfRequest): Paper | Promise<Paper>
 }
 
-/** Whether somebody may open something, by what refuses her otherwise. */
+/** Whether `open` succeeds. For access checks that throw an `HttpError`. */
 export function isOpen(open: () => unknown): boolean {
   try {
     open()
     return true
-  } catch (refusal) {
-    if (refusal instanceof Refusal) return false
-    throw refusal
+  } catch (error) {
+    if (error instanceof Refusal) return false
+    throw error
   }
 }
 
-/** Most name the days in this way. */
-export const betweenDays = <Asked>(asked: Asked, days: AskedSpan): Asked => ({ ...asked, ...days })
+/** The usual `onDays`. */
+export const betweenDays = <Parameters>(parameters: Parameters, days: AskedSpan): Parameters => ({
+  ...parameters,
+  ...days,
+})
 
 export type Report = TableReport<never> | PaperReport<never>

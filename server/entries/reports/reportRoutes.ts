@@ -9,14 +9,17 @@ import { readerOf, type Paper, type PaperReport, type Reader, type Report, type 
 
 declare module 'fastify' {
   interface FastifyInstance {
-    /** All files that can be made, by their types. */
+    /** All reports, by their type. */
     reports: Map<string, Report>
   }
 }
 
 const format = { enum: ['csv', 'xlsx'] }
 
-/** The request by which people take a table at once. `formatKey` names the format in it. */
+/**
+ * Registers a report, with a route that returns it as a spreadsheet. `formatKey` is the name of the parameter for the
+ * format.
+ */
 export function tableRoute<Asked>(
   app: FastifyInstance,
   path: string,
@@ -27,10 +30,10 @@ export function tableRoute<Asked>(
   const { asked } = report
   const body = { ...asked, properties: { ...asked.properties, [formatKey]: format } }
   app.post(path, { schema: { body } }, async (request, reply) => {
-    const wish = request.body as Asked & Record<string, SheetForm['format'] | undefined>
-    const { [formatKey]: format } = wish
+    const parameters = request.body as Asked & Record<string, SheetForm['format'] | undefined>
+    const { [formatKey]: format } = parameters
     const reader = readerOf(request, namedQuorl(request))
-    const file = await makeSheet(await report.table(reader, wish), reader, { format, asAnswer: true })
+    const file = await makeSheet(await report.table(reader, parameters), reader, { format, asAnswer: true })
     return reply.type(format === 'csv' ? 'application/json' : 'text/plain').send(file)
   })
 }
@@ -40,18 +43,21 @@ const pdfOption = record(
   {},
   { fontSize: record({}, { point: number }), format: text(20), picturesPerRow: number, table: { type: 'object' } },
 )
-const words = textOrNull(1000)
-const edge = {
-  anyOf: [record({}, { left: words, center: words, right: words }), { type: 'array', items: words, maxItems: 3 }],
+const headerText = textOrNull(1000)
+const headerSchema = {
+  anyOf: [
+    record({}, { left: headerText, center: headerText, right: headerText }),
+    { type: 'array', items: headerText, maxItems: 3 },
+  ],
 }
-export const ofPaper = record({ pdfOption }, { header: edge, footer: edge })
+export const ofPaper = record({ pdfOption }, { header: headerSchema, footer: headerSchema })
 
-/** The same for paper. What is asked for stands beside what is said of the paper, or in the address. */
+/** Like `tableRoute()`, for PDFs. The parameters are in the body, beside the page settings, or in the address. */
 export function paperRoute<Asked>(
   app: FastifyInstance,
   path: string,
   report: PaperReport<Asked>,
-  place: 'body' | 'query' | 'params' = 'body',
+  source: 'body' | 'query' | 'params' = 'body',
 ) {
   app.reports.set(report.type, report)
   const { asked } = report
@@ -60,11 +66,11 @@ export function paperRoute<Asked>(
     required: [...asked.required, ...ofPaper.required],
     properties: { ...asked.properties, ...ofPaper.properties },
   }
-  const schema = place === 'body' ? { body } : { body: ofPaper, [place === 'query' ? 'querystring' : place]: asked }
+  const schema = source === 'body' ? { body } : { body: ofPaper, [source === 'query' ? 'querystring' : source]: asked }
   app.post(path, { schema }, async (request, reply) => {
     const page = request.body as Asked & PdfRequest
     const reader = readerOf(request, namedQuorl(request))
-    const paper = await report.paper(reader, place === 'body' ? page : { ...(request[place] as Asked), ...page })
+    const paper = await report.paper(reader, source === 'body' ? page : { ...(request[source] as Asked), ...page })
     return sendPaper(reply, paper, reader, page)
   })
 }

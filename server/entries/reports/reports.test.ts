@@ -4,12 +4,12 @@ import { openHotel } from '../../testing/fixture.ts'
 import { makePaper, makeSheet } from './makeFile.ts'
 import { readerOf, type PaperReport, type TableReport } from './report.ts'
 
-test('files are made for somebody who isn’t there to ask, in her language and by her clocks', async () => {
+test('reports are made without a request, in the language and time zone of their user', async () => {
   const { app, enter, post } = await openHotel()
   const idea = { public: 2, title: 'Rutsche', text: '<p>Zum Pool</p>', quorlID: 2 }
   const { ID } = (await post('/ideas/save', idea, enter(3))).json().idea
   app.db.run("UPDATE posts SET createTime = unixepoch('2026-07-01 22:30:00')")
-  // Whatever keeps people out who are elsewhere holds up no report.
+  // Restrictions to networks and devices don't apply to reports.
   app.db.run(`UPDATE quorls SET networks = '["10.0.0.0/8"]', approvedDevicesOnly = 1`)
 
   const reader = readerOf({ server: app, session: ownSession(app.db, 3) })

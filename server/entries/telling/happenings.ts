@@ -1,27 +1,30 @@
 import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { ofSeries, truthOf, untilSeen, withOpening, type Action } from './actions.ts'
+import { ofSeries, definitionOf, persistentTypes, typesWithOpening, type Action } from './actions.ts'
 import type { Entry, EntryPlace } from '../entry.ts'
 
-/** Something that somebody did with an entry. */
+/** What a user did with an entry. */
 export interface Happening {
   entry: Pick<Entry, 'kind' | 'ID' | 'dayID' | 'quorlID'>
   action: Action
-  /** Who did it. */
+  /** The user who did it. */
   userID: number
-  /** The beginning of what was written, as plain text. */
+  /** The beginning of the user's text, as plain text. */
   text?: string
   commentID?: number
-  /** When, if not now. */
+  /** Unix seconds; now by default. */
   time?: number
-  /** Long ago: its doer is told of it, too. */
+  /** It happened long ago, so the user who did it is notified, too. */
   isOld?: boolean
-  /** Without a connection, so that its doer may not have seen what she was told meanwhile. */
+  /** The change was queued offline: the user may not have seen the latest notifications, so they stay unread. */
   hasWaited?: boolean
 }
 
-/** She knows what is new there, perhaps but for its comments, or up to then. To be called in a transaction. */
+/**
+ * Marks a user's notifications on an entry as read, optionally without those on comments, or only up to `until`. Call
+ * this inside a transaction.
+ */
 export function settle(
   db: Database,
   { kind, ID, dayID }: EntryPlace,
@@ -43,11 +46,11 @@ export function settle(
 }
 
 /**
- * Puts it into the stream of the entry's quorl, and ends what its doer was told of the entry before. To be called in the
- * transaction that makes it true.
+ * Adds an activity to the activity stream of the entry's quorl, and marks the user's notifications on the entry as
+ * read. Call this in the transaction that makes the change.
  */
-export function activity(db: Database, happening: Happening) {
-  const { entry, action, userID, text = '', commentID, time = unixNow(), hasWaited } = happening
+export function activity(db: Database, entryActivity: Happening) {
+  const { entry, action, userID, text = '', commentID, time = unixNow(), hasWaited } = entryActivity
   db.insert('activities', {
     quorlID: entry.quorlID,
     kind: entry.kind,
@@ -59,38 +62,39 @@ export function activity(db: Database, happening: Happening) {
     commentID: commentID ?? null,
     timestamp: time,
   })
-  if (action === 'edit') retell(db, entry, null, text)
+  if (action === 'edit') updateNotificationTexts(db, entry, null, text)
   if (!hasWaited) settle(db, entry, userID)
 }
 
 /**
- * Tells people of what they follow, but neither the one who did it nor those who muted the entry.
- * To be called in the transaction that makes it true.
+ * Notifies users who follow an entry, except for the one who made the change and those who muted the entry. Call this
+ * in the transaction that makes the change.
  */
-export function notify(db: Database, happening: Happening, people: number[]) {
-  const { kind, ID, dayID } = happening.entry
+export function notify(db: Database, entryActivity: Happening, people: number[]) {
+  const { kind, ID, dayID } = entryActivity.entry
   const ignorers = db.all<{ userID: number }>(
     'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isIgnorer = 1',
     kind,
     ID,
     dayID,
   )
-  const told = new Set(people)
-  for (const { userID } of ignorers) told.delete(userID)
-  write(db, happening, told, false)
+  const recipients = new Set(people)
+  for (const { userID } of ignorers) recipients.delete(userID)
+  insertNotifications(db, entryActivity, recipients, false)
 }
 
 /**
- * Tells people of what is asked of them, or no longer: that reaches also who muted the entry, and stands first in her bell
- * until she has looked, or until it is over. To be called in the transaction that makes it true.
+ * Notifies users that they have to act, or no longer have to. Ignores mutes, and stays on top of the notification list
+ * until read or resolved. Call this in the transaction that makes the change.
  */
-export const ask = (db: Database, happening: Happening, people: number[]) => write(db, happening, new Set(people), true)
+export const ask = (db: Database, entryActivity: Happening, people: number[]) =>
+  insertNotifications(db, entryActivity, new Set(people), true)
 
-function write(db: Database, happening: Happening, told: Set<number>, isAsked: boolean) {
-  const { entry, action, userID, text = '', commentID, time = unixNow(), isOld } = happening
-  // What comes with time is news to the one in whose name it is said, too.
-  if (!isOld && truthOf(action).cause === 'deed') told.delete(userID)
-  const list = JSON.stringify([...told])
+function insertNotifications(db: Database, entryActivity: Happening, recipients: Set<number>, isAsked: boolean) {
+  const { entry, action, userID, text = '', commentID, time = unixNow(), isOld } = entryActivity
+  // Notifications of scheduled jobs also go to the user in whose name they are sent.
+  if (!isOld && definitionOf(action).trigger === 'user') recipients.delete(userID)
+  const list = JSON.stringify([...recipients])
   db.run(
     `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked)
      SELECT users.ID, ?, ?, ?, ?, ?, ?, ?, ?, ? FROM json_each(?) JOIN users ON users.ID = value`,
@@ -108,49 +112,56 @@ function write(db: Database, happening: Happening, told: Set<number>, isAsked: b
   notificationsChanged(db, list)
 }
 
-/** Somebody else answers for it since its change. Gives whoever hears of that here, and of nothing else. */
+/**
+ * Notifies the new owner of an entry. Returns the users notified here, who need no other notification of this change.
+ */
 export function tellOfHeir(
   db: Database,
-  news: Omit<Happening, 'action'>,
+  change: Omit<Happening, 'action'>,
   createrID: number,
   formerID = createrID,
 ): number[] {
   if (formerID === createrID) return []
-  askNoLonger(db, news.entry, { people: [formerID], actions: ['handOver'] })
-  ask(db, { ...news, action: 'handOver' }, [createrID])
+  askNoLonger(db, change.entry, { people: [formerID], actions: ['handOver'] })
+  ask(db, { ...change, action: 'handOver' }, [createrID])
   return [createrID]
 }
 
-interface Ended {
-  /** Else for everybody. */
+interface ResolveFilter {
+  /** Default: all users. */
   people?: number[]
-  /** Else whatever was asked. */
+  /** Default: all types, except for those that stay until read. */
   actions?: Action[]
-  /** Else whoever has done it. */
+  /** Only notifications that these users caused. Default: all. */
   doers?: number[]
-  /** Else whatever it was about. */
+  /** Only notifications on this comment. Default: all. */
   commentID?: number
 }
 
-/** People needn't do any more what was asked of them: it was done by whomever, called off, or is over. */
-export const askNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) => close(db, place, ended, true)
+/** Resolves action requests: somebody has done it, or it was cancelled or has ended. */
+export const askNoLonger = (db: Database, entryRef: EntryPlace, ended: ResolveFilter = {}) =>
+  resolve(db, entryRef, ended, true)
 
-/** People have nothing to do with it any more: whatever they were told of it goes. Gives those who hadn't seen it yet. */
-export const tellNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) => close(db, place, ended, false)
+/**
+ * Resolves all notifications on an entry, since it no longer concerns these users. Returns those who hadn't read them
+ * yet.
+ */
+export const tellNoLonger = (db: Database, entryRef: EntryPlace, ended: ResolveFilter = {}) =>
+  resolve(db, entryRef, ended, false)
 
-/** Of a series, how it begins, and whom it is for. */
-export interface NextDay {
+/** The occurrence that notifications move to, with the beginning of its text, and its recipients. */
+export interface NextOccurrence {
   dayID: number
   text: string
   people: number[]
 }
 
 /**
- * A day of a series is over, or goes its own way: what people were told there of all, and haven't seen yet, stands on the next
- * one that is theirs, unless they have looked there since.
+ * Moves unread notifications about a whole series to the next occurrence of the same recipient, since theirs has ended
+ * or was changed separately. Leaves out users who have opened that occurrence since.
  */
-export function tellOnNextDay(db: Database, { kind, ID, dayID }: EntryPlace, next: NextDay) {
-  const told = db.all<{ userID: number }>(
+export function tellOnNextDay(db: Database, { kind, ID, dayID }: EntryPlace, next: NextOccurrence) {
+  const moved = db.all<{ userID: number }>(
     `UPDATE notifications SET dayID = ?, text = ? WHERE kind = ? AND entryID = ? AND dayID = ? AND isOpen = 1
        AND action IN (SELECT value FROM json_each(?)) AND userID IN (SELECT value FROM json_each(?))
        AND NOT EXISTS (
@@ -169,16 +180,16 @@ export function tellOnNextDay(db: Database, { kind, ID, dayID }: EntryPlace, nex
     ID,
     next.dayID,
   )
-  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
+  if (moved.length) notificationsChanged(db, JSON.stringify(moved.map(({ userID }) => userID)))
 }
 
-function close(
+function resolve(
   db: Database,
   { kind, ID, dayID }: EntryPlace,
-  { people, actions, doers, commentID }: Ended,
+  { people, actions, doers, commentID }: ResolveFilter,
   isAsked: boolean,
 ): number[] {
-  const told = db.all<{ userID: number }>(
+  const resolved = db.all<{ userID: number }>(
     `UPDATE notifications SET isOpen = 0
      WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND isOpen = 1 AND isAsked >= ?4
        AND (?5 IS NULL OR userID IN (SELECT value FROM json_each(?5)))
@@ -192,49 +203,59 @@ function close(
     isAsked ? 1 : 0,
     people ? JSON.stringify(people) : null,
     actions ? JSON.stringify(actions) : null,
-    JSON.stringify(untilSeen),
+    JSON.stringify(persistentTypes),
     doers ? JSON.stringify(doers) : null,
     commentID ?? null,
   )
-  const closed = told.map(({ userID }) => userID)
-  if (closed.length) notificationsChanged(db, JSON.stringify(closed))
-  return closed
+  const userIDs = resolved.map(({ userID }) => userID)
+  if (userIDs.length) notificationsChanged(db, JSON.stringify(userIDs))
+  return userIDs
 }
 
-/** Asks those of these people who may read it to do so. In between others have their answers. */
+/**
+ * Reminds those of these users who may read the entry. Works in batches, so that other requests are served in between.
+ */
 export async function remind(
   db: Database,
-  happening: Pick<Happening, 'entry' | 'userID'>,
+  entryActivity: Pick<Happening, 'entry' | 'userID'>,
   people: number[],
   mayRead: (userID: number) => boolean,
 ) {
   const time = unixNow()
-  for await (const some of inPieces(people, 200)) {
-    db.transaction(() => ask(db, { ...happening, action: 'remind', time }, some.filter(mayRead)))
+  for await (const batch of inPieces(people, 200)) {
+    db.transaction(() => ask(db, { ...entryActivity, action: 'remind', time }, batch.filter(mayRead)))
   }
 }
 
-const isAbout = `WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID IS ?
-  AND (commentID IS NOT NULL OR action IN (${withOpening.map(action => `'${action}'`).join()}))`
+const whereAboutSql = `WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID IS ?
+  AND (commentID IS NOT NULL OR action IN (${typesWithOpening.map(action => `'${action}'`).join()}))`
 
-/** What has been told of a comment, or else of the entry, follows its new text, or goes when there is none any more. */
-export function retell(db: Database, { kind, ID, dayID }: EntryPlace, commentID: number | null, text?: string) {
-  const place = [kind, ID, dayID, commentID]
+/**
+ * Updates the text in the notifications and activities on a comment, or on the entry itself if `commentID` is null.
+ * Deletes them if there is no text any more.
+ */
+export function updateNotificationTexts(
+  db: Database,
+  { kind, ID, dayID }: EntryPlace,
+  commentID: number | null,
+  text?: string,
+) {
+  const keys = [kind, ID, dayID, commentID]
   const change = (table: string) =>
     text === undefined
-      ? db.all<{ userID: number }>(`DELETE FROM ${table} ${isAbout} RETURNING userID`, ...place)
+      ? db.all<{ userID: number }>(`DELETE FROM ${table} ${whereAboutSql} RETURNING userID`, ...keys)
       : db.all<{ userID: number }>(
-          `UPDATE ${table} SET text = ? ${isAbout} AND text != ? RETURNING userID`,
+          `UPDATE ${table} SET text = ? ${whereAboutSql} AND text != ? RETURNING userID`,
           text,
-          ...place,
+          ...keys,
           text,
         )
   change('activities')
-  const told = change('notifications')
-  notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
+  const affected = change('notifications')
+  notificationsChanged(db, JSON.stringify(affected.map(({ userID }) => userID)))
 }
 
-/** Lets the devices of these people, a JSON list, load their notifications again. */
+/** Makes the devices of these users reload their notifications. `people` is a JSON array of user IDs. */
 export const notificationsChanged = (db: Database, people: string) =>
   db.run(
     `INSERT INTO notificationChanges (userID, lastChange)

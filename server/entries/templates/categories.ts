@@ -7,7 +7,7 @@ import {
 import type { TemplateKind } from '../../../api/house/trees.ts'
 import type { FastifyInstance } from 'fastify'
 import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
-import { categoryRefusals, treeEditor } from '../trees/treeEditor.ts'
+import { categoryErrors, treeEditor } from '../trees/treeEditor.ts'
 
 const saved = record<SaveTemplateCategoryRequest>(
   { name: text(200) },
@@ -15,16 +15,16 @@ const saved = record<SaveTemplateCategoryRequest>(
 )
 const deleted = record<DeleteTemplateCategoryRequest>({ categoryID: id })
 
-/** By what people find their way through many templates. */
+/** Routes for the categories of templates. */
 export function templateCategories(app: FastifyInstance, kind: TemplateKind) {
   const editor = treeEditor(app, {
     tree: `template ${kind}`,
     right: () => [templateKinds[kind].rights, 'editCategoryTree'],
-    refusals: categoryRefusals,
+    refusals: categoryErrors,
   })
   app.post(`/templates/saveCategory_${kind}`, { schema: { body: saved } }, (request): Answer => {
     const { categoryID, parentID, name } = request.body
-    return editor.save(request, { ID: categoryID || undefined, parentID, name }, (_quorlID, former) => former)
+    return editor.save(request, { ID: categoryID || undefined, parentID, name }, (_quorlID, previous) => previous)
   })
   app.post(`/templates/deleteCategory_${kind}`, { schema: { body: deleted } }, (request): Answer => {
     const { categoryID } = request.body

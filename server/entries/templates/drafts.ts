@@ -3,14 +3,14 @@ import type { Database } from '../../core/data/database.ts'
 import { findKind } from '../entryKinds.ts'
 import { entryReader } from '../openEntry.ts'
 import { templateColumns, templateRecords, type TemplateRow } from './records.ts'
-import { isUsable } from './rights.ts'
+import { isUsableSql } from './rights.ts'
 
 type Find = ReturnType<typeof entryReader>['find']
 
-/** More than anybody looks through: older ones come up as these are finished. */
-const most = 200
+/** Maximum number of drafts. Older ones appear when these are finished. */
+const maxDrafts = 200
 
-/** When the entry that a draft changes was edited last, if its author may still read it. */
+/** Returns when the entry that a draft changes was last edited, if its author may still read it. */
 function originalLastChange(db: Database, find: Find, { kind, options }: TemplateRow): { originalLastChange?: number } {
   const { isEdit, originalPostID } = JSON.parse(options) as TemplateOptions
   if (!isEdit || !originalPostID) return {}
@@ -20,7 +20,7 @@ function originalLastChange(db: Database, find: Find, { kind, options }: Templat
   return time ? { originalLastChange: time } : {}
 }
 
-/** What somebody has begun to write in these quorls, newest first, each with its hidden entry. */
+/** Returns the user's drafts in these quorls, newest first, each with its hidden entry. */
 export function draftsOf(
   db: Database,
   userID: number,
@@ -28,8 +28,8 @@ export function draftsOf(
 ): DraftRecord[] {
   const rows = db.all<TemplateRow>(
     `SELECT ${templateColumns} FROM templates
-     WHERE isDraft = 1 AND createrID = ?1 AND quorlID IN (SELECT value FROM json_each(?2)) AND ${isUsable}
-     ORDER BY createTime DESC, ID DESC LIMIT ${most}`,
+     WHERE isDraft = 1 AND createrID = ?1 AND quorlID IN (SELECT value FROM json_each(?2)) AND ${isUsableSql}
+     ORDER BY createTime DESC, ID DESC LIMIT ${maxDrafts}`,
     userID,
     JSON.stringify(quorlIDs),
   )

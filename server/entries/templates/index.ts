@@ -25,7 +25,7 @@ import { findTemplate, templateRecords } from './records.ts'
 import { contentOf, saveTemplate } from './save.ts'
 import { isChangedElsewhere } from './sent.ts'
 import { lastUsed } from './uses.ts'
-import { followWelcome } from './welcome.ts'
+import { invalidateIfWelcomeChanges } from './welcome.ts'
 
 const kinds = Object.keys(templateKinds) as TemplateKind[]
 const words: TemplateWord[] = [...kinds, 'tm']
@@ -57,12 +57,12 @@ const search = record<TemplateListRequest>(
   },
 )
 
-/** What new entries begin with, and what people have begun to write. */
+/** Routes for templates and drafts. */
 export function templates(app: FastifyInstance) {
   const { db } = app
 
-  /** A template or draft that this person may use from where she is. */
-  function open(request: FastifyRequest, ID: Id) {
+  /** Returns a template or draft, or throws if the user may not use it in this session. */
+  function requireTemplate(request: FastifyRequest, ID: Id) {
     const template = findTemplate(db, sessionOf(request).userID, Number(ID))
     if (!template) throw new Refusal(404, 'This no longer exists.')
     requireQuorl(request, template.quorlID)
@@ -70,17 +70,17 @@ export function templates(app: FastifyInstance) {
   }
   const answerWith = (request: FastifyRequest, ID: Id): TemplateAnswer => ({
     success: true,
-    template: templateRecords(db, [open(request, ID)])[0]!,
+    template: templateRecords(db, [requireTemplate(request, ID)])[0]!,
   })
 
-  /** With a template goes the hidden entry that holds its content. */
+  /** Deletes a template or draft, with the hidden entry that holds its content. */
   function remove(request: FastifyRequest, ID: Id, isDraft: boolean): Answer {
-    const { kind, entryID, mayEdit, ...template } = open(request, ID)
+    const { kind, entryID, mayEdit, ...template } = requireTemplate(request, ID)
     if (!!template.isDraft !== isDraft) throw new Refusal(404, 'This no longer exists.')
     if (!mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
     if (isDraft && isChangedElsewhere(db, { kind, entryID }, request.body as SentDraft)) return { success: true }
     db.transaction(() => {
-      followWelcome(app, template.quorlID, () => contentOf(kind).remove(db, entryID))
+      invalidateIfWelcomeChanges(app, template.quorlID, () => contentOf(kind).remove(db, entryID))
       if (isDraft) nameStaleFor(db, ['drafts'], sessionOf(request).userID)
     })
     return { success: true }
@@ -108,20 +108,22 @@ export function templates(app: FastifyInstance) {
     },
   )
 
-  const one = { schema: { body: record<{ templateID: Id }>({ templateID: id }) } }
-  app.post('/templates/deleteDraft', one, request => remove(request, request.body.templateID, true))
+  const byTemplateID = { schema: { body: record<{ templateID: Id }>({ templateID: id }) } }
+  app.post('/templates/deleteDraft', byTemplateID, request => remove(request, request.body.templateID, true))
   for (const word of words) {
     app.post(`/templates/${word}.json`, { schema: { body: search } }, (request): TemplateListAnswer =>
       listTemplates(request, kindsOfWord(word)),
     )
-    app.post(`/templates/deleteTemplate_${word}`, one, request => remove(request, request.body.templateID, false))
+    app.post(`/templates/deleteTemplate_${word}`, byTemplateID, request =>
+      remove(request, request.body.templateID, false),
+    )
   }
   for (const kind of kinds) {
     templateCategories(app, kind)
     app.post(`/templates/editTemplate_${kind}`, { schema: { body: form } }, request =>
       answerWith(
         request,
-        followWelcome(app, Number(request.body.quorlID), () => saveTemplate(request, kind)),
+        invalidateIfWelcomeChanges(app, Number(request.body.quorlID), () => saveTemplate(request, kind)),
       ),
     )
   }

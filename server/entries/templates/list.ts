@@ -7,40 +7,40 @@ import { visibleQuorls } from '../../core/house/directory.ts'
 import { nodesBelow } from '../../core/house/trees.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
 import { templateColumns, templateRecords, type TemplateRow } from './records.ts'
-import { isEditable, isUsable } from './rights.ts'
+import { isEditableSql, isUsableSql } from './rights.ts'
 
-const orders = {
+const orderSql = {
   titleAsc: 'words, ID',
   titleDesc: 'words DESC, ID DESC',
   createTimeAsc: 'createTime, ID',
   createTimeDesc: 'createTime DESC, ID DESC',
 }
 
-/** A quorl's root also holds what has no category. */
+/** The root of a quorl's categories also contains templates without a category. */
 function categoryFilter(db: Database, nodeID: number): { quorl?: number; nodes?: string } {
   if (!nodeID) return {}
   const root = db.get<{ quorlID: number }>('SELECT quorlID FROM treeNodes WHERE ID = ? AND parentID IS NULL', nodeID)
   return root ? { quorl: root.quorlID } : { nodes: JSON.stringify(nodesBelow(db, nodeID)) }
 }
 
-/** A page of the templates that somebody may use or, in `editMode`, change. */
+/** Returns a page of the templates that the user may use or, in `editMode`, change. */
 export function listTemplates(
   request: FastifyRequest<{ Body: TemplateListRequest }>,
   types: TemplateKind[],
 ): TemplateListAnswer {
   const { db } = request.server
   const session = sessionOf(request)
-  const { orderBy = 'titleAsc', count = 10, first = 0, editMode, search = '', ...place } = request.body
-  const { quorl, nodes } = categoryFilter(db, Number(place.templateCategoryID) || 0)
-  const chosen = Number(place.targetQuorlID) || Number(place.quorlID)
-  const quorls = chosen ? [requireQuorl(request, chosen)] : visibleQuorls(db, session).open
+  const { orderBy = 'titleAsc', count = 10, first = 0, editMode, search = '', ...filters } = request.body
+  const { quorl, nodes } = categoryFilter(db, Number(filters.templateCategoryID) || 0)
+  const selectedQuorlID = Number(filters.targetQuorlID) || Number(filters.quorlID)
+  const quorls = selectedQuorlID ? [requireQuorl(request, selectedQuorlID)] : visibleQuorls(db, session).open
   const rows = db.all<TemplateRow>(
     `SELECT ${templateColumns} FROM templates
      WHERE isDraft = 0 AND type IN (SELECT value FROM json_each(?2)) AND quorlID IN (SELECT value FROM json_each(?3))
        AND (?4 IS NULL OR categoryID IN (SELECT value FROM json_each(?4)))
        AND NOT EXISTS (SELECT 1 FROM json_each(?5) WHERE instr(words, value) = 0)
-       AND ${editMode ? isEditable : isUsable}
-     ORDER BY ${orders[orderBy]} LIMIT ?6 OFFSET ?7`,
+       AND ${editMode ? isEditableSql : isUsableSql}
+     ORDER BY ${orderSql[orderBy]} LIMIT ?6 OFFSET ?7`,
     session.userID,
     JSON.stringify(types),
     JSON.stringify(quorl ? quorls.filter(ID => ID === quorl) : quorls),

@@ -2,7 +2,7 @@ import type { TemplateBase, TemplateRecord, TemplateRights } from '../../../api/
 import { foldWords, otherSpellings } from '../../../api/texts/words.ts'
 import type { TemplateKind } from '../../../api/house/trees.ts'
 import type { Database } from '../../core/data/database.ts'
-import { isEditable, isUsable } from './rights.ts'
+import { isEditableSql, isUsableSql } from './rights.ts'
 
 export interface TemplateRow {
   ID: number
@@ -22,18 +22,18 @@ export interface TemplateRow {
   mayEdit: 0 | 1
 }
 
-/** By what it is searched for, each word after a blank. */
+/** Returns the words by which a template is found, each after a space. */
 export function searchedWords({ title, description }: Pick<TemplateRow, 'title' | 'description'>): string {
   const texts = `${title} ${description}`
   return [...foldWords(texts), ...otherSpellings(texts)].map(word => ` ${word}`).join('')
 }
 
-/** What a row of `templates` is to person ?1. */
-export const templateColumns = `templates.*, ${isEditable} AS mayEdit`
+/** Columns of a template or draft, with the rights of user ?1. */
+export const templateColumns = `templates.*, ${isEditableSql} AS mayEdit`
 
-/** A template that this person may use, or a draft of hers. */
+/** Returns a template that the user may use, or one of their drafts. */
 export const findTemplate = (db: Database, userID: number, ID: number) =>
-  db.get<TemplateRow>(`SELECT ${templateColumns} FROM templates WHERE ID = ?2 AND ${isUsable}`, userID, ID)
+  db.get<TemplateRow>(`SELECT ${templateColumns} FROM templates WHERE ID = ?2 AND ${isUsableSql}`, userID, ID)
 
 interface RightRow {
   templateID: number

@@ -4,38 +4,40 @@ import type { Database } from '../../core/data/database.ts'
 import { adminOf, isLetIn, isOfHouse } from '../../core/house/rights.ts'
 
 const kinds = Object.entries(templateKinds)
-const byType = (words: (string | undefined)[][]) =>
-  `CASE templates.type ${words.map(([type, word]) => `WHEN '${type}' THEN '${word}'`).join(' ')} END`
-const lock = byType(kinds.map(([type, { area }]) => [type, areaInfo(area).lock]))
-const module = byType(kinds.map(([type, { rights }]) => [type, rights]))
+const byType = (cases: (string | undefined)[][]) =>
+  `CASE templates.type ${cases.map(([type, word]) => `WHEN '${type}' THEN '${word}'`).join(' ')} END`
+const lockSql = byType(kinds.map(([type, { area }]) => [type, areaInfo(area).lock]))
+const moduleSql = byType(kinds.map(([type, { rights }]) => [type, rights]))
 
-const isNamed = (actions: string) => `EXISTS (
+const isNamedSql = (actions: string) => `EXISTS (
   SELECT 1 FROM templateRights LEFT JOIN groupMembers ON groupMembers.groupID = templateRights.groupID
   WHERE templateID = templates.ID AND action IN (${actions}) AND ?1 IN (templateRights.userID, groupMembers.userID))`
 
-const writesTemplates = `EXISTS (
+const writesTemplatesSql = `EXISTS (
   SELECT 1 FROM rights
-  WHERE rights.quorlID = templates.quorlID AND rights.module = ${module} AND rights.action = 'write'
+  WHERE rights.quorlID = templates.quorlID AND rights.module = ${moduleSql} AND rights.action = 'write'
     AND (rights.groupID IS NULL OR rights.groupID IN (SELECT groupID FROM groupMembers WHERE userID = ?1)))`
 
-const isForAll = `(templates.base IS NULL AND ${isOfHouse('templates.quorlID')})`
-const answersForIt = `(templates.createrID = ?1 OR ${adminOf('templates.quorlID')})`
+const isForAllSql = `(templates.base IS NULL AND ${isOfHouse('templates.quorlID')})`
+const isOwnerSql = `(templates.createrID = ?1 OR ${adminOf('templates.quorlID')})`
 
-const unlessDraft = (condition: string) => `(${isLetIn('templates.quorlID', lock)}
+const unlessDraftSql = (condition: string) => `(${isLetIn('templates.quorlID', lockSql)}
   AND CASE WHEN templates.isDraft THEN templates.createrID = ?1 ELSE (${condition}) END)`
 
-/** SQL that tells whether person ?1 may begin with what a row of `templates` stands for. */
-export const isUsable = unlessDraft(`${isForAll} OR ${answersForIt} OR ${isNamed("'use', 'edit'")}`)
+/** SQL condition: user ?1 may use this template or draft. */
+export const isUsableSql = unlessDraftSql(`${isForAllSql} OR ${isOwnerSql} OR ${isNamedSql("'use', 'edit'")}`)
 
-/** SQL that tells whether she may change or delete it. */
-export const isEditable = unlessDraft(`${answersForIt} OR ${isNamed("'edit'")} OR ${isForAll} AND ${writesTemplates}`)
+/** SQL condition: user ?1 may change or delete this template or draft. */
+export const isEditableSql = unlessDraftSql(
+  `${isOwnerSql} OR ${isNamedSql("'edit'")} OR ${isForAllSql} AND ${writesTemplatesSql}`,
+)
 
-const ofContent = (kind: string, ID: string, condition: string) =>
+const contentSql = (kind: string, ID: string, condition: string) =>
   `EXISTS (SELECT 1 FROM templates WHERE templates.kind = ${kind} AND templates.entryID = ${ID} AND ${condition})`
 
-/** SQL that tells whether person ?1 may read a hidden entry that somebody else wrote. */
-export const mayUseContent = (kind: string, ID: string) => ofContent(kind, ID, isUsable)
+/** SQL condition: user ?1 may read a hidden entry of another user, since they may use its template. */
+export const mayUseContent = (kind: string, ID: string) => contentSql(kind, ID, isUsableSql)
 
-/** The same for changing it, once it is there. */
+/** Whether the user may change a hidden entry, since they may edit its template. */
 export const mayEditContent = (db: Database, userID: number, kind: string, ID: number): boolean =>
-  !!db.get(`SELECT 1 WHERE ${ofContent('?2', '?3', isEditable)}`, userID, kind, ID)
+  !!db.get(`SELECT 1 WHERE ${contentSql('?2', '?3', isEditableSql)}`, userID, kind, ID)

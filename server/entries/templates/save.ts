@@ -13,7 +13,7 @@ import { findKind } from '../entryKinds.ts'
 import { openEntry } from '../openEntry.ts'
 import { findTemplate, searchedWords, type TemplateRow } from './records.ts'
 
-const longestOptions = 200_000
+const maxOptionsLength = 200_000
 
 export function contentOf(kind: string): ContentKind {
   const content = findKind(kind)?.content
@@ -21,36 +21,41 @@ export function contentOf(kind: string): ContentKind {
   return content
 }
 
-/** The word by which the hidden entries of a type are known. */
+/** Returns the kind of the hidden entries for this type of template. */
 const kindOf = (type: TemplateKind) => (templateKinds[type].area === 'task' ? 'task' : type)
 
-/** The hidden entry that holds the content, if this person may change it. */
-function openContent(request: FastifyRequest, kind: string, itemID: number): Entry {
+/** Returns the hidden entry that holds the content, or throws if the user may not change it. */
+function requireContent(request: FastifyRequest, kind: string, itemID: number): Entry {
   const content = contentOf(kind)
   const entry = openEntry(request, { kind, ID: itemID, dayID: 0 })
-  // Deleting the template deletes it.
+  // Must be a hidden entry, since it is deleted with the template.
   if (!content.isHidden(request.server.db, itemID)) throw new Refusal(400, 'This no longer exists.')
   if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
   return entry
 }
 
-/** The record to write over. A form that is sent again after a lost answer means the one that it has made. */
-function formerOf(db: Database, userID: number, templateID: number, { kind, ID }: Entry): TemplateRow | undefined {
+/** Returns the template to overwrite. If a form is sent again after a lost response, that is the one it has created. */
+function previousTemplate(
+  db: Database,
+  userID: number,
+  templateID: number,
+  { kind, ID }: Entry,
+): TemplateRow | undefined {
   const ofContent = db.get<{ ID: number }>('SELECT ID FROM templates WHERE kind = ? AND entryID = ?', kind, ID)?.ID
   if (templateID && ofContent && templateID !== ofContent) throw new Refusal(400, 'This no longer exists.')
-  const known = templateID || ofContent
-  const former = known ? findTemplate(db, userID, known) : undefined
-  if (known && !former) throw new Refusal(404, 'This no longer exists.')
-  if (former && !former.mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
-  return former
+  const existingID = templateID || ofContent
+  const previous = existingID ? findTemplate(db, userID, existingID) : undefined
+  if (existingID && !previous) throw new Refusal(404, 'This no longer exists.')
+  if (previous && !previous.mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
+  return previous
 }
 
-/** A category of the quorl's own tree. Some are filled by administrators alone. */
+/** Returns a category of the quorl's own tree. Some categories are only for administrators. */
 function categoryFor(
   request: FastifyRequest,
   { categoryID, isDraft }: EditTemplateRequest,
   { type, quorlID }: Pick<TemplateRow, 'type' | 'quorlID'>,
-  former?: TemplateRow,
+  previous?: TemplateRow,
 ): number | null {
   const { db } = request.server
   const node = db.get<{ ID: number; onlyAdmins: 0 | 1 }>(
@@ -61,7 +66,7 @@ function categoryFor(
     `template ${type}`,
   )
   if (!node) return null
-  const isClosed = node.onlyAdmins && !isDraft && former?.categoryID !== node.ID
+  const isClosed = node.onlyAdmins && !isDraft && previous?.categoryID !== node.ID
   if (isClosed && !isAdmin(db, sessionOf(request).userID, quorlID)) {
     throw new Refusal(403, 'You may not write in this category.')
   }
@@ -75,7 +80,7 @@ function writeRights(
   key: 'userID' | 'groupID',
   rights: TemplateRights,
 ) {
-  // A number from elsewhere would tell a name.
+  // IDs from other quorls would reveal names.
   const here =
     key === 'userID' ? 'SELECT userID FROM memberships WHERE quorlID = ?2' : 'SELECT ID FROM groups WHERE quorlID = ?2'
   db.run(
@@ -87,20 +92,20 @@ function writeRights(
   )
 }
 
-/** Makes a template or draft of a hidden entry, or writes over one. Gives its id. */
+/** Turns a hidden entry into a template or draft, or overwrites one. Returns the ID. */
 export function saveTemplate(request: FastifyRequest<{ Body: EditTemplateRequest }>, type: TemplateKind): number {
   const { body } = request
   const { db } = request.server
   const { userID } = sessionOf(request)
   const isDraft = !!body.isDraft
   const options = JSON.stringify(body.options ?? {})
-  if (options.length > longestOptions) throw new Refusal(413, 'The text is too long.')
-  const content = openContent(request, kindOf(type), Number(body.itemID))
+  if (options.length > maxOptionsLength) throw new Refusal(413, 'The text is too long.')
+  const content = requireContent(request, kindOf(type), Number(body.itemID))
   const { quorlID } = content
   if (quorlID !== Number(body.quorlID)) throw new Refusal(400, 'This can’t move to another hotel.')
-  const former = formerOf(db, userID, Number(body.templateID) || 0, content)
-  if (isDraft && former && !former.isDraft) throw new Refusal(400, 'Others may use this template already')
-  const isPublished = !isDraft && (!former || former.isDraft || former.quorlID !== quorlID)
+  const previous = previousTemplate(db, userID, Number(body.templateID) || 0, content)
+  if (isDraft && previous && !previous.isDraft) throw new Refusal(400, 'Others may use this template already')
+  const isPublished = !isDraft && (!previous || previous.isDraft || previous.quorlID !== quorlID)
   if (isPublished) requireRight(request, quorlID, templateKinds[type].rights, 'write')
 
   const row = {
@@ -113,23 +118,23 @@ export function saveTemplate(request: FastifyRequest<{ Body: EditTemplateRequest
     title: body.title.trim(),
     description: body.description.trim(),
     words: searchedWords(body),
-    categoryID: categoryFor(request, body, { type, quorlID }, former),
+    categoryID: categoryFor(request, body, { type, quorlID }, previous),
     base: isDraft ? null : (body.base ?? null),
     options,
   }
   return db.transaction(() => {
-    const ID = former?.ID ?? db.insert('templates', { ...row, createrID: userID, createTime: unixNow() })
-    if (former) {
+    const ID = previous?.ID ?? db.insert('templates', { ...row, createrID: userID, createTime: unixNow() })
+    if (previous) {
       db.update('templates', ID, row)
-      if (former.kind !== content.kind || former.entryID !== content.ID)
-        contentOf(former.kind).remove(db, former.entryID)
+      if (previous.kind !== content.kind || previous.entryID !== content.ID)
+        contentOf(previous.kind).remove(db, previous.entryID)
     }
-    // Her other devices say how many there are.
-    if (isDraft && !former) nameStaleFor(db, ['drafts'], userID)
+    // Other devices of the user show the number of drafts.
+    if (isDraft && !previous) nameStaleFor(db, ['drafts'], userID)
     db.run('DELETE FROM templateRights WHERE templateID = ?', ID)
     if (!isDraft) {
-      // Whoever keeps others out doesn't lock herself out.
-      const own = row.base === 'named' && former ? { [userID]: 'edit' as const } : {}
+      // Users who restrict a template keep their own access.
+      const own = row.base === 'named' && previous ? { [userID]: 'edit' as const } : {}
       writeRights(db, ID, quorlID, 'userID', { ...body.userRights, ...own })
       writeRights(db, ID, quorlID, 'groupID', body.groupRights ?? {})
     }

@@ -8,7 +8,7 @@ import { editVersion } from '../editing/edits.ts'
 import { findTemplate, type TemplateRow } from './records.ts'
 import { contentOf } from './save.ts'
 
-/** Whoever has kept a draft last on this device doesn't know what stands in it by now. */
+/** Whether the draft was changed after this device has saved it. */
 export function isChangedElsewhere(
   db: Database,
   { kind, entryID }: Pick<TemplateRow, 'kind' | 'entryID'>,
@@ -19,8 +19,8 @@ export function isChangedElsewhere(
 }
 
 /**
- * To be called by whatever saves the form of an entry, at the end of its transaction: the draft of what is sent goes with
- * it, so that nobody sends it twice. One that was changed on another device meanwhile stays.
+ * Deletes the draft of what is sent, so that nobody sends it twice. If another device has changed the draft meanwhile,
+ * it stays. Call this when saving the form of an entry, at the end of the transaction.
  */
 export function endDraft(request: FastifyRequest, isNew: boolean) {
   const { db } = request.server
@@ -29,10 +29,10 @@ export function endDraft(request: FastifyRequest, isNew: boolean) {
   if (!sent.draftID) return
   const draft = findTemplate(db, userID, Number(sent.draftID))
   if (!draft?.isDraft) {
-    // What changes an entry meets there what was sent before.
+    // Changes of an existing entry are compared with what was sent before.
     if (!isNew) return
-    const gone: Partial<DraftGone> = { isDraftGone: true }
-    throw new Refusal(409, 'This draft was sent or deleted on another device.', gone)
+    const reason: Partial<DraftGone> = { isDraftGone: true }
+    throw new Refusal(409, 'This draft was sent or deleted on another device.', reason)
   }
   if (isChangedElsewhere(db, draft, sent)) return
   contentOf(draft.kind).remove(db, draft.entryID)

@@ -8,7 +8,7 @@ async function openTemplates() {
   const { call, edit, get, enter } = hotel
   const read = async (userID: number, path: string) => (await get(`/templates/${path}`, enter(userID))).json()
 
-  /** Keeps what a form holds, as the form does: first the content, then the record. */
+  /** Saves a form as a template or draft: first its content, then the record. */
   async function keep(userID: number, title: string, more: Partial<EditTemplateRequest> = {}, changes: Changes = {}) {
     const isDraft = !!more.isDraft
     const { event, error } = await edit(userID, title, {
@@ -34,7 +34,7 @@ async function openTemplates() {
   }
 }
 
-test('templates are found by category and words, and those used last are known', async () => {
+test('templates are found by category and search terms, and the last used ones are listed', async () => {
   const { app, call, create, keep, read, titles } = await openTemplates()
   const node = { tree: 'template task', quorlID: 1, createTime: 1 } as const
   const root = addNode(app.db, { ...node, parentID: null, name: 'Seaview' })
@@ -63,7 +63,7 @@ test('templates are found by category and words, and those used last are known',
   expect(app.db.get('SELECT 1 FROM tasks WHERE ID = ?', template.itemID)).toBeUndefined()
 })
 
-test('whoever arranges the categories of templates moves those in one that goes', async () => {
+test('deleting a category moves its templates to the parent category', async () => {
   const { app, call, keep, titles } = await openTemplates()
   const node = { tree: 'template task', quorlID: 1, parentID: null, name: 'Seaview', createTime: 1 } as const
   const root = addNode(app.db, node)
@@ -81,11 +81,15 @@ test('whoever arranges the categories of templates moves those in one that goes'
 })
 
 test.for<[string, Partial<EditTemplateRequest>, { uses?: number[]; edits?: number[] }]>([
-  ['everybody, and looked after by those who write templates', {}, { uses: [ben, dora], edits: [dora] }],
-  ['one person alone', { base: 'named', userRights: { [ben]: 'use' } }, { uses: [ben] }],
-  ['a group that may change it', { base: 'named', groupRights: { 3: 'edit' } }, { uses: [ben], edits: [ben] }],
-  ['everybody, and changed by one more', { userRights: { [ben]: 'edit' } }, { uses: [ben, dora], edits: [ben, dora] }],
-  ['nobody yet: it is a draft', { isDraft: true }, {}],
+  ['everybody, which template authors may edit', {}, { uses: [ben, dora], edits: [dora] }],
+  ['one user', { base: 'named', userRights: { [ben]: 'use' } }, { uses: [ben] }],
+  ['a group that may edit it', { base: 'named', groupRights: { 3: 'edit' } }, { uses: [ben], edits: [ben] }],
+  [
+    'everybody, which one more user may edit',
+    { userRights: { [ben]: 'edit' } },
+    { uses: [ben, dora], edits: [ben, dora] },
+  ],
+  ['nobody, since it is a draft', { isDraft: true }, {}],
 ])('a template for %s', async ([, record, { uses = [], edits = [] }]) => {
   const { app, keep, mayRead, read } = await openTemplates()
   app.db.run("INSERT INTO groups (ID, quorlID, name) VALUES (4, 1, 'Office')")
@@ -103,7 +107,7 @@ test.for<[string, Partial<EditTemplateRequest>, { uses?: number[]; edits?: numbe
   }
 })
 
-test('what usually comes next is there as long as one may use that template', async () => {
+test('a follow-up template is shown only to users who may use it', async () => {
   const { call, create, detail, keep } = await openTemplates()
   const { template } = await keep(ann, 'Sweep', { base: 'named' })
   const { ID: templateID, itemID: taskID, title, itemType } = template
@@ -119,7 +123,7 @@ test('what usually comes next is there as long as one may use that template', as
   expect(await next(ann)).toEqual([])
 })
 
-test('a draft is there on the next device, and gone with its content', async () => {
+test('a draft is available on other devices, and deleted together with its content', async () => {
   const { app, call, create, edit, drafts, keep, mayRead } = await openTemplates()
   const { taskID, dayID } = await create('Paint the door')
   const options = { isEdit: true, originalPostID: { taskID, dayID } }
@@ -129,7 +133,7 @@ test('a draft is there on the next device, and gone with its content', async () 
   await edit(ann, 'Paint the gate', { editOptions: { taskID, dayID } })
   expect((await drafts(ann))[0].draft.originalLastChange).toBeGreaterThan(0)
 
-  // A form that went on elsewhere brings new content.
+  // Saving from another device replaces the content.
   const { template: next } = await keep(ann, 'Paint all', { isDraft: true, templateID: template.ID })
   expect([next.ID, next.itemID === template.itemID]).toEqual([template.ID, false])
   expect([await mayRead(ann, template), await mayRead(ann, next)]).toEqual([false, true])
@@ -141,7 +145,7 @@ test('a draft is there on the next device, and gone with its content', async () 
   expect(app.db.all('SELECT title FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID')).toHaveLength(1)
 })
 
-test('a template holds only hidden entries that its author may change', async () => {
+test('a template accepts only hidden entries that its author may change', async () => {
   const { app, call, create, keep } = await openTemplates()
   const { taskID } = await create('Work')
   const { template } = await keep(ann, 'Open the pool')
@@ -162,7 +166,7 @@ test('a template holds only hidden entries that its author may change', async ()
   expect(restricted.template).toMatchObject({ title: 'For us', currentUserRights: { edit: true } })
 })
 
-test('who edits an entry is warned of others who do, and kept from nothing', async () => {
+test('users who edit the same entry are warned, but not blocked', async () => {
   const { app, call, create, get, enter, post } = await openTaskHotel()
   const { taskID, dayID } = await create('Paint the door', { stateOptions: { recipientEdit: 1 } })
   const form = { public: 2, title: 'Tap in 214', text: '<p>It drips</p>', quorlID: 1 }

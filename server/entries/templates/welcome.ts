@@ -3,7 +3,10 @@ import type { Database } from '../../core/data/database.ts'
 import { directoryChanged } from '../../core/house/directory.ts'
 import { textsOf } from '../../core/texts.ts'
 
-/** What greets newcomers: the template that a quorl has chosen for it, or the one called "Welcome", in its language or in English. */
+/**
+ * Returns the template that welcomes new users: the one that the quorl has chosen, or the one called "Welcome", in the
+ * quorl's language or in English.
+ */
 export function welcomeTemplate(db: Database, quorlID: number): { ID: number; entryID: number } | undefined {
   const quorl = db.get<{ language: string; chosen: number | null }>(
     "SELECT language, options ->> '$.welcomeTemplate' AS chosen FROM quorls WHERE ID = ?",
@@ -20,10 +23,13 @@ export function welcomeTemplate(db: Database, quorlID: number): { ID: number; en
   )
 }
 
-/** Whoever registers people is asked about their welcome as soon as there is one. */
-export function followWelcome<T>(app: FastifyInstance, quorlID: number, change: () => T): T {
-  const former = welcomeTemplate(app.db, quorlID)?.ID
-  const done = change()
-  if (welcomeTemplate(app.db, quorlID)?.ID !== former) directoryChanged(app, [quorlID])
-  return done
+/**
+ * Runs `change`, and invalidates the directory if the quorl has another welcome template afterwards: apps only offer to
+ * welcome new users if there is one.
+ */
+export function invalidateIfWelcomeChanges<T>(app: FastifyInstance, quorlID: number, change: () => T): T {
+  const previous = welcomeTemplate(app.db, quorlID)?.ID
+  const result = change()
+  if (welcomeTemplate(app.db, quorlID)?.ID !== previous) directoryChanged(app, [quorlID])
+  return result
 }

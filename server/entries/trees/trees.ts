@@ -16,8 +16,8 @@ import { readTrees } from '../../core/house/trees.ts'
 import { sessionOf } from '../../core/house/access.ts'
 import { record, text } from '../../core/requests/schemas.ts'
 
-/** Reference trees, for pickers and paths. */
-const answers = {
+/** Trees for pickers and paths, by their route. */
+const treeRoutes = {
   '/tasks2/categories': (db: Database, quorlIDs: number[]): TaskCategoryTrees => ({
     success: true,
     categories: readTrees(db, 'taskCategories', quorlIDs),
@@ -37,8 +37,8 @@ const answers = {
   }),
 }
 
-/** Whoever is kept out of an area doesn't learn how it is divided either. Places belong to all. */
-const locks: Record<keyof typeof answers, Lock | undefined> = {
+/** Users without access to an area can't see its tree either. Locations belong to all areas. */
+const locks: Record<keyof typeof treeRoutes, Lock | undefined> = {
   '/tasks2/categories': areas.task.lock,
   '/repairTypes/get': areas.repair.lock,
   '/guestRequestTypes/get': areas.guest.lock,
@@ -47,15 +47,15 @@ const locks: Record<keyof typeof answers, Lock | undefined> = {
 
 export function trees(app: FastifyInstance) {
   const { db } = app
-  const openTo = (request: FastifyRequest, lock?: Lock) => {
+  const accessibleQuorls = (request: FastifyRequest, lock?: Lock) => {
     const session = sessionOf(request)
     const { open } = visibleQuorls(db, session)
     return lock ? letInto(db, session.userID, open, lock) : open
   }
 
-  for (const [path, build] of Object.entries(answers)) {
+  for (const [path, build] of Object.entries(treeRoutes)) {
     app.get(path, (request, reply) => {
-      const open = openTo(request, locks[path as keyof typeof answers])
+      const open = accessibleQuorls(request, locks[path as keyof typeof treeRoutes])
       return app.readyAnswers.send(request, reply, `${path} ${open.join()}`, () => build(db, open))
     })
   }
@@ -63,7 +63,7 @@ export function trees(app: FastifyInstance) {
   app.get('/templateCategories/get', (request, reply) => {
     const session = sessionOf(request)
     const { open } = visibleQuorls(db, session)
-    const readOnly = closedCategories(db, open, session.userID)
+    const readOnly = readOnlyCategories(db, open, session.userID)
     return app.readyAnswers.send(
       request,
       reply,
@@ -76,12 +76,12 @@ export function trees(app: FastifyInstance) {
     )
   })
 
-  // The trees that a task tool brings along.
+  // Trees of custom task tools.
   app.get(
     '/tmToolTypes/get',
     { schema: { querystring: record<{ key: string }>({ key: text(50, 1) }) } },
     (request): TypeTrees => {
-      const open = openTo(request, areas.tool.lock)
+      const open = accessibleQuorls(request, areas.tool.lock)
       return { success: true, types: readTrees(db, `tmToolType_${request.query.key}`, open) }
     },
   )
@@ -96,13 +96,13 @@ function defaultCategories(db: Database, quorlIDs: number[]): Record<string, num
   return Object.fromEntries(found.map(({ quorlID, ID }) => [quorlID, ID]))
 }
 
-/** Template categories that only administrators fill. */
-function closedCategories(db: Database, quorlIDs: number[], userID: number): number[] {
+/** Returns the template categories that are read-only for this user, since only administrators may use them. */
+function readOnlyCategories(db: Database, quorlIDs: number[], userID: number): number[] {
   const closed = db.all<{ quorlID: number; ID: number }>(
     `SELECT quorlID, ID FROM treeNodes
      WHERE tree GLOB 'template *' AND fields ->> 'onlyAdmins' AND quorlID IN (SELECT value FROM json_each(?))`,
     JSON.stringify(quorlIDs),
   )
-  const own = new Set(quorlIDs.filter(quorlID => isAdmin(db, userID, quorlID)))
-  return closed.filter(({ quorlID }) => !own.has(quorlID)).map(({ ID }) => ID)
+  const managedQuorls = new Set(quorlIDs.filter(quorlID => isAdmin(db, userID, quorlID)))
+  return closed.filter(({ quorlID }) => !managedQuorls.has(quorlID)).map(({ ID }) => ID)
 }

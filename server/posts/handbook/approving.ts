@@ -1,16 +1,16 @@
 import { sortedBy } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
 import { day, unixNow } from '../../core/time/time.ts'
-import { noteChangeOf } from '../../entries/editing/edits.ts'
-import { retell } from '../../entries/telling/happenings.ts'
+import { recordChangeBy } from '../../entries/editing/edits.ts'
+import { updateNotificationTexts } from '../../entries/telling/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { approvalsOf, approversOf, partIn } from './rights.ts'
 import { articlePlace, articleRow, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
-import { approvalIsOver, askForApproval, reviewIsOver, tellOfVersion } from './tell.ts'
+import { resolveApprovalRequests, requestApproval, resolveReviewRequests, tellOfVersion } from './tell.ts'
 import { markAuthorsRead } from './versionReaders.ts'
 
-/** How many approvals a version of this article needs; never more than there are people to give them. */
+/** Returns how many approvals a version of this article needs: never more than there are approvers. */
 export function approvalsNeeded(db: Database, article: Pick<ArticleRow, 'ID' | 'categoryID' | 'isTemplate'>): number {
   const { count } = approvalRule(categoryPath(db, article.categoryID))
   return count && !article.isTemplate ? Math.max(1, Math.min(count, approversOf(db, article).all.length)) : 0
@@ -25,38 +25,43 @@ export const nextVersion = (db: Database, articleID: number): number =>
 const addApproval = (db: Database, { ID }: VersionRow, userID: number) =>
   db.run('INSERT OR IGNORE INTO versionApprovals VALUES (?, ?)', ID, userID)
 
-/** Writes down that somebody approves a version. With the last one that it needs it is in force. */
+/** Records an approval. The version is published as soon as it has enough of them. */
 export function approve(db: Database, article: ArticleRow, version: VersionRow, userID: number) {
   addApproval(db, version, userID)
-  if (approvalsOf(db, article, version).length >= approvalsNeeded(db, article)) putInForce(db, article, version, userID)
+  if (approvalsOf(db, article, version).length >= approvalsNeeded(db, article))
+    publishVersion(db, article, version, userID)
 }
 
-/** Rules and people change while a version waits: it may need no more approvals, or those of others. */
-export function decideAgain(db: Database, article: ArticleRow) {
+/**
+ * Checks a pending version again, since rules and approvers may have changed: it may need no more approvals, or those
+ * of others.
+ */
+export function recheckApproval(db: Database, article: ArticleRow) {
   const version = versionRow(db, article.pendingID)!
   const needed = approvalsNeeded(db, article)
-  // An author who may approve by now needn't save it once more.
+  // The author may have become an approver, and needn't save the version again.
   if (partIn(db, article, version.createrID).isApprover) addApproval(db, version, version.createrID)
-  const given = approvalsOf(db, article, version)
-  if (given.length < needed) return askForApproval(db, article, version, needed)
-  const userID = given.at(-1)?.reviewerID ?? version.createrID
-  noteChangeOf(db, articlePlace(article), userID)
-  putInForce(db, article, version, userID)
+  const approvals = approvalsOf(db, article, version)
+  if (approvals.length < needed) return requestApproval(db, article, version, needed)
+  const userID = approvals.at(-1)?.reviewerID ?? version.createrID
+  recordChangeBy(db, articlePlace(article), userID)
+  publishVersion(db, article, version, userID)
 }
 
-/** From now on this is what readers see. */
-export function putInForce(db: Database, article: ArticleRow, version: VersionRow, userID: number) {
-  const former = article.isPublished && article.currentID !== version.ID ? versionRow(db, article.currentID) : undefined
+/** Publishes a version: from now on, readers see this one. */
+export function publishVersion(db: Database, article: ArticleRow, version: VersionRow, userID: number) {
+  const previous =
+    article.isPublished && article.currentID !== version.ID ? versionRow(db, article.currentID) : undefined
   const now = unixNow()
-  const isSmall = version.subversion > 0
-  const number = isSmall ? version.version : (former?.version ?? 0) + 1
-  approvalIsOver(db, article)
-  if (!isSmall) reviewIsOver(db, article)
+  const isMinor = version.subversion > 0
+  const number = isMinor ? version.version : (previous?.version ?? 0) + 1
+  resolveApprovalRequests(db, article)
+  if (!isMinor) resolveReviewRequests(db, article)
   db.update('articleVersions', version.ID, { approval: 'approved', feedback: null, version: number, createTime: now })
-  // Until now a few have looked at what waited, under numbers that others get.
+  // Approvers have read pending versions, whose numbers are used again for others.
   if (!article.isPublished) db.run('DELETE FROM versionReaders WHERE articleID = ?', article.ID)
   markAuthorsRead(db, version)
-  // What still waits or was declined stands behind all that was approved.
+  // Pending and declined versions get the numbers after all approved ones.
   db.all<{ ID: number }>(
     "SELECT ID FROM articleVersions WHERE articleID = ? AND approval != 'approved' ORDER BY version",
     article.ID,
@@ -68,19 +73,19 @@ export function putInForce(db: Database, article: ArticleRow, version: VersionRo
     title: version.title,
     words: sortedBy(version.title),
     lastChange: now,
-    ...(!isSmall && nextReview(article.reviewInterval, now)),
+    ...(!isMinor && nextReview(article.reviewInterval, now)),
   })
-  if (former && !isSmall && article.versionDeletionDays) {
+  if (previous && !isMinor && article.versionDeletionDays) {
     db.run(
       'UPDATE articleVersions SET deletionTime = ? WHERE articleID = ? AND version = ? AND deletionTime IS NULL',
       now + article.versionDeletionDays * day,
       article.ID,
-      former.version,
+      previous.version,
     )
   }
   if (article.isTemplate) return
-  if (isSmall) retell(db, articlePlace(article), null, beginning(textOf(db, version)))
-  else tellOfVersion(db, articleRow(db, article.ID)!, version, userID, !former)
+  if (isMinor) updateNotificationTexts(db, articlePlace(article), null, beginning(textOf(db, version)))
+  else tellOfVersion(db, articleRow(db, article.ID)!, version, userID, !previous)
 }
 
 export const nextReview = (interval: number | null, from: number) => ({

@@ -7,7 +7,7 @@ import { approvalRule, categoryPath } from './categoryTree.ts'
 import { listRecords } from './records.ts'
 import { articleRights, mayRead, partIn, readersOf, seesVersion } from './rights.ts'
 import { articlePlace, articleRow, versionRow, type ArticleRow } from './rows.ts'
-import { isListed } from './wikiRows.ts'
+import { isListedSql } from './wikiRows.ts'
 
 const rowsOf = (db: Database, IDs: number[]) => IDs.map(ID => articleRow(db, ID)!)
 
@@ -15,7 +15,7 @@ const versionIn = (part: string) => Number(/^version\/(\d+)$/.exec(part)?.[1] ??
 
 export const articleEntry = (db: Database, article: ArticleRow): Entry => {
   const { ID, quorlID, title, createrID, createTime } = article
-  const partOfReader = (userID: number) => partIn(db, article, userID)
+  const relationOf = (userID: number) => partIn(db, article, userID)
   return {
     ...articlePlace(article),
     itemType: 'article',
@@ -27,14 +27,14 @@ export const articleEntry = (db: Database, article: ArticleRow): Entry => {
     mayOpenPart(userID, part) {
       const versionID = versionIn(part)
       const version = versionRow(db, versionID)
-      return !versionID || (!!version && seesVersion(version, partOfReader(userID), userID))
+      return !versionID || (!!version && seesVersion(version, relationOf(userID), userID))
     },
-    isFixedPart: part =>
+    isApprovedPart: part =>
       !article.isTemplate &&
       versionRow(db, versionIn(part))?.approval === 'approved' &&
       approvalRule(categoryPath(db, article.categoryID)).count > 0,
     rights(userID) {
-      const { edit } = articleRights(partOfReader(userID))
+      const { edit } = articleRights(relationOf(userID))
       return { comment: false, edit, close: false }
     },
     addressees: () => readersOf(db, article),
@@ -42,13 +42,13 @@ export const articleEntry = (db: Database, article: ArticleRow): Entry => {
   }
 }
 
-/** To be called in a transaction. */
+/** Call this inside a transaction. */
 export function removeArticle(db: Database, ID: number) {
   forgetEntry(db, { kind: 'article', ID })
   db.run('DELETE FROM articles WHERE ID = ?', ID)
 }
 
-/** What files, notices, templates and the search know of the handbook's articles. */
+/** Describes articles for files, notifications, templates and the search. */
 export const articleKind: EntryKind = {
   name: 'article',
   attachmentBase: 'article/attachement',
@@ -57,7 +57,7 @@ export const articleKind: EntryKind = {
       db
         .all<ArticleRow & { text: string; tags: string }>(
           `SELECT articles.*, text, tags FROM articles JOIN articleVersions ON articleVersions.ID = currentID
-           WHERE isPublished = 1 AND isTemplate = 0 AND ${isListed} AND articles.ID IN (SELECT value FROM json_each(?))`,
+           WHERE isPublished = 1 AND isTemplate = 0 AND ${isListedSql} AND articles.ID IN (SELECT value FROM json_each(?))`,
           JSON.stringify(IDs),
         )
         .map(({ ID, quorlID, createTime, title, tags, text }) => ({

@@ -9,12 +9,12 @@ import { poolsOf } from '../../entries/files/attachments.ts'
 import { picturesIn, printedFiles } from '../../entries/files/printedFiles.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
 import { categoryPath } from './categoryTree.ts'
-import { openWithRight } from './openArticle.ts'
+import { requireArticleRight } from './openArticle.ts'
 import { visibleVersions } from './records.ts'
 import { articlePlace, partOf, reviewersOf, textOf, versionRow } from './rows.ts'
 import { hasNumber, versionNumber } from './versions.ts'
 
-/** An article on paper: as it is in force, or another version by its number. */
+/** The PDF of an article: of the published version, or of another one by its number. */
 export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
   type: 'articlePDF',
   caption: ({ t }) => t('Article', 'handbook'),
@@ -24,7 +24,7 @@ export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
   async paper(reader, { ID, version: number, pdfOption: options }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server
-    const article = openWithRight(reader, ID, 'extract')
+    const article = requireArticleRight(reader, ID, 'extract')
     const version = number
       ? visibleVersions(db, article, session.userID).find(hasNumber(number))
       : versionRow(db, article.currentID)
@@ -39,22 +39,22 @@ export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
     const html = textOf(db, version)
     const { pictures, others } = await picturesIn(settings.dataDir, html, files)
     const path = categoryPath(db, article.categoryID).map(({ name }) => name)
-    const written = [
+    const details = [
       ...(options.version ? [`${texts.t('Version', 'handbook')} ${shownNumber}`] : []),
       names.person(createrID),
       names.time(createTime),
     ]
-    const listed = new Intl.ListFormat(texts.locale).format(approvers.map(names.person))
-    // Another one may come into force under the number of what waits or was declined.
+    const approverNames = new Intl.ListFormat(texts.locale).format(approvers.map(names.person))
+    // The number isn't enough: another version may later be published under that of a pending or declined one.
     const state = {
-      approved: listed && texts.t('Approved by %names', 'activity', { '%names': listed }),
+      approved: approverNames && texts.t('Approved by %names', 'activity', { '%names': approverNames }),
       pending: texts.t('Waiting for approval', 'handbook'),
       declined: texts.t('Declined', 'handbook'),
     }[version.approval]
     const parts: PdfPart[] = [
       { text: title, style: 'title' },
       ...(options.description ? [{ text: path.join(' › '), style: 'quiet' }] : []),
-      { text: [written.join(', '), state].filter(Boolean).join('\n'), style: 'quiet', margin: [0, 0, 0, 10] },
+      { text: [details.join(', '), state].filter(Boolean).join('\n'), style: 'quiet', margin: [0, 0, 0, 10] },
       { html, pictures },
       ...(await printedFiles(settings.dataDir, others, options.picturesPerRow)),
     ]

@@ -7,34 +7,35 @@ import { letInto } from '../../core/house/rights.ts'
 import { readTrees } from '../../core/house/trees.ts'
 import { sessionOf } from '../../core/house/access.ts'
 import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
-import { categoryRefusals, treeEditor } from '../../entries/trees/treeEditor.ts'
-import { keepRules, knownCategories, spreadRights } from './categoryTree.ts'
+import { categoryErrors, treeEditor } from '../../entries/trees/treeEditor.ts'
+import { copyRulesDown, visibleCategories, spreadRights } from './categoryTree.ts'
 import { moveWikiPages } from './wikiRows.ts'
 
 const IDs = { type: 'array', items: id, maxItems: 1000 }
 const people = { ...record({}, { user: IDs, group: IDs, groups: IDs }), nullable: true }
 const name = text(200, 1)
 
-/** What a category says of whom it lets; null where it leaves that to those above it. */
-const named = (people?: (RecipientsJson & { groups?: Id[] }) | null): RecipientsJson | null =>
+/** Returns the users and groups that a category names for a permission, or null if it inherits the permission. */
+const permissionOf = (people?: (RecipientsJson & { groups?: Id[] }) | null): RecipientsJson | null =>
   people ? { user: people.user ?? [], group: people.group ?? people.groups ?? [] } : null
 
 const ownRules = (body: ChangeCategoryRequest): Partial<HandbookCategory> => ({
   defaultTemplateID: body.defaultTemplateID || null,
-  readPermission: named(body.readRights),
-  editPermission: named(body.editRights),
-  approvalPermission: body.approvalSetting === 0 ? 0 : body.approvalSetting === 1 ? named(body.approvalBy) : null,
+  readPermission: permissionOf(body.readRights),
+  editPermission: permissionOf(body.editRights),
+  approvalPermission:
+    body.approvalSetting === 0 ? 0 : body.approvalSetting === 1 ? permissionOf(body.approvalBy) : null,
   approveCount: body.approvalSetting === 1 ? (body.approveCount ?? 1) : null,
 })
 
-/** How the handbook is divided, and whom each part of it lets read, edit and approve. */
+/** Routes for the categories of the handbook, which define who may read, edit and approve articles. */
 export function categories(app: FastifyInstance) {
   const { db } = app
 
   app.get('/handbook/categories', (request, reply) => {
     const session = sessionOf(request)
     const open = letInto(db, session.userID, visibleQuorls(db, session).open, 'noHandbook')
-    const known = knownCategories(db, session.userID, open)
+    const known = visibleCategories(db, session.userID, open)
     const pruned = (node: CategoryTreeNode): CategoryTreeNode => ({
       ...node,
       children: node.children?.filter(({ ID }) => known.has(Number(ID))).map(pruned),
@@ -53,8 +54,8 @@ export function categories(app: FastifyInstance) {
   const editor = treeEditor(app, {
     tree: 'handbookCats',
     right: () => ['handbook', 'category'],
-    refusals: categoryRefusals,
-    follow: quorlID => spreadRights(db, quorlID),
+    refusals: categoryErrors,
+    onChange: quorlID => spreadRights(db, quorlID),
   })
 
   app.post(
@@ -93,8 +94,8 @@ export function categories(app: FastifyInstance) {
     },
     (request): Answer => {
       const { categoryID: ID, newParent: parentID, name } = request.body
-      return editor.save(request, { ID, parentID, name }, (_quorlID, former) => ({
-        ...former,
+      return editor.save(request, { ID, parentID, name }, (_quorlID, previous) => ({
+        ...previous,
         ...ownRules(request.body),
       }))
     },
@@ -106,7 +107,7 @@ export function categories(app: FastifyInstance) {
     (request): Answer => {
       const ID = Number(request.body.categoryID)
       return editor.remove(request, ID, false, parentID => {
-        keepRules(db, ID)
+        copyRulesDown(db, ID)
         db.run('UPDATE articles SET categoryID = ? WHERE categoryID = ?', parentID, ID)
         moveWikiPages(db, ID, parentID)
       })

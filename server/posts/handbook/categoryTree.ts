@@ -3,17 +3,17 @@ import type { RecipientsJson } from '../../../api/common.ts'
 import { inherited, saysItself } from '../../../api/house/inheritance.ts'
 import type { Database } from '../../core/data/database.ts'
 import { findNode, pathTo, readTrees, type TreeNode } from '../../core/house/trees.ts'
-import { mayKnowCategory } from './rights.ts'
+import { maySeeCategorySql } from './rights.ts'
 
 export const categoryRow = (db: Database, ID: number) => findNode(db, 'handbookCats', ID)
 
 export const rootOf = (db: Database, quorlID: number) =>
   db.get<TreeNode>("SELECT * FROM treeNodes WHERE tree = 'handbookCats' AND quorlID = ? AND parentID IS NULL", quorlID)
 
-/** From the root down to the category itself. */
+/** Returns the categories from the root down to this one. */
 export const categoryPath = (db: Database, categoryID: number) => pathTo<HandbookCategory>(db, categoryID)
 
-/** Who approves what is written in a category, and how many of them it takes; 0 where nothing waits. */
+/** Returns who approves articles in a category, and how many approvals they need; 0 if none. */
 export function approvalRule(path: HandbookCategory[]): { permission: RecipientsJson | 0 | null; count: number } {
   const node = path.findLast(one => saysItself('approvalPermission', one.approvalPermission))
   const permission = node?.approvalPermission ?? null
@@ -22,7 +22,10 @@ export function approvalRule(path: HandbookCategory[]): { permission: Recipients
 
 const actions = { read: 'readPermission', edit: 'editPermission', approve: 'approvalPermission' }
 
-/** To be called with every change of the tree: writes down whom each category of the quorl lets now. */
+/**
+ * Stores who has which permission in each category of the quorl, including inherited ones. Call this after each change
+ * of the tree.
+ */
 export function spreadRights(db: Database, quorlID: number) {
   db.run('DELETE FROM handbookRights WHERE categoryID IN (SELECT ID FROM treeNodes WHERE quorlID = ?)', quorlID)
 
@@ -36,7 +39,7 @@ export function spreadRights(db: Database, quorlID: number) {
   }
   function write(categoryID: number, action: string, { user = [], group = [] }: RecipientsJson) {
     db.insert('handbookRights', { categoryID, action })
-    // People and groups may have gone since they were named.
+    // Some users and groups may have been deleted since they were named.
     for (const [key, table, IDs] of [
       ['userID', 'users', user],
       ['groupID', 'groups', group],
@@ -54,20 +57,20 @@ export function spreadRights(db: Database, quorlID: number) {
 }
 
 /**
- * What lies in a category that goes moves up, where more people may read. What the category said itself holds on for its
- * contents, so that nobody learns what was kept from her.
+ * The contents of a deleted category move up, where more users may read them. Copies the permissions of the category to
+ * its contents, so that nobody gains access.
  */
-export function keepRules(db: Database, categoryID: number) {
-  const own: HandbookCategory = JSON.parse(categoryRow(db, categoryID)!.fields)
+export function copyRulesDown(db: Database, categoryID: number) {
+  const category: HandbookCategory = JSON.parse(categoryRow(db, categoryID)!.fields)
   const rules = Object.fromEntries(
-    Object.values(actions).flatMap(field => (own[field] == null ? [] : [[field, own[field]]])),
+    Object.values(actions).flatMap(field => (category[field] == null ? [] : [[field, category[field]]])),
   )
   for (const { ID, fields } of db.all<TreeNode>('SELECT * FROM treeNodes WHERE parentID = ?', categoryID)) {
-    const said = Object.entries(JSON.parse(fields)).filter(([, value]) => value !== null)
-    const count = { approveCount: own.approveCount ?? null }
-    db.update('treeNodes', ID, { fields: JSON.stringify({ ...count, ...rules, ...Object.fromEntries(said) }) })
+    const ownFields = Object.entries(JSON.parse(fields)).filter(([, value]) => value !== null)
+    const count = { approveCount: category.approveCount ?? null }
+    db.update('treeNodes', ID, { fields: JSON.stringify({ ...count, ...rules, ...Object.fromEntries(ownFields) }) })
   }
-  if (!saysItself('readPermission', own.readPermission)) return
+  if (!saysItself('readPermission', category.readPermission)) return
   db.run(
     `INSERT INTO articlePeople (articleID, action, userID, groupID)
      SELECT articles.ID, 'read', userID, groupID FROM articles JOIN handbookRights USING (categoryID)
@@ -77,14 +80,14 @@ export function keepRules(db: Database, categoryID: number) {
   db.run('UPDATE articles SET readBase = 2 WHERE categoryID = ?', categoryID)
 }
 
-/** The categories of these quorls that somebody may know of, with those on the way to them. */
-export const knownCategories = (db: Database, userID: number, quorlIDs: number[]): Set<number> =>
+/** Returns the categories of these quorls that the user may see, including those above them. */
+export const visibleCategories = (db: Database, userID: number, quorlIDs: number[]): Set<number> =>
   new Set(
     db
       .find<{ ID: number }>(
         `WITH RECURSIVE known (ID) AS (
            SELECT ID FROM treeNodes
-           WHERE tree = 'handbookCats' AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${mayKnowCategory}
+           WHERE tree = 'handbookCats' AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${maySeeCategorySql}
            UNION SELECT parentID FROM known JOIN treeNodes ON treeNodes.ID = known.ID WHERE parentID IS NOT NULL)
          SELECT ID FROM known`,
         { reader: userID, quorls: JSON.stringify(quorlIDs) },

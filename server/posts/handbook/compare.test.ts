@@ -10,25 +10,25 @@ test.for([
   ],
   ['a new paragraph', '<p>One</p>', '<p>One</p><p>Two &amp; three</p>', '<p>One</p><p><ins>Two &amp; three</ins></p>'],
   [
-    'one that is gone',
+    'a deleted paragraph',
     '<p>One</p><p>Two</p><p>Three</p>',
     '<p>One</p><p>Three</p>',
     '<p>One</p><p><del>Two</del></p><p>Three</p>',
   ],
   [
-    'a point of a list',
+    'a deleted list item',
     '<ul><li>a</li><li>b</li></ul>',
     '<ul><li>b</li></ul>',
     '<ul><li><del>a</del></li><li>b</li></ul>',
   ],
-  ['nothing', '<p>Same</p>', '<p>Same</p>', '<p>Same</p>'],
-])('marks what differs: %s', ([, former, latter, marked]) => expect(compareMarkup(former!, latter!)).toBe(marked))
+  ['no difference', '<p>Same</p>', '<p>Same</p>', '<p>Same</p>'],
+])('marks differences: %s', ([, previous, current, marked]) => expect(compareMarkup(previous!, current!)).toBe(marked))
 
-test('titles are text, and the longest texts come to an end', () => {
+test('escapes titles, and finishes even with the longest texts', () => {
   const long = (word: string) =>
     Array.from({ length: 20_000 }, (_, at) => `<p>${word}${at * 7} ${word} ends</p>`).join('')
-  const former = { title: 'Pool <1>', text: long('a'), tags: 'a,b' }
-  const { title, text, tags } = compare(former, { title: 'Pool <2>', text: long('b'), tags: 'b,c' })
+  const previous = { title: 'Pool <1>', text: long('a'), tags: 'a,b' }
+  const { title, text, tags } = compare(previous, { title: 'Pool <2>', text: long('b'), tags: 'b,c' })
   expect([title, tags]).toEqual(['Pool &lt;<del>1</del><ins>2</ins>&gt;', '<del>a</del>, b, <ins>c</ins>'])
   expect(text).toContain('<ins>b0')
 }, 20_000)

@@ -1,6 +1,6 @@
 import { diffArrays, type ChangeObject } from 'diff'
 
-// Runs in a thread of its own: long texts take a while.
+// Runs in a worker thread, since comparing long texts takes a while.
 
 interface Content {
   title: string
@@ -10,22 +10,25 @@ interface Content {
   tags: string
 }
 
-/** So many differences are looked for one by one. Texts that have nothing in common would take for ever. */
-const most = { maxEditLength: 1000 }
+/** Stop searching after this many differences. Texts that have nothing in common would take forever. */
+const diffOptions = { maxEditLength: 1000 }
 
 const wordsOf = (text: string) => text.match(/[\p{L}\p{N}\p{M}]+|\s+|[^\p{L}\p{N}\p{M}\s]/gu) ?? []
 const tokensOf = (markup: string) => markup.match(/<[^>]*>|&#?\w+;|[\p{L}\p{N}\p{M}]+|\s+|[^\p{L}\p{N}\p{M}\s]/gu) ?? []
-/** Lists and tables stand around what they hold; all else goes up to the end of a paragraph, point or cell. */
-const frame = '<\\/?(?:ul|ol|table|thead|tbody|tfoot|tr|div|blockquote)\\b[^>]*>'
-const block = new RegExp(`${frame}|.+?(?:<\\/(?:p|li|h[1-6]|td|th|pre)>|<br ?\\/?>|$|(?=${frame}))`, 'gs')
-const blocksOf = (markup: string) => markup.match(block) ?? []
+/** Tags of lists and tables are blocks of their own. Other blocks end with a paragraph, list item or table cell. */
+const containerTag = '<\\/?(?:ul|ol|table|thead|tbody|tfoot|tr|div|blockquote)\\b[^>]*>'
+const blockPattern = new RegExp(
+  `${containerTag}|.+?(?:<\\/(?:p|li|h[1-6]|td|th|pre)>|<br ?\\/?>|$|(?=${containerTag}))`,
+  'gs',
+)
+const blocksOf = (markup: string) => markup.match(blockPattern) ?? []
 
 const isTag = (token: string) => /^<[^>]+>$/.test(token)
-/** Shown as if it were a word. */
+/** Pictures are marked like words. */
 const isPicture = (token: string) => token.startsWith('<img')
 
-/** The words of each change in one piece, with the tags between them left outside. */
-function marked(tokens: string[], mark: 'ins' | 'del'): string {
+/** Marks a change. Its tags stay outside of the marks. */
+function markTokens(tokens: string[], mark: 'ins' | 'del'): string {
   let markup = ''
   let words = ''
   const close = () => {
@@ -42,8 +45,8 @@ function marked(tokens: string[], mark: 'ins' | 'del'): string {
   return markup
 }
 
-/** Whether all that it opens it closes as well: only then it can be put anywhere. */
-function isWhole(tokens: string[]): boolean {
+/** Whether all opened tags are closed as well. Only then the tokens can be inserted anywhere. */
+function isBalanced(tokens: string[]): boolean {
   const open: string[] = []
   for (const token of tokens) {
     const [, end, name = ''] = /^<(\/?)(\w+)/.exec(token) ?? []
@@ -54,14 +57,17 @@ function isWhole(tokens: string[]): boolean {
   return !open.length
 }
 
-/** What is gone leaves the frame of the new text alone. */
-const gone = (tokens: string[]) =>
-  marked(isWhole(tokens) ? tokens : tokens.filter(token => !isTag(token) || isPicture(token)), 'del')
+/** Marks deleted text, without tags that would break the structure of the new text. */
+const markDeleted = (tokens: string[]) =>
+  markTokens(isBalanced(tokens) ? tokens : tokens.filter(token => !isTag(token) || isPicture(token)), 'del')
 
 type Change = Pick<ChangeObject<string[]>, 'added' | 'removed' | 'value'>
 
-/** Single blanks that two sentences happen to share would cut what is new into words. */
-function joined(changes: Change[]): Change[] {
+/**
+ * Joins changes that are only separated by spaces. Otherwise two sentences that share some spaces would be marked word
+ * by word.
+ */
+function joinChanges(changes: Change[]): Change[] {
   const runs: Change[][] = [[]]
   changes.forEach((change, at) => {
     const isBetween = at > 0 && at < changes.length - 1 && change.value.every(token => /^\s+$/.test(token))
@@ -78,85 +84,88 @@ function joined(changes: Change[]): Change[] {
   })
 }
 
-const drawn = (changes: Change[]) =>
-  joined(changes)
-    .map(({ added, removed, value }) => (added ? marked(value, 'ins') : removed ? gone(value) : value.join('')))
+const renderChanges = (changes: Change[]) =>
+  joinChanges(changes)
+    .map(({ added, removed, value }) =>
+      added ? markTokens(value, 'ins') : removed ? markDeleted(value) : value.join(''),
+    )
     .join('')
 
 const contentOf = (block: string) => new Set(block.replace(/<[^>]*>/g, ' ').match(/[\p{L}\p{N}]+/gu))
 
-/** How much of the longer one both say. */
-function likeness(one: Set<string>, other: Set<string>): number {
+/** Returns how many words both have in common, as a fraction of the longer one. */
+function similarity(one: Set<string>, other: Set<string>): number {
   let common = 0
   for (const word of one) if (other.has(word)) common++
   return common / Math.max(1, one.size, other.size)
 }
 
-/** A paragraph that was changed stands near its former place. */
-const reach = 30
+/** How many paragraphs ahead to search for the one that was changed. */
+const maxDistance = 30
 
-/** Which of the former paragraphs became which new one, by their places. */
-function successors(former: string[], latter: string[]): [number, number][] {
-  const known = former.map(contentOf)
+/** Returns which previous paragraph became which new one, as pairs of indexes. */
+function matchParagraphs(previous: string[], current: string[]): [number, number][] {
+  const known = previous.map(contentOf)
   const pairs: [number, number][] = []
-  latter.forEach((block, at) => {
+  current.forEach((block, at) => {
     const content = contentOf(block)
     const from = pairs.length ? pairs.at(-1)![0] + 1 : 0
-    const shares = known.slice(from, from + reach).map(words => likeness(words, content))
+    const shares = known.slice(from, from + maxDistance).map(words => similarity(words, content))
     const best = Math.max(...shares)
     if (best > 0.4) pairs.push([from + shares.indexOf(best), at])
   })
   return pairs
 }
 
-const replaced = (former: string[], latter: string[]) =>
-  gone(former.flatMap(tokensOf)) + marked(latter.flatMap(tokensOf), 'ins')
+const replaceParagraphs = (previous: string[], current: string[]) =>
+  markDeleted(previous.flatMap(tokensOf)) + markTokens(current.flatMap(tokensOf), 'ins')
 
-/** Paragraphs in place of others: word by word, as far as they have something in common. */
-function drawnOver(former: string[], latter: string[]): string {
-  const words = diffArrays(tokensOf(former.join('')), tokensOf(latter.join('')), most)
-  if (words) return drawn(words)
-  if (former.length === 1 && latter.length === 1) return replaced(former, latter)
+/** Compares paragraphs that replace others: word by word, if they have enough in common. */
+function compareParagraphs(previous: string[], current: string[]): string {
+  const words = diffArrays(tokensOf(previous.join('')), tokensOf(current.join('')), diffOptions)
+  if (words) return renderChanges(words)
+  if (previous.length === 1 && current.length === 1) return replaceParagraphs(previous, current)
   let markup = ''
   let [left, reached] = [0, 0]
-  for (const [before, after] of [...successors(former, latter), [former.length, latter.length] as const]) {
-    markup += replaced(former.slice(left, before), latter.slice(reached, after))
-    if (before < former.length) markup += drawnOver([former[before]!], [latter[after]!])
+  for (const [before, after] of [...matchParagraphs(previous, current), [previous.length, current.length] as const]) {
+    markup += replaceParagraphs(previous.slice(left, before), current.slice(reached, after))
+    if (before < previous.length) markup += compareParagraphs([previous[before]!], [current[after]!])
     ;[left, reached] = [before + 1, after + 1]
   }
   return markup
 }
 
-export function compareMarkup(former: string, latter: string): string {
-  const [before, after] = [blocksOf(former), blocksOf(latter)]
-  const blocks = diffArrays(before, after, most)
-  if (!blocks) return drawnOver(before, after)
+export function compareMarkup(previous: string, current: string): string {
+  const [before, after] = [blocksOf(previous), blocksOf(current)]
+  const blocks = diffArrays(before, after, diffOptions)
+  if (!blocks) return compareParagraphs(before, after)
 
   let markup = ''
   for (let at = 0; at < blocks.length; at++) {
     const { value, removed, added } = blocks[at]!
     const next = blocks[at + 1]
     if (removed && next?.added) {
-      markup += drawnOver(value, next.value)
+      markup += compareParagraphs(value, next.value)
       at++
-    } else markup += removed || added ? drawn([{ value: value.flatMap(tokensOf), removed, added }]) : value.join('')
+    } else
+      markup += removed || added ? renderChanges([{ value: value.flatMap(tokensOf), removed, added }]) : value.join('')
   }
   return markup
 }
 
 const escape = (text: string) => text.replace(/[&<>]/g, sign => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign]!)
 
-const comparePlain = (former: string, latter: string, pieces: (text: string) => string[], glue = '') =>
-  diffArrays(pieces(former), pieces(latter))
+const comparePlain = (previous: string, current: string, pieces: (text: string) => string[], glue = '') =>
+  diffArrays(pieces(previous), pieces(current))
     .flatMap(({ added, removed, value }) => {
       const text = value.map(escape).join(glue)
       return text ? (added ? `<ins>${text}</ins>` : removed ? `<del>${text}</del>` : text) : []
     })
     .join(glue)
 
-/** Markup in which "ins" and "del" stand around what differs. */
-export const compare = (former: Content, latter: Content): Content => ({
-  title: comparePlain(former.title, latter.title, wordsOf),
-  text: compareMarkup(former.text, latter.text),
-  tags: comparePlain(former.tags, latter.tags, tags => tags.split(',').filter(Boolean), ', '),
+/** Returns markup in which `<ins>` and `<del>` mark the differences. */
+export const compare = (previous: Content, current: Content): Content => ({
+  title: comparePlain(previous.title, current.title, wordsOf),
+  text: compareMarkup(previous.text, current.text),
+  tags: comparePlain(previous.tags, current.tags, tags => tags.split(',').filter(Boolean), ', '),
 })

@@ -18,17 +18,17 @@ import { readerRow } from '../../entries/readers.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { approvalsNeeded, approve } from './approving.ts'
 import { articleEntry, removeArticle } from './articleKind.ts'
-import { agreeToDelete, deletionApprovalsOf, deletionsNeeded } from './deleting.ts'
-import { openArticle, openWithRight, type One } from './openArticle.ts'
+import { approveDeletion, deletionApprovalsOf, deletionApprovalsNeeded } from './deleting.ts'
+import { openArticle, requireArticleRight, type ByID } from './openArticle.ts'
 import { pendingVersion } from './records.ts'
 import { partIn } from './rights.ts'
-import { approvalIsOver, askForApproval } from './tell.ts'
+import { resolveApprovalRequests, requestApproval } from './tell.ts'
 import { articlePlace, articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 
 const oneArticle = { articleID: id }
 const yesOrNo = [true, false, 1, 0, '1', '0']
 
-/** What waits for somebody's word: new versions, and deletions. */
+/** Routes for approving or declining new versions and deletions. */
 export function decisions(app: FastifyInstance) {
   const { db } = app
 
@@ -45,17 +45,17 @@ export function decisions(app: FastifyInstance) {
     (request): Answer => {
       const { articleID, approval, versionTime, infoText } = request.body
       const { userID } = sessionOf(request)
-      const article = openWithRight(request, articleID, 'approve')
+      const article = requireArticleRight(request, articleID, 'approve')
       const version = versionRow(db, article.pendingID)
       if (version?.approval !== 'pending') throw new Refusal(409, 'This has been decided already')
-      // Its author may have gone on writing while the approver had it on her screen.
+      // The author may have changed the version since the approver has loaded it.
       const readTime = versionTime ?? readerRow(db, articlePlace(article), userID)?.readTime ?? 0
       if (readTime < version.createTime) throw outdated()
       db.transaction(() => {
-        // Others write on what was in force until now.
+        // Forms that are open elsewhere are based on the previous version.
         noteChange(request, articlePlace(article))
         if (hasValue(approval)) return approve(db, article, version, userID)
-        approvalIsOver(db, article)
+        resolveApprovalRequests(db, article)
         const feedback = { createrID: userID, createTime: unixNow(), text: cleanHtml(infoText ?? '') }
         db.run('DELETE FROM versionApprovals WHERE versionID = ?', version.ID)
         db.update('articleVersions', version.ID, { approval: 'declined', feedback: JSON.stringify(feedback) })
@@ -65,8 +65,8 @@ export function decisions(app: FastifyInstance) {
     },
   )
 
-  /** What an approver had changed of what waited. */
-  const versionBefore = ({ ID, isPublished, currentID }: ArticleRow, version: VersionRow) =>
+  /** Returns the pending version that an approver had edited, which created this one. */
+  const replacedVersion = ({ ID, isPublished, currentID }: ArticleRow, version: VersionRow) =>
     db.get<Pick<VersionRow, 'ID' | 'title' | 'feedback'>>(
       `SELECT ID, title, feedback FROM articleVersions WHERE articleID = ? AND ID < ? AND ID > ?
        ORDER BY ID DESC LIMIT 1`,
@@ -74,16 +74,16 @@ export function decisions(app: FastifyInstance) {
       version.ID,
       isPublished ? currentID : 0,
     )
-  function waitAgain(article: ArticleRow, { ID, title, feedback }: Pick<VersionRow, 'ID' | 'title' | 'feedback'>) {
+  function restorePending(article: ArticleRow, { ID, title, feedback }: Pick<VersionRow, 'ID' | 'title' | 'feedback'>) {
     const shown = article.isPublished ? {} : { currentID: ID, title, words: sortedBy(title) }
     db.update('articles', article.ID, { ...shown, pendingID: ID })
     if (feedback) return
     db.update('articleVersions', ID, { approval: 'pending' })
-    // Whoever was asked about it has been told since that this is over.
-    askForApproval(db, article, versionRow(db, ID)!, approvalsNeeded(db, article), unixNow() + 1)
+    // Requests for the earlier version were resolved meanwhile, so approvers are asked again.
+    requestApproval(db, article, versionRow(db, ID)!, approvalsNeeded(db, article), unixNow() + 1)
   }
 
-  // Whoever wrote it takes it back; so may those who decide about it.
+  // Pending changes can be withdrawn by their author, and by approvers.
   app.post(
     '/article/finallyDeclineArticle',
     { schema: { body: record<{ articleID: Id }>(oneArticle) } },
@@ -92,47 +92,50 @@ export function decisions(app: FastifyInstance) {
       const article = openArticle(request, request.body.articleID)
       const version = pendingVersion(db, article, partIn(db, article, userID), userID)
       if (!version) throw new Refusal(409, 'This has been decided already')
-      const former = versionBefore(article, version)
-      const goes = !article.isPublished && !former
+      const previous = replacedVersion(article, version)
+      const deletesArticle = !article.isPublished && !previous
       db.transaction(() => {
-        if (goes) return removeArticle(db, article.ID)
+        if (deletesArticle) return removeArticle(db, article.ID)
         noteChange(request, articlePlace(article))
-        approvalIsOver(db, article)
+        resolveApprovalRequests(db, article)
         db.update('articles', article.ID, { pendingID: null })
-        if (former) waitAgain(article, former)
+        if (previous) restorePending(article, previous)
         db.run('DELETE FROM articleVersions WHERE ID = ?', version.ID)
       })
-      return { success: true, ...(goes && { articleDeleted: true }) }
+      return { success: true, ...(deletesArticle && { articleDeleted: true }) }
     },
   )
 
-  const agreed = ({ ID }: ArticleRow): DiscardChangesAnswer => ({ success: true, articleDeleted: !articleRow(db, ID) })
+  const deletionResponse = ({ ID }: ArticleRow): DiscardChangesAnswer => ({
+    success: true,
+    articleDeleted: !articleRow(db, ID),
+  })
 
-  function remove(request: FastifyRequest<One>): DiscardChangesAnswer {
-    const article = openWithRight(request, request.params.ID, 'delete')
-    db.transaction(() => agreeToDelete(db, article, sessionOf(request).userID))
-    return agreed(article)
+  function remove(request: FastifyRequest<ByID>): DiscardChangesAnswer {
+    const article = requireArticleRight(request, request.params.ID, 'delete')
+    db.transaction(() => approveDeletion(db, article, sessionOf(request).userID))
+    return deletionResponse(article)
   }
-  app.get<One>('/article/delete/:ID', { config: { changes: true } }, remove)
-  app.post<One>('/article/delete/:ID', remove)
+  app.get<ByID>('/article/delete/:ID', { config: { changes: true } }, remove)
+  app.post<ByID>('/article/delete/:ID', remove)
 
-  function openDeletion(request: FastifyRequest<One>): ArticleRow {
+  function requireAdministrator(request: FastifyRequest<ByID>): ArticleRow {
     const article = openArticle(request, request.params.ID)
     if (!isAdmin(db, sessionOf(request).userID, article.quorlID))
       throw new Refusal(403, 'You are not allowed to do this.')
     return article
   }
 
-  app.post<One>('/article.json/:ID/getDeletionApprovals', (request): DeletionApprovalsAnswer => {
-    const article = openDeletion(request)
+  app.post<ByID>('/article.json/:ID/getDeletionApprovals', (request): DeletionApprovalsAnswer => {
+    const article = requireAdministrator(request)
     return {
       success: true,
       deletionApprovals: deletionApprovalsOf(db, article).map(one => ({ ...one, reviewResult: 'approveDeletion' })),
-      deletionApprovalCount: deletionsNeeded(db, article),
+      deletionApprovalCount: deletionApprovalsNeeded(db, article),
     }
   })
 
-  app.post<One & { Body: DeletionApprovalRequest }>(
+  app.post<ByID & { Body: DeletionApprovalRequest }>(
     '/article.json/:ID/deletionApproval',
     {
       schema: {
@@ -142,19 +145,19 @@ export function decisions(app: FastifyInstance) {
       },
     },
     (request): DiscardChangesAnswer => {
-      const article = openDeletion(request)
+      const article = requireAdministrator(request)
       const { trashUserID } = article
       const { approval } = request.body
       const { userID } = sessionOf(request)
       if (!trashUserID) throw new Refusal(409, 'This has been decided already')
       db.transaction(() => {
-        if (hasValue(approval) && approval !== 'declineDeletion') return agreeToDelete(db, article, userID)
+        if (hasValue(approval) && approval !== 'declineDeletion') return approveDeletion(db, article, userID)
         db.run('DELETE FROM deletionApprovals WHERE articleID = ?', article.ID)
         db.update('articles', article.ID, { trashUserID: null })
         askNoLonger(db, articlePlace(article), { actions: ['discard'] })
         notify(db, { entry: articleEntry(db, article), action: 'decline', userID }, [trashUserID])
       })
-      return agreed(article)
+      return deletionResponse(article)
     },
   )
 }

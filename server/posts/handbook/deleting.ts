@@ -10,8 +10,11 @@ import { articlePlace, type ArticleRow } from './rows.ts'
 const activeAdmins = (db: Database, { ID, quorlID }: ArticleRow) =>
   adminsOf(db, quorlID).filter(userID => mayRead(db, ID, userID))
 
-/** Where texts wait for approval, deletions do, too: for as many administrators, or for all that there are. */
-export function deletionsNeeded(db: Database, article: ArticleRow): number {
+/**
+ * Returns how many administrators must agree to a deletion: as many as a new version needs approvals, but never more
+ * than there are.
+ */
+export function deletionApprovalsNeeded(db: Database, article: ArticleRow): number {
   const needed = article.isPublished ? approvalsNeeded(db, article) : 0
   return needed && Math.max(1, Math.min(needed, activeAdmins(db, article).length))
 }
@@ -24,24 +27,24 @@ export function deletionApprovalsOf(db: Database, article: ArticleRow) {
 }
 
 /**
- * Deletes an article once nobody else has to agree, and lets its author know who wanted that. Tells whether it is gone. Rules
- * and people change while it waits.
+ * Deletes an article if enough administrators have agreed, and notifies its author of who has requested it. Returns
+ * true if it was deleted. Call this again while the request is pending, since rules and administrators may change.
  */
-export function deleteIfAgreed(db: Database, article: ArticleRow, userID = article.trashUserID!): boolean {
-  const isAgreed = deletionApprovalsOf(db, article).length >= deletionsNeeded(db, article)
-  if (isAgreed) {
+export function deleteIfApproved(db: Database, article: ArticleRow, userID = article.trashUserID!): boolean {
+  const isApproved = deletionApprovalsOf(db, article).length >= deletionApprovalsNeeded(db, article)
+  if (isApproved) {
     tellOfEnd(db, articlePlace(article), 'delete', userID, [article.createrID])
     removeArticle(db, article.ID)
   }
-  return isAgreed
+  return isApproved
 }
 
-/** Somebody wants it to be deleted. To be called in a transaction. */
-export function agreeToDelete(db: Database, article: ArticleRow, userID: number) {
+/** Requests the deletion of an article, or agrees to it. Call this inside a transaction. */
+export function approveDeletion(db: Database, article: ArticleRow, userID: number) {
   if (isAdmin(db, userID, article.quorlID)) {
     db.run('INSERT OR IGNORE INTO deletionApprovals VALUES (?, ?)', article.ID, userID)
   }
-  if (deleteIfAgreed(db, article, article.trashUserID ?? userID) || article.trashUserID) return
+  if (deleteIfApproved(db, article, article.trashUserID ?? userID) || article.trashUserID) return
   db.update('articles', article.ID, { trashUserID: userID })
   ask(db, { entry: articleEntry(db, article), action: 'discard', userID }, activeAdmins(db, article))
 }

@@ -16,21 +16,21 @@ import { fileFolder, findPool, type AttachmentRow } from '../../entries/files/at
 import { filesDir } from '../../entries/files/storedFile.ts'
 import { plainLines } from '../../entries/richText.ts'
 import { pages } from './import/importedPictures.ts'
-import { openWithRight } from './openArticle.ts'
+import { requireArticleRight } from './openArticle.ts'
 import { articlePlace, partOf, textOf, versionRow } from './rows.ts'
 
-type Packed = NonNullable<Mail['attachments']>[number]
+type EncodedFile = NonNullable<Mail['attachments']>[number]
 
-/** Of all files together. Many mail servers take no more, once they are packed for the way. */
-const mostBytes = 10_000_000
+/** Maximum size of all files in bytes. Once they are encoded, many mail servers accept no more. */
+const maxBytes = 10_000_000
 
-/** Pictures of the text lie behind a sign-in, so they come with it, or are left out. */
+/** Pictures in the text can't be loaded without signing in, so they are attached, or else left out. */
 const withPictures = (html: string, sent: Set<string | undefined>) =>
   html.replace(/<img[^>]*uploads\/(?:f\/([\w.-]+))?[^>]*>/g, (_all, file?: string) =>
     sent.has(file) ? `<img src="cid:${file}" alt="" style="max-width: 100%">` : '',
   )
 
-/** Sends the version in force to people outside of the app. */
+/** Sends the published version of an article to any email address. */
 export function emailArticles(app: FastifyInstance) {
   const { db, settings } = app
   const form = record<SendArticleRequest>({
@@ -41,7 +41,7 @@ export function emailArticles(app: FastifyInstance) {
     attachements: { type: 'array', items: id, maxItems: 50 },
   })
 
-  async function packed({ title, mimeType, file }: AttachmentRow, { t }: Texts) {
+  async function encodeFile({ title, mimeType, file }: AttachmentRow, { t }: Texts) {
     if (!file)
       throw new Refusal(400, t('%title is a link, and can’t be sent as a file', 'handbook', { '%title': title }))
     const content = await readFile(join(filesDir(settings.dataDir), file), 'base64')
@@ -53,19 +53,19 @@ export function emailArticles(app: FastifyInstance) {
     }
   }
 
-  const sizeOf = (files: Packed[]) => files.reduce((sum, { content }) => sum + content.length * 0.75, 0)
+  const sizeOf = (files: EncodedFile[]) => files.reduce((sum, { content }) => sum + content.length * 0.75, 0)
 
-  /** As many as there is room for beside the files that were chosen. */
-  async function picturesOf(html: string, poolID: number | undefined, chosen: Packed[], texts: Texts) {
-    const pictures: Packed[] = []
+  /** Returns the pictures in the text, as far as they fit in besides the selected files. */
+  async function picturesOf(html: string, poolID: number | undefined, chosen: EncodedFile[], texts: Texts) {
+    const pictures: EncodedFile[] = []
     const files = db.all<AttachmentRow>(
       "SELECT * FROM attachments WHERE poolID = ? AND file IS NOT NULL AND mimeType LIKE 'image/%'",
       poolID ?? 0,
     )
     for (const file of files) {
       if (!html.includes(`${fileFolder}${file.file}`)) continue
-      const picture = { ...(await packed(file, texts)), cid: file.file! }
-      if (sizeOf([...chosen, ...pictures, picture]) <= mostBytes) pictures.push(picture)
+      const picture = { ...(await encodeFile(file, texts)), cid: file.file! }
+      if (sizeOf([...chosen, ...pictures, picture]) <= maxBytes) pictures.push(picture)
     }
     return pictures
   }
@@ -73,11 +73,11 @@ export function emailArticles(app: FastifyInstance) {
   app.post('/article/sendAsEmail', { schema: { body: form } }, async (request): Promise<Answer> => {
     const { body } = request
     const texts = textsForRequest(request)
-    const article = openWithRight(request, body.articleID, 'extract')
+    const article = requireArticleRight(request, body.articleID, 'extract')
     if (!article.isPublished) throw new Refusal(400, 'This article is waiting for approval')
-    const wrong = body.emailAddresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
-    if (wrong !== undefined) {
-      throw new Refusal(400, texts.t('%address is not an e-mail address.', 'handbook', { '%address': wrong }))
+    const invalidAddress = body.emailAddresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
+    if (invalidAddress !== undefined) {
+      throw new Refusal(400, texts.t('%address is not an e-mail address.', 'handbook', { '%address': invalidAddress }))
     }
 
     const version = versionRow(db, article.currentID)!
@@ -88,10 +88,10 @@ export function emailArticles(app: FastifyInstance) {
       JSON.stringify(body.attachements.map(Number)),
     )
     if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'This no longer exists.')
-    const attachments: Packed[] = []
+    const attachments: EncodedFile[] = []
     for (const file of files) {
-      attachments.push(await packed(file, texts))
-      if (sizeOf(attachments) > mostBytes) throw new Refusal(413, 'These files are too large for an e-mail')
+      attachments.push(await encodeFile(file, texts))
+      if (sizeOf(attachments) > maxBytes) throw new Refusal(413, 'These files are too large for an e-mail')
     }
 
     const sender = db.get<{ name: string; place: string }>(
@@ -100,13 +100,13 @@ export function emailArticles(app: FastifyInstance) {
       article.quorlID,
     )!
     const from = `${sender.name}, ${sender.place}`
-    const said = body.text.trim()
+    const message = body.text.trim()
     const content = await pages.withWholeLinks(textOf(db, version), publicAddress(app))
     const pictures = await picturesOf(content, pool?.ID, attachments, texts)
     const mail = {
       subject: body.title,
-      text: [said, from, version.title, plainLines(content)].filter(Boolean).join('\n\n'),
-      html: `<p style="white-space: pre-line">${escapeHtml(said)}</p><p>${escapeHtml(from)}</p><hr>
+      text: [message, from, version.title, plainLines(content)].filter(Boolean).join('\n\n'),
+      html: `<p style="white-space: pre-line">${escapeHtml(message)}</p><p>${escapeHtml(from)}</p><hr>
           <h1>${escapeHtml(version.title)}</h1>${withPictures(content, new Set(pictures.map(({ cid }) => cid)))}`,
       attachments: [...attachments, ...pictures],
     }

@@ -6,7 +6,10 @@ import { spreadRights } from './categoryTree.ts'
 
 export const [ann, ben, cem, dora, eli, fay] = [1, 2, 3, 4, 5, 6]
 
-/** Ben and Eli approve what is written about fire. Dora writes, Fay reads; Ann administers the house, and Cem works elsewhere. */
+/**
+ * Ben and Eli approve articles about fire. Dora writes, Fay reads, Ann is the administrator, and Cem works in another
+ * hotel.
+ */
 export async function openHandbook() {
   const hotel = await openHotel()
   const { db } = hotel.app
@@ -56,7 +59,7 @@ export async function openHandbook() {
     call,
     get,
     form,
-    /** Gives its ID. */
+    /** Returns the ID of the article. */
     write: async (who: number, title: string, fields?: Partial<SaveArticleRequest>): Promise<number> => {
       const { article, error } = await call(who, 'article/create', form(title, fields))
       if (!article) throw new Error(error)

@@ -5,7 +5,7 @@ import { drawPicture } from '../../core/pictures.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
 
-test('several languages of one article', async () => {
+test('groups the languages of an article', async () => {
   const { categories, call, write, read } = await openHandbook()
   const english = await write(dora, 'Towels')
   const german = await write(dora, 'Handtücher', { lang: 'de_DE.utf8.stavora', langGroup: english })
@@ -24,18 +24,18 @@ test('several languages of one article', async () => {
   await call(dora, `article.json/${german}/setLang`, { lang: 'en_US.utf8.stavora' })
   expect(await group(fay, english)).toEqual([['Towels', 'Handtücher', ''], ['en_US.utf8.stavora']])
 
-  // Whoever began the group leaves it to the others, and begins another one.
+  // The article that started the group leaves it, and starts another one.
   await call(dora, `article.json/${english}/remove`)
   const sheets = await write(dora, 'Towels again', { langGroup: (await read(dora, english)).article.langGroup })
   expect([await group(fay, german), await group(fay, sheets)]).toEqual([
     [['Handtücher', ''], []],
     [['Towels', 'Towels again'], ['en_US.utf8.stavora']],
   ])
-  // While somebody translated it, the original was deleted.
+  // The original was deleted while somebody translated it.
   expect(await group(fay, await write(dora, 'Serviettes', { langGroup: 999 }))).toEqual([['Serviettes'], []])
 })
 
-test('what it says of a thing is found first, however old it is', async () => {
+test('an article whose title matches exactly is found first, however old it is', async () => {
   const { app, call, write } = await openHandbook()
   const ID = await write(dora, 'Towel')
   app.db.run('UPDATE articles SET createTime = 1, isPublished = isPublished WHERE ID = ?', ID)
@@ -48,14 +48,14 @@ test('what it says of a thing is found first, however old it is', async () => {
   ])
 })
 
-test('tells the tags that are used, each as most write it', async () => {
+test('returns the tags in use, in their most frequent spelling', async () => {
   const { get, write } = await openHandbook()
   for (const tags of ['fire', 'FIRE, lift', 'FIRE']) await write(dora, 'Alarm', { tags })
   await write(ann, 'Plans', { tags: 'secret', base: { read: 2, edit: 2 } })
   expect((await get(fay, 'handbook/getTagCloud')).tagCloud).toEqual({ FIRE: 3, lift: 1 })
 })
 
-test('moves what may be moved, and tells of the rest', async () => {
+test('moves what the user may move, and returns the rest', async () => {
   const { categories, call, write } = await openHandbook()
   const [own, foreign] = [await write(dora, 'Mine'), await write(ann, 'Not mine', { base: { read: 5, edit: 2 } })]
   const { fire, kitchen, root } = categories
@@ -70,7 +70,7 @@ test('moves what may be moved, and tells of the rest', async () => {
   expect(unsuccessfulEdits).toMatchObject([{ curentVersion: { title: 'Not mine' } }, { name: 'Fire' }])
   expect((await move(ann, [`${kitchen}category`], kitchen)).unsuccessfulEdits).toHaveLength(1)
   expect((await move(ann, [`${fire}category`], kitchen)).unsuccessfulEdits).toEqual([])
-  // A form of the category that was opened before would put it back.
+  // A form of the category that was opened before would undo the move.
   const form = { categoryID: fire, name: 'Fire', newParent: root, editVersion: 0 }
   expect(await call(ann, 'handbook/changeCategory', form)).toMatchObject({ success: false, isOwn: true })
   const names = async (categoryID: number, who = fay) =>
@@ -81,18 +81,18 @@ test('moves what may be moved, and tells of the rest', async () => {
     ['Fire', 'Mine'],
     ['Kitchen', 'Not mine'],
   ])
-  // Ben finds there what he has written, and nothing else.
+  // Ben sees only his own article there.
   await move(ann, [`${await write(ben, 'Of Ben')}article`, `${foreign}article`], categories.staff)
   expect(await names(categories.staff, ben)).toEqual(['Of Ben'])
 
-  // So would one that still names the category above, which is gone by now.
+  // So would a form with the previous parent, which was deleted meanwhile.
   const { editVersion } = await call(ann, 'handbook/changeCategory', { categoryID: fire, name: 'Fire' })
   await call(ann, 'handbook/deleteCategory', { categoryID: kitchen })
   const late = { ...form, newParent: kitchen, editVersion }
   expect(await call(ann, 'handbook/changeCategory', late)).toMatchObject({ success: false, isOwn: true })
 })
 
-test('sends an article by e-mail, with the files that belong to it', async () => {
+test('sends an article by email, with its files', async () => {
   const { dataDir, call, enter, post, write, read } = await openHandbook()
   const { ticket } = await call(dora, 'article/attachement/getTicket', {})
   const baseMedia = [{ type: 'text', format: 'txt', baseData: Buffer.from('Plan').toString('base64'), hash: 1 }]
@@ -117,14 +117,14 @@ test('sends an article by e-mail, with the files that belong to it', async () =>
     attachements: [file],
   }
   const send = (who: number, fields: object) => call(who, 'article/sendAsEmail', { ...form, ...fields })
-  const refused = [
+  const rejected = [
     await send(dora, { emailAddresses: ['guest@mail.example, all@mail.example'] }),
     await send(dora, { articleID: other }),
     await send(ann, { articleID: other }),
     await send(cem, {}),
   ]
-  expect(refused.map(({ success }) => success)).toEqual([false, false, false, false])
-  // The answer gets lost, and the app asks again.
+  expect(rejected.map(({ success }) => success)).toEqual([false, false, false, false])
+  // A retry after a lost response.
   const headers = { ...enter(dora), 'x-request-key': 'one' }
   const ask = async () => (await post('/article/sendAsEmail', form, headers)).json().success
   expect([await ask(), await ask()]).toEqual([true, true])
@@ -143,9 +143,9 @@ test('sends an article by e-mail, with the files that belong to it', async () =>
   expect(answers).toEqual([true, true, true, true, false])
 })
 
-test('drafts and templates hold articles that nobody works with', async () => {
+test("the content of drafts and templates isn't listed", async () => {
   const { call, get, read, form, change, write } = await openHandbook()
-  // Fay writes nothing on her own, but an article names her as its editor.
+  // Fay may not write articles, but she may edit this one.
   const original = await write(dora, 'Sauna', { base: { read: 5, edit: 3 }, userRights: { edit: [fay] } })
   const { article } = await call(
     fay,
@@ -172,7 +172,7 @@ test('drafts and templates hold articles that nobody works with', async () => {
   expect(await drafts()).toBeUndefined()
 })
 
-test('whom a category names writes there without any other right, and nobody else does', async () => {
+test('users named as editors of a category can write there without any other right, and nobody else can', async () => {
   const { categories, call, form } = await openHandbook()
   const { root, kitchen } = categories
   await call(ann, 'handbook/changeCategory', { name: 'Kitchen', categoryID: kitchen, editRights: { user: [fay] } })
@@ -182,7 +182,7 @@ test('whom a category names writes there without any other right, and nobody els
   expect([await writes(dora, kitchen), await writes(dora, root)]).toEqual([false, true])
 })
 
-test('a deletion waits where texts do', async () => {
+test('deleting an article needs approval where new versions do', async () => {
   const { categories, call, write, read } = await openHandbook()
   const ID = await write(ben, 'Exits', { category: categories.fire })
   await read(eli, ID)
@@ -198,17 +198,17 @@ test('a deletion waits where texts do', async () => {
   expect((await read(ben, ID)).success).toBe(false)
 })
 
-test('whose article somebody else deletes hears who that was', async () => {
+test('authors are notified of who has deleted their article', async () => {
   const { call, write } = await openHandbook()
   await call(ann, `article/delete/${await write(dora, 'Towels')}`)
   const { notifications } = await call(dora, 'notifications.json')
   expect(notifications).toMatchObject([{ itemTitle: 'Towels', headline: 'Deleted by Ann Lee' }])
 })
 
-test('people follow, mute and review articles, and are reminded of them', async () => {
+test('users follow, mute and review articles, and are reminded of them', async () => {
   const { app, categories, call, get, read, write, change } = await openHandbook()
   const ID = await write(dora, 'Ice machine', { category: categories.kitchen, notify: ['everyone'], reviewInterval: 7 })
-  const toldOf = () =>
+  const actionsByUser = () =>
     Object.fromEntries(
       [ann, ben, eli, fay].map(userID => [
         userID,
@@ -220,14 +220,14 @@ test('people follow, mute and review articles, and are reminded of them', async 
     )
   await call(eli, 'article/ignore', { id: ID })
   await call(fay, 'article/observe', { id: ID })
-  // From now on only Ben is chosen, and Fay hears of it because she follows.
+  // From now on only Ben is selected, and Fay is notified as a follower.
   await change(dora, ID, 'Ice machines', { notify: ['individualSelection'], recipients: [ben, cem], reviewInterval: 7 })
   await read(ben, ID)
   await call(dora, `article/remind/${ID}/`, { unreadID: [ann, ben, eli, cem] })
-  expect(toldOf()).toEqual({
+  expect(actionsByUser()).toEqual({
     [ann]: 'create remind',
     [ben]: 'create edit',
-    // Whoever reminds her means her.
+    // Reminders ignore mutes.
     [eli]: 'create remind',
     [fay]: 'create edit',
   })

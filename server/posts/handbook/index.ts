@@ -14,7 +14,7 @@ import { articleList } from './list.ts'
 import { moveSelection } from './move.ts'
 import { saveArticles } from './save.ts'
 import { singleArticles } from './single.ts'
-import { lookAfterArticles } from './upkeep.ts'
+import { maintainHandbook } from './upkeep.ts'
 import { versions } from './versions.ts'
 import { wikiImport } from './import/wikiRoutes.ts'
 
@@ -32,14 +32,14 @@ const routes = [
   wikiImport,
 ]
 
-/** What the house knows: articles with versions, in categories that say who reads, writes and approves them. */
+/** The handbook: articles with versions, in categories that define who may read, edit and approve them. */
 export function handbook(app: FastifyInstance) {
   const { db } = app
   for (const route of routes) route(app)
   paperRoute(app, '/handbook/pdf/:ID/:version?', articlePdf, 'params')
-  everyMinute(app, 'Looking after the handbook', () => lookAfterArticles(db))
+  everyMinute(app, 'Maintaining the handbook', () => maintainHandbook(db))
 
-  /** Administrators, whatever an article or a category says. */
+  /** Returns the administrators, who may read and edit everything, whatever an article or category says. */
   app.post(
     '/handbook/alwaysAllowedToRead',
     { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } },

@@ -8,20 +8,20 @@ import { sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { noteChange } from '../../entries/editing/edits.ts'
-import { openToChange, openArticle, type One } from './openArticle.ts'
+import { openToChange, openArticle, type ByID } from './openArticle.ts'
 import { articleRights, mayRead, partIn } from './rights.ts'
 import { articlePlace, type ArticleRow } from './rows.ts'
 
-/** Articles are also written in languages that the app itself doesn't speak. */
-const available = [...mainLanguages, ...['ar_EG.utf8', 'vi_VN.utf8'].map(ID => ({ ID, name: nameOf(ID) }))]
+/** Articles can also be written in languages that the app itself doesn't have. */
+const articleLanguages = [...mainLanguages, ...['ar_EG.utf8', 'vi_VN.utf8'].map(ID => ({ ID, name: nameOf(ID) }))]
 
-/** The quorl's own where nothing else was chosen. */
-export const knownLanguage = (db: Database, quorlID: number, wish?: string | null): string =>
-  available.find(({ ID }) => ID === wish)?.ID ??
+/** Returns the selected language, or else that of the quorl. */
+export const articleLanguage = (db: Database, quorlID: number, selected?: string | null): string =>
+  articleLanguages.find(({ ID }) => ID === selected)?.ID ??
   (db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language || defaultLanguage)
 
 const membersOf = (db: Database, { quorlID }: ArticleRow, group: number) =>
-  // An article without a group begins one by its own number.
+  // The ID of a group is that of its first article, whose `langGroup` stays 0 until there is a second one.
   db.all<ArticleRow>(
     `SELECT * FROM articles
      WHERE (langGroup = ?1 AND langGroup > 0 OR ID = ?1 AND langGroup = 0) AND quorlID = ?2 AND isTemplate = 0 ORDER BY ID`,
@@ -29,14 +29,14 @@ const membersOf = (db: Database, { quorlID }: ArticleRow, group: number) =>
     quorlID,
   )
 
-/** Makes an article one more language of others. To be called in a transaction. */
+/** Adds an article to a group as another language of the same content. Call this inside a transaction. */
 export function joinGroup(request: FastifyRequest, article: ArticleRow, groupID: Id) {
   const { db } = request.server
   const { userID } = sessionOf(request)
   const group = Number(groupID)
   if (article.langGroup === group) return
   const members = membersOf(db, article, group)
-  // What it was translated from is gone.
+  // The original was deleted.
   if (!members.length) return
   const mayAdd = members.some(one => mayRead(db, one.ID, userID) && articleRights(partIn(db, one, userID)).edit)
   if (!mayAdd) throw new Refusal(403, 'You are not allowed to do this.')
@@ -47,23 +47,23 @@ export function joinGroup(request: FastifyRequest, article: ArticleRow, groupID:
   }
 }
 
-/** The same article in several languages. */
+/** Routes for articles in several languages. */
 export function languageGroups(app: FastifyInstance) {
   const { db } = app
 
-  app.post('/article/getAvailableLanguages', (): Answer & { languages: typeof available } => ({
+  app.post('/article/getAvailableLanguages', (): Answer & { languages: typeof articleLanguages } => ({
     success: true,
-    languages: available,
+    languages: articleLanguages,
   }))
 
-  app.post<One>('/article.json/:ID/langGroup', (request): LanguageGroupAnswer => {
+  app.post<ByID>('/article.json/:ID/langGroup', (request): LanguageGroupAnswer => {
     const { userID } = sessionOf(request)
     const article = openArticle(request, request.params.ID)
-    const members = membersOf(db, article, article.langGroup || article.ID).map(one => ({
-      one,
-      read: mayRead(db, one.ID, userID),
+    const members = membersOf(db, article, article.langGroup || article.ID).map(article => ({
+      one: article,
+      read: mayRead(db, article.ID, userID),
     }))
-    // Of what nobody has approved yet, others don't learn that it is there.
+    // Other users must not learn that an unpublished article exists.
     const known = members.filter(({ one, read }) => read || one.isPublished)
     const inUse = known.map(({ one }) => one.lang)
     return {
@@ -81,7 +81,7 @@ export function languageGroups(app: FastifyInstance) {
     }
   })
 
-  app.post<One & { Body: { langGroup: Id } }>(
+  app.post<ByID & { Body: { langGroup: Id } }>(
     '/article.json/:ID/langGroup/add',
     { schema: { body: record<{ langGroup: Id }>({ langGroup: id }) } },
     (request): Answer => {
@@ -91,13 +91,13 @@ export function languageGroups(app: FastifyInstance) {
     },
   )
 
-  app.post<One>('/article.json/:ID/remove', (request): Answer => {
+  app.post<ByID>('/article.json/:ID/remove', (request): Answer => {
     const article = openToChange(request, request.params.ID)
     db.transaction(() => {
       noteChange(request, articlePlace(article))
-      // Its own number may name the group that it leaves behind.
+      // The article needs a new group ID, since its own ID may belong to the group that it leaves.
       db.run(
-        `UPDATE articles SET langGroup = 1 + (SELECT max(langGroup, ${firstOwnGroup}) FROM articles ORDER BY langGroup DESC LIMIT 1)
+        `UPDATE articles SET langGroup = 1 + (SELECT max(langGroup, ${minGroupID}) FROM articles ORDER BY langGroup DESC LIMIT 1)
          WHERE ID = ?`,
         article.ID,
       )
@@ -105,13 +105,13 @@ export function languageGroups(app: FastifyInstance) {
     return { success: true }
   })
 
-  app.post<One & { Body: { lang: string } }>(
+  app.post<ByID & { Body: { lang: string } }>(
     '/article.json/:ID/setLang',
     { schema: { body: record<{ lang: string }>({ lang: text(50, 1) }) } },
     (request): Answer => {
       const article = openToChange(request, request.params.ID)
       const { lang } = request.body
-      if (!available.some(one => one.ID === lang)) throw new Refusal(400, 'This no longer exists.')
+      if (!articleLanguages.some(one => one.ID === lang)) throw new Refusal(400, 'This no longer exists.')
       db.transaction(() => {
         noteChange(request, articlePlace(article))
         db.update('articles', article.ID, { lang })
@@ -121,5 +121,5 @@ export function languageGroups(app: FastifyInstance) {
   )
 }
 
-/** Beyond the numbers of all articles. */
-const firstOwnGroup = 1_000_000_000_000
+/** Higher than all article IDs. */
+const minGroupID = 1_000_000_000_000

@@ -8,15 +8,15 @@ import { letInto } from '../../core/house/rights.ts'
 import { namedQuorl, sessionOf } from '../../core/house/access.ts'
 import { idOrNothing, record, single, textOrNull } from '../../core/requests/schemas.ts'
 import { tagCloud } from '../../entries/tagCloud.ts'
-import { categoryRow, knownCategories, rootOf } from './categoryTree.ts'
+import { categoryRow, visibleCategories, rootOf } from './categoryTree.ts'
 import { listRecords } from './records.ts'
-import { mayReadArticle } from './rights.ts'
+import { mayReadArticleSql } from './rights.ts'
 import type { ArticleRow } from './rows.ts'
-import { isListed } from './wikiRows.ts'
+import { isListedSql } from './wikiRows.ts'
 
 const pageSize = 50
 
-const orders = {
+const orderSql = {
   alphabetically: { articles: 'words, ID', categories: 'sortedBy(name), ID' },
   createTimeDesc: { articles: 'lastChange DESC, ID DESC', categories: 'createTime DESC, ID DESC' },
 }
@@ -43,13 +43,16 @@ const categoriesBelow = (
   db: Database,
   parentID: number,
   known: Set<number>,
-  order = orders.alphabetically.categories,
+  order = orderSql.alphabetically.categories,
 ) =>
   db
     .all<Node>(`SELECT ID, name FROM treeNodes WHERE parentID = ? ORDER BY ${order}`, parentID)
     .filter(({ ID }) => known.has(ID))
 
-/** The main categories of several handbooks, by the names of their quorls; that of the quorl `first` leads. */
+/**
+ * Returns the main categories of several handbooks, sorted by the name of their quorl. That of the quorl `first` comes
+ * first.
+ */
 const handbooksIn = (db: Database, quorlIDs: number[], known: Set<number>, first: number) =>
   db
     .all<Node>(
@@ -62,7 +65,7 @@ const handbooksIn = (db: Database, quorlIDs: number[], known: Set<number>, first
     )
     .filter(({ ID }) => known.has(ID))
 
-/** Rows of categories, with the names of those below them. */
+/** Returns categories as rows of the list, with the names of their subcategories. */
 const categoryRows = (db: Database, nodes: Node[], known: Set<number>) =>
   nodes.map(({ ID, name }): ListedCategory => ({
     ID,
@@ -71,44 +74,47 @@ const categoryRows = (db: Database, nodes: Node[], known: Set<number>) =>
     children: categoriesBelow(db, ID, known).map(child => child.name),
   }))
 
-/** One category of the handbook: what is below it, and its articles. Whoever has several handbooks begins with those. */
+/**
+ * Routes for the contents of a category: its subcategories and articles. Users with several handbooks start with a list
+ * of those.
+ */
 export function articleList(app: FastifyInstance) {
   const { db } = app
 
-  function list(request: FastifyRequest, wish: HandbookListRequest): HandbookListAnswer {
+  function list(request: FastifyRequest, filters: HandbookListRequest): HandbookListAnswer {
     const { userID } = sessionOf(request)
     const open = letInto(db, userID, visibleQuorls(db, sessionOf(request)).open, 'noHandbook')
-    const isSingle = hasValue(wish.singleItem)
-    const article = wish.ID ? readable(Number(wish.ID), userID, open) : undefined
-    const info = wish.ID && !article ? ({ info: 'article_access_denied' } as const) : {}
+    const isSingle = hasValue(filters.singleItem)
+    const article = filters.ID ? readable(Number(filters.ID), userID, open) : undefined
+    const info = filters.ID && !article ? ({ info: 'article_access_denied' } as const) : {}
     if (isSingle)
       return { success: true, results: listRecords(db, article ? [article] : [], userID), showMore: false, ...info }
 
-    const known = knownCategories(db, userID, open)
-    const place = Number(wish.quorlID) || namedQuorl(request)
-    const wished = Number(wish.categoryID) || article?.categoryID || 0
-    const handbooks = wished || wish.quorlID ? [] : handbooksIn(db, open, known, place)
+    const visible = visibleCategories(db, userID, open)
+    const quorlID = Number(filters.quorlID) || namedQuorl(request)
+    const categoryID = Number(filters.categoryID) || article?.categoryID || 0
+    const handbooks = categoryID || filters.quorlID ? [] : handbooksIn(db, open, visible, quorlID)
     if (handbooks.length > 1)
-      return { success: true, results: categoryRows(db, handbooks, known), showMore: false, ...info }
-    const category = known.has(wished)
-      ? categoryRow(db, wished)
-      : rootOf(db, open.includes(place) ? place : (open[0] ?? 0))
-    if (!category || !known.has(category.ID)) return { success: true, results: [], showMore: false, ...info }
+      return { success: true, results: categoryRows(db, handbooks, visible), showMore: false, ...info }
+    const category = visible.has(categoryID)
+      ? categoryRow(db, categoryID)
+      : rootOf(db, open.includes(quorlID) ? quorlID : (open[0] ?? 0))
+    if (!category || !visible.has(category.ID)) return { success: true, results: [], showMore: false, ...info }
 
-    const order = wish.sort === 'createTimeDesc' ? orders.createTimeDesc : orders.alphabetically
-    const offset = Number(wish.first) || 0
+    const order = filters.sort === 'createTimeDesc' ? orderSql.createTimeDesc : orderSql.alphabetically
+    const offset = Number(filters.first) || 0
     const rows = db.find<ArticleRow>(
-      `SELECT * FROM articles WHERE categoryID = $category AND isTemplate = 0 AND ${isListed} AND ${mayReadArticle}
+      `SELECT * FROM articles WHERE categoryID = $category AND isTemplate = 0 AND ${isListedSql} AND ${mayReadArticleSql}
        ORDER BY ${order.articles} LIMIT ${pageSize + 1} OFFSET $offset`,
       { reader: userID, category: category.ID, offset },
     )
     const showMore = rows.length > pageSize
     const articles = listRecords(db, rows.slice(0, pageSize), userID)
-    const isArticlesFirst = wish.sortFirst === 'articlesFirst'
-    // They stand together, at one end of the whole list.
+    const isArticlesFirst = filters.sortFirst === 'articlesFirst'
+    // All categories come together, at the beginning or the end of the whole list.
     const hasCategories = isArticlesFirst ? !showMore : !offset
     const categories = hasCategories
-      ? categoryRows(db, categoriesBelow(db, category.ID, known, order.categories), known)
+      ? categoryRows(db, categoriesBelow(db, category.ID, visible, order.categories), visible)
       : []
     return {
       success: true,
@@ -123,18 +129,18 @@ export function articleList(app: FastifyInstance) {
   const readable = (ID: number, reader: number, quorlIDs: number[]) =>
     db.find<ArticleRow>(
       `SELECT * FROM articles
-       WHERE ID = $ID AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${mayReadArticle}`,
+       WHERE ID = $ID AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${mayReadArticleSql}`,
       { ID, reader, quorls: JSON.stringify(quorlIDs) },
     )[0]
 
-  /** The tags of the articles that a person may read, with their numbers. */
+  /** Returns the tags of the articles that the user may read, with their frequency. */
   app.get('/handbook/getTagCloud', (request): TagCloud => {
     const { userID } = sessionOf(request)
     const open = letInto(db, userID, visibleQuorls(db, sessionOf(request)).open, 'noHandbook')
     const rows = db.find<{ tags: string }>(
       `SELECT (SELECT tags FROM articleVersions WHERE ID = currentID) AS tags FROM articles
-       WHERE isPublished = 1 AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${isListed}
-         AND currentID IN (SELECT ID FROM articleVersions WHERE tags != '') AND ${mayReadArticle}`,
+       WHERE isPublished = 1 AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${isListedSql}
+         AND currentID IN (SELECT ID FROM articleVersions WHERE tags != '') AND ${mayReadArticleSql}`,
       { reader: userID, quorls: JSON.stringify(open) },
     )
     return tagCloud(rows.map(({ tags }) => tags))

@@ -7,11 +7,11 @@ import { sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { noteChange } from '../../entries/editing/edits.ts'
-import { categoryRow, knownCategories, spreadRights } from './categoryTree.ts'
+import { categoryRow, visibleCategories, spreadRights } from './categoryTree.ts'
 import { articleRights, mayRead, partIn, writesInCategory } from './rights.ts'
 import { articlePlace, articleRow } from './rows.ts'
 
-/** Moves several articles and categories at once, and tells which of them had to stay. */
+/** Moves several articles and categories, and returns those that the user may not move. */
 export function moveSelection(app: FastifyInstance) {
   const { db } = app
   const items = { type: 'object', maxProperties: 2001 }
@@ -22,19 +22,19 @@ export function moveSelection(app: FastifyInstance) {
     (request): MoveSelectionAnswer => {
       const { userID } = sessionOf(request)
       const target = categoryRow(db, Number(request.body.destinationID))
-      if (!target || !knownCategories(db, userID, [target.quorlID]).has(target.ID)) {
+      if (!target || !visibleCategories(db, userID, [target.quorlID]).has(target.ID)) {
         throw new Refusal(404, 'This category does not exist any more')
       }
       const quorlID = requireArea(request, target.quorlID, 'noHandbook')
-      const writes = writesInCategory(db, target.ID, userID)
-      const divides = hasRight(db, userID, quorlID, 'handbook', 'category')
+      const mayWrite = writesInCategory(db, target.ID, userID)
+      const mayMoveCategories = hasRight(db, userID, quorlID, 'handbook', 'category')
 
-      /** Gives what has to stay. */
+      /** Returns the article if it can't be moved. */
       function moveArticle(ID: number) {
         const article = articleRow(db, ID)
         if (!article || article.isTemplate || !mayRead(db, ID, userID)) return []
-        const isFree = writes && article.quorlID === quorlID && articleRights(partIn(db, article, userID)).edit
-        if (!isFree) return [{ ID, itemType: 'article' as const, curentVersion: { title: article.title } }]
+        const isMovable = mayWrite && article.quorlID === quorlID && articleRights(partIn(db, article, userID)).edit
+        if (!isMovable) return [{ ID, itemType: 'article' as const, curentVersion: { title: article.title } }]
         noteChange(request, articlePlace(article))
         db.update('articles', ID, { categoryID: target!.ID })
         return []
@@ -42,22 +42,22 @@ export function moveSelection(app: FastifyInstance) {
       function moveCategory(ID: number) {
         const category = categoryRow(db, ID)
         if (category?.quorlID !== quorlID) return []
-        const isFree = divides && category.parentID !== null && !nodesBelow(db, ID).includes(target!.ID)
-        if (!isFree) return [{ ID, type: 'category' as const, name: category.name }]
+        const isMovable = mayMoveCategories && category.parentID !== null && !nodesBelow(db, ID).includes(target!.ID)
+        if (!isMovable) return [{ ID, type: 'category' as const, name: category.name }]
         noteChange(request, { kind: 'treeNode', ID })
         db.update('treeNodes', ID, { parentID: target!.ID })
         return []
       }
 
       return db.transaction(() => {
-        const named = Object.keys(request.body.itemsList).flatMap(key => {
+        const selected = Object.keys(request.body.itemsList).flatMap(key => {
           const [, ID, type] = /^(\d{1,15})(article|category)$/.exec(key) ?? []
           return ID ? [{ ID: Number(ID), type }] : []
         })
-        const unsuccessfulEdits = named.flatMap<{ ID: Id }>(({ ID, type }) =>
+        const unsuccessfulEdits = selected.flatMap<{ ID: Id }>(({ ID, type }) =>
           type === 'article' ? moveArticle(ID) : moveCategory(ID),
         )
-        if (named.some(({ type }) => type === 'category')) {
+        if (selected.some(({ type }) => type === 'category')) {
           spreadRights(db, quorlID)
           treeChanged(app, 'handbookCats', [quorlID])
         }

@@ -1,29 +1,29 @@
 import type { VersionRow } from './rows.ts'
 
 export interface Situation {
-  /** Holds a template or draft: there is nothing to keep. */
+  /** The content of a template or draft, which has no versions. */
   isTemplate: boolean
-  /** The text needs more approvals than its author's own. */
-  waits: boolean
-  /** The change is worth a number of its own. */
+  /** The text needs approvals besides that of its author. */
+  needsApproval: boolean
+  /** The author wants a new version number for this change. */
   isNew: boolean
-  /** What waits already, and whether the author sees it: then her form began with it. */
+  /** The version that is pending or was declined. If the author sees it, the form started with it. */
   pending?: Pick<VersionRow, 'approval'> & { isSeen: boolean; isOwn: boolean }
 }
 
 /**
- * Where a saved text goes. What was approved is never written over, nor what somebody else wrote; "taken" is for the
- * colleague whose changes would get in the way of others that wait.
+ * Returns where to store a text. Approved versions and those of others are never overwritten. `small` is a small change
+ * within the published version. `taken` means that the text is rejected, since changes of somebody else are pending.
  */
-export function placeOfText({
+export function versionFor({
   isTemplate,
-  waits,
+  needsApproval,
   isNew,
   pending,
 }: Situation): 'same' | 'pending' | 'new' | 'small' | 'taken' {
   if (isTemplate) return 'same'
   if (pending?.isSeen) return pending.isOwn ? 'pending' : 'new'
-  // Where nothing has to be approved any more, those come into force within a minute.
+  // Also if no approval is needed any more: then the pending changes are published within a minute.
   if (pending?.approval === 'pending') return 'taken'
-  return waits || isNew ? 'new' : 'small'
+  return needsApproval || isNew ? 'new' : 'small'
 }

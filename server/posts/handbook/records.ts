@@ -2,9 +2,9 @@ import type { ArticleRecord, ArticleRights, ArticleVersion, ListedArticle } from
 import type { Id, RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf, type PoolFields } from '../../entries/files/attachments.ts'
-import { markedRoles } from '../../entries/readers.ts'
+import { listRoles } from '../../entries/readers.ts'
 import { categoryPath } from './categoryTree.ts'
-import { approvalsOf, articleRights, partIn, seesVersion, type ArticlePart } from './rights.ts'
+import { approvalsOf, articleRights, partIn, seesVersion, type ArticleRelation } from './rights.ts'
 import {
   articlePlace,
   partOf,
@@ -32,7 +32,7 @@ export function versionRecord(
   }
 }
 
-function peopleOf(
+function namedPeople(
   db: Database,
   { ID }: ArticleRow,
   action: 'read' | 'edit' | 'notify',
@@ -47,17 +47,17 @@ function peopleOf(
 }
 
 const rightsRecord = (db: Database, article: ArticleRow): ArticleRights => ({
-  read: { ...peopleOf(db, article, 'read'), base: article.readBase },
-  edit: { ...peopleOf(db, article, 'edit'), base: article.editBase },
+  read: { ...namedPeople(db, article, 'read'), base: article.readBase },
+  edit: { ...namedPeople(db, article, 'edit'), base: article.editBase },
 })
 
-/** The version that waits or was declined, if this person may see it. */
-export function pendingVersion(db: Database, article: ArticleRow, part: ArticlePart, userID: number) {
+/** Returns the version that is pending or was declined, if the user may see it. */
+export function pendingVersion(db: Database, article: ArticleRow, part: ArticleRelation, userID: number) {
   const version = versionRow(db, article.pendingID)
   return version && seesVersion(version, part, userID) ? version : undefined
 }
 
-/** The versions that somebody may see, the newest first. */
+/** Returns the versions that the user may see, newest first. */
 export function visibleVersions(db: Database, article: ArticleRow, userID: number): VersionRow[] {
   const part = partIn(db, article, userID)
   return db
@@ -68,17 +68,17 @@ export function visibleVersions(db: Database, article: ArticleRow, userID: numbe
     .filter(version => seesVersion(version, part, userID))
 }
 
-/** An article with all that its own screen and its form show to this person. */
+/** Returns an article with all that its page and its form show to this user. */
 export function articleRecord(db: Database, article: ArticleRow, userID: number): ArticleRecord {
   const { ID, quorlID, categoryID, isTemplate, pendingID, createrID } = article
   const part = partIn(db, article, userID)
   const rights = articleRights(part)
-  const place = articlePlace(article)
-  const pools = poolsOf(db, place)
+  const entryRef = articlePlace(article)
+  const pools = poolsOf(db, entryRef)
   const current = versionRow(db, article.currentID)!
   const pending = pendingVersion(db, article, part, userID)
-  const { user, group } = rights.edit ? peopleOf(db, article, 'notify') : { user: [], group: [] }
-  // Two people can't have changes waiting at once.
+  const { user, group } = rights.edit ? namedPeople(db, article, 'notify') : { user: [], group: [] }
+  // Only one user can have pending changes at a time.
   const isTaken = !pending && versionRow(db, pendingID)?.approval === 'pending'
   return {
     ID,
@@ -99,10 +99,10 @@ export function articleRecord(db: Database, article: ArticleRow, userID: number)
     approvalVersion: pending?.ID ?? null,
     langGroup: article.langGroup,
     lang: article.lang,
-    roles: markedRoles(db, { ...place, createrID }, userID).map(({ userID, words, firstReadTime }) => ({
+    roles: listRoles(db, { ...entryRef, createrID }, userID).map(({ userID, roles, firstReadTime }) => ({
       objType: 'projectUser',
       objID: userID,
-      roles: words.join(' '),
+      roles: roles.join(' '),
       firstReadTime,
     })),
     trash: false,
@@ -128,7 +128,7 @@ export function articleRecord(db: Database, article: ArticleRow, userID: number)
 export const hasRead = (db: Database, { ID }: ArticleRow, { version }: Pick<VersionRow, 'version'>, userID: number) =>
   !!db.get('SELECT 1 FROM versionReaders WHERE articleID = ? AND version = ? AND userID = ?', ID, version, userID)
 
-/** Rows leave the texts in the database: they can be long. */
+/** Returns articles for a list, without loading their texts, which can be long. */
 export const listRecords = (db: Database, articles: ArticleRow[], userID: number) =>
   articles.map((article): ListedArticle => {
     const { ID, quorlID, categoryID, langGroup, lang, lastChange, currentID, pendingID, isTemplate } = article

@@ -1,28 +1,28 @@
 import { expect, test } from 'vitest'
-import { placeOfText, type Situation } from './placement.ts'
-import { articleRights, seesVersion, type ArticlePart } from './rights.ts'
+import { versionFor, type Situation } from './placement.ts'
+import { articleRights, seesVersion, type ArticleRelation } from './rights.ts'
 
-const reader: ArticlePart = {
+const reader: ArticleRelation = {
   isCreater: false,
   isAdmin: false,
   isApprover: false,
   isEditor: false,
-  administrates: false,
-  writesPrivately: false,
-  editsTemplate: false,
+  canManageRights: false,
+  canRestrictReaders: false,
+  canEditTemplate: false,
 }
 
-test.for<[who: string, part: Partial<ArticlePart>, may: string]>([
+test.for<[who: string, part: Partial<ArticleRelation>, may: string]>([
   ['a reader', {}, ''],
-  ['who wrote it', { isCreater: true }, 'edit delete'],
-  ['who wrote it and may choose readers', { isCreater: true, writesPrivately: true }, 'edit delete administrate'],
-  ['who chooses readers of her own articles alone', { writesPrivately: true }, ''],
+  ['the author', { isCreater: true }, 'edit delete'],
+  ['an author who may choose readers', { isCreater: true, canRestrictReaders: true }, 'edit delete administrate'],
+  ['a user who may choose readers of their own articles', { canRestrictReaders: true }, ''],
   ['an editor', { isEditor: true }, 'edit'],
   ['an approver', { isApprover: true }, 'approve'],
-  ['who looks after rights', { administrates: true }, 'administrate'],
-  ['who looks after the template', { editsTemplate: true }, 'edit'],
+  ['a user who manages rights', { canManageRights: true }, 'administrate'],
+  ['an editor of the template', { canEditTemplate: true }, 'edit'],
   ['an administrator', { isAdmin: true, isApprover: true }, 'approve edit delete administrate'],
-])('%s may do this with an article', ([, part, may]) => {
+])('rights on an article: %s', ([, part, may]) => {
   const { read, ignore, extract, ...rights } = articleRights({ ...reader, ...part })
   expect([read, ignore, extract]).toEqual([true, true, true])
   expect(
@@ -39,36 +39,40 @@ test.for<[approval: 'approved' | 'pending' | 'declined', isApprover: boolean, us
   ['pending', true, 2, true],
   ['declined', false, 2, false],
   ['declined', false, 1, true],
-])('a version that is %s, for an approver (%s) or person %s', ([approval, isApprover, userID, sees]) =>
+])('a version that is %s, for an approver (%s) or user %s', ([approval, isApprover, userID, sees]) =>
   expect(seesVersion({ approval, createrID: 1 }, { isApprover }, userID)).toBe(sees),
 )
 
-test.for<[what: string, situation: Partial<Situation>, place: ReturnType<typeof placeOfText>]>([
+test.for<[what: string, situation: Partial<Situation>, place: ReturnType<typeof versionFor>]>([
   ['a new version', { isNew: true }, 'new'],
   ['a small change', {}, 'small'],
-  ['a small change that waits', { waits: true }, 'new'],
+  ['a small change that needs approval', { needsApproval: true }, 'new'],
   [
-    'her own changes that wait',
-    { waits: true, pending: { approval: 'pending', isSeen: true, isOwn: true } },
+    'more changes to own pending ones',
+    { needsApproval: true, pending: { approval: 'pending', isSeen: true, isOwn: true } },
     'pending',
   ],
   [
-    'her own that were declined',
-    { waits: true, pending: { approval: 'declined', isSeen: true, isOwn: true } },
+    'more changes to own declined ones',
+    { needsApproval: true, pending: { approval: 'declined', isSeen: true, isOwn: true } },
     'pending',
   ],
-  ['what an approver changes of others', { pending: { approval: 'pending', isSeen: true, isOwn: false } }, 'new'],
   [
-    'while others wait',
-    { waits: true, isNew: true, pending: { approval: 'pending', isSeen: false, isOwn: false } },
+    'an edit of a pending version by an approver',
+    { pending: { approval: 'pending', isSeen: true, isOwn: false } },
+    'new',
+  ],
+  [
+    'changes while those of somebody else are pending',
+    { needsApproval: true, isNew: true, pending: { approval: 'pending', isSeen: false, isOwn: false } },
     'taken',
   ],
   [
-    'after others were declined',
-    { waits: true, pending: { approval: 'declined', isSeen: false, isOwn: false } },
+    'changes after those of somebody else were declined',
+    { needsApproval: true, pending: { approval: 'declined', isSeen: false, isOwn: false } },
     'new',
   ],
   ['a template', { isTemplate: true, isNew: true }, 'same'],
-])('puts a text in its place: %s', ([, situation, place]) =>
-  expect(placeOfText({ isTemplate: false, waits: false, isNew: false, ...situation })).toBe(place),
+])('where a text is stored: %s', ([, situation, place]) =>
+  expect(versionFor({ isTemplate: false, needsApproval: false, isNew: false, ...situation })).toBe(place),
 )

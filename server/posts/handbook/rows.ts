@@ -59,9 +59,9 @@ export const textOf = (db: Database, { ID }: Pick<VersionRow, 'ID'>): string =>
 
 export const articlePlace = ({ ID }: Pick<ArticleRow, 'ID'>): EntryPlace => ({ kind: 'article', ID, dayID: 0 })
 
-/** Each version has files of its own. */
+/** Each version has its own files. */
 export const partOf = ({ ID }: Pick<VersionRow, 'ID'>): Part => `version/${ID}`
 
-/** Who has approved a version. */
+/** Returns the users who have approved a version. */
 export const reviewersOf = (db: Database, versionID: number) =>
   db.all<{ reviewerID: number }>('SELECT reviewerID FROM versionApprovals WHERE versionID = ?', versionID)

@@ -16,15 +16,15 @@ import { readEntry } from '../../entries/readers.ts'
 import { cleanHtml, longestText } from '../../entries/richText.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
 import { rememberUse } from '../../entries/templates/uses.ts'
-import { wrongFields } from '../postForm.ts'
+import { invalidFields } from '../postForm.ts'
 import { nextReview } from './approving.ts'
 import { categoryRow, rootOf } from './categoryTree.ts'
-import { joinGroup, knownLanguage } from './languageGroups.ts'
+import { joinGroup, articleLanguage } from './languageGroups.ts'
 import { articleRecord } from './records.ts'
 import { articleRights, partIn, writesInCategory } from './rights.ts'
 import { articlePlace, articleRow, partOf, versionRow, type ArticleRow } from './rows.ts'
 import { markVersionRead } from './versionReaders.ts'
-import { addArticle, writeText, type Text } from './writing.ts'
+import { addArticle, writeText, type ArticleText } from './writing.ts'
 
 type Body = { Body: SaveArticleRequest }
 
@@ -69,53 +69,58 @@ function writePeople(
   addChosen(db, 'articlePeople', { articleID, action }, quorlID, people)
 }
 
-/** Writes articles, and what templates and drafts of articles hold. */
+/** Routes for saving articles, including the content of templates and drafts. */
 export function saveArticles(app: FastifyInstance) {
   const { db } = app
 
-  function save(request: FastifyRequest<Body>, quorlID: number, former?: ArticleRow): SaveArticleAnswer {
+  function save(request: FastifyRequest<Body>, quorlID: number, previous?: ArticleRow): SaveArticleAnswer {
     const { body } = request
     const { userID } = sessionOf(request)
     const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
-    const base = versionRow(db, former?.pendingID ?? former?.currentID ?? null)
+    const base = versionRow(db, previous?.pendingID ?? previous?.currentID ?? null)
     const hasFiles = session
       ? sessionFiles(db, session).length > 0
-      : !!former && !!base && !!findPool(db, articlePlace(former), partOf(base))
-    const fields = wrongFields(body, hasFiles)
+      : !!previous && !!base && !!findPool(db, articlePlace(previous), partOf(base))
+    const fields = invalidFields(body, hasFiles)
     if (fields.length) {
       return { success: false, error: 'validationFailure', dataValidation: { fields } } as SaveArticleAnswer
     }
 
-    // Nobody turns an article that others read into a draft of her own.
-    const isTemplate = former ? !!former.isTemplate : body.type === 'TEMPLATE'
-    const categoryID = categoryFor(request, quorlID, isTemplate, former)
+    // An article that others can read can't become a draft.
+    const isTemplate = previous ? !!previous.isTemplate : body.type === 'TEMPLATE'
+    const categoryID = categoryFor(request, quorlID, isTemplate, previous)
     const now = unixNow()
     const title = body.title.trim()
     const reviewInterval = body.reviewInterval || null
-    const choosesReaders = mayChooseReaders(request, quorlID, former)
+    const choosesReaders = mayChooseReaders(request, quorlID, previous)
     const row = {
       categoryID,
-      lang: knownLanguage(db, quorlID, body.lang ?? former?.lang),
+      lang: articleLanguage(db, quorlID, body.lang ?? previous?.lang),
       ...(choosesReaders && { readBase: body.base?.read ?? 5, editBase: body.base?.edit ?? 5 }),
       notify: JSON.stringify([...new Set(body.notify ?? [])]),
-      ...(reviewInterval !== (former?.reviewInterval ?? null) && {
+      ...(reviewInterval !== (previous?.reviewInterval ?? null) && {
         reviewInterval,
         ...nextReview(reviewInterval, now),
       }),
       versionDeletionDays: body.versionDeletionDays || null,
       lastChange: now,
     }
-    const content: Text = { title, text: cleanHtml(body.text), tags: body.tags ?? '', comments: body.comments || null }
+    const content: ArticleText = {
+      title,
+      text: cleanHtml(body.text),
+      tags: body.tags ?? '',
+      comments: body.comments || null,
+    }
     const author = { userID, ticket: body.ticket, hash: null }
 
     return db.transaction(() => {
-      if (former) noteEdit(request, articlePlace(former))
+      if (previous) noteEdit(request, articlePlace(previous))
       const templateID = Number(body.templateID) || null
       const ID =
-        former?.ID ??
+        previous?.ID ??
         addArticle(db, { ...row, title, quorlID, templateID, isTemplate: isTemplate ? 1 : 0, createrID: userID })
-      if (!former && !isTemplate) rememberUse(db, userID, templateID ?? 0)
-      if (former) db.update('articles', ID, row)
+      if (!previous && !isTemplate) rememberUse(db, userID, templateID ?? 0)
+      if (previous) db.update('articles', ID, row)
       if (choosesReaders) {
         for (const right of ['read', 'edit'] as const) {
           const isNamed = (body.base?.[right] ?? 5) !== 5
@@ -127,18 +132,21 @@ export function saveArticles(app: FastifyInstance) {
       if (body.langGroup && !isTemplate) joinGroup(request, articleRow(db, ID)!, body.langGroup)
       writeText(db, articleRow(db, ID)!, content, author, hasValue(body.newVersion))
       const article = articleRow(db, ID)!
-      if (!former) readEntry(db, articlePlace(article), userID)
+      if (!previous) readEntry(db, articlePlace(article), userID)
       markVersionRead(db, article, userID)
-      endDraft(request, !former)
+      endDraft(request, !previous)
       const version = editVersion(db, articlePlace(article))
       return { success: true, article: articleRecord(db, article, userID), editVersion: version }
     })
   }
 
-  /** Whoever may not choose readers leaves them as they are; new articles of hers are for all whom the category lets. */
-  function mayChooseReaders(request: FastifyRequest<Body>, quorlID: number, former?: ArticleRow): boolean {
+  /**
+   * Whether the user may choose who reads and edits the article. Otherwise its settings stay, and a new article is for
+   * everybody whom its category lets read.
+   */
+  function mayChooseReaders(request: FastifyRequest<Body>, quorlID: number, previous?: ArticleRow): boolean {
     const { userID } = sessionOf(request)
-    if (former) return articleRights(partIn(db, former, userID)).administrate
+    if (previous) return articleRights(partIn(db, previous, userID)).administrate
     const mayChoose = (['private', 'administrate'] as const).some(right =>
       hasRight(db, userID, quorlID, 'handbook', right),
     )
@@ -151,12 +159,12 @@ export function saveArticles(app: FastifyInstance) {
     request: FastifyRequest<Body>,
     quorlID: number,
     isTemplate: boolean,
-    former?: ArticleRow,
+    previous?: ArticleRow,
   ): number {
-    const wish = Number(request.body.category) || former?.categoryID
-    const category = wish ? categoryRow(db, wish) : rootOf(db, quorlID)
+    const selectedID = Number(request.body.category) || previous?.categoryID
+    const category = selectedID ? categoryRow(db, selectedID) : rootOf(db, quorlID)
     if (category?.quorlID !== quorlID) throw new Refusal(400, 'This category does not exist any more')
-    const isMoved = category.ID !== former?.categoryID
+    const isMoved = category.ID !== previous?.categoryID
     if (!isTemplate && isMoved && !writesInCategory(db, category.ID, sessionOf(request).userID)) {
       throw new Refusal(403, 'You may not write in this category.')
     }
@@ -166,7 +174,7 @@ export function saveArticles(app: FastifyInstance) {
   const options = { bodyLimit: 2 * longestText, schema: { body: articleForm } }
   app.post('/article/create', options, request => {
     const { quorlID, type, isDraft } = request.body
-    // Its category says who writes an article, and drafts are nobody else's business.
+    // The category decides who may write an article, and nobody else sees a draft.
     const isForOthers = type === 'TEMPLATE' && !hasValue(isDraft)
     return save(
       request,

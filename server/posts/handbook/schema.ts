@@ -1,6 +1,6 @@
 import { followedBySearch } from '../../search/followedBySearch.ts'
 
-/** Versions that were approved are never written over. */
+/** Approved versions are never overwritten. */
 export const handbookSchema = `
   -- Whom a category lets, as it says itself or as those above it do. Without any row it lets everybody.
   CREATE TABLE handbookRights (
@@ -103,7 +103,7 @@ export const articlesInSearch = followedBySearch(
   row => `VALUES ('article', ${row}.ID)`,
 )
 
-/** The app has learned these languages meanwhile, and they go by the names of their catalogs. */
+/** The app has these languages by now, so articles use the names of their catalogs. */
 export const languagesOfCatalogs = `
   UPDATE articles SET lang = lang || '.stavora' WHERE lang LIKE '%.utf8' AND lang NOT IN ('ar_EG.utf8', 'vi_VN.utf8');
 `
@@ -119,7 +119,10 @@ export const articlesInOrder = `
   UPDATE articles SET words = sortedBy(title);
 `
 
-/** Versions told when they were written, not since when they have been in force. From then on, their approvers count as readers. */
+/**
+ * `createTime` becomes the time when a version was published, not when it was written. Until now that is only known
+ * from the approvers, who were its first readers.
+ */
 export const versionsInForce = `
   UPDATE articleVersions SET createTime = max(createTime, coalesce((
     SELECT max(readTime) FROM versionApprovals JOIN versionReaders ON userID = reviewerID

@@ -13,24 +13,24 @@ import { readEntry, setReader } from '../../entries/readers.ts'
 import { approvalsNeeded, nextReview } from './approving.ts'
 import { articleEntry } from './articleKind.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
-import { openArticle, openWithRight, type One } from './openArticle.ts'
+import { openArticle, requireArticleRight, type ByID } from './openArticle.ts'
 import { articleRecord, hasRead, pendingVersion } from './records.ts'
 import { articleRights, mayRead, partIn } from './rights.ts'
 import { articlePlace, versionRow } from './rows.ts'
-import { reviewIsOver } from './tell.ts'
+import { resolveReviewRequests } from './tell.ts'
 import { markVersionRead } from './versionReaders.ts'
-import { whoMay } from './whoMay.ts'
+import { articlePermissions } from './whoMay.ts'
 
-/** A single article, and what people make of it. */
+/** Routes for a single article. */
 export function singleArticles(app: FastifyInstance) {
   const { db } = app
 
-  app.get<One & { Querystring: { background?: string } }>('/article.json/:ID', (request): ArticleAnswer => {
+  app.get<ByID & { Querystring: { background?: string } }>('/article.json/:ID', (request): ArticleAnswer => {
     const { userID } = sessionOf(request)
     const row = openArticle(request, request.params.ID)
     const part = partIn(db, row, userID)
     const article = articleRecord(db, row, userID)
-    // What comes on the screen by itself has not been read yet.
+    // An article that was loaded in the background hasn't been read yet.
     if (!request.query.background) {
       const until = readTime(request)
       readEntry(db, articlePlace(row), userID, until)
@@ -49,8 +49,8 @@ export function singleArticles(app: FastifyInstance) {
     }
   })
 
-  app.get<One>('/article.json/:ID/rights', (request): RightsOverview =>
-    whoMay(db, openWithRight(request, request.params.ID, 'edit')),
+  app.get<ByID>('/article.json/:ID/rights', (request): RightsOverview =>
+    articlePermissions(db, requireArticleRight(request, request.params.ID, 'edit')),
   )
 
   for (const [word, field, value] of [
@@ -64,17 +64,17 @@ export function singleArticles(app: FastifyInstance) {
     })
   }
 
-  app.post<One & { Body: { unreadID: Id[] } }>(
+  app.post<ByID & { Body: { unreadID: Id[] } }>(
     '/article/remind/:ID/',
     { schema: { body: record<{ unreadID: Id[] }>({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
     async (request): Promise<Answer> => {
-      const article = openWithRight(request, request.params.ID, 'edit', 'approve')
+      const article = requireArticleRight(request, request.params.ID, 'edit', 'approve')
       if (!article.isPublished) throw new Refusal(400, 'Nobody can read this article yet')
-      const happening = { entry: articleEntry(db, article), userID: sessionOf(request).userID }
+      const entryActivity = { entry: articleEntry(db, article), userID: sessionOf(request).userID }
       const current = versionRow(db, article.currentID)!
-      // Some have read it since she was shown who hasn't.
+      // Some may have read it since the user loaded the list of those who haven't.
       const isAsked = (ID: number) => !hasRead(db, article, current, ID) && mayRead(db, article.ID, ID)
-      await remind(db, happening, request.body.unreadID.map(Number), isAsked)
+      await remind(db, entryActivity, request.body.unreadID.map(Number), isAsked)
       return { success: true }
     },
   )
@@ -83,10 +83,10 @@ export function singleArticles(app: FastifyInstance) {
     '/article/updateReview',
     { schema: { body: record<{ articleID: Id }>({ articleID: id }) } },
     (request): Answer => {
-      const article = openWithRight(request, request.body.articleID, 'edit', 'approve')
+      const article = requireArticleRight(request, request.body.articleID, 'edit', 'approve')
       db.transaction(() => {
         db.update('articles', article.ID, nextReview(article.reviewInterval, unixNow()))
-        reviewIsOver(db, article)
+        resolveReviewRequests(db, article)
       })
       return { success: true }
     },

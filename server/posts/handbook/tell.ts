@@ -1,13 +1,13 @@
 import type { ArticleNotify } from '../../../api/posts/articles.ts'
 import type { Database } from '../../core/data/database.ts'
 import { activity, ask, askNoLonger, notify, type Happening } from '../../entries/telling/happenings.ts'
-import { followersOf } from '../../entries/readers.ts'
+import { notifiedUsers } from '../../entries/readers.ts'
 import { beginning } from '../../entries/richText.ts'
 import { articleEntry } from './articleKind.ts'
 import { approvalsOf, approversOf, readersOf } from './rights.ts'
 import { articlePlace, reviewersOf, textOf, type ArticleRow, type VersionRow } from './rows.ts'
 
-/** Who has written any version of it, and who is named as its editor. */
+/** Returns the authors of all versions, and the users who are named as editors. */
 const editorsOf = (db: Database, articleID: number): number[] =>
   db
     .all<{ userID: number }>(
@@ -18,7 +18,7 @@ const editorsOf = (db: Database, articleID: number): number[] =>
     )
     .map(({ userID }) => userID)
 
-const chosenFor = (db: Database, articleID: number): number[] =>
+const selectedRecipients = (db: Database, articleID: number): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT coalesce(articlePeople.userID, groupMembers.userID) AS userID
@@ -27,14 +27,14 @@ const chosenFor = (db: Database, articleID: number): number[] =>
     )
     .map(({ userID }) => userID)
 
-const listeners: Record<ArticleNotify, (db: Database, article: ArticleRow) => number[]> = {
+const recipientsByChoice: Record<ArticleNotify, (db: Database, article: ArticleRow) => number[]> = {
   creater: (_db, { createrID }) => [createrID],
   editors: (db, { ID }) => editorsOf(db, ID),
   everyone: (db, article) => readersOf(db, article),
-  individualSelection: (db, { ID }) => chosenFor(db, ID),
+  individualSelection: (db, { ID }) => selectedRecipients(db, ID),
 }
 
-/** A version is in force: those hear of it whom the article names, as far as they may read it. */
+/** Notifies users of a published version: those whom the article names and its followers, if they may read it. */
 export function tellOfVersion(
   db: Database,
   article: ArticleRow,
@@ -44,25 +44,25 @@ export function tellOfVersion(
 ) {
   const entry = articleEntry(db, article)
   const action = isFirst ? ('create' as const) : ('edit' as const)
-  const happening = { entry, action, userID: version.createrID, text: beginning(textOf(db, version)) }
-  activity(db, happening)
-  const wish: ArticleNotify[] = JSON.parse(article.notify)
+  const entryActivity = { entry, action, userID: version.createrID, text: beginning(textOf(db, version)) }
+  activity(db, entryActivity)
+  const choices: ArticleNotify[] = JSON.parse(article.notify)
   const readers = new Set(readersOf(db, article))
-  const told = [...wish.flatMap(one => listeners[one](db, article)), ...followersOf(db, entry)]
-  // They have read it before all others.
+  const recipients = [...choices.flatMap(one => recipientsByChoice[one](db, article)), ...notifiedUsers(db, entry)]
+  // Approvers have read the version already.
   const approvers = [userID, ...reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)]
   notify(
     db,
-    happening,
-    told.filter(ID => readers.has(ID) && !approvers.includes(ID)),
+    entryActivity,
+    recipients.filter(ID => readers.has(ID) && !approvers.includes(ID)),
   )
   if (userID !== version.createrID) notify(db, { entry, action: 'approve', userID }, [version.createrID])
 }
 
-/** Asks only those who haven't been asked since: others may have come to it later. */
-function askOnce(db: Database, happening: Happening, people: number[], since: number) {
-  const { entry, action } = happening
-  const asked = new Set(
+/** Requests an action only from users who weren't asked since then. Some may have been added later. */
+function requestActionOnce(db: Database, entryActivity: Happening, people: number[], since: number) {
+  const { entry, action } = entryActivity
+  const alreadyAsked = new Set(
     db
       .all<{ userID: number }>(
         `SELECT userID FROM notifications
@@ -75,15 +75,15 @@ function askOnce(db: Database, happening: Happening, people: number[], since: nu
       )
       .map(({ userID }) => userID),
   )
-  const others = people.filter(userID => !asked.has(userID))
-  if (others.length) ask(db, happening, others)
+  const remaining = people.filter(userID => !alreadyAsked.has(userID))
+  if (remaining.length) ask(db, entryActivity, remaining)
 }
 
 /**
- * Whoever may still approve a version that waits, each once since then. They are told without a word of it: notices are kept, also by
- * those who no longer decide about it.
+ * Requests approval of a pending version from those who may still give it, once each. The notification has no text,
+ * since it remains readable for users who may no longer see the version.
  */
-export function askForApproval(
+export function requestApproval(
   db: Database,
   article: ArticleRow,
   version: VersionRow,
@@ -91,30 +91,35 @@ export function askForApproval(
   since = version.createTime,
 ) {
   const { createrID: userID } = version
-  const given = approvalsOf(db, article, version).map(({ reviewerID }) => reviewerID)
+  const approvers = approvalsOf(db, article, version).map(({ reviewerID }) => reviewerID)
   const { named, all } = approversOf(db, article)
-  const others = (people: number[]) => people.filter(ID => ID !== userID && !given.includes(ID))
-  const areEnough = others(named).length >= needed - given.length
+  const eligible = (people: number[]) => people.filter(ID => ID !== userID && !approvers.includes(ID))
+  const areEnough = eligible(named).length >= needed - approvers.length
   const entry = articleEntry(db, article)
-  askOnce(db, { entry, action: 'submit', userID }, others(areEnough ? named : all), since)
+  requestActionOnce(db, { entry, action: 'submit', userID }, eligible(areEnough ? named : all), since)
 }
 
-/** Somebody has decided about it, or taken it back: nobody else has to. */
-export const approvalIsOver = (db: Database, article: ArticleRow) =>
+/** Resolves the approval requests: the version was approved, declined or withdrawn. */
+export const resolveApprovalRequests = (db: Database, article: ArticleRow) =>
   askNoLonger(db, articlePlace(article), { actions: ['submit'] })
 
-/** Somebody has looked at it again, or written it anew. */
-export const reviewIsOver = (db: Database, article: ArticleRow) =>
+/** Resolves the review requests: the article was reviewed or rewritten. */
+export const resolveReviewRequests = (db: Database, article: ArticleRow) =>
   askNoLonger(db, articlePlace(article), { actions: ['review'] })
 
 /**
- * Those who look after an article look at it again from time to time. When its author has left, so do those who decide about its
- * versions: others may have corrected no more than a word.
+ * Requests a review from the author and the editors. If the author has left, the approvers are asked, too, since the
+ * editors may have corrected no more than a word.
  */
-export function remindOfReview(db: Database, article: ArticleRow) {
+export function requestReview(db: Database, article: ArticleRow) {
   const entry = articleEntry(db, article)
-  const looksAfter = (userID: number) => entry.mayRead(userID) && entry.rights(userID).edit
-  const heirs = looksAfter(article.createrID) ? [article.createrID] : approversOf(db, article).named
-  const happening = { entry, action: 'review' as const, userID: article.createrID }
-  askOnce(db, happening, [...heirs, ...editorsOf(db, article.ID).filter(looksAfter)], article.reviewTime ?? 0)
+  const isResponsible = (userID: number) => entry.mayRead(userID) && entry.rights(userID).edit
+  const responsible = isResponsible(article.createrID) ? [article.createrID] : approversOf(db, article).named
+  const entryActivity = { entry, action: 'review' as const, userID: article.createrID }
+  requestActionOnce(
+    db,
+    entryActivity,
+    [...responsible, ...editorsOf(db, article.ID).filter(isResponsible)],
+    article.reviewTime ?? 0,
+  )
 }

@@ -2,7 +2,11 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { ArticleRow, VersionRow } from './rows.ts'
 
-/** Somebody sees the version in force, perhaps as it was `until` then. From the beginning it has a reader: its author, unless she has left. */
+/**
+ * Records that a user has read the published version. If the user read a cached copy from the time `until`, the version
+ * must have been published by then: it must have a reader from that time. The first one is its author, unless they have
+ * left.
+ */
 export const markVersionRead = (db: Database, { ID, currentID }: ArticleRow, userID: number, until?: number) =>
   db.run(
     `INSERT OR IGNORE INTO versionReaders (articleID, version, userID, readTime)
@@ -15,7 +19,10 @@ export const markVersionRead = (db: Database, { ID, currentID }: ArticleRow, use
     until ?? null,
   )
 
-/** Whoever wrote or approved a version has read it before it was in force. Who has left since reads nothing today. */
+/**
+ * Records that the author and the approvers have read a version, since they did before it was published. Former members
+ * don't count.
+ */
 export const markAuthorsRead = (db: Database, { ID, articleID }: VersionRow) =>
   db.run(
     `INSERT OR IGNORE INTO versionReaders (articleID, version, userID, readTime)

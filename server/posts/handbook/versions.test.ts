@@ -3,9 +3,9 @@ import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { addFile, poolFor } from '../../entries/files/attachments.ts'
 import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
-import { lookAfterArticles } from './upkeep.ts'
+import { maintainHandbook } from './upkeep.ts'
 
-test('a version is in force when two have approved it, and is never written over', async () => {
+test('a version is published after two approvals, and is never overwritten', async () => {
   const { app, categories, call, get, write, change, read } = await openHandbook()
   const ID = await write(dora, 'Alarm', { category: categories.fire, notify: ['everyone'] })
   const decide = (who: number, approval: boolean, infoText?: string) =>
@@ -14,15 +14,15 @@ test('a version is in force when two have approved it, and is never written over
     const { article, success } = await read(who, ID)
     return success && [article.curentVersion.title, article.pendingVersion?.title ?? null]
   }
-  const toldOf = (userID: number) =>
+  const actionsFor = (userID: number) =>
     app.db
       .all<{ action: string }>('SELECT action FROM notifications WHERE userID = ? ORDER BY ID', userID)
       .map(one => one.action)
 
   expect([await titles(fay), await titles(eli)]).toEqual([false, ['Alarm', 'Alarm']])
-  expect([toldOf(ben), toldOf(eli), toldOf(fay)]).toEqual([['submit'], ['submit'], []])
+  expect([actionsFor(ben), actionsFor(eli), actionsFor(fay)]).toEqual([['submit'], ['submit'], []])
   expect((await decide(dora, true)).success).toBe(false)
-  // It came on his screen by itself.
+  // It was loaded in the background, so Ben hasn't read it yet.
   await get(ben, `article.json/${ID}?background=true`)
   expect((await decide(ben, true)).error).toMatch('read it again')
   expect((await decide(ben, false, 'No')).error).toMatch('read it again')
@@ -32,11 +32,11 @@ test('a version is in force when two have approved it, and is never written over
   expect(await titles(fay)).toBe(false)
   app.db.run('UPDATE articleVersions SET createTime = 1')
   await decide(eli, true)
-  expect([await titles(fay), toldOf(fay)]).toEqual([['Alarm', null], ['create']])
-  // Until now nobody had to go by it.
+  expect([await titles(fay), actionsFor(fay)]).toEqual([['Alarm', null], ['create']])
+  // It counts from now on, since nobody could read it before.
   expect((await read(fay, ID)).article.curentVersion.createTime).toBeGreaterThan(unixNow() - day)
 
-  // Ben approves what he writes himself, so one more is enough.
+  // Ben is an approver, so his own version needs only one more approval.
   await change(ben, ID, 'Alarm, calmly')
   expect([await titles(fay), await titles(dora), await titles(eli)]).toEqual([
     ['Alarm', null],
@@ -47,7 +47,7 @@ test('a version is in force when two have approved it, and is never written over
   await decide(eli, false, '<p>Nobody is calm<script>1</script></p>')
   expect((await read(ben, ID)).feedback).toMatchObject({ createrID: eli, text: '<p>Nobody is calm</p>' })
   expect((await read(fay, ID)).feedback).toBeNull()
-  // Written anew it waits again, for as many.
+  // The edited version is pending again, and needs as many approvals.
   await change(ben, ID, 'Alarm, quickly')
   await read(eli, ID)
   await decide(eli, true)
@@ -62,7 +62,7 @@ test('a version is in force when two have approved it, and is never written over
   expect(versionComparison).toMatchObject({ title: 'Alarm<ins>, quickly</ins>', files: [] })
 })
 
-test('what an approver changes of a waiting version is hers, and the words of its author stay', async () => {
+test('an approver who edits a pending version creates another one, and the text of its author stays', async () => {
   const { app, categories, call, write, change, read } = await openHandbook()
   const ID = await write(dora, 'Alarm', { category: categories.fire })
   app.db.run('UPDATE notifications SET timestamp = timestamp - 60')
@@ -76,12 +76,12 @@ test('what an approver changes of a waiting version is hers, and the words of it
     ['Alarm!', ben, 'pending'],
     ['Alarm', dora, 'declined'],
   ])
-  const asked = () =>
+  const requestedUsers = () =>
     app.db.all("SELECT userID FROM notifications WHERE action = 'submit' AND isOpen = 1 ORDER BY userID")
-  expect(asked()).toEqual([{ userID: eli }])
+  expect(requestedUsers()).toEqual([{ userID: eli }])
   const discard = (who: number) => call(who, 'article/finallyDeclineArticle', { articleID: ID })
   expect(await discard(ben)).toEqual({ success: true })
-  expect(asked()).toEqual([{ userID: ben }, { userID: eli }])
+  expect(requestedUsers()).toEqual([{ userID: ben }, { userID: eli }])
   expect((await read(dora, ID)).article.pendingVersion).toMatchObject({
     title: 'Alarm',
     createrID: dora,
@@ -103,7 +103,7 @@ test('what an approver changes of a waiting version is hers, and the words of it
     action: 'edit',
   })
 
-  // The same with an article that others read already.
+  // The same with an article that is published already.
   await change(dora, ID, 'Alarm at night')
   await change(ben, ID, 'Alarm by night')
   await discard(ben)
@@ -112,7 +112,7 @@ test('what an approver changes of a waiting version is hers, and the words of it
   await discard(dora)
   expect((await read(dora, ID)).article.pendingVersion).toBeNull()
 
-  // Ben has looked at what waited before there was a version in force: not at this one.
+  // Ben had read the pending version before the first one was published, but not this one.
   await change(dora, ID, 'Alarm, slowly')
   for (const who of [ann, eli]) {
     await read(who, ID)
@@ -121,7 +121,7 @@ test('what an approver changes of a waiting version is hers, and the words of it
   expect((await read(ben, ID)).article.new).toBe('1')
 })
 
-test('whoever has declined a change goes on with what is in force', async () => {
+test('an approver who has declined a change continues with the published version', async () => {
   const { app, categories, call, write, change, read } = await openHandbook()
   const rule = { approvalSetting: 1, approvalBy: { user: [ben], group: [] }, approveCount: 1 }
   await call(ann, 'handbook/changeCategory', { categoryID: categories.fire, name: 'Fire', ...rule })
@@ -136,20 +136,20 @@ test('whoever has declined a change goes on with what is in force', async () => 
     curentVersion: { title: 'Alarm!!', version: 2 },
     pendingVersion: { title: 'Alarm at night', approval: 'declined' },
   })
-  // So does its author, and her former words stay.
+  // So does the author of the declined version, whose text stays.
   app.db.run("UPDATE articleVersions SET createTime = 1 WHERE approval = 'declined'")
   await change(dora, ID, 'Alarm, slowly')
   const waiting = "SELECT title FROM articleVersions WHERE approval != 'approved' ORDER BY ID"
   expect(app.db.all(waiting)).toEqual([{ title: 'Alarm at night' }, { title: 'Alarm, slowly' }])
 })
 
-test('what waits goes by the rules and people of today', async () => {
+test('pending versions follow the current rules and approvers', async () => {
   const { app, categories, call, get, form, write, change, read } = await openHandbook()
   const { db } = app
   const leave = (userID: number) => db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", userID)
-  const asked = (action: string, entryID: number) => {
-    lookAfterArticles(db)
-    lookAfterArticles(db)
+  const requestedUsers = (action: string, entryID: number) => {
+    maintainHandbook(db)
+    maintainHandbook(db)
     return db
       .all<{ userID: number }>(
         'SELECT userID FROM notifications WHERE action = ? AND entryID = ? AND isOpen = 1 ORDER BY ID',
@@ -170,9 +170,9 @@ test('what waits goes by the rules and people of today', async () => {
   const alarm = await write(dora, 'Alarm', { category: categories.fire, notify: ['everyone'] })
   await read(ben, alarm)
   await call(ben, 'article/approveArticle', { articleID: alarm, approval: true })
-  expect([asked('submit', alarm), (await read(fay, alarm)).success]).toEqual([[eli], false])
+  expect([requestedUsers('submit', alarm), (await read(fay, alarm)).success]).toEqual([[eli], false])
   await rule(1, [ben, eli])
-  expect([asked('submit', alarm), asked('create', alarm)]).toEqual([[], [ann, eli, fay]])
+  expect([requestedUsers('submit', alarm), requestedUsers('create', alarm)]).toEqual([[], [ann, eli, fay]])
   expect((await read(fay, alarm)).article.curentVersion.title).toBe('Alarm')
 
   db.run('UPDATE notifications SET timestamp = ?', unixNow() - day)
@@ -180,34 +180,34 @@ test('what waits goes by the rules and people of today', async () => {
   await change(dora, alarm, 'Alarm!')
   await rule(1, [eli])
   leave(eli)
-  expect(asked('submit', alarm)).toEqual([ben, eli, ann])
+  expect(requestedUsers('submit', alarm)).toEqual([ben, eli, ann])
   await call(ann, 'article/moveSelection', {
     itemsList: { [`${alarm}article`]: true },
     destinationID: categories.kitchen,
   })
   expect((await change(ben, alarm, 'Alarm, calmly')).error).toMatch('waiting for approval')
-  expect(asked('submit', alarm)).toEqual([])
+  expect(requestedUsers('submit', alarm)).toEqual([])
   expect((await read(fay, alarm)).article.curentVersion.title).toBe('Alarm!')
-  // Nobody had to approve that any more, and nobody is said to have done so.
+  // No approval was needed any more, so nobody is named as an approver.
   expect(db.all("SELECT DISTINCT createrID FROM notifications WHERE action = 'approve'")).toEqual([{ createrID: ben }])
   const late = { ...form('Alarm?'), newVersion: true, editVersion }
   expect((await call(dora, `article/change/${alarm}`, late)).success).toBe(false)
 
   db.run('UPDATE articles SET reviewTime = ?', unixNow() - day)
-  expect(asked('review', alarm)).toEqual([dora])
+  expect(requestedUsers('review', alarm)).toEqual([dora])
   leave(dora)
-  expect(asked('review', alarm)).toEqual([ann])
-  // Ben has corrected a word, and doesn't answer for the rest.
+  expect(requestedUsers('review', alarm)).toEqual([ann])
+  // Ben has only corrected a word, and isn't responsible for the rest.
   await change(ben, alarm, 'Alarm.')
-  expect(asked('review', alarm)).toEqual([])
+  expect(requestedUsers('review', alarm)).toEqual([])
   db.run('UPDATE articles SET reviewTime = ?, isReviewTold = 0', unixNow())
   db.run('UPDATE notifications SET timestamp = 1')
-  expect(asked('review', alarm)).toEqual([ann, ben])
+  expect(requestedUsers('review', alarm)).toEqual([ann, ben])
   await call(ben, 'article/updateReview', { articleID: alarm })
-  expect(asked('review', alarm)).toEqual([])
+  expect(requestedUsers('review', alarm)).toEqual([])
 })
 
-test('the files of an article keep the names with which they were approved', async () => {
+test("files of an approved version can't be renamed", async () => {
   const { app, categories, call, write, read } = await openHandbook()
   const ID = await write(dora, 'Alarm', { category: categories.fire })
   const [version] = app.db.all<{ ID: number }>('SELECT ID FROM articleVersions')
@@ -222,7 +222,7 @@ test('the files of an article keep the names with which they were approved', asy
   expect(await rename()).toBe(false)
 })
 
-test('a deletion that waits needs as many approvals as it would today', async () => {
+test('a requested deletion needs as many approvals as it would now', async () => {
   const { app, categories, call, write, read } = await openHandbook()
   const ID = await write(dora, 'Alarm', { category: categories.fire })
   for (const who of [ben, eli]) {
@@ -230,18 +230,18 @@ test('a deletion that waits needs as many approvals as it would today', async ()
     await call(who, 'article/approveArticle', { articleID: ID, approval: true })
   }
   await call(dora, `article/delete/${ID}`)
-  lookAfterArticles(app.db)
+  maintainHandbook(app.db)
   expect((await read(fay, ID)).success).toBe(true)
   const itemsList = { [`${ID}article`]: true }
   await call(ann, 'article/moveSelection', { itemsList, destinationID: categories.kitchen })
-  lookAfterArticles(app.db)
+  maintainHandbook(app.db)
   expect((await read(fay, ID)).success).toBe(false)
 })
 
 test.each([
   ['has left', ["UPDATE memberships SET isActivated = '0' WHERE userID IN (2, 5)"]],
-  ['no longer decides', ['DELETE FROM groupMembers WHERE userID = 5', 'DELETE FROM handbookRights']],
-])('what only somebody has agreed to who %s waits for the others', async (_how, goes) => {
+  ['may no longer approve', ['DELETE FROM groupMembers WHERE userID = 5', 'DELETE FROM handbookRights']],
+])("approvals of a user who %s don't count", async (_how, statements) => {
   const { app, categories, call, write, change, read } = await openHandbook()
   const { db } = app
   db.run(
@@ -257,14 +257,14 @@ test.each([
   }
   await call(eli, `article/delete/${unwanted}`)
   await change(eli, changed, 'Stay in bed', fire)
-  for (const one of goes) db.run(one)
-  lookAfterArticles(db)
+  for (const one of statements) db.run(one)
+  maintainHandbook(db)
   expect((await read(ann, changed)).article.pendingVersion?.approvals).toEqual([])
   const titleOf = async (ID: number) => (await read(fay, ID)).article?.curentVersion.title
   expect([await titleOf(unwanted), await titleOf(changed)]).toEqual(['Ways out', 'Alarm'])
 })
 
-test('a picture that a colleague has taken out of the text stays where an older form still shows it', async () => {
+test('a file that a colleague has removed stays if the text of an older form still shows it', async () => {
   const { call, write, change, read } = await openHandbook()
   const openForm = async (who: number, poolId?: unknown) =>
     (await call(who, 'article/attachement/getTicket', { poolId })).ticket
@@ -282,7 +282,7 @@ test('a picture that a colleague has taken out of the text stays where an older 
   await change(dora, ID, 'Stairs', { text })
   expect((await version()).attachements).toMatchObject([{ fileName: files[0].fileName }])
 
-  // What is new comes after what was there.
+  // New files come after the previous ones.
   const doras = await openForm(dora, (await version()).attachementPoolID)
   const item = { link: 'plan' }
   await call(dora, 'article/attachement/addRef', { ticket: doras, role: 'attachement', item })
@@ -290,7 +290,7 @@ test('a picture that a colleague has taken out of the text stays where an older 
   expect((await version()).attachements).toMatchObject([{ fileName: files[0].fileName }, { item }])
 })
 
-test('nobody else reads what waits, in any way', async () => {
+test('pending changes are hidden from all others, on every route', async () => {
   const { app, categories, call, get, post, enter, write, change, read } = await openHandbook()
   const { ticket } = await call(dora, 'article/attachement/getTicket', {})
   const baseMedia = [{ type: 'text', format: 'txt', baseData: Buffer.from('secret').toString('base64'), hash: 1 }]
@@ -313,7 +313,7 @@ test('nobody else reads what waits, in any way', async () => {
     files: [{ title: files[0].title, isNew: true }],
   })
 
-  const detours: [path: string, body?: object][] = [
+  const routes: [path: string, body?: object][] = [
     [`article.json/${known}`],
     [`article.json/${hidden}`],
     [`handbook.json?categoryID=${categories.kitchen}`],
@@ -343,16 +343,16 @@ test('nobody else reads what waits, in any way', async () => {
     ['article/finallyDeclineArticle', { articleID: known }],
     ['article/approveArticle', { articleID: known, approval: true }],
   ]
-  const learns = async (who: number) => {
-    const answers = await Promise.all(detours.map(([path, body]) => (body ? call(who, path, body) : get(who, path))))
-    return detours
+  const leakingRoutes = async (who: number) => {
+    const answers = await Promise.all(routes.map(([path, body]) => (body ? call(who, path, body) : get(who, path))))
+    return routes
       .filter((_detour, at) => /secret|%PDF|"ticket":"|requestID/.test(JSON.stringify(answers[at])))
       .map(([path]) => path)
   }
-  expect([await learns(fay), await learns(eli).then(paths => paths.includes(`article.json/${known}`))]).toEqual([
-    [],
-    false,
-  ])
+  expect([
+    await leakingRoutes(fay),
+    await leakingRoutes(eli).then(paths => paths.includes(`article.json/${known}`)),
+  ]).toEqual([[], false])
   expect((await post('/article/attachement/getTicket', { poolId: poolID }, enter(ben))).json().success).toBe(true)
   expect(await call(ben, `handbook/pdf/${known}/2`, { pdfOption: {} })).toContain('%PDF')
   expect((await read(ben, known)).article.pendingVersion?.text).toBe('<p>secret</p>')
@@ -360,11 +360,11 @@ test('nobody else reads what waits, in any way', async () => {
   expect(app.db.get('SELECT 1 FROM notifications WHERE userID != ? AND text LIKE ?', dora, '%secret%')).toBeUndefined()
 })
 
-test('keeps each version, tells who has read it, and deletes with time', async () => {
+test('stores all versions and their readers, and deletes versions after a while', async () => {
   const { app, categories, call, get, write, change } = await openHandbook()
   const ID = await write(dora, 'Lost property', { category: categories.kitchen, reviewInterval: 30 })
   await change(dora, ID, 'Lost and found', { comments: 'Umbrellas, too' })
-  // Her phone had no connection, and showed what it had.
+  // The phone was offline, and showed its cached copy.
   await get(eli, `article.json/${ID}?age=60`)
   app.db.run('UPDATE versionReaders SET readTime = readTime - 100')
   await change(dora, ID, 'Lost and found!', { newVersion: false })
@@ -409,13 +409,13 @@ test('keeps each version, tells who has read it, and deletes with time', async (
   await remove(dora, first!)
   app.db.run('UPDATE articleVersions SET deletionTime = 1 WHERE deletionTime IS NOT NULL')
   app.db.run('UPDATE articles SET reviewTime = ?', unixNow() - day)
-  lookAfterArticles(app.db)
-  lookAfterArticles(app.db)
+  maintainHandbook(app.db)
+  maintainHandbook(app.db)
   expect(numbers(await list(false))).toEqual(['2.1', '2.0'])
   expect(app.db.all('SELECT userID FROM notifications WHERE action = ?', 'review')).toEqual([{ userID: dora }])
 })
 
-test('categories say who reads, and keep what they kept when they go', async () => {
+test('categories restrict who may read, and deleting one reveals nothing', async () => {
   const { categories, call, get, write } = await openHandbook()
   await write(ann, 'Wages', { category: categories.staff })
   await write(ann, 'Only for Fay', { base: { read: 2, edit: 2 }, userRights: { read: [fay, cem], edit: [fay] } })

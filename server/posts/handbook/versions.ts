@@ -15,42 +15,42 @@ import { id, record } from '../../core/requests/schemas.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { poolsOf } from '../../entries/files/attachments.ts'
 import { entryRoles } from '../../entries/readers.ts'
-import { openArticle, openWithRight, type One } from './openArticle.ts'
+import { openArticle, requireArticleRight, type ByID } from './openArticle.ts'
 import { versionRecord, visibleVersions } from './records.ts'
 import { readersOf } from './rights.ts'
 import { articlePlace, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 
-const comparing = inThread<typeof import('./compare.ts')>(new URL('compare.ts', import.meta.url))
+const compareWorker = inThread<typeof import('./compare.ts')>(new URL('compare.ts', import.meta.url))
 
 export const versionNumber = { anyOf: [...id.anyOf, { type: 'string', pattern: '^[0-9]{1,9}\\.[0-9]{1,9}$' }] }
 
-/** Of the versions that have this number, the first is meant: the newest small change. */
-export function hasNumber(asked: VersionNumber) {
-  const [version, subversion] = String(asked).split('.').map(Number)
+/** Returns a filter for versions with this number. If several match, the first one has the latest small changes. */
+export function hasNumber(requested: VersionNumber) {
+  const [version, subversion] = String(requested).split('.').map(Number)
   return (one: VersionRow) => one.version === version && (subversion === undefined || one.subversion === subversion)
 }
 
 const numberOf = ({ version, subversion }: VersionRow): VersionNumber => `${version}.${subversion}`
 
-/** So long a deleted version can be taken back. */
-const grace = 7 * day
+/** How long the deletion of a version can be undone. */
+const undoSeconds = 7 * day
 
-/** Those that came and those that went. A version has copies of the files that it keeps. */
-function changedFiles(former: AttachmentRecord[], latter: AttachmentRecord[]) {
-  const lacking = (those: AttachmentRecord[], others: AttachmentRecord[], isNew: boolean) =>
+/** Returns the files that were added and removed. They are compared by name, since each version has its own copies. */
+function changedFiles(previous: AttachmentRecord[], current: AttachmentRecord[]) {
+  const missingIn = (those: AttachmentRecord[], others: AttachmentRecord[], isNew: boolean) =>
     those
       .filter(
         one => !one.hidden && !others.some(({ fileName, title }) => fileName === one.fileName && title === one.title),
       )
       .map(({ title }) => ({ title, isNew }))
-  return [...lacking(former, latter, false), ...lacking(latter, former, true)]
+  return [...missingIn(previous, current, false), ...missingIn(current, previous, true)]
 }
 
-/** What an article said, who has read it, and what has changed. */
+/** Routes for the versions of an article, their differences, and who has read them. */
 export function versions(app: FastifyInstance) {
   const { db } = app
 
-  app.post<One & { Body: ArticleVersionsRequest }>(
+  app.post<ByID & { Body: ArticleVersionsRequest }>(
     '/article/getArticleVersions/:ID',
     {
       schema: {
@@ -61,26 +61,26 @@ export function versions(app: FastifyInstance) {
       },
     },
     (request): ArticleVersionsAnswer => {
-      const { versionNumber: asked, withText, onlyNewVersions = true } = request.body
+      const { versionNumber: requested, withText, onlyNewVersions = true } = request.body
       const article = openArticle(request, request.params.ID)
       const visible = visibleVersions(db, article, sessionOf(request).userID)
       const pools = poolsOf(db, articlePlace(article))
-      const named = asked === null ? visible : visible.filter(hasNumber(asked))
-      // All texts at once would be a whole book.
-      const text = withText && asked !== null && named[0] ? { text: textOf(db, named[0]) } : {}
+      const named = requested === null ? visible : visible.filter(hasNumber(requested))
+      // The texts of all versions together would be too long.
+      const text = withText && requested !== null && named[0] ? { text: textOf(db, named[0]) } : {}
       const groups = onlyNewVersions
         ? [...Map.groupBy(named, ({ version }) => version).values()]
         : named.map(version => [version])
-      // The list tells since when a version has been in force and who approved it, not when a word was corrected since.
+      // The list shows when a version was published and who approved it, not when a word was corrected later.
       const versions = groups.map((group, at) => ({
-        ...versionRecord(db, group.at(asked === null ? -1 : 0)!, pools),
+        ...versionRecord(db, group.at(requested === null ? -1 : 0)!, pools),
         ...(!at && text),
       }))
       return { success: true, versions }
     },
   )
 
-  app.post<One & { Body: { versionA: VersionNumber; versionB: VersionNumber } }>(
+  app.post<ByID & { Body: { versionA: VersionNumber; versionB: VersionNumber } }>(
     '/article/showArticleVersionComparison/:ID',
     {
       schema: {
@@ -93,25 +93,26 @@ export function versions(app: FastifyInstance) {
     async (request): Promise<ArticleComparisonAnswer> => {
       const article = openArticle(request, request.params.ID)
       const visible = visibleVersions(db, article, sessionOf(request).userID)
-      // The version right before another one may have been deleted.
-      const upTo = (asked: VersionNumber) =>
-        visible.find(hasNumber(asked)) ?? visible.find(({ version }) => version < Number(asked))
-      const chosen = [upTo(request.body.versionA), upTo(request.body.versionB)].flatMap(one => one ?? [])
-      // What is new is marked as such, in whichever order they were named: what waits is newer than what is in force.
+      // If the previous version was deleted, use the one before.
+      const versionUpTo = (requested: VersionNumber) =>
+        visible.find(hasNumber(requested)) ?? visible.find(({ version }) => version < Number(requested))
+      const chosen = [versionUpTo(request.body.versionA), versionUpTo(request.body.versionB)].flatMap(one => one ?? [])
+      // Additions are marked as such, in whichever order the versions were requested. Pending versions are newer than
+      // published ones.
       const order = ({ approval, version, subversion }: VersionRow) =>
         (approval === 'approved' ? 0 : 1e9) + version + subversion / 1e6
-      const [former, latter] = chosen.sort((a, b) => order(a) - order(b))
-      if (!former || !latter) throw new Refusal(404, 'This no longer exists.')
+      const [previous, current] = chosen.sort((a, b) => order(a) - order(b))
+      if (!previous || !current) throw new Refusal(404, 'This no longer exists.')
       const content = (one: VersionRow) => ({ title: one.title, text: textOf(db, one), tags: one.tags })
       const pools = poolsOf(db, articlePlace(article))
       const filesOf = (one: VersionRow) => versionRecord(db, one, pools).attachements
-      const [before, after] = [filesOf(former), filesOf(latter)]
-      const compared = await comparing.compare(content(former), content(latter))
+      const [before, after] = [filesOf(previous), filesOf(current)]
+      const compared = await compareWorker.compare(content(previous), content(current))
       return {
         success: true,
         versionComparison: {
           ...compared,
-          versions: [numberOf(former), numberOf(latter)],
+          versions: [numberOf(previous), numberOf(current)],
           files: changedFiles(before, after),
           attachements: [...before, ...after],
         },
@@ -119,7 +120,7 @@ export function versions(app: FastifyInstance) {
     },
   )
 
-  app.post<One & { Body: { versionNumber: Id } }>(
+  app.post<ByID & { Body: { versionNumber: Id } }>(
     '/article/getArticleVersionRead/:ID',
     { schema: { body: record<{ versionNumber: Id }>({ versionNumber: id }) } },
     (request): ArticleReadersAnswer => {
@@ -138,24 +139,27 @@ export function versions(app: FastifyInstance) {
           .map(({ userID, readTime }) => [userID, readTime]),
       )
       const isCurrent = versionRow(db, article.currentID)!.version === version
-      // Whoever has left, or may no longer read it, has read it all the same.
+      // Users who have read it stay in the list, even if they have left or may no longer read it.
       const readers = [...new Set([...(isCurrent ? readersOf(db, article) : []), ...readTimes.keys()])]
       const roles = entryRoles(db, { ...articlePlace(article), createrID: article.createrID }, readers)
       return {
         success: true,
         recipients: roles
           .filter(({ userID }) => readers.includes(userID))
-          .map(({ userID, words }) => ({
+          .map(({ userID, roles }) => ({
             createrID: userID,
             createTime: readTimes.get(userID) ?? 0,
-            roles: words.join(' '),
+            roles: roles.join(' '),
           })),
       }
     },
   )
 
-  /** A version goes with its small changes; one of those goes alone. What is in force or waits stays. */
-  function plan(article: ArticleRow, versionID: Id, deletionTime: number | null) {
+  /**
+   * Schedules or cancels the deletion of a version with its small changes, or of a single small change. Published and
+   * pending versions can't be deleted.
+   */
+  function scheduleDeletion(article: ArticleRow, versionID: Id, deletionTime: number | null) {
     const version = versionRow(db, Number(versionID))
     if (version?.articleID !== article.ID) throw new Refusal(404, 'This no longer exists.')
     const rows = db.all<{ ID: number }>(
@@ -171,22 +175,22 @@ export function versions(app: FastifyInstance) {
     for (const { ID } of rows) db.update('articleVersions', ID, { deletionTime })
   }
 
-  app.post<One & { Body: { versions: Id[] } }>(
+  app.post<ByID & { Body: { versions: Id[] } }>(
     '/article.json/:ID/deleteVersion',
     { schema: { body: record<{ versions: Id[] }>({ versions: { type: 'array', items: id, maxItems: 1000 } }) } },
     (request): Answer => {
-      const article = openWithRight(request, request.params.ID, 'delete')
-      db.transaction(() => request.body.versions.forEach(ID => plan(article, ID, unixNow() + grace)))
+      const article = requireArticleRight(request, request.params.ID, 'delete')
+      db.transaction(() => request.body.versions.forEach(ID => scheduleDeletion(article, ID, unixNow() + undoSeconds)))
       return { success: true }
     },
   )
 
-  app.post<One & { Body: { versionID: Id } }>(
+  app.post<ByID & { Body: { versionID: Id } }>(
     '/article.json/:ID/activateVersion',
     { schema: { body: record<{ versionID: Id }>({ versionID: id }) } },
     (request): Answer => {
-      const article = openWithRight(request, request.params.ID, 'delete')
-      db.transaction(() => plan(article, request.body.versionID, null))
+      const article = requireArticleRight(request, request.params.ID, 'delete')
+      db.transaction(() => scheduleDeletion(article, request.body.versionID, null))
       return { success: true }
     },
   )

@@ -1,12 +1,12 @@
 import type { RightsOverview } from '../../../api/rights.ts'
 import type { Database } from '../../core/data/database.ts'
 import { adminsOf } from '../../core/house/rights.ts'
-import { named, type NamedRow } from '../whoMay.ts'
+import { activePeople, type NamedRow } from '../whoMay.ts'
 import { approversOf } from './rights.ts'
 import type { ArticleRow } from './rows.ts'
 
-/** Who may do what with an article: those whom it names itself, and those whom its category lets. */
-export function whoMay(db: Database, article: ArticleRow): RightsOverview {
+/** Returns who may read, edit, approve and delete an article, because of the article itself or its category. */
+export function articlePermissions(db: Database, article: ArticleRow): RightsOverview {
   const { ID, quorlID, categoryID, readBase, editBase } = article
   const byCategory = (action: string) =>
     db.all<NamedRow>(
@@ -30,13 +30,13 @@ export function whoMay(db: Database, article: ArticleRow): RightsOverview {
       read:
         readBase !== 2 && !readers.length
           ? { all: true }
-          : named(db, article, [...readers, ...(readBase === 5 ? [] : byArticle('read'))]),
-      edit: named(db, article, [
+          : activePeople(db, article, [...readers, ...(readBase === 5 ? [] : byArticle('read'))]),
+      edit: activePeople(db, article, [
         ...(editBase !== 2 && !editors.length ? writers() : editors),
         ...(editBase === 5 ? [] : byArticle('edit')),
       ]),
       ...(byCategory('approve').length > 0 && { approve: { user: approversOf(db, article).named } }),
-      delete: named(db, article, []),
+      delete: activePeople(db, article, []),
     },
     globalRights: { user: adminsOf(db, quorlID) },
   }

@@ -3,21 +3,21 @@ import { sortedBy } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { keepShown, takeUploads } from '../../entries/files/takeUploads.ts'
+import { restoreShownFiles, takeUploads } from '../../entries/files/takeUploads.ts'
 import { notify } from '../../entries/telling/happenings.ts'
-import { approvalsNeeded, approve, nextVersion, putInForce } from './approving.ts'
+import { approvalsNeeded, approve, nextVersion, publishVersion } from './approving.ts'
 import { articleEntry } from './articleKind.ts'
-import { placeOfText } from './placement.ts'
+import { versionFor } from './placement.ts'
 import { pendingVersion } from './records.ts'
 import { partIn } from './rights.ts'
 import { articlePlace, articleRow, partOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
-import { approvalIsOver, askForApproval } from './tell.ts'
+import { resolveApprovalRequests, requestApproval } from './tell.ts'
 
-export type Text = Pick<VersionRow, 'title' | 'tags' | 'comments'> & { text: string }
+export type ArticleText = Pick<VersionRow, 'title' | 'tags' | 'comments'> & { text: string }
 
 type NewArticle = Pick<ArticleRow, 'quorlID' | 'categoryID' | 'title' | 'lang' | 'createrID'> & Partial<ArticleRow>
 
-/** Gives the ID of an article that has no text yet: `writeText` follows in the same transaction. */
+/** Inserts an article without a text, and returns its ID. Call `saveText` in the same transaction. */
 export const addArticle = (db: Database, article: NewArticle): number =>
   db.insert('articles', {
     readBase: 5,
@@ -32,50 +32,65 @@ export const addArticle = (db: Database, article: NewArticle): number =>
 
 export interface Author {
   userID: number
-  /** As it came, and as a hash. */
+  /**
+   * Ticket of the upload session. `hash` is stored with the version, so that an import recognises what it has created.
+   */
   ticket?: string | null
   hash: string | null
 }
 
-/** Keeps what somebody wrote, as a version in force or as one that waits. Gives its ID. To be called in a transaction. */
-export function writeText(db: Database, article: ArticleRow, text: Text, author: Author, isNew: boolean): number {
+/**
+ * Stores a text as a published or a pending version, and returns the ID of the version. Call this inside a transaction.
+ */
+export function writeText(
+  db: Database,
+  article: ArticleRow,
+  text: ArticleText,
+  author: Author,
+  isNew: boolean,
+): number {
   const { userID } = author
   const part = partIn(db, article, userID)
   const needed = approvalsNeeded(db, article)
-  const waits = needed > (part.isApprover ? 1 : 0)
+  const needsApproval = needed > (part.isApprover ? 1 : 0)
   const pending = versionRow(db, article.pendingID)
-  const known = pendingVersion(db, article, part, userID)
+  const visiblePending = pendingVersion(db, article, part, userID)
   const current = versionRow(db, article.currentID)
-  // Whoever declined somebody's words doesn't go on with them, nor does their author once others are in force.
-  const goesOn = known?.approval === 'pending' || (known?.createrID === userID && !isOvertaken(known, current))
-  const seen = goesOn ? known : undefined
-  const place = placeOfText({
+  // An approver who has declined a version doesn't continue with it. Neither does its author, if a newer one is
+  // published.
+  const continuesOwn =
+    visiblePending?.approval === 'pending' ||
+    (visiblePending?.createrID === userID && !isOvertaken(visiblePending, current))
+  const ownPending = continuesOwn ? visiblePending : undefined
+  const placement = versionFor({
     isTemplate: !!article.isTemplate && !!current,
-    waits,
+    needsApproval: needsApproval,
     isNew: isNew || !article.isPublished,
-    pending: pending && { approval: pending.approval, isSeen: !!seen, isOwn: pending.createrID === userID },
+    pending: pending && { approval: pending.approval, isSeen: !!ownPending, isOwn: pending.createrID === userID },
   })
-  if (place === 'taken') {
+  if (placement === 'taken') {
     throw new Refusal(
       409,
       'Changes by somebody else are waiting for approval. Please save yours when they are decided.',
     )
   }
 
-  const base = seen ?? current
+  const base = ownPending ?? current
   const version =
-    place === 'same' || place === 'pending' ? writeOver(db, base!, text, author) : add(db, article, text, author, place)
-  const where = articlePlace(article)
+    placement === 'same' || placement === 'pending'
+      ? overwriteVersion(db, base!, text, author)
+      : addVersion(db, article, text, author, placement)
+  const entryRef = articlePlace(article)
   const isHidden = !!article.isTemplate
-  takeUploads(db, { ...author, isHidden }, where, partOf(version), base && [where, partOf(base)])
-  keepShown(db, where, partOf(version), text.text)
-  if (base && base.ID === article.pendingID && place === 'new') replace(db, article, base, version)
+  takeUploads(db, { ...author, isHidden }, entryRef, partOf(version), base && [entryRef, partOf(base)])
+  restoreShownFiles(db, entryRef, partOf(version), text.text)
+  if (base && base.ID === article.pendingID && placement === 'new') replacePending(db, article, base, version)
 
-  if (!waits) {
+  if (!needsApproval) {
     const latest = articleRow(db, article.ID)!
-    // An author who may approve has done so by saving.
+    // By saving, an author who is an approver has approved the version.
     if (needed) approve(db, latest, version, userID)
-    else putInForce(db, latest, version, userID)
+    else publishVersion(db, latest, version, userID)
     return version.ID
   }
   db.update('articles', article.ID, {
@@ -83,14 +98,16 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
     ...(!article.isPublished && { currentID: version.ID, title: text.title, words: sortedBy(text.title) }),
   })
   if (part.isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
-  // Whoever was asked about the former words is asked anew, and no longer about those.
-  approvalIsOver(db, article)
-  askForApproval(db, article, version, needed, unixNow() + 1)
+  // Approvers of the previous text have to look again, and its requests are resolved.
+  resolveApprovalRequests(db, article)
+  requestApproval(db, article, version, needed, unixNow() + 1)
   return version.ID
 }
 
-/** Nobody has approved it yet, so nobody has relied on it. Its approvals were for the former words. */
-function writeOver(db: Database, version: VersionRow, text: Text, { hash }: Author): VersionRow {
+/**
+ * Overwrites a version that isn't approved yet, so nobody has relied on it. Approvals of its previous text are deleted.
+ */
+function overwriteVersion(db: Database, version: VersionRow, text: ArticleText, { hash }: Author): VersionRow {
   db.run('DELETE FROM versionApprovals WHERE versionID = ?', version.ID)
   db.update('articleVersions', version.ID, {
     ...text,
@@ -102,24 +119,27 @@ function writeOver(db: Database, version: VersionRow, text: Text, { hash }: Auth
   return versionRow(db, version.ID)!
 }
 
-/** What an approver made of a waiting version waits in its place. The words of its author stay hers. */
-function replace(db: Database, article: ArticleRow, former: VersionRow, { ID, createrID }: VersionRow) {
-  db.run('DELETE FROM versionApprovals WHERE versionID = ?', former.ID)
-  db.update('articleVersions', former.ID, { approval: 'declined' })
+/**
+ * An approver has edited a pending version: the result replaces it, and the text of its author stays as a declined
+ * version.
+ */
+function replacePending(db: Database, article: ArticleRow, previous: VersionRow, { ID, createrID }: VersionRow) {
+  db.run('DELETE FROM versionApprovals WHERE versionID = ?', previous.ID)
+  db.update('articleVersions', previous.ID, { approval: 'declined' })
   db.update('articles', article.ID, { pendingID: ID })
-  notify(db, { entry: articleEntry(db, article), action: 'edit', userID: createrID }, [former.createrID])
+  notify(db, { entry: articleEntry(db, article), action: 'edit', userID: createrID }, [previous.createrID])
 }
 
-function add(
+function addVersion(
   db: Database,
   article: ArticleRow,
-  text: Text,
+  text: ArticleText,
   { userID, hash }: Author,
-  place: 'new' | 'small',
+  placement: 'new' | 'small',
 ): VersionRow {
   const current = versionRow(db, article.currentID)
   const number =
-    place === 'small' && current
+    placement === 'small' && current
       ? { version: current.version, subversion: current.subversion + 1 }
       : { version: nextVersion(db, article.ID), subversion: 0 }
   const ID = db.insert('articleVersions', {
@@ -130,7 +150,7 @@ function add(
     createTime: unixNow(),
     ticket: hash,
     ...text,
-    // Some have yet to read what has changed with the version that is corrected.
+    // Some users have yet to read the comments on the version that this one corrects.
     comments: text.comments ?? (number.subversion ? current!.comments : null),
   })
   return versionRow(db, ID)!

@@ -10,15 +10,15 @@ import type { Guest } from '../../entries/entry.ts'
 import { findEntry } from '../../entries/entryKinds.ts'
 import { findPool } from '../../entries/files/attachments.ts'
 import { ask, askNoLonger, notify } from '../../entries/telling/happenings.ts'
-import { followersOf } from '../../entries/readers.ts'
+import { notifiedUsers } from '../../entries/readers.ts'
 import { excerpt, plainText } from '../../entries/richText.ts'
 import { recipientsOf } from '../records.ts'
 import { optionsOf, postRow, type PostHead, type PostRow } from '../rows.ts'
-import { inTime, NotDone, outside, type GuestMessage, type HandoverOptions } from './outside.ts'
+import { withTimeout, NotDone, outside, type GuestMessage, type HandoverOptions } from './outside.ts'
 
 const guestOptions = (post: PostHead) => (optionsOf(post) as HandoverOptions).guest
 
-/** All guests of a quorl write under the number of one person, who is no member. */
+/** Returns the guest of a handover. All guests of a quorl share the ID of one user, who isn't a member. */
 export function guestOf(db: Database, post: PostHead): Guest | undefined {
   const { name, picture } = guestOptions(post) ?? {}
   const { facebookUser } = quorlOptions(db, post.quorlID)
@@ -28,13 +28,13 @@ export function guestOf(db: Database, post: PostHead): Guest | undefined {
 export const mayChat = (db: Database, post: PostHead): boolean =>
   Boolean(outside.messenger && guestOptions(post)) && productsOf(db, post.quorlID).includes('facebookBot')
 
-const threadID = (db: Database, postID: number) =>
+const chatThreadID = (db: Database, postID: number) =>
   db.get<{ ID: number }>(
     "SELECT ID FROM commentThreads WHERE kind = 'handover' AND entryID = ? AND type = 'BOT'",
     postID,
   )?.ID
 
-/** What the chat shows besides its messages. */
+/** Returns what the chat shows besides its messages. */
 export function messengerInformation(db: Database, post: PostRow): MessengerInformation {
   const { name, logo } = db.get<{ name: string; logo: string | null }>(
     'SELECT name, logo FROM quorls WHERE ID = ?',
@@ -43,7 +43,7 @@ export function messengerInformation(db: Database, post: PostRow): MessengerInfo
   const guest = guestOptions(post)
   const messages = db.all<DeliveryStatus & { commentID: number }>(
     'SELECT guestMessages.* FROM guestMessages JOIN comments ON comments.ID = commentID WHERE threadID = ?',
-    threadID(db, post.ID) ?? 0,
+    chatThreadID(db, post.ID) ?? 0,
   )
   return {
     hotelName: name,
@@ -55,44 +55,47 @@ export function messengerInformation(db: Database, post: PostRow): MessengerInfo
   }
 }
 
-/** By their database: what sends the messages that wait in the chat of a handover. */
+/** For each database, the function that sends the queued messages of a handover. */
 const senders = new WeakMap<Database, (postID: number) => void>()
 
-/** A message to the guest goes out as soon as it is safe. To be called in the transaction that writes it. */
+/**
+ * Queues a message to the guest, which is sent after the transaction. Call this in the transaction that writes the
+ * message.
+ */
 export function sendToGuest(db: Database, post: PostRow, comment: CommentRow) {
-  if (comment.threadID !== threadID(db, post.ID)) return
+  if (comment.threadID !== chatThreadID(db, post.ID)) return
   db.run('INSERT INTO guestMessages (commentID) VALUES (?)', comment.ID)
   setImmediate(() => senders.get(db)?.(post.ID))
 }
 
-const waiting = `guestMessages JOIN comments ON comments.ID = commentID JOIN commentThreads ON commentThreads.ID = threadID
+const queuedSql = `guestMessages JOIN comments ON comments.ID = commentID JOIN commentThreads ON commentThreads.ID = threadID
   WHERE sent IS NULL AND error IS NULL`
 
-/** Takes the staff's messages to the guests: to each one by one, whatever becomes of those to others. */
+/** Sends the messages of the staff to guests: one after the other for each guest, independently of other guests. */
 export function guestChats(app: FastifyInstance) {
   const { db } = app
-  /** Handovers with a message on its way. */
-  const underWay = new Set<number>()
+  /** Handovers for which a message is being sent. */
+  const sending = new Set<number>()
 
   const nextIn = (postID: number) =>
-    db.get<CommentRow>(`SELECT comments.* FROM ${waiting} AND entryID = ? ORDER BY comments.ID LIMIT 1`, postID)
+    db.get<CommentRow>(`SELECT comments.* FROM ${queuedSql} AND entryID = ? ORDER BY comments.ID LIMIT 1`, postID)
 
-  /** What was written later must not arrive first. */
+  /** Sends the queued messages of a handover in order. */
   async function sendAll(postID: number) {
-    if (!outside.messenger || underWay.has(postID)) return
-    underWay.add(postID)
+    if (!outside.messenger || sending.has(postID)) return
+    sending.add(postID)
     try {
       for (let next = nextIn(postID); next; next = nextIn(postID)) if (!(await send(postID, next))) return
     } finally {
-      underWay.delete(postID)
+      sending.delete(postID)
     }
   }
 
-  /** Tells whether it is over with this message. */
+  /** Returns true if nothing more has to be done for this message: it was sent, or has failed for good. */
   async function send(postID: number, comment: CommentRow): Promise<boolean> {
     const { ID, text, contentType, createTime, writtenTime } = comment
-    // By now it may be wrong, and nobody waits for it any more.
-    if ((writtenTime ?? createTime) < unixNow() - day) return giveUp(postID, comment)
+    // The text may be wrong by now, and nobody expects it any more.
+    if ((writtenTime ?? createTime) < unixNow() - day) return markFailed(postID, comment)
     const post = postRow(db, postID)!
     const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
     const files = db.all<GuestMessage['files'][number]>(
@@ -106,15 +109,15 @@ export function guestChats(app: FastifyInstance) {
         text: contentType === 'text/html' ? plainText(text) : text,
         files,
       })
-      await inTime(sent.then(() => messageReached(db, ID, 'sent')))
+      await withTimeout(sent.then(() => messageReached(db, ID, 'sent')))
       return true
     } catch (error) {
-      return error instanceof NotDone && giveUp(postID, comment)
+      return error instanceof NotDone && markFailed(postID, comment)
     }
   }
 
-  /** Its author has left the chat long ago, and takes the guest for answered. */
-  function giveUp(postID: number, { ID: commentID, createrID: userID, text }: CommentRow): true {
+  /** Marks a message as failed, and notifies its author, who believes that the guest has got it. */
+  function markFailed(postID: number, { ID: commentID, createrID: userID, text }: CommentRow): true {
     const entry = findEntry(db, { kind: 'handover', ID: postID, dayID: 0 })
     db.transaction(() => {
       // An earlier attempt may have reached the guest meanwhile.
@@ -128,16 +131,19 @@ export function guestChats(app: FastifyInstance) {
     return true
   }
 
-  const look = (postID: number) =>
+  const sendInBackground = (postID: number) =>
     void sendAll(postID).catch(err => app.log.error({ err }, 'Messages to a guest could not be sent'))
-  senders.set(db, look)
-  everyMinute(app, 'Messages to guests', () => {
-    for (const { postID } of db.all<{ postID: number }>(`SELECT DISTINCT entryID AS postID FROM ${waiting}`))
-      look(postID)
+  senders.set(db, sendInBackground)
+  everyMinute(app, 'Sending messages to guests', () => {
+    for (const { postID } of db.all<{ postID: number }>(`SELECT DISTINCT entryID AS postID FROM ${queuedSql}`))
+      sendInBackground(postID)
   })
 }
 
-/** The messenger tells that a message has arrived, or was read: also of one for which it gave no answer, or too late. */
+/**
+ * Call this when the messenger reports that a message has arrived or was read, even if sending it has failed or timed
+ * out.
+ */
 export const messageReached = (db: Database, commentID: number, step: 'sent' | 'delivered' | 'read') =>
   db.transaction(() => {
     db.run(
@@ -152,13 +158,13 @@ export const messageReached = (db: Database, commentID: number, step: 'sent' | '
     if (post) askNoLonger(db, { kind: 'handover', dayID: 0, ...post }, { actions: ['unsent'], commentID })
   })
 
-/** The messenger brings what a guest has written. */
+/** Call this when the messenger delivers a message from a guest. */
 export function hearGuest(db: Database, postID: number, text: string) {
   const post = postRow(db, postID)!
   const guest = guestOf(db, post)!
   db.transaction(() => {
     const commentID = db.insert('comments', {
-      threadID: threadID(db, postID)!,
+      threadID: chatThreadID(db, postID)!,
       createrID: guest.userID,
       text,
       contentType: 'text/plain',
@@ -166,7 +172,7 @@ export function hearGuest(db: Database, postID: number, text: string) {
     })
     db.run('UPDATE posts SET lastAction = ? WHERE ID = ?', unixNow(), postID)
     const entry = findEntry(db, { kind: 'handover', ID: postID, dayID: 0 })!
-    const told = [...recipientsOf(db, post), ...followersOf(db, entry)]
-    notify(db, { entry, action: 'comment', userID: guest.userID, text: excerpt(text), commentID }, told)
+    const recipients = [...recipientsOf(db, post), ...notifiedUsers(db, entry)]
+    notify(db, { entry, action: 'comment', userID: guest.userID, text: excerpt(text), commentID }, recipients)
   })
 }

@@ -11,10 +11,10 @@ import { openEntry } from '../../entries/openEntry.ts'
 import { followUpsFor } from '../../tasks/reading/linked.ts'
 import { recipientsOf } from '../records.ts'
 
-/** Its recipients work through it together. */
+/** The recipients share one set of answers. */
 const mode = 'cooperative'
 
-/** The checklists of handovers. They come along with the handover, and stay as they are. */
+/** The checklists of handovers. They are created with the handover, and can't be edited. */
 export const handoverChecklists: ChecklistHost = {
   base: 'handover/checklists',
 
@@ -43,16 +43,16 @@ export const handoverChecklists: ChecklistHost = {
   isUsedBy: () => false,
 }
 
-/** The checklist with its answers; nothing where there is none. */
+/** Returns the checklist with its answers, or undefined if there is none. */
 export function answeredChecklist(
   db: Database,
-  place: EntryPlace,
+  entryRef: EntryPlace,
   readerID: number,
 ): (Checklist & { responses: QuestResponse[] }) | undefined {
-  const checklistID = hungChecklist(db, place)
+  const checklistID = hungChecklist(db, entryRef)
   const checklist = checklistID && readChecklist(db, checklistID)
   if (!checklist) return undefined
-  const answers = responsesOf(db, place)
-  const responses = sentResponses(db, place, answers, followUpsFor(db, readerID))
+  const answers = responsesOf(db, entryRef)
+  const responses = sentResponses(db, entryRef, answers, followUpsFor(db, readerID))
   return { ...withHeirs(db, checklist, answers), mode, responses }
 }

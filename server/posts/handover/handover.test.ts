@@ -20,7 +20,7 @@ const handoverTo = (recipients: number[]) => ({
   quorlID: 1,
 })
 
-/** Ann has written it to Ben, and Dora has nothing to do with it. */
+/** Ann has written a handover to Ben. Dora isn't a recipient. */
 async function openHandover(options: HandoverOptions = {}) {
   const hotel = await openHotel()
   onTestFinished(() => {
@@ -59,16 +59,16 @@ function connect(work: (job: PartnerJob) => string[] | Promise<string[]> = () =>
   return run
 }
 
-test('a partner starts one job, however often it is asked for, and another one once that has ended', async () => {
+test('a job for a partner is started once, however often it is requested, and again after it has ended', async () => {
   let finish!: (results: string[]) => void
   const run = connect(() => new Promise(done => (finish = done)))
   const { call, read, ID, ann } = await openHandover({ partner })
-  const wish = { itemType: 'handover', itemID: ID, actionType: 'thank', fields: [] }
+  const jobRequest = { itemType: 'handover', itemID: ID, actionType: 'thank', fields: [] }
 
   const [first, again, colleague] = [
-    await call('/api/doAction', wish),
-    await call('/api/doAction', wish),
-    await call('/api/doAction', wish, ann),
+    await call('/api/doAction', jobRequest),
+    await call('/api/doAction', jobRequest),
+    await call('/api/doAction', jobRequest, ann),
   ]
   expect([again, colleague]).toEqual([first, first])
   const { jobID } = first
@@ -83,12 +83,12 @@ test('a partner starts one job, however often it is asked for, and another one o
     { actionType: 'success', createrID: 2, fields: ['<p>Thanked</p>'] },
   ])
 
-  // Whoever has not seen that yet learns of it first.
-  expect((await call('/api/doAction', { ...wish, lastJobID: 0 }, ann)).error).toMatch('read it again')
-  expect((await call('/api/doAction', { ...wish, lastJobID: jobID })).jobID).not.toBe(jobID)
+  // A user who hasn't seen the result yet has to read it first.
+  expect((await call('/api/doAction', { ...jobRequest, lastJobID: 0 }, ann)).error).toMatch('read it again')
+  expect((await call('/api/doAction', { ...jobRequest, lastJobID: jobID })).jobID).not.toBe(jobID)
 })
 
-test('a partner gets what it asked for, and its own fields go nowhere else', async () => {
+test('a partner gets the fields that it has asked for, and its hidden fields are sent nowhere else', async () => {
   const run = connect(() => {
     throw new NotDone('<p>Too long</p>')
   })
@@ -103,7 +103,7 @@ test('a partner gets what it asked for, and its own fields go nowhere else', asy
   expect((await order({ text: '<p><br></p>' })).success).toBe(false)
   const note = { name: 'note', value: 'Tom & <Jerry>' }
   const { jobID } = await order({ text: '<p>Sorry</p>', note, channel: 'mine', more: 1 })
-  // What somebody else has written meanwhile must not get lost without a word.
+  // Other values are rejected while a job is pending: otherwise they would get lost.
   expect((await order({ text: '<p>Thanks</p>' })).success).toBe(false)
   expect((await hotel.post('/api/runJob', { jobID }, dora)).statusCode).toBe(403)
   expect((await order({ text: '<p>Sorry</p>' }, dora)).success).toBe(false)
@@ -130,7 +130,7 @@ test('a partner gets what it asked for, and its own fields go nowhere else', asy
   expect((await call('/api/runJob', { jobID: again })).status).toBe('done')
 })
 
-test('a guest is written to in order, again after a fault, and answers in the chat', async () => {
+test('messages to a guest are sent in order and retried after errors, and the guest can reply', async () => {
   const sent: string[] = []
   let isDown = true
   const send = vi.fn(async ({ text }: GuestMessage) => {
@@ -185,26 +185,26 @@ test('a guest is written to in order, again after a fault, and answers in the ch
   expect((await call('/notifications.json', {})).notifications).toMatchObject([
     { headline: 'Message could not be sent.', info: { guestComm: 1 } },
   ])
-  const given = () =>
+  const unsentMessages = () =>
     db.all<{ ID: number; text: string }>(
       "SELECT commentID AS ID, text FROM notifications WHERE action = 'unsent' AND isOpen = 1",
     )
-  const [refused, old] = given()
+  const [refused, old] = unsentMessages()
   expect(refused!.text).toBe('Refused')
   messageReached(db, refused!.ID, 'delivered')
-  expect(given()).toEqual([old])
+  expect(unsentMessages()).toEqual([old])
 
   let settle!: { late: () => void; refused: (reason: Error) => void }
-  const begun = async (text: string) => {
+  const startSending = async (text: string) => {
     send.mockImplementationOnce(() => new Promise((late, refused) => (settle = { late, refused })))
     const { comment } = await write(text)
     await vi.waitFor(() => expect(send.mock.lastCall![0].text).toBe(text))
     return comment.ID
   }
-  const isRead = await begun('Reached her in an earlier attempt')
+  const isRead = await startSending('Reached her in an earlier attempt')
   messageReached(db, isRead, 'read')
   settle.refused(new NotDone())
-  const isLate = await begun('Arrives after it was given up')
+  const isLate = await startSending('Arrives after it was given up')
   db.run('UPDATE guestMessages SET error = 1 WHERE commentID = ?', isLate)
   settle.late()
   await write('Last')
@@ -216,7 +216,7 @@ test('a guest is written to in order, again after a fault, and answers in the ch
   ])
 })
 
-test('recipients answer its checklist together, and nobody else does', async () => {
+test('recipients answer the checklist together, and nobody else can', async () => {
   const { hotel, call, read, ann, ben, dora, ID } = await openHandover()
   const { db } = hotel.app
   const checklist = saveChecklist(db, 1, null, { quests: [{ questType: 'quest', response: 'none', quest: 'Cot' }] })
@@ -232,7 +232,7 @@ test('recipients answer its checklist together, and nobody else does', async () 
   const respond = (fields: object, who?: ReturnType<Hotel['enter']>) =>
     call('/handover/checklists/respond', { ...answer, latestResponseCreateTime: 'unset', ...fields }, who)
   expect((await respond({ userID: 4 }, dora)).success).toBe(false)
-  // What came of it is another handover, which only Ann may read.
+  // The follow-up is another handover, which only Ann may read.
   const { handover } = await call('/handover/create', { ...handoverTo([1]), title: 'Taxi' }, ann)
   const meta = { itemType: 'handover', itemID: handover.ID }
   expect((await respond({ userID: 2, state: 'problem', comment: 'No taxi', meta })).success).toBe(true)

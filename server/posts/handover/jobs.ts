@@ -24,7 +24,7 @@ const isConnected = (post: PostRow) => outside.partners.has(partnerOf(post)?.api
 
 const isHidden = (field: ApiField) => field.type === 'hidden'
 
-/** What can be done with it now. Fields that nobody fills in stay here: they are between the partner and this server. */
+/** Returns the actions that are possible now, without their hidden fields: those are only for the partner. */
 export const shownActions = (post: PostRow): ApiAction[] =>
   isConnected(post)
     ? partnerOf(post)!.actions.map(({ fields = [], ...action }) => {
@@ -33,7 +33,7 @@ export const shownActions = (post: PostRow): ApiAction[] =>
       })
     : []
 
-/** The newest last. */
+/** Oldest first. */
 export const jobResults = (db: Database, postID: number): ApiActionResult[] =>
   db
     .all<JobRow>('SELECT * FROM partnerJobs WHERE postID = ? ORDER BY ID', postID)
@@ -46,13 +46,13 @@ export const jobResults = (db: Database, postID: number): ApiActionResult[] =>
       fields: JSON.parse(results),
     }))
 
-type Given = Record<string, unknown>
+type FieldValues = Record<string, unknown>
 
 const isFilled = (value: unknown) =>
   typeof value === 'string' ? hasContent(value) : value !== null && value !== undefined
 
-/** What the partner asked for, and nothing else. */
-function givenFields({ fields = [] }: ApiAction, sent: Given): Given {
+/** Returns the fields that the partner has asked for, and no others. Throws if one is missing. */
+function requestedFields({ fields = [] }: ApiAction, sent: FieldValues): FieldValues {
   return Object.fromEntries(
     fields.flatMap(field => {
       const key = 'name' in field ? field.name : field.field
@@ -65,36 +65,36 @@ function givenFields({ fields = [] }: ApiAction, sent: Given): Given {
   )
 }
 
-/** Writes down what a partner is to do. As long as that isn't over, the same wish is the same job. */
-export function orderJob(
+/** Creates a job for a partner, and returns its ID. While it is pending, identical requests return the same job. */
+export function createJob(
   db: Database,
   postID: number,
   userID: number,
-  { actionType: wanted, fields: sent, lastJobID }: DoActionRequest,
+  { actionType: actionName, fields: sent, lastJobID }: DoActionRequest,
 ): number {
   const post = postRow(db, postID)!
-  const action = isConnected(post) && partnerOf(post)!.actions.find(one => one.action === wanted)
+  const action = isConnected(post) && partnerOf(post)!.actions.find(one => one.action === actionName)
   if (!action) throw new Refusal(404, 'This no longer exists.')
-  const fields = JSON.stringify(givenFields(action, { ...sent }))
-  const open = db.get<JobRow>(
+  const fields = JSON.stringify(requestedFields(action, { ...sent }))
+  const pending = db.get<JobRow>(
     "SELECT * FROM partnerJobs WHERE postID = ? AND action = ? AND status = 'pending'",
     postID,
-    wanted,
+    actionName,
   )
-  if (open && open.fields !== fields)
+  if (pending && pending.fields !== fields)
     throw new Refusal(409, 'Somebody has just started this. Please wait for the result.')
-  // A guest's review is answered once, also by two people who read it at the same time.
+  // Two users who read a guest's review at the same time must not both answer it.
   const isDone = db.get(
     "SELECT 1 FROM partnerJobs WHERE postID = ? AND action = ? AND status = 'done' AND ID > ?",
     postID,
-    wanted,
+    actionName,
     Number(lastJobID ?? Number.MAX_SAFE_INTEGER),
   )
   if (isDone) throw outdated()
   const { label } = action
   return (
-    open?.ID ??
-    db.insert('partnerJobs', { postID, action: wanted, label, fields, createrID: userID, createTime: unixNow() })
+    pending?.ID ??
+    db.insert('partnerJobs', { postID, action: actionName, label, fields, createrID: userID, createTime: unixNow() })
   )
 }
 

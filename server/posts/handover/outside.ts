@@ -2,58 +2,64 @@ import type { ApiAction } from '../../../api/posts/handovers.ts'
 import { setTimeout } from 'node:timers/promises'
 import { minute } from '../../core/time/time.ts'
 
-/** What a partner is asked to do. It comes once more with the same `ID` when nobody knows whether it arrived. */
+/** A job for a partner. If it is unclear whether it has arrived, it is sent again with the same `ID`. */
 export interface PartnerJob {
   ID: number
-  /** How the partner itself calls what the handover is about. */
+  /** The partner's own ID for the subject of the handover. */
   reference: string
   action: string
   fields: Record<string, unknown>
 }
 
-/** A system whose handovers it can do something with. */
+/** An external system that sends handovers, and carries out their actions. */
 export interface Partner {
-  /** Does it, and tells what came of it as markup. Throws `NotDone` for what it refuses; after any other fault it is asked again. */
+  /**
+   * Carries out a job, and returns the results as markup. Throws `NotDone` if the job is rejected. After any other
+   * error it is sent again.
+   */
   run(job: PartnerJob): Promise<string[]>
 }
 
-/** The no of a partner, as markup for whoever asked, or of the messenger: it isn't asked again. */
+/**
+ * A partner or messenger has rejected a job or message, so it isn't sent again. The error message of a partner is
+ * markup for the user.
+ */
 export class NotDone extends Error {}
 
-/** What the hotel writes to a guest. Like a job, it may come again with the same `ID`. */
+/** A message from the hotel to a guest. Like a job, it may be sent again with the same `ID`. */
 export interface GuestMessage {
   ID: number
-  /** The guest, as the messenger calls her. */
+  /** The address of the guest in the messenger. */
   to: string
   text: string
-  /** `file` is its name in the folder of files, `title` the one that people gave it. */
+  /** `file` is the name on the disk, `title` the one that users see. */
   files: { file: string; title: string; mimeType: string }[]
 }
 
 export interface Messenger {
-  /** Throws `NotDone` for what the guest can't get; after any other fault it comes again. */
+  /** Throws `NotDone` if the guest can't get the message. After any other error it is sent again. */
   send(message: GuestMessage): Promise<void>
 }
 
-/** The systems that this server is connected to. Whoever connects one keeps its secrets to himself. */
+/** The external systems that this server is connected to. Each connector manages its own credentials. */
 export const outside: { partners: Map<string, Partner>; messenger?: Messenger } = { partners: new Map() }
 
-/** In milliseconds. A film takes its time on a bad line. */
-const patience = 5 * minute * 1000
+/** Timeout in milliseconds. Sending a video takes long on a bad connection. */
+const timeoutMs = 5 * minute * 1000
 
 /**
- * Whoever never answers must not keep what comes next: after a while nobody knows whether it arrived. What follows from an
- * answer belongs into `answer`, since it may still come.
+ * Rejects after a timeout, so that a system that never responds doesn't block what comes next. The response may still
+ * arrive later: handle it inside of `answer`.
  */
-export const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer> =>
+export const withTimeout = <Answer>(answer: Promise<Answer>): Promise<Answer> =>
   Promise.race([
     answer,
-    setTimeout(patience, undefined, { ref: false }).then(() => {
+    setTimeout(timeoutMs, undefined, { ref: false }).then(() => {
       throw new Error('No answer')
     }),
   ])
 
-/** What a handover keeps of the system that it came from. */
+/** Where a handover came from: a guest, or the system of a partner. */
 export interface HandoverOptions {
   guest?: { name: string; picture?: string; address: string }
   partner?: { apiType: string; reference: string; actions: ApiAction[] }

@@ -9,13 +9,13 @@ import { hour, minute, unixNow } from '../../core/time/time.ts'
 import { openEntry } from '../../entries/openEntry.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { postRow } from '../rows.ts'
-import { findJob, orderJob, partnerOf, type JobRow } from './jobs.ts'
-import { inTime, NotDone, outside } from './outside.ts'
+import { findJob, createJob, partnerOf, type JobRow } from './jobs.ts'
+import { withTimeout, NotDone, outside } from './outside.ts'
 
-/** So long an app waits for a partner, in milliseconds; then it asks again. */
-const patience = 20_000
+/** How long a request waits for a partner, in milliseconds. Then the app asks again. */
+const maxWaitMs = 20_000
 
-/** What partners do with handovers. */
+/** Routes for the actions that partners carry out. */
 export function partners(app: FastifyInstance) {
   const { db } = app
   const open = (request: Parameters<typeof sessionOf>[0], ID: Id = 0) =>
@@ -42,7 +42,7 @@ export function partners(app: FastifyInstance) {
       const { itemID } = request.body
       const { ID } = open(request, itemID)
       const { userID } = sessionOf(request)
-      return { success: true, jobID: db.transaction(() => orderJob(db, ID, userID, request.body)) }
+      return { success: true, jobID: db.transaction(() => createJob(db, ID, userID, request.body)) }
     },
   )
 
@@ -52,27 +52,27 @@ export function partners(app: FastifyInstance) {
     async (request): Promise<RunJobAnswer> => {
       const job = findJob(db, Number(request.body.jobID))
       open(request, job?.postID)
-      if (job!.status === 'pending') await Promise.race([run(job!), setTimeout(patience, undefined, { ref: false })])
+      if (job!.status === 'pending') await Promise.race([run(job!), setTimeout(maxWaitMs, undefined, { ref: false })])
       return { success: true, status: findJob(db, job!.ID)?.status ?? 'failed' }
     },
   )
 
   const running = new Map<number, Promise<void>>()
-  /** However often it is asked for. */
+  /** Runs a job once, however often it is requested. */
   function run(job: JobRow): Promise<void> {
     const work =
       running.get(job.ID) ??
-      carryOut(job)
-        .catch(err => app.log.error({ err }, 'What a partner did could not be kept'))
+      execute(job)
+        .catch(err => app.log.error({ err }, 'The result of a partner job could not be stored'))
         .finally(() => running.delete(job.ID))
     running.set(job.ID, work)
     return work
   }
 
-  async function carryOut({ ID, postID, action, fields, createTime }: JobRow) {
+  async function execute({ ID, postID, action, fields, createTime }: JobRow) {
     const { apiType = '', reference = '' } = partnerOf(postRow(db, postID)!) ?? {}
-    // Of several attempts, one that was late may have done it.
-    const end = (status: 'done' | 'failed', results: string[]) =>
+    // An earlier attempt may have succeeded late.
+    const finish = (status: 'done' | 'failed', results: string[]) =>
       db.run(
         "UPDATE partnerJobs SET status = ?, results = ? WHERE ID = ? AND status != 'done'",
         status,
@@ -83,20 +83,21 @@ export function partners(app: FastifyInstance) {
       const partner = outside.partners.get(apiType)
       if (!partner) throw new Error('The partner is not connected')
       const results = partner.run({ ID, reference, action, fields: JSON.parse(fields) })
-      await inTime(results.then(given => end('done', given)))
+      await withTimeout(results.then(results => finish('done', results)))
     } catch (error) {
-      if (error instanceof NotDone) end('failed', [error.message])
-      // It may have arrived or not, so nobody starts another one meanwhile.
-      else if (createTime < unixNow() - hour) end('failed', [])
+      if (error instanceof NotDone) finish('failed', [error.message])
+      // The partner may have carried it out or not, so the job stays pending, and nobody can start another one.
+      else if (createTime < unixNow() - hour) finish('failed', [])
     }
   }
 
-  // The app runs a job right after it was ordered. What is left over was given up by a phone, or by a server that ended.
-  everyMinute(app, 'Running jobs of partners', () => {
-    const left = db.all<JobRow>(
+  // The app runs a job right after creating it. This continues jobs that were left over when a phone or the server
+  // stopped.
+  everyMinute(app, 'Running partner jobs', () => {
+    const interrupted = db.all<JobRow>(
       "SELECT * FROM partnerJobs WHERE status = 'pending' AND createTime < ?",
       unixNow() - minute,
     )
-    for (const job of left) void run(job)
+    for (const job of interrupted) void run(job)
   })
 }

@@ -22,20 +22,21 @@ import { beginning, cleanHtml, hasContent } from '../../entries/richText.ts'
 import { maySeeMoments, momentEntry, momentRecord, momentRow, type MomentRow } from './momentKind.ts'
 
 const pageSize = 10
-const longestText = 100_000
+const maxTextLength = 100_000
 
-type One = { Params: { ID: Id } }
+type ByID = { Params: { ID: Id } }
 
-/** Short posts with pictures, for everybody in the house. */
+/** Routes for moments: short posts with pictures, for all internal users. */
 export function moments(app: FastifyInstance) {
   const { db } = app
-  const open = (request: FastifyRequest, ID: Id) => openEntry(request, { kind: 'moment', ID: Number(ID), dayID: 0 })
+  const requireMoment = (request: FastifyRequest, ID: Id) =>
+    openEntry(request, { kind: 'moment', ID: Number(ID), dayID: 0 })
   const answer = (request: FastifyRequest, { ID }: Pick<Entry, 'ID'>): MomentAnswer => ({
     success: true,
     moment: momentRecord(db, momentRow(db, ID)!, sessionOf(request).userID),
   })
-  function openToChange(request: FastifyRequest, ID: Id): Entry {
-    const entry = open(request, ID)
+  function requireEditableMoment(request: FastifyRequest, ID: Id): Entry {
+    const entry = requireMoment(request, ID)
     if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
     return entry
   }
@@ -46,19 +47,19 @@ export function moments(app: FastifyInstance) {
     (request): MomentsAnswer => {
       const session = sessionOf(request)
       const { quorlID, createrID, first } = request.body
-      const places = visibleQuorls(db, session).open.filter(
+      const quorlIDs = visibleQuorls(db, session).open.filter(
         ID => (!quorlID || ID === Number(quorlID)) && maySeeMoments(db, session.userID, ID),
       )
       const rows = db.all<MomentRow>(
         `SELECT * FROM moments
          WHERE quorlID IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR createrID = ?2) AND ID < ?3
          ORDER BY ID DESC LIMIT ${pageSize + 1}`,
-        JSON.stringify(places),
+        JSON.stringify(quorlIDs),
         createrID ? Number(createrID) : null,
         Number(first ?? Number.MAX_SAFE_INTEGER),
       )
       const shown = rows.slice(0, pageSize)
-      // They stand there whole, but what was said about them unfolds.
+      // The list shows moments in full, but their comments are collapsed.
       db.whenPossible(() => {
         for (const row of shown) settle(db, momentEntry(db, row), session.userID, { withComments: false })
       })
@@ -71,8 +72,8 @@ export function moments(app: FastifyInstance) {
     },
   )
 
-  app.get<One & { Querystring: { background?: string } }>('/moments.json/:ID', (request): MomentAnswer => {
-    const entry = open(request, request.params.ID)
+  app.get<ByID & { Querystring: { background?: string } }>('/moments.json/:ID', (request): MomentAnswer => {
+    const entry = requireMoment(request, request.params.ID)
     const found = answer(request, entry)
     if (!request.query.background) readEntry(db, entry, sessionOf(request).userID, readTime(request))
     return found
@@ -81,10 +82,10 @@ export function moments(app: FastifyInstance) {
   app.post(
     '/moments/save',
     {
-      bodyLimit: 2 * longestText,
+      bodyLimit: 2 * maxTextLength,
       schema: {
         body: record<SaveMomentRequest>(
-          { quorlID: id, text: text(longestText) },
+          { quorlID: id, text: text(maxTextLength) },
           { momentID: id, ticket: textOrNull(200), editVersion: id },
         ),
       },
@@ -92,44 +93,44 @@ export function moments(app: FastifyInstance) {
     (request): MomentAnswer => {
       const { body } = request
       const { userID } = sessionOf(request)
-      const former = body.momentID ? openToChange(request, body.momentID) : undefined
-      const quorlID = former?.quorlID ?? requireRight(request, body.quorlID, 'moment', 'write')
+      const previous = body.momentID ? requireEditableMoment(request, body.momentID) : undefined
+      const quorlID = previous?.quorlID ?? requireRight(request, body.quorlID, 'moment', 'write')
       if (!productsOf(db, quorlID).includes('moments')) throw new Refusal(403, 'This no longer exists.')
 
       const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
-      const hasFiles = session ? sessionFiles(db, session).length > 0 : !!former && !!findPool(db, former)
+      const hasFiles = session ? sessionFiles(db, session).length > 0 : !!previous && !!findPool(db, previous)
       if (!hasContent(body.text) && !hasFiles) throw new Refusal(400, 'Please fill in text or upload something')
-      const said = cleanHtml(body.text)
+      const cleaned = cleanHtml(body.text)
 
       const ID = db.transaction(() => {
-        if (former) noteEdit(request, former)
+        if (previous) noteEdit(request, previous)
         const ID =
-          former?.ID ??
+          previous?.ID ??
           db.insert('moments', {
             quorlID,
-            text: said,
+            text: cleaned,
             createrID: userID,
             createTime: unixNow(),
           })
-        const before = former && momentRow(db, ID)!.text
-        if (former) db.run('UPDATE moments SET text = ? WHERE ID = ?', said, ID)
+        const before = previous && momentRow(db, ID)!.text
+        if (previous) db.run('UPDATE moments SET text = ? WHERE ID = ?', cleaned, ID)
         const entry = momentEntry(db, momentRow(db, ID)!)
         takeUploads(db, { ticket: body.ticket, userID }, entry)
-        if (!former) {
+        if (!previous) {
           readEntry(db, entry, userID)
-          // Its title is what it says.
+          // Without a text, since its title has the same.
           activity(db, { entry, userID, action: 'create' })
         }
-        const named = newlyMentioned(db, said, before).filter(one => entry.mayRead(one))
-        ask(db, { entry, userID, action: 'mention', text: beginning(said) }, named)
+        const mentionedUsers = newlyMentioned(db, cleaned, before).filter(one => entry.mayRead(one))
+        ask(db, { entry, userID, action: 'mention', text: beginning(cleaned) }, mentionedUsers)
         return ID
       })
       return answer(request, { ID })
     },
   )
 
-  app.post<One>('/moments/delete/:ID', (request): Answer => {
-    const { kind, ID } = openToChange(request, request.params.ID)
+  app.post<ByID>('/moments/delete/:ID', (request): Answer => {
+    const { kind, ID } = requireEditableMoment(request, request.params.ID)
     db.transaction(() => {
       forgetEntry(db, { kind, ID })
       db.run('DELETE FROM moments WHERE ID = ?', ID)
@@ -137,14 +138,14 @@ export function moments(app: FastifyInstance) {
     return { success: true }
   })
 
-  app.get<One>('/moments/observe/:ID', { config: { changes: true } }, (request): MomentAnswer => {
-    const entry = open(request, request.params.ID)
+  app.get<ByID>('/moments/observe/:ID', { config: { changes: true } }, (request): MomentAnswer => {
+    const entry = requireMoment(request, request.params.ID)
     setReader(db, entry, sessionOf(request).userID, 'isObserver', true)
     return answer(request, entry)
   })
   for (const word of ['ignore', 'unignore']) {
     app.post(`/moments/${word}`, { schema: { body: record<{ id: Id }>({ id }) } }, (request): MomentAnswer => {
-      const entry = open(request, request.body.id)
+      const entry = requireMoment(request, request.body.id)
       setReader(db, entry, sessionOf(request).userID, 'isIgnorer', word === 'ignore')
       return answer(request, entry)
     })

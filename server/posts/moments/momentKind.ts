@@ -8,7 +8,7 @@ import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
 import { commentReactions, noReactions } from '../../entries/comments/reactions.ts'
-import { markedRoles, readerRow } from '../../entries/readers.ts'
+import { listRoles, readerRow } from '../../entries/readers.ts'
 import { beginning } from '../../entries/richText.ts'
 
 export interface MomentRow {
@@ -45,7 +45,7 @@ export function momentEntry(db: Database, { ID, quorlID, text, createrID, create
   }
 }
 
-/** A moment with all that people made of it: its stream shows nothing less. */
+/** Returns a moment with its comments, reactions and files: the list shows all of these. */
 export function momentRecord(db: Database, moment: MomentRow, readerID: number): MomentRecord {
   const entry = momentEntry(db, moment)
   const { comment, edit } = entry.rights(readerID)
@@ -61,10 +61,10 @@ export function momentRecord(db: Database, moment: MomentRow, readerID: number):
     ...(poolsOf(db, entry).get('') ?? noFiles),
     commentPool: commentPool(db, entry, readerID),
     subjectReactionPool: commentReactions(db, entry, readerID).get(0) ?? noReactions,
-    roles: markedRoles(db, entry, readerID).map(({ userID, words, firstReadTime }) => ({
+    roles: listRoles(db, entry, readerID).map(({ userID, roles, firstReadTime }) => ({
       objType: 'projectUser',
       objID: userID,
-      roles: words.join(' '),
+      roles: roles.join(' '),
       firstReadTime,
     })),
     currentUserRights: { comment, edit, delete: edit, ignore: true },
@@ -72,7 +72,7 @@ export function momentRecord(db: Database, moment: MomentRow, readerID: number):
   }
 }
 
-/** What comments, reactions, files and notices know of moments. */
+/** Describes moments for comments, reactions, files and notifications. */
 export const momentKind: EntryKind = {
   name: 'moment',
   commentBase: 'moments/comments',
@@ -82,5 +82,5 @@ export const momentKind: EntryKind = {
     const moment = momentRow(db, ID)
     return moment && momentEntry(db, moment)
   },
-  commentAnswer: (db, { ID }, userID) => ({ moment: momentRecord(db, momentRow(db, ID)!, userID) }),
+  commentResponseFields: (db, { ID }, userID) => ({ moment: momentRecord(db, momentRow(db, ID)!, userID) }),
 }

@@ -2,17 +2,17 @@ import { expect, test } from 'vitest'
 import { grant } from '../../core/house/usualRights.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
-test('a moment is for the house, and changes by the hand of whoever shared it', async () => {
+test('moments are visible to internal users, and can be changed by their author', async () => {
   const hotel = await openHotel()
   hotel.app.db.run("UPDATE quorls SET products = json_insert(products, '$[#]', 'moments')")
-  const [ann, ben, stranger] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)]
+  const [ann, ben, cem] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)]
   const call = async (path: string, body: object, who = ben) => (await hotel.post(path, body, who)).json()
   const texts = async (who = ben) =>
     (await call('/moments.json', {}, who)).moments.map(({ text }: { text: string }) => text)
 
   expect((await call('/moments/save', { quorlID: 1, text: '<p></p>' })).error).toMatch('Please fill in')
   const { moment } = await call('/moments/save', { quorlID: 1, text: '<p>Cake<script>1</script></p>' })
-  expect([await texts(), await texts(ann), await texts(stranger)]).toEqual([['<p>Cake</p>'], ['<p>Cake</p>'], []])
+  expect([await texts(), await texts(ann), await texts(cem)]).toEqual([['<p>Cake</p>'], ['<p>Cake</p>'], []])
 
   hotel.app.db.run("UPDATE memberships SET states = 'external' WHERE userID = 4")
   expect(await texts(hotel.enter(4))).toEqual([])
@@ -22,15 +22,15 @@ test('a moment is for the house, and changes by the hand of whoever shared it', 
   expect(hotel.app.db.all("SELECT userID FROM notifications WHERE action = 'mention'")).toEqual([{ userID: 1 }])
 
   const comment = { subjectID: moment.ID, text: '<p>Where?</p>', contentType: 'text/html', threadID: null }
-  const said = await call('/moments/comments/create', comment, ann)
-  expect(said.moment.commentPool.threads[0].commentCount).toBe(1)
-  // It stays new until somebody unfolds what is said.
-  const bell = async () => (await call('/notifications.json', {})).notifications.length
+  const commented = await call('/moments/comments/create', comment, ann)
+  expect(commented.moment.commentPool.threads[0].commentCount).toBe(1)
+  // A comment stays unread until the user expands the comments.
+  const unreadCount = async () => (await call('/notifications.json', {})).notifications.length
   await texts()
-  expect(await bell()).toBe(1)
+  expect(await unreadCount()).toBe(1)
   await hotel.get(`/moments.json/${moment.ID}`, ben)
-  expect(await bell()).toBe(0)
-  expect((await call(`/moments/delete/${moment.ID}`, {}, stranger)).success).toBe(false)
+  expect(await unreadCount()).toBe(0)
+  expect((await call(`/moments/delete/${moment.ID}`, {}, cem)).success).toBe(false)
   expect((await call(`/moments/delete/${moment.ID}`, { momentID: moment.ID })).success).toBe(true)
   expect(await texts()).toEqual([])
 

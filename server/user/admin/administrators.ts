@@ -25,12 +25,12 @@ export function administrators(app: FastifyInstance) {
       const ownID = sessionOf(request).userID
       const userID = Number(request.body.userID)
       const quorlID = requireQuorl(request, request.body.quorlID)
-      // Nobody can leave a hotel without an administrator.
+      // Administrators can't remove themselves, so that each hotel keeps one.
       if (userID === ownID || !isMainAdmin(db, ownID, quorlID) || !isMember(db, userID, quorlID)) {
         throw new Refusal(403, 'You are not allowed to do this.')
       }
       db.transaction(() => {
-        // In one of them alone she couldn't give the others a new password.
+        // Administrators are in both groups. In only one of them they couldn't reset the passwords of the others.
         const groups = "SELECT ID FROM groups WHERE quorlID = ?2 AND isPublic = 0 AND name IN ('Admin', 'MainAdmin')"
         db.run(
           request.body.isAdmin

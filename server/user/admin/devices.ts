@@ -20,7 +20,7 @@ export function devices(app: FastifyInstance) {
       const { quorlID, deviceID } = request.body
       if (deviceID !== session.deviceID) throw new Refusal(403, 'You are not allowed to do this.')
       if (!visibleQuorls(db, session).locked[quorlID]) throw new Refusal(403, 'This hotel is not locked for you')
-      // Asking again changes nothing, least of all a refusal.
+      // Repeating the request changes nothing, not even after it was rejected.
       db.run(
         `INSERT OR IGNORE INTO devices (quorlID, deviceID, state, userID, requestTime) VALUES (?, ?, 'requested', ?, ?)`,
         Number(quorlID),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 
-test('who no longer works here is shut out until she comes back, and nobody shuts out herself', async () => {
+test("deactivated users can't sign in until they are activated again, and nobody can deactivate themselves", async () => {
   const { enter, get, post } = await openHotel()
   const [ann, ben] = [enter(1), enter(2)]
   const leave = async (who: object, userID: number, hasLeft = true) =>
@@ -17,7 +17,7 @@ test('who no longer works here is shut out until she comes back, and nobody shut
   expect(await signIn()).toBe(true)
 })
 
-test('who leaves her home and works on in another hotel is at home there, unless she is soon back', async () => {
+test('a user who leaves the home quorl gets a new home in another one, unless they soon return', async () => {
   const { app, enter, post } = await openHotel()
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (2, 2)')
   const homeAfter = async (quorlID: number, hasLeft: boolean) => {

@@ -8,7 +8,7 @@ import { requireQuorl, sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { day } from '../../core/time/time.ts'
-import { isThereFromNow } from '../profile/absencePlan.ts'
+import { joinsPlanningNow } from '../profile/absencePlan.ts'
 import { isMember, ranksBelow } from '../profile/editing.ts'
 import { moveHome } from '../profile/places.ts'
 
@@ -21,10 +21,10 @@ const leaveHome = (db: Database, userID: number, quorlID: number) =>
   )
 
 /**
- * Somebody may have tapped the wrong name: taken on again soon, she is at home where she was. Later she stays at home where
- * she is: a hotel that she left long ago has no say in her password any more.
+ * Restores the previous home quorl if the user was deactivated only recently, maybe by mistake. After a longer time the
+ * new home stays: a hotel that somebody has left long ago must not control their password.
  */
-const comeHome = (db: Database, userID: number, quorlID: number) =>
+const restoreHome = (db: Database, userID: number, quorlID: number) =>
   db.run(
     `UPDATE users SET homequorlID = ?2 WHERE ID = ?1 AND EXISTS (
        SELECT 1 FROM memberships WHERE userID = ?1 AND quorlID = ?2 AND homeUntil > unixepoch() - ?3)`,
@@ -33,7 +33,7 @@ const comeHome = (db: Database, userID: number, quorlID: number) =>
     30 * day,
   )
 
-/** Who has left is shut out. What she wrote stays under her name, and she may come back. */
+/** Route for deactivating users who have left. Their texts stay under their name, and they can be activated again. */
 export function leaving(app: FastifyInstance) {
   const { db } = app
 
@@ -54,7 +54,7 @@ export function leaving(app: FastifyInstance) {
       const { hasLeft } = request.body
       const ownID = sessionOf(request).userID
       const mayDecide = isAdmin(db, ownID, quorlID) && !ranksBelow(db, ownID, userID, quorlID)
-      // Nobody shuts out herself.
+      // Nobody can deactivate themselves.
       if (!mayDecide || userID === ownID || !isMember(db, userID, quorlID)) {
         throw new Refusal(403, 'You are not allowed to do this.')
       }
@@ -66,10 +66,10 @@ export function leaving(app: FastifyInstance) {
           quorlID,
         )
         if (hasLeft) leaveHome(db, userID, quorlID)
-        else comeHome(db, userID, quorlID)
+        else restoreHome(db, userID, quorlID)
         moveHome(db, userID)
         if (hasLeft) endSessionsOf(db, userID)
-        else isThereFromNow(db, userID, quorlID)
+        else joinsPlanningNow(db, userID, quorlID)
         personChanged(app, userID)
       })
       return { success: true }

@@ -20,7 +20,7 @@ export function roles(app: FastifyInstance) {
     const { role, externalOptions } = request.body
     const userID = Number(request.body.userID)
     const person = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)
-    // The same answer for somebody unknown: it must not tell who exists.
+    // The same error for an unknown user, so that it doesn't reveal who exists.
     if (!person || !isAdmin(db, sessionOf(request).userID, person.homequorlID)) {
       throw new Refusal(403, 'Only administrators of the person’s own hotel may change a role')
     }

@@ -9,29 +9,32 @@ import { isCutOff } from '../../core/sending/outbox.ts'
 import { textsFor } from '../../core/texts.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { day, hour, minute, unixNow } from '../../core/time/time.ts'
-import { ofMoments } from '../../entries/telling/actions.ts'
+import { urgentTypes } from '../../entries/telling/actions.ts'
 import { entryKinds } from '../../entries/entryKinds.ts'
 import { placeAndTime, timeText } from '../../entries/notifications/moment.ts'
-import { hasLookedSince } from '../../entries/notifications/notifications.ts'
-import { openPlaces, type Between } from '../../entries/notifications/openNotices.ts'
+import { usersActiveSince } from '../../entries/notifications/notifications.ts'
+import { unreadEntries, type NotificationRange } from '../../entries/notifications/openNotices.ts'
 import { entryReader } from '../../entries/openEntry.ts'
-import { planSummary, readEmailOptions } from '../emailOptions.ts'
-import { anywhere, outsideWords } from '../outsideWords.ts'
+import { scheduleSummary, readEmailOptions } from '../emailOptions.ts'
+import { unknownAddress, externalMessage } from '../outsideWords.ts'
 import { noticeKindOf, readPushOptions } from '../push/options.ts'
-import { composed, type Item } from './letter.ts'
+import { composeMail, type Item } from './letter.ts'
 
-/** So long people have to see something in the app before a mail tells them, and so far their mails are apart. */
-const patience = 15 * minute
-/** Whose app has asked within this time has it before her. */
-const isThere = 3 * minute
-/** So long a notice is still of use. */
-const longest = 3 * day
-/** So late a summary is still of use. */
-const latest = 3 * hour
-/** So many entries a mail names. */
-const mostItems = 30
-/** So many notifications are looked through within a few milliseconds. */
-const atOnce = 2000
+/**
+ * How long a notification must be unread before it is sent by email, and the minimum time between two emails to one
+ * user.
+ */
+const delaySeconds = 15 * minute
+/** A user whose app has polled within this time is using it. */
+const activeSeconds = 3 * minute
+/** Maximum age of the notifications in an email. */
+const maxAgeSeconds = 3 * day
+/** Maximum delay of a daily summary. After that it is skipped. */
+const maxSummaryDelay = 3 * hour
+/** Maximum number of entries in an email. */
+const maxItems = 30
+/** Number of notifications that are processed at a time, which takes a few milliseconds. */
+const batchSize = 2000
 
 interface Reader {
   userID: number
@@ -43,26 +46,26 @@ interface Reader {
   email: string | null
   color: string
   isNew: 0 | 1
-  /** Others read the mails at this address, too. */
+  /** Other users have the same address. */
   isShared: 0 | 1
 }
 
-/** Tells people by e-mail what they haven't seen in the app, and once a day those who want it all that is new. */
+/** Sends emails about notifications that were not read in the app, and a daily summary to users who want it. */
 export function noticeMails(app: FastifyInstance) {
   const { db } = app
-  let isOver = false
-  let round: Promise<void> | undefined
+  let isClosing = false
+  let currentRun: Promise<void> | undefined
 
-  /** Notifications that are old enough by now wait for the next mail of their people. Tells whether there were any. */
-  function collect(): boolean {
+  /** Queues notifications that are old enough for the next email to their user. Returns true if there were any. */
+  function queueNotifications(): boolean {
     const from = db.get<{ notificationID: number }>('SELECT notificationID FROM mailedUntil')!.notificationID
-    const young = db.get<{ ID: number }>(
+    const firstRecent = db.get<{ ID: number }>(
       'SELECT ID FROM notifications WHERE ID > ? AND timestamp > ? ORDER BY ID LIMIT 1',
       from,
-      unixNow() - patience,
+      unixNow() - delaySeconds,
     )
     const newest = db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')!.ID ?? 0
-    const until = Math.min(from + atOnce, young ? young.ID - 1 : newest)
+    const until = Math.min(from + batchSize, firstRecent ? firstRecent.ID - 1 : newest)
     if (until <= from) return false
     db.transaction(() => {
       db.run(
@@ -79,10 +82,11 @@ export function noticeMails(app: FastifyInstance) {
   }
 
   /**
-   * What somebody has chosen a time for goes at once, with all that she hasn't seen yet, unless the app tells her. The plus
-   * keeps SQLite from looking at all that ever was open.
+   * Notifications for a certain time, such as reminders, are sent at once, together with all others that are unread.
+   * Users who are using the app are left out. The plus keeps SQLite from reading all notifications that were ever
+   * unread.
    */
-  const hurry = () =>
+  const queueUrgent = () =>
     db.run(
       `INSERT INTO noticeMails (userID, toldUntil, tellsUntil, isWaiting)
        SELECT userID, notificationID, max(ID), 1 FROM mailedUntil CROSS JOIN notifications ON ID > notificationID
@@ -90,14 +94,14 @@ export function noticeMails(app: FastifyInstance) {
          AND userID NOT IN (SELECT value FROM json_each(?)) GROUP BY userID
        ON CONFLICT DO UPDATE SET tellsUntil = excluded.tellsUntil, isWaiting = 1, mailTime = 0
          WHERE noticeMails.tellsUntil IS NULL AND noticeMails.toldUntil < excluded.tellsUntil`,
-      JSON.stringify(ofMoments),
-      JSON.stringify(hasLookedSince(db, unixNow() - isThere)),
+      JSON.stringify(urgentTypes),
+      JSON.stringify(usersActiveSince(db, unixNow() - activeSeconds)),
     )
 
-  /** Nobody is written to before she has begun, nor without an address. */
-  const isReached = ({ email, isNew }: Reader) => Boolean(email) && !isNew
+  /** Emails need an address, and users get none before they have completed their first steps. */
+  const canGetEmails = ({ email, isNew }: Reader) => Boolean(email) && !isNew
 
-  const readerWhere = (condition: string, ...values: number[]) =>
+  const findReader = (condition: string, ...values: number[]) =>
     db.get<Reader>(
       `SELECT noticeMails.*, homequorlID, users.name, email, mainColor AS color, isNew,
          EXISTS (SELECT 1 FROM users AS other
@@ -112,52 +116,52 @@ export function noticeMails(app: FastifyInstance) {
     userID,
     homequorlID,
     deviceID: '',
-    address: anywhere,
+    address: unknownAddress,
     lastUse: unixNow(),
   })
 
-  /** Her phone has told her already. */
-  const hasPhone = ({ userID }: Reader) =>
+  /** Users with push messages have been notified already. */
+  const hasPushMessages = ({ userID }: Reader) =>
     readPushOptions(db, userID).switch &&
     !!db.get('SELECT 1 FROM sessions JOIN pushClients ON session = hash WHERE userID = ? LIMIT 1', userID)
 
   const address = (path: string) => `${publicAddress(app)}#!${path}`
 
-  /** What of her open notices lies there, the newest of each entry. */
-  async function noticesFor(reader: Reader, between: Between, isWanted: (isPressing: boolean) => boolean) {
+  /** Returns the unread notifications in this range, one for each entry. */
+  async function unreadItems(reader: Reader, range: NotificationRange, isWanted: (isPressing: boolean) => boolean) {
     const session = sessionFor(reader)
     const { off } = readEmailOptions(db, reader.userID)
     const items: (Item & { place: string })[] = []
-    for (const { ID, isPressing, place } of openPlaces(db, reader.userID, between)) {
-      if (items.length === mostItems) break
-      // In between, others have their answers.
+    for (const { ID, isPressing, place } of unreadEntries(db, reader.userID, range)) {
+      if (items.length === maxItems) break
+      // Other requests are served in between.
       await setImmediate()
-      const words = isWanted(isPressing) ? outsideWords(db, session, ID) : undefined
-      if (!words || off.includes(noticeKindOf(words.entry) ?? '')) continue
-      const { title, text, record } = words
-      // Of what comes without words, one line tells all.
+      const message = isWanted(isPressing) ? externalMessage(db, session, ID) : undefined
+      if (!message || off.includes(noticeKindOf(message.entry) ?? '')) continue
+      const { title, text, record } = message
+      // Messages without details are all the same, so one of them is enough.
       if (!record && items.some(item => item.title === title && item.text === text)) continue
-      // A guest's lies on the servers of her messenger.
+      // Pictures of guests are on the servers of their messenger.
       const picture = record?.userPic && record.userPic.replace(/^(?!https:)\/?/, publicAddress(app))
       items.push({ place, title, text, link: address(`/fwd/${ID}`), ...(picture && { picture }) })
     }
     return items
   }
 
-  function letterFor(reader: Reader, parts: { heading?: string; items: Item[] }[]): Mail | undefined {
+  function createMail(reader: Reader, parts: { heading?: string; items: Item[] }[]): Mail | undefined {
     const filled = parts.filter(({ items }) => items.length)
     if (!filled.length) return undefined
     const texts = textsFor(db, reader.userID)
-    const something = texts.t('Something is new for you.', 'activity')
+    const generalText = texts.t('Something is new for you.', 'activity')
     const items = filled.flatMap(part => part.items)
-    const subject = items.length === 1 ? items[0]!.title : something
+    const subject = items.length === 1 ? items[0]!.title : generalText
     const shown = reader.isShared
-      ? [{ items: [{ title: reader.name, text: something, link: address('/notifications') }] }]
+      ? [{ items: [{ title: reader.name, text: generalText, link: address('/notifications') }] }]
       : filled
-    return composed(
+    return composeMail(
       {
         to: reader.email!,
-        subject: reader.isShared ? something : subject,
+        subject: reader.isShared ? generalText : subject,
         parts: shown,
         color: reader.color,
         settings: address('/settings/emailSettings'),
@@ -167,22 +171,25 @@ export function noticeMails(app: FastifyInstance) {
     )
   }
 
-  /** Should the server be killed before this is noted, the next one writes the same mail, and the outbox knows it. */
-  async function mailNotices(reader: Reader) {
+  /**
+   * If the server is killed before the result is stored, it writes the same email again. The outbox recognises that by
+   * the key.
+   */
+  async function sendNotifications(reader: Reader) {
     const { userID, toldUntil } = reader
     const collected = db.get<{ ID: number }>('SELECT notificationID AS ID FROM mailedUntil')!.ID
     const until = reader.tellsUntil ?? collected
-    if (isReached(reader) && !hasPhone(reader)) {
-      const between = { from: toldUntil, until, since: unixNow() - longest }
-      const items = await noticesFor(reader, between, isPressing => isPressing || reader.nextSummary === null)
-      const mail = letterFor(reader, [{ items }])
+    if (canGetEmails(reader) && !hasPushMessages(reader)) {
+      const range = { from: toldUntil, until, since: unixNow() - maxAgeSeconds }
+      const items = await unreadItems(reader, range, isPressing => isPressing || reader.nextSummary === null)
+      const mail = createMail(reader, [{ items }])
       if (mail) {
         db.update('noticeMails', userID, { tellsUntil: until }, 'userID')
         await app.sendMail(mail, `notices-${userID}-${until}`)
         db.update('noticeMails', userID, { mailTime: unixNow() }, 'userID')
       }
     }
-    // Of what went at once, the rest comes by later.
+    // If this email was sent early, later notifications stay queued for the next one.
     db.update(
       'noticeMails',
       userID,
@@ -191,75 +198,77 @@ export function noticeMails(app: FastifyInstance) {
     )
   }
 
-  async function mailSummary(reader: Reader) {
+  async function sendSummary(reader: Reader) {
     const { userID } = reader
     const nextSummary = reader.nextSummary ?? 0
-    // One that was wished for before there was a mail server, or that a server slept through, waits for the next day.
-    if (isReached(reader) && nextSummary > unixNow() - latest) {
+    // Skipped if it is too late, because the server was down, or had no mail server yet.
+    if (canGetEmails(reader) && nextSummary > unixNow() - maxSummaryDelay) {
       const session = sessionFor(reader)
       const texts = textsFor(db, userID)
       const { t } = texts
-      // The last one told what came until its hour, however late this one is.
+      // The previous summary contained everything until its scheduled time, even if it was sent late.
       const sinceLast = { from: 0, until: Number.MAX_SAFE_INTEGER, since: nextSummary - day }
-      const notices = await noticesFor(reader, sinceLast, () => true)
-      const known = new Set(notices.map(({ place }) => place))
-      // No more than notices say to somebody who may be anywhere.
+      const notices = await unreadItems(reader, sinceLast, () => true)
+      const listed = new Set(notices.map(({ place }) => place))
+      // Names only what notifications may name, since the email can be read anywhere.
       const { find } = entryReader(db, session)
-      const mayBeNamed = !stepInTheWay(db, userID)
-      const named = async (what: 'unread' | 'due') => {
+      const mayShowDetails = !stepInTheWay(db, userID)
+      const itemsOf = async (what: 'unread' | 'due') => {
         await nextTurn()
         return entryKinds().flatMap(({ name, [what]: list }) =>
-          ((mayBeNamed && list?.(db, session, nextSummary + day)) || []).flatMap(
+          ((mayShowDetails && list?.(db, session, nextSummary + day)) || []).flatMap(
             ({ ID, dayID, title, path }): Item[] => {
-              const entry = known.has(`${name} ${ID} ${dayID}`) ? undefined : find({ kind: name, ID, dayID })
+              const entry = listed.has(`${name} ${ID} ${dayID}`) ? undefined : find({ kind: name, ID, dayID })
               if (!entry) return []
               return [{ title, text: placeAndTime(entry, timeText(db, texts, entry, session)), link: address(path) }]
             },
           ),
         )
       }
-      const mail = letterFor(reader, [
+      const mail = createMail(reader, [
         { heading: t('Notifications', 'header'), items: notices },
-        { heading: t('Not read yet', 'activity'), items: await named('unread') },
-        { heading: t('To do today', 'activity'), items: await named('due') },
+        { heading: t('Not read yet', 'activity'), items: await itemsOf('unread') },
+        { heading: t('To do today', 'activity'), items: await itemsOf('due') },
       ])
       if (mail) await app.sendMail(mail, `summary-${userID}-${nextSummary}`)
     }
-    planSummary(db, userID)
+    scheduleSummary(db, userID)
   }
 
-  /** What can't be written now is tried again later, and holds up nobody else. */
-  async function write(mail: (reader: Reader) => Promise<void>, reader: Reader) {
+  /** If an email can't be written, it is retried later, and the others are sent. */
+  async function sendOrRetry(mail: (reader: Reader) => Promise<void>, reader: Reader) {
     await mail(reader).catch((err: unknown) => {
-      if (isOver) return
-      app.log.error({ err }, 'Telling somebody by e-mail failed')
-      const later = unixNow() + patience
+      if (isClosing) return
+      app.log.error({ err }, 'Sending an email about notifications failed')
+      const later = unixNow() + delaySeconds
       const nextSummary = reader.nextSummary === null ? null : Math.max(reader.nextSummary, later)
       db.update('noticeMails', reader.userID, { mailTime: unixNow(), nextSummary }, 'userID')
     })
-    // Of most there is nothing to tell, and thousands may be due at the same hour.
+    // Most users get no email, and thousands may be due at the same time.
     await nextTurn()
   }
 
-  async function mailAllNotices() {
-    hurry()
-    const isDue = unixNow() - patience
-    for (let next; !isOver && (next = readerWhere('isWaiting = 1 AND mailTime <= ?', isDue));)
-      await write(mailNotices, next)
+  async function sendAllNotifications() {
+    queueUrgent()
+    const isDue = unixNow() - delaySeconds
+    for (let next; !isClosing && (next = findReader('isWaiting = 1 AND mailTime <= ?', isDue));)
+      await sendOrRetry(sendNotifications, next)
   }
 
   async function sendAll() {
-    while (!isOver && collect()) await setImmediate()
-    // While the mail server is away more may come, and people may look: later one mail tells what is left.
-    if (!isOver && !isCutOff(db)) await mailAllNotices()
-    for (let next; !isOver && (next = readerWhere('nextSummary <= ?', unixNow()));) await write(mailSummary, next)
+    while (!isClosing && queueNotifications()) await setImmediate()
+    // While the mail server is unavailable, more notifications may arrive, and users may read some. Later, one email
+    // covers the rest.
+    if (!isClosing && !isCutOff(db)) await sendAllNotifications()
+    for (let next; !isClosing && (next = findReader('nextSummary <= ?', unixNow()));)
+      await sendOrRetry(sendSummary, next)
   }
 
   if (!app.settings.smtpUrl) return
-  app.addHook('preClose', async () => void (isOver = true))
-  everyMinute(app, 'Mailing what is new', () => {
-    round ??= sendAll()
-      .catch((err: unknown) => void (isOver || app.log.error({ err }, 'Mailing what is new failed')))
-      .finally(() => (round = undefined))
+  app.addHook('preClose', async () => void (isClosing = true))
+  everyMinute(app, 'Sending notifications by email', () => {
+    currentRun ??= sendAll()
+      .catch((err: unknown) => void (isClosing || app.log.error({ err }, 'Sending notifications by email failed')))
+      .finally(() => (currentRun = undefined))
   })
 }

@@ -6,16 +6,16 @@ export interface Item {
   title: string
   text?: string
   link: string
-  /** The address of a picture that everybody may see. */
+  /** Address of a public picture. */
   picture?: string
 }
 
-export interface Letter {
+export interface MailContent {
   to: string
   subject: string
-  /** Each with a heading where there are several. */
+  /** Each has a heading, if there are several. */
   parts: { heading?: string; items: Item[] }[]
-  /** Of the hotel, such as "0b6b62". */
+  /** The hotel's colour, such as "0b6b62". */
   color: string
   settings: string
 }
@@ -33,15 +33,19 @@ const row = ({ title, text, link: address, picture }: Item, color: string) => `
     </td>
   </tr>`
 
-/** What is new, short: each item leads to the app. */
-export function composed({ to, subject, parts, color, settings }: Letter, { t }: Texts, isPlain: boolean): Mail {
-  const foot = t('How and when you get these e-mails', 'user')
+/** Returns an email with a short list of what is new. Each item links to the app. */
+export function composeMail(
+  { to, subject, parts, color, settings }: MailContent,
+  { t }: Texts,
+  isPlain: boolean,
+): Mail {
+  const footer = t('How and when you get these e-mails', 'user')
   const text = [
     ...parts.flatMap(({ heading, items }) => [
       ...(heading ? [heading] : []),
       ...items.map(item => [item.title, item.text, item.link].filter(Boolean).join('\n')),
     ]),
-    `${foot}:\n${settings}`,
+    `${footer}:\n${settings}`,
   ].join('\n\n')
   if (isPlain) return { to, subject, text }
   const html = `
@@ -53,7 +57,7 @@ export function composed({ to, subject, parts, color, settings }: Letter, { t }:
             <table role="presentation" cellspacing="0" cellpadding="0">${items.map(item => row(item, color)).join('')}</table>`,
         )
         .join('')}
-      <p style="font-size:13px">${link(settings, foot, color)}</p>
+      <p style="font-size:13px">${link(settings, footer, color)}</p>
     </div>`
   return { to, subject, text, html }
 }

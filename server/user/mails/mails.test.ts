@@ -13,7 +13,7 @@ afterEach(() => void vi.useRealTimers())
 const [ann, ben, dora] = [1, 2, 4]
 const noon = Date.UTC(2027, 0, 4, 12) / 1000
 
-/** A hotel with a mail server, whose clock stands until somebody moves it. */
+/** Opens a hotel with a mail server. Its clock only moves when a test says so. */
 async function openMails(greetings: string[] = []) {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval'], now: noon * 1000 })
   const { mails, smtpUrl } = await openMailServer({ greetings })
@@ -40,7 +40,7 @@ async function openMails(greetings: string[] = []) {
     tell: (people: number[]) => notify(db, { entry, action: 'create', userID: ann }, people),
     ask: (people: number[]) => ask(db, { entry, action: 'remind', userID: ann }, people),
     pass,
-    /** Who has got which mail since she was asked last. */
+    /** Returns the recipients of all emails since the last call. */
     async after(seconds: number) {
       mails.length = 0
       pass(seconds)
@@ -55,7 +55,7 @@ async function openMails(greetings: string[] = []) {
   }
 }
 
-test('what somebody hasn’t seen after a quarter of an hour goes to her in one mail, once', async () => {
+test('unread notifications are sent in one email after 15 minutes, once', async () => {
   const { db, after, tell, ask, mails, get, enter } = await openMails()
   tell([ben, dora])
   expect(await after(13 * minute)).toEqual([])
@@ -64,12 +64,12 @@ test('what somebody hasn’t seen after a quarter of an hour goes to her in one 
   expect(mails[0]).toContain('Subject: Water is off')
   expect(await after(hour)).toEqual([])
 
-  // The next one comes a quarter of an hour later; who has looked gets none.
+  // The next email comes 15 minutes later, but not to users who have read the notification.
   ask([ben, dora])
   await get('/news.json/1', enter(dora))
   expect(await after(16 * minute)).toEqual(['ben'])
 
-  // Who has no words where others read them, too, and none before she has begun.
+  // Emails to a shared address have no details, and new users get none.
   db.run("UPDATE users SET email = 'desk@hotel.example' WHERE ID IN (2, 4)")
   tell([ben])
   expect(await after(hour)).toEqual(['desk'])
@@ -79,10 +79,10 @@ test('what somebody hasn’t seen after a quarter of an hour goes to her in one 
   expect(await after(hour)).toEqual([])
 })
 
-test('what comes while the mail server is away is told by one mail, once it is back', async () => {
+test('notifications that arrive while the mail server is unavailable are sent in one email afterwards', async () => {
   const greetings = Array<string>(6).fill('421 Away')
   const { db, pass, after, ask } = await openMails(greetings)
-  // Each minute takes two: one for the mail, and one to see whether it was the mail's fault.
+  // Two connections fail each minute: one for the email, and one that checks whether the email itself was the reason.
   for (const left of [4, 2, 0]) {
     ask([ben])
     pass(16 * minute)
@@ -94,7 +94,7 @@ test('what comes while the mail server is away is told by one mail, once it is b
   expect(await after(hour)).toEqual([])
 })
 
-test('while mails can’t be written, nothing is lost of what comes', async () => {
+test("notifications stay queued while emails can't be written", async () => {
   const { app, after, ask } = await openMails()
   const { sendMail } = app
   app.sendMail = () => Promise.reject(new Error('disk full'))
@@ -107,7 +107,7 @@ test('while mails can’t be written, nothing is lost of what comes', async () =
   expect(await after(16 * minute)).toEqual(['ben'])
 })
 
-test('a daily summary comes at her hour, and only what is asked of her before', async () => {
+test('a daily summary comes at the selected time, and only action requests before', async () => {
   const { db, after, tell, ask, mails } = await openMails()
   saveEmailOptions(db, ben, { dailySummary: { active: true, time: Date.UTC(2027, 0, 1, 8) / 1000 } })
   tell([ben])
@@ -121,7 +121,7 @@ test('a daily summary comes at her hour, and only what is asked of her before', 
   expect(await after(day)).toEqual([])
 })
 
-test('a summary that leaves late leaves nothing out', async () => {
+test('a delayed summary leaves nothing out', async () => {
   const { db, after, tell, mails } = await openMails()
   saveEmailOptions(db, ben, { dailySummary: { active: true, time: noon - hour / 2 } })
   tell([ben])
@@ -129,7 +129,7 @@ test('a summary that leaves late leaves nothing out', async () => {
   expect(mails[0]).toContain('Published by Ann Lee')
 })
 
-test('what somebody has chosen an hour for goes at once, also when all else waits for her summary', async () => {
+test('reminders are sent at their time, even if all else waits for the summary', async () => {
   const { db, after, tell, enter, post, mails } = await openMails()
   saveEmailOptions(db, ben, { dailySummary: { active: true, time: Date.UTC(2027, 0, 1, 8) / 1000 } })
   tell([ben, dora])
@@ -143,7 +143,7 @@ test('what somebody has chosen an hour for goes at once, also when all else wait
   expect(await after(hour)).toEqual([])
 })
 
-test('whoever has the app before her reads there what has its hour, and by mail once she has left without a look', async () => {
+test('reminders are not sent to users of the open app, unless they leave it without reading', async () => {
   const { after, enter, post } = await openMails()
   for (const who of [ben, dora])
     await post(
@@ -157,7 +157,7 @@ test('whoever has the app before her reads there what has its hour, and by mail 
   expect(await after(4 * minute)).toEqual(['ben'])
 })
 
-test('a summary names what is to be done, but nothing of a hotel that shows it only in its house', async () => {
+test('a summary lists what is due, except for hotels that are restricted to their own network', async () => {
   const { db, after, post, enter, mails } = await openMails()
   db.run(`UPDATE quorls SET products = '["news", "tasks2"]'`)
   saveEmailOptions(db, ben, { dailySummary: { active: true, time: Date.UTC(2027, 0, 1, 8) / 1000 } })
@@ -180,7 +180,7 @@ test('a summary names what is to be done, but nothing of a hotel that shows it o
   expect(await after(day)).toEqual([])
 })
 
-test('a hotel of which nothing may be said outside stands in a mail once', async () => {
+test('a hotel without details is listed once in an email', async () => {
   const { db, after, mails } = await openMails()
   saveEmailOptions(db, ben, { htmlFormat: false })
   const columns = 'kind, quorlID, title, text, readPublic, createrID, createTime, lastAction'
@@ -192,7 +192,7 @@ test('a hotel of which nothing may be said outside stands in a mail once', async
   expect(mails[0]!.match(/fwd/g)).toHaveLength(1)
 })
 
-test('nobody is told twice by a phone and a mail, nor of kinds that she has switched off', async () => {
+test('no emails to users with push messages, nor about disabled types', async () => {
   const { db, after, tell } = await openMails()
   saveEmailOptions(db, dora, { off: ['news'] })
   db.run(

@@ -1,4 +1,4 @@
-/** What was told before goes to nobody any more. Summaries that people have wished for long ago begin now. */
+/** Older notifications are not sent any more. Daily summaries start for users who had already selected them. */
 export const noticeMailsTables = `
   -- Who is told by e-mail what she hasn't seen in the app.
   CREATE TABLE noticeMails (

@@ -12,7 +12,7 @@ export function absence(app: FastifyInstance) {
 
   app.get('/user/absence.json', { config: { staysOpen: true } }, (request): AbsenceList => {
     const session = sessionOf(request)
-    const places = letInto(db, session.userID, directoryQuorls(db, session).open, 'noMembers')
+    const quorlIDs = letInto(db, session.userID, directoryQuorls(db, session).open, 'noMembers')
     const absent = db.all<AbsenceRecord & { userID: number }>(
       `SELECT userID, startTime, endTime, timezone FROM absences
          JOIN users ON users.ID = userID JOIN quorls ON quorls.ID = homequorlID
@@ -20,7 +20,7 @@ export function absence(app: FastifyInstance) {
          SELECT 1 FROM memberships
          WHERE memberships.userID = absences.userID AND quorlID IN (SELECT value FROM json_each(?2))))`,
       unixNow(),
-      JSON.stringify(places),
+      JSON.stringify(quorlIDs),
       session.userID,
     )
     return { success: true, absence: Object.fromEntries(absent.map(({ userID, ...times }) => [userID, times])) }
@@ -28,7 +28,7 @@ export function absence(app: FastifyInstance) {
 
   app.get('/user/endAbsence', { config: { staysOpen: true, changes: true } }, (request): Answer => {
     const { userID } = sessionOf(request)
-    // Her device may not know yet that it is over, and that a later one is planned.
+    // The device may not know yet that the absence has ended. A later one must stay.
     const isAway = db.get('SELECT 1 FROM absences WHERE userID = ? AND startTime <= ?', userID, unixNow())
     if (isAway) db.transaction(() => setAbsence(db, userID))
     return { success: true }

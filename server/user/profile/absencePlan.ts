@@ -11,22 +11,22 @@ export interface AbsencePlan {
 }
 
 /**
- * Tells of a time in which somebody is away from now on, or there after all, with its first and last second: in one quorl, or
- * wherever she works.
+ * Called when a user is absent from now on, or present after all. `start` and `end` are the first and last second of
+ * that time. Without a `quorlID` it applies to all quorls where the user works.
  */
-type Hear = (db: Database, userID: number, start: number, end: number, quorlID?: number) => unknown
-let hear: Hear = () => undefined
+type PresenceListener = (db: Database, userID: number, start: number, end: number, quorlID?: number) => unknown
+let onPresenceChange: PresenceListener = () => undefined
 
-/** What somebody has to do lies with the rooms and machines, which know of people, but not the other way round. */
-export const whenAway = (way: Hear) => void (hear = way)
+/** Injected by `server/areas.ts`: `operations/` plans the work of users, and `user/` must not import from there. */
+export const whenAway = (listener: PresenceListener) => void (onPresenceChange = listener)
 
-/** Whoever begins, or comes back, shares what is to be done also on days that are planned already. */
-export const presenceChanged: Hear = (...time) => hear(...time)
-export const isThereFromNow = (db: Database, userID: number, quorlID: number) =>
+/** Users who start or return get a share of the work, also on days that are planned already. */
+export const presenceChanged: PresenceListener = (...time) => onPresenceChange(...time)
+export const joinsPlanningNow = (db: Database, userID: number, quorlID: number) =>
   presenceChanged(db, userID, unixNow(), unixNow() + 365 * day, quorlID)
 
-/** What is wrong with a planned absence, in the words of section "user". */
-export function absenceFaults(db: Database, userID: number, { absenceStart, absenceEnd }: AbsencePlan): string[] {
+/** Returns the errors in a planned absence, as keys of the texts in section "user". */
+export function absenceErrors(db: Database, userID: number, { absenceStart, absenceEnd }: AbsencePlan): string[] {
   const [start, end] = [readDay(absenceStart), readDay(absenceEnd)]
   const today = localTime(unixNow(), timezoneOf(db, userID)).day
   if (end !== undefined && start === undefined) return ['Please define a start date.']
@@ -36,7 +36,7 @@ export function absenceFaults(db: Database, userID: number, { absenceStart, abse
   return []
 }
 
-/** Keeps the absence from the first day's beginning to the last one's end, where the person works. */
+/** Stores an absence from the beginning of the first day to the end of the last one, in the user's time zone. */
 export function saveAbsence(db: Database, userID: number, { absenceStart, absenceEnd }: AbsencePlan): boolean {
   const [start, end] = [readDay(absenceStart), readDay(absenceEnd)]
   if (start === undefined || end === undefined) return setAbsence(db, userID)
@@ -47,12 +47,12 @@ export function saveAbsence(db: Database, userID: number, { absenceStart, absenc
   })
 }
 
-/** Without an absence she is there. Tells whether that is new. */
+/** Replaces the absence of a user, or deletes it. Returns true if that changes anything. */
 export function setAbsence(db: Database, userID: number, absence?: AbsenceRecord): boolean {
-  const former = db.get<AbsenceRecord>('SELECT startTime, endTime FROM absences WHERE userID = ?', userID)
-  if (former?.startTime === absence?.startTime && former?.endTime === absence?.endTime) return false
+  const previous = db.get<AbsenceRecord>('SELECT startTime, endTime FROM absences WHERE userID = ?', userID)
+  if (previous?.startTime === absence?.startTime && previous?.endTime === absence?.endTime) return false
   db.run('DELETE FROM absences WHERE userID = ?', userID)
   if (absence) db.insert('absences', { userID, ...absence })
-  for (const one of [former, absence]) if (one) hear(db, userID, one.startTime, one.endTime)
+  for (const one of [previous, absence]) if (one) onPresenceChange(db, userID, one.startTime, one.endTime)
   return true
 }

@@ -9,8 +9,8 @@ import { hasRight, isAdmin } from '../../core/house/rights.ts'
 import { namedQuorl, requireQuorl, sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, record, text, unused } from '../../core/requests/schemas.ts'
-import { absenceFaults, saveAbsence } from './absencePlan.ts'
-import { homeOf, isGuestHere, isMember, requireEditing, requireRankOf } from './editing.ts'
+import { absenceErrors, saveAbsence } from './absencePlan.ts'
+import { homeOf, isGuestHere, isMember, requireEditing, requireEqualRank } from './editing.ts'
 import { changeAccount, emailOf } from '../formerEmail.ts'
 import {
   connect,
@@ -20,10 +20,10 @@ import {
   setGroups,
   setInternal,
   showImages,
-  withLatest,
+  mergeList,
 } from './places.ts'
-import { drawPortrait } from './portrait.ts'
-import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
+import { renderPortrait } from './portrait.ts'
+import { profileErrors, profileSchema, saveFields } from './profileFields.ts'
 
 const changeSettings = record<ChangeUserSettingsRequest>(
   { userID: id },
@@ -37,8 +37,8 @@ const changeSettings = record<ChangeUserSettingsRequest>(
   },
 )
 
-/** How the app behaves for somebody, and when she is away; the rest is hers only where the quorl says so. */
-const ownAffairs = new Set([
+/** Settings and absences that users may always change for themselves. The rest of their profile needs a right. */
+const ownSettings = new Set([
   'userID',
   'language',
   'startingPage',
@@ -56,31 +56,32 @@ export function changeProfile(app: FastifyInstance) {
     { config: { staysOpen: true }, schema: { body: changeSettings } },
     async (request): Promise<ChangeUserSettingsAnswer> => {
       const { body } = request
-      if (isGuestHere(request, body.userID)) return db.transaction(() => answer(request, savePlaces(request)))
+      if (isGuestHere(request, body.userID))
+        return db.transaction(() => profileResponse(request, saveMemberships(request)))
       const userID = requireEditing(request, body.userID)
       const { userID: ownID, homequorlID } = sessionOf(request)
-      const isOwnAffair = userID === ownID && Object.keys(body).every(field => ownAffairs.has(field))
-      if (userID === ownID && !isOwnAffair && !hasRight(db, ownID, homequorlID, 'profile', 'editSelf')) {
+      const isOwnSetting = userID === ownID && Object.keys(body).every(field => ownSettings.has(field))
+      if (userID === ownID && !isOwnSetting && !hasRight(db, ownID, homequorlID, 'profile', 'editSelf')) {
         throw new Refusal(403, 'You are not allowed to do this.')
       }
       const hasAbsence = body.absenceStart !== undefined || body.absenceEnd !== undefined
-      const faults = [...profileFaults(body), ...(hasAbsence ? absenceFaults(db, userID, body) : [])]
-      if (faults.length) return { success: false, errors: faults }
+      const errors = [...profileErrors(body), ...(hasAbsence ? absenceErrors(db, userID, body) : [])]
+      if (errors.length) return { success: false, errors: errors }
 
-      const savePortrait = await drawPortrait(request, body.ticket)
+      const savePortrait = await renderPortrait(request, body.ticket)
       const email = emailOf(db, userID)
       return changeAccount(app, userID, userID === ownID, () => {
         const isOther = saveFields(db, userID, body, closedFields(request, userID))
-        if (emailOf(db, userID) !== email) requireRankOf(request, userID)
+        if (emailOf(db, userID) !== email) requireEqualRank(request, userID)
         const parts = [
           isOther,
           saveOptions(db, userID, body),
           hasAbsence && saveAbsence(db, userID, body),
           showImages(db, userID, body.showUserImage),
-          savePlaces(request),
+          saveMemberships(request),
           savePortrait(userID),
         ]
-        return answer(request, parts.includes(true))
+        return profileResponse(request, parts.includes(true))
       })
     },
   )
@@ -88,14 +89,14 @@ export function changeProfile(app: FastifyInstance) {
 
 type ChangeRequest = FastifyRequest<{ Body: ChangeUserSettingsRequest }>
 
-function answer(request: ChangeRequest, isChanged: boolean): ChangeUserSettingsAnswer {
+function profileResponse(request: ChangeRequest, isChanged: boolean): ChangeUserSettingsAnswer {
   const userID = Number(request.body.userID)
   if (!isChanged) return { success: true, userChanged: 'no changes' }
   personChanged(request.server, userID)
   return { success: true, userChanged: describeChange(request, userID) }
 }
 
-/** The app lays it over what it knows, so what was taken out must be named too. */
+/** Returns the changed user. The app merges this into its own data, so cleared fields must be included. */
 function describeChange(request: FastifyRequest, userID: number): UserDetails | undefined {
   const { db } = request.server
   const session = sessionOf(request)
@@ -108,7 +109,10 @@ function describeChange(request: FastifyRequest, userID: number): UserDetails | 
   return { ...person, ...own }
 }
 
-/** What another system keeps, and what the asker could not see and so sends back empty. */
+/**
+ * Returns the fields that the form may not change: those that another system manages, and those that are hidden from
+ * the requesting user, and therefore empty in the form.
+ */
 function closedFields(request: FastifyRequest, userID: number): string[] {
   const { db } = request.server
   const { homequorlID } = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!
@@ -133,29 +137,33 @@ export function saveOptions(
   return changes.length > 0
 }
 
-/** Groups and locks are given by the administrators of the quorl in which the form is open. */
-function savePlaces(request: ChangeRequest): boolean {
+/**
+ * Saves groups, locked areas and connected quorls. Only administrators of the quorl in which the form is open may
+ * change them.
+ */
+function saveMemberships(request: ChangeRequest): boolean {
   const { db } = request.server
   const userID = Number(request.body.userID)
   const ownID = sessionOf(request).userID
-  const { groups, isExternal, connect: wishes = {}, former = {} } = request.body
+  const { groups, isExternal, connect: connections = {}, former: previous = {} } = request.body
   const quorlID = namedQuorl(request)
-  // Forms may send them for everybody.
+  // Forms may send these fields for every user.
   if (!(groups || isExternal !== undefined || request.body.connect) || !isAdmin(db, ownID, quorlID)) return false
   requireQuorl(request, quorlID)
-  // Her own people she sends to other quorls; those of others she moves only where she administrates, too.
+  // Administrators can send users of their own quorl to others. Users of other quorls can only be moved where the
+  // administrator manages both.
   const isFromHere = homeOf(db, userID) === quorlID
-  const open = Object.entries(wishes).filter(([place]) => isFromHere || isAdmin(db, ownID, Number(place)))
+  const open = Object.entries(connections).filter(([place]) => isFromHere || isAdmin(db, ownID, Number(place)))
   const isHere = isMember(db, userID, quorlID)
   const latestGroups = (wanted: Id[]) =>
-    withLatest(wanted.map(Number), former.groups?.map(Number), groupsIn(db, userID, quorlID))
+    mergeList(wanted.map(Number), previous.groups?.map(Number), groupsIn(db, userID, quorlID))
   const parts = [
     isHere && !!groups && setGroups(db, userID, quorlID, latestGroups(groups)),
-    // Whether guests are external is a matter of their own hotel.
+    // The home quorl decides whether its users are external.
     isHere &&
       !!isExternal &&
       (isFromHere || isExternalAtHome(db, userID)) &&
-      setExternal(db, userID, quorlID, isExternal, former.isExternal),
+      setExternal(db, userID, quorlID, isExternal, previous.isExternal),
     isFromHere && isExternal === null && setInternal(db, userID, quorlID),
     connect(db, userID, ownID, quorlID, Object.fromEntries(open)),
   ]

@@ -13,14 +13,14 @@ export const ranksBelow = (db: Database, userID: number, otherID: number, quorlI
   rank(db, userID, quorlID) < rank(db, otherID, quorlID)
 
 /**
- * Whoever gives somebody a password, or the address to which the link for one goes, can sign in as her. So she must have
- * no more rights in any place.
+ * Throws if the user has more rights in any quorl than the requesting one. Whoever sets a password, or the address to
+ * which a link for one is sent, can sign in as that user.
  */
-export function requireRankOf(request: FastifyRequest, userID: number) {
+export function requireEqualRank(request: FastifyRequest, userID: number) {
   const { db } = request.server
   const { userID: ownID } = sessionOf(request)
-  const places = db.all<{ quorlID: number }>('SELECT quorlID FROM memberships WHERE userID = ?', userID)
-  if (!places.some(({ quorlID }) => ranksBelow(db, ownID, userID, quorlID))) return
+  const memberships = db.all<{ quorlID: number }>('SELECT quorlID FROM memberships WHERE userID = ?', userID)
+  if (!memberships.some(({ quorlID }) => ranksBelow(db, ownID, userID, quorlID))) return
   const { t } = textsForRequest(request)
   throw refuseForm(
     t(
@@ -33,14 +33,17 @@ export function requireRankOf(request: FastifyRequest, userID: number) {
 export const homeOf = (db: Database, userID: number) =>
   db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)?.homequorlID
 
-/** People change what is theirs; others need the right to do so in the person's home quorl. Gives the person's id. */
+/**
+ * Returns the user's ID, or throws if the requesting user may not edit that profile. Everybody may edit their own.
+ * Others need a right in the home quorl of that user.
+ */
 export function requireEditing(request: FastifyRequest, person: Id): number {
   const { db } = request.server
   const ownID = sessionOf(request).userID
   const userID = Number(person)
   if (userID === ownID) return userID
   const home = homeOf(db, userID)
-  // The same answer for somebody unknown: it must not tell who exists.
+  // The same error for an unknown user, so that it doesn't reveal who exists.
   if (!home) throw new Refusal(403, 'You do not belong to this hotel')
   requireRight(request, home, 'profile', 'edit')
   if (ranksBelow(db, ownID, userID, home)) throw new Refusal(403, 'You are not allowed to do this.')
@@ -48,8 +51,8 @@ export function requireEditing(request: FastifyRequest, person: Id): number {
 }
 
 /**
- * Whether the person only works here and has her home elsewhere, where the asker may not edit her: then the
- * administrators here can open her profile, but only her groups and locks in this quorl change.
+ * Whether the user works here, but has another home quorl in which the requesting user may not edit profiles.
+ * Administrators can open such a profile, but only change groups and locked areas in this quorl.
  */
 export function isGuestHere(request: FastifyRequest, person: Id): boolean {
   const { db } = request.server

@@ -11,7 +11,7 @@ export function person(app: FastifyInstance) {
     (request): UserAnswer => {
       const session = sessionOf(request)
       const { open } = directoryQuorls(app.db, session)
-      // Somebody unknown is no error: the app remembers not to ask again.
+      // An unknown user is no error: the app remembers the response, and doesn't ask again.
       return { success: true, user: readPerson(app.db, Number(request.params.userID), session.userID, open) }
     },
   )

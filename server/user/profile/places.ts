@@ -11,7 +11,7 @@ const statesOf = (db: Database, userID: number, quorlID: number): string[] =>
     .get<{ states: string }>('SELECT states FROM memberships WHERE userID = ? AND quorlID = ?', userID, quorlID)
     ?.states.split(',') ?? []
 
-/** Changes the words under `states` in which a membership differs from others. Tells whether anything is different now. */
+/** Changes the `states` of a membership. Returns true if they are different now. */
 function changeStates(db: Database, userID: number, quorlID: number, change: (states: string[]) => string[]): boolean {
   const row = db.get<{ states: string }>(
     'SELECT states FROM memberships WHERE userID = ? AND quorlID = ?',
@@ -26,17 +26,20 @@ function changeStates(db: Database, userID: number, quorlID: number, change: (st
 }
 
 const isLock = (state: string) => state in locks
-const tellsOutside = (state: string) => state === 'external' || isLock(state)
+const isExternalState = (state: string) => state === 'external' || isLock(state)
 
-/** Leaves only these of the states that tell an external person and her locks. */
+/** Replaces the states that describe an external user and their locked areas. All others stay. */
 const setAreaStates = (db: Database, userID: number, quorlID: number, wanted: string[]): boolean =>
-  changeStates(db, userID, quorlID, states => [...wanted, ...states.filter(state => !tellsOutside(state))])
+  changeStates(db, userID, quorlID, states => [...wanted, ...states.filter(state => !isExternalState(state))])
 
 export const isExternalAtHome = (db: Database, userID: number): boolean =>
   statesOf(db, userID, homeOf(db, userID)!).includes('external')
 
-/** Where it holds what a hotel says of somebody from outside: that of her own hotel counts wherever she works. */
-const placesRuledBy = (db: Database, userID: number, quorlID: number): number[] =>
+/**
+ * Returns the quorls to which the settings for an external user apply. Those of the home quorl apply wherever the user
+ * works.
+ */
+const quorlsGovernedBy = (db: Database, userID: number, quorlID: number): number[] =>
   db
     .all<{ quorlID: number }>(
       `SELECT quorlID FROM memberships
@@ -46,27 +49,27 @@ const placesRuledBy = (db: Database, userID: number, quorlID: number): number[] 
     )
     .map(place => place.quorlID)
 
-/** Makes somebody an external person who is locked out of these areas. */
+/** Makes a user external, without access to these areas. */
 export function setExternal(
   db: Database,
   userID: number,
   quorlID: number,
   lockedAreas: string[],
-  former?: string[] | null,
+  previous?: string[] | null,
 ): boolean {
   db.run("UPDATE users SET role = 'external' WHERE ID = ?", userID)
   const locksIn = (place: number) => statesOf(db, userID, place).filter(isLock)
   const before = locksIn(quorlID)
-  const wanted = withLatest(lockedAreas, former, before)
-  return placesRuledBy(db, userID, quorlID)
-    .map(place => setAreaStates(db, userID, place, ['external', ...withLatest(wanted, before, locksIn(place))]))
+  const wanted = mergeList(lockedAreas, previous, before)
+  return quorlsGovernedBy(db, userID, quorlID)
+    .map(place => setAreaStates(db, userID, place, ['external', ...mergeList(wanted, before, locksIn(place))]))
     .includes(true)
 }
 
-/** Makes an external person a colleague. */
+/** Makes an external user internal. */
 export function setInternal(db: Database, userID: number, quorlID: number): boolean {
   db.run("UPDATE users SET role = '' WHERE ID = ? AND role = 'external'", userID)
-  return placesRuledBy(db, userID, quorlID)
+  return quorlsGovernedBy(db, userID, quorlID)
     .map(place => setAreaStates(db, userID, place, []))
     .includes(true)
 }
@@ -77,20 +80,20 @@ const showImage = (db: Database, userID: number, quorlID: number, isShown: boole
     ...(isShown ? ['showUserImage'] : []),
   ])
 
-/** By quorl: whether the person's picture is shown there. */
+/** Sets whether the user's picture is visible, for each quorl. */
 export const showImages = (db: Database, userID: number, isShown: Record<string, boolean> = {}): boolean =>
   Object.entries(isShown)
     .map(([quorlID, shown]) => showImage(db, userID, Number(quorlID), shown))
     .includes(true)
 
-/** What is wished for a list, with what others have changed in it since it was read. */
-export function withLatest<T>(wanted: T[], former: T[] | undefined | null, now: T[]): T[] {
-  if (!former) return wanted
-  const isOwnWish = (one: T) => wanted.includes(one) !== former.includes(one)
-  return [...new Set([...now, ...wanted])].filter(one => (isOwnWish(one) ? wanted : now).includes(one))
+/** Three-way merge of a list: applies the changes between `previous` and `wanted` to `now`. */
+export function mergeList<T>(wanted: T[], previous: T[] | undefined | null, now: T[]): T[] {
+  if (!previous) return wanted
+  const isOwnChange = (one: T) => wanted.includes(one) !== previous.includes(one)
+  return [...new Set([...now, ...wanted])].filter(one => (isOwnChange(one) ? wanted : now).includes(one))
 }
 
-/** Puts somebody into these public groups of a quorl, and out of all others. Those of the administrators stay. */
+/** Puts a user into these public groups of a quorl, and removes them from its others. Groups of administrators stay. */
 export function setGroups(db: Database, userID: number, quorlID: number, groupIDs: number[]): boolean {
   const wanted = JSON.stringify(groupIDs)
   const left = db.run(
@@ -110,7 +113,10 @@ export function setGroups(db: Database, userID: number, quorlID: number, groupID
   return Number(left.changes) + Number(joined.changes) > 0
 }
 
-/** Whoever has left her home quorl and works in another one is at home there: its administrators look after her now. */
+/**
+ * If a user has left the home quorl and works in another one, that becomes the new home, whose administrators manage
+ * the account.
+ */
 export const moveHome = (db: Database, userID: number) =>
   db.run(
     `UPDATE users SET homequorlID = (
@@ -126,11 +132,13 @@ interface ConnectedGroup {
   name: string
   isPublic: 1 | 2
   meta: string
-  /** Whether the administrator may give it to people of her quorl. */
+  /** Whether the administrator may put users of their own quorl into it. */
   isOpen: 0 | 1
 }
 
-/** The groups of the other quorls in the same chain. Whoever administrates one of these gives all of its groups. */
+/**
+ * Returns the groups of the other quorls in the same chain. Administrators of such a quorl may use all of its groups.
+ */
 export const connectedGroups = (db: Database, adminID: number, quorlID: number) =>
   db.all<ConnectedGroup>(
     `SELECT groups.ID, quorlID, groups.name, isPublic, meta, isOpen OR ${adminOf('quorlID')} AS isOpen
@@ -140,7 +148,7 @@ export const connectedGroups = (db: Database, adminID: number, quorlID: number) 
     quorlID,
   )
 
-/** Whether somebody has left a quorl that isn't her home. She stays in its groups. */
+/** Whether the user has left a quorl that isn't their home. Former members stay in its groups. */
 const hasLeft = (db: Database, userID: number, quorlID: number): boolean =>
   !!db.get(
     `SELECT 1 FROM memberships JOIN users ON users.ID = userID
@@ -150,28 +158,29 @@ const hasLeft = (db: Database, userID: number, quorlID: number): boolean =>
   )
 
 /**
- * Whoever gets a first group in a connected quorl works there from now on; whoever loses the last one no longer does.
- * Groups that are not open to others stay as they are, unless she had left: then she has only those that she is given.
+ * Sets the groups of a user in connected quorls. Users with a first group there become members, and those without any
+ * group no longer are. Groups that the administrator may not use stay, unless the user had left: then only the new ones
+ * count.
  */
 export function connect(
   db: Database,
   userID: number,
   adminID: number,
   fromQuorlID: number,
-  wishes: ProfileRequest['connect'] = {},
+  connections: ProfileRequest['connect'] = {},
 ) {
   const open = connectedGroups(db, adminID, fromQuorlID).filter(group => group.isOpen)
   let isChanged = false
-  for (const [key, wish] of Object.entries(wishes)) {
+  for (const [key, connection] of Object.entries(connections)) {
     const quorlID = Number(key)
     const offered = open.filter(group => group.quorlID === quorlID).map(group => group.ID)
-    const isBack = hasLeft(db, userID, quorlID)
-    const present = isBack ? [] : groupsIn(db, userID, quorlID)
+    const hasReturned = hasLeft(db, userID, quorlID)
+    const present = hasReturned ? [] : groupsIn(db, userID, quorlID)
     const kept = present.filter(groupID => !offered.includes(groupID))
-    const wanted = withLatest(wish.groups.map(Number), formerOf(wish), present).filter(groupID =>
+    const wanted = mergeList(connection.groups.map(Number), previousGroups(connection), present).filter(groupID =>
       offered.includes(groupID),
     )
-    if (isBack) {
+    if (hasReturned) {
       if (!wanted.length) continue
       db.run(
         'DELETE FROM groupMembers WHERE userID = ? AND groupID IN (SELECT ID FROM groups WHERE quorlID = ?)',
@@ -184,23 +193,23 @@ export function connect(
     const home = homeOf(db, userID)!
     const isNew = !isMember(db, userID, quorlID)
     if (isNew) {
-      const states = statesOf(db, userID, home).filter(tellsOutside).join()
+      const states = statesOf(db, userID, home).filter(isExternalState).join()
       db.insert('memberships', { quorlID, userID, states, acceptTime: null })
     }
-    // No upsert: its rule for conflicts would also hold for what the triggers of this table do.
+    // No upsert: its conflict clause would also apply to the triggers of this table.
     if (quorlID !== home) {
       const isActivated = groupsIn(db, userID, quorlID).length ? '1' : '0'
       db.run('UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?', isActivated, userID, quorlID)
     }
-    // Today she may still be at work where she was.
-    if (isNew || isBack) presenceChanged(db, userID, unixNow() + day, unixNow() + 365 * day, quorlID)
+    // Today the user may still work in another quorl.
+    if (isNew || hasReturned) presenceChanged(db, userID, unixNow() + day, unixNow() + 365 * day, quorlID)
   }
   if (isChanged) moveHome(db, userID)
   return isChanged
 }
 
-/** The groups that the form began with, where it tells what has come and gone since. */
-const formerOf = ({ groups, addedGroups, removedGroups }: ConnectedGroups): number[] | undefined =>
+/** Returns the groups with which the form was opened, if it says what has changed since. */
+const previousGroups = ({ groups, addedGroups, removedGroups }: ConnectedGroups): number[] | undefined =>
   removedGroups && [
     ...groups.map(Number).filter(groupID => !addedGroups.map(Number).includes(groupID)),
     ...removedGroups.map(Number),

@@ -15,32 +15,35 @@ import { requireEditing } from './editing.ts'
 
 export const placeOfPortrait = (userID: number) => ({ kind: 'person', ID: userID, dayID: 0 })
 
-/** The present picture, for the form that changes it. Somebody who is being registered has none. */
+/**
+ * Returns the pool with the current picture, for the form that changes it. Users who are being registered have none.
+ */
 const portraitPool = (request: FastifyRequest, person: Id | null | undefined): number =>
   person == null ? 0 : (findPool(request.server.db, placeOfPortrait(requireEditing(request, person)))?.ID ?? 0)
 
-/** A new person gives her picture before she may do anything else. */
+/** New users upload their picture before they can do anything else. */
 export const portrait = (app: FastifyInstance) =>
   uploadRoutes(app, 'user/image', {
     staysOpen: true,
     onlyPictures: true,
-    firstPool: (request, { userID }) => portraitPool(request, userID),
+    initialPool: (request, { userID }) => portraitPool(request, userID),
   })
 
-/** The number by which the form names the present picture when it is cropped or taken out. */
+/** Returns the ID by which the form refers to the current picture, to crop or remove it. */
 export const portraitIndex = ({ server: { db } }: FastifyRequest, userID: number): number =>
   db.get<{ ID: number }>(
     'SELECT max(ID) AS ID FROM attachments WHERE poolID = ?',
     findPool(db, placeOfPortrait(userID))?.ID ?? 0,
   )?.ID ?? 0
 
-const largestSide = 1000
+const maxSide = 1000
 
 /**
- * Draws the picture that the form shows, so that nothing else of the uploaded file becomes public: phones write the place
- * into it. Gives what saves it, to be called in the transaction that saves the rest; it tells whether anything changed.
+ * Renders the uploaded picture again, so that nothing else in the file becomes public, such as the location that phones
+ * store in it. Returns a function that saves the portrait: call it in the transaction that saves the rest. It returns
+ * true if anything has changed.
  */
-export async function drawPortrait(request: FastifyRequest, ticket: string | null | undefined) {
+export async function renderPortrait(request: FastifyRequest, ticket: string | null | undefined) {
   const { db, settings } = request.server
   const ownID = sessionOf(request).userID
   const unchanged = (_userID: number) => false
@@ -58,7 +61,7 @@ export async function drawPortrait(request: FastifyRequest, ticket: string | nul
     await drawPicture(join(filesDir(settings.dataDir), shown!.file!), picture =>
       picture
         .autoOrient()
-        .resize({ width: largestSide, height: largestSide, fit: 'inside', withoutEnlargement: true })
+        .resize({ width: maxSide, height: maxSide, fit: 'inside', withoutEnlargement: true })
         .flatten({ background: '#fff' })
         .jpeg()
         .toFile(join(settings.dataDir, image)),
@@ -69,7 +72,7 @@ export async function drawPortrait(request: FastifyRequest, ticket: string | nul
     const others = pictures.filter(file => file !== shown).map(({ ID }) => ID)
     takeOut(db, session, others)
     takeUploads(db, { ticket, userID: ownID }, placeOfPortrait(userID))
-    // It is open to everybody who has its address.
+    // Portraits are public, so the previous file must be deleted.
     db.run('INSERT OR IGNORE INTO orphanFiles SELECT image FROM users WHERE ID = ? AND image IS NOT NULL', userID)
     return db.run('UPDATE users SET image = ?1 WHERE ID = ?2 AND image IS NOT ?1', image, userID).changes > 0
   }

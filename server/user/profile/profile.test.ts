@@ -44,7 +44,7 @@ async function openForms() {
   return { ...hotel, ann, ben, save }
 }
 
-test('people change their own profile, and are told what is wrong with it', async () => {
+test('users change their own profile, and get errors for invalid fields', async () => {
   const { get, ann, ben, save } = await openForms()
   const absence = { absenceStart: inDays(-1), absenceEnd: inDays(2) }
   expect((await save(ben, absence)).userChanged).toMatchObject({ position: 'Cook', email: 'ben@hotel.example' })
@@ -88,7 +88,7 @@ test.for([
   expect(answer.statusCode).toBe(isAllowed ? 200 : 403)
 })
 
-test('what two people change in one profile stays', async () => {
+test('changes by two users to one profile are both kept', async () => {
   const { get, post, ann, ben } = await openForms()
   await post('/user/changeUserSettings', { userID: 2, surName: 'Bow' }, ann)
   await post('/user/changeUserSettings', { userID: 2, telefon: '7' }, ben)
@@ -96,19 +96,19 @@ test('what two people change in one profile stays', async () => {
   expect(user).toMatchObject({ name: 'Ben Bow', givenName: 'Ben', telefon: '7' })
 })
 
-test('what two administrators change of somebody’s groups and locks at the same time is all kept', async () => {
+test("changes by two administrators to a user's groups and locked areas are merged", async () => {
   const { app, get, ann, save } = await openForms()
   app.db.run("INSERT INTO groups (ID, quorlID, name) VALUES (7, 1, 'Bar'), (8, 1, 'Pool')")
   await save(ann, { groups: [3, 7], isExternal: ['noNews'] })
-  const former = { groups: [3, '7'], isExternal: ['noNews'] }
-  await save(ann, { groups: [3], isExternal: ['noNews', 'noTasks'], former })
-  await save(ann, { groups: [3, 7, 8], isExternal: [], former })
+  const previous = { groups: [3, '7'], isExternal: ['noNews'] }
+  await save(ann, { groups: [3], isExternal: ['noNews', 'noTasks'], former: previous })
+  await save(ann, { groups: [3, 7, 8], isExternal: [], former: previous })
   expect((await get('/group2user.json', ann)).json().user2group[2]).toEqual([3, 8])
   const [{ states }] = (await get('/user/settings.json?userID=2', ann)).json().user2quorls
   expect(states).toBe('external,noTasks,showUserImage')
 })
 
-test('whoever worked for another company becomes a colleague, if an administrator of her own hotel says so', async () => {
+test('an external user becomes internal if an administrator of the home quorl says so', async () => {
   const { app, ann, ben, save } = await openForms()
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, 3)')
   app.db.run("UPDATE memberships SET states = 'external' WHERE userID = 3")
@@ -125,7 +125,7 @@ test('whoever worked for another company becomes a colleague, if an administrato
   expect(isExternal(3)).toEqual({ role: 'external', states: 'external,noNews' })
 })
 
-test('what her own hotel says of somebody from outside holds wherever she works', async () => {
+test('the settings of the home quorl for an external user apply wherever they work', async () => {
   const { app, enter, ann, save } = await openForms()
   app.db.run("INSERT INTO memberships (quorlID, userID, states) VALUES (2, 2, 'showUserImage')")
   const cem = { ...enter(3), 'x-quorl': '2' }
@@ -145,22 +145,22 @@ test('what her own hotel says of somebody from outside holds wherever she works'
   }
 })
 
-test('administrators give groups, locks and connected quorls; nobody gives them to herself', async () => {
+test('administrators assign groups, locked areas and connected quorls; nobody can assign them to themselves', async () => {
   const { app, get, ann, ben, save } = await openForms()
   app.db.run("UPDATE quorls SET chain = 'coast'")
   app.db.run("INSERT INTO groups (ID, quorlID, name, isOpen) VALUES (7, 2, 'Bar', 1), (8, 2, 'Office', 0)")
   const connect = { 2: { groups: [7, 8, 2], addedGroups: [7, 8, 2], removedGroups: [] } }
-  const places = async () => {
+  const groupsAndQuorls = async () => {
     const { user2group } = (await get('/group2user.json', ann)).json()
     return [user2group[2] ?? [], (await get('/user/settings.json?userID=2', ann)).json().user2quorls]
   }
 
   await save(ben, { groups: [1], connect, isExternal: [] })
-  expect(await places()).toEqual([[3], [{ quorlID: 1, isActivated: '1', states: 'showUserImage' }]])
+  expect(await groupsAndQuorls()).toEqual([[3], [{ quorlID: 1, isActivated: '1', states: 'showUserImage' }]])
 
   expect((await get('/admin/getConnectForProfile.json', ann)).json().connectClearances).toEqual({ 2: { 7: 1, 8: '0' } })
   await save(ann, { groups: [], connect, isExternal: ['noNews'] })
-  expect(await places()).toEqual([
+  expect(await groupsAndQuorls()).toEqual([
     [7],
     [
       { quorlID: 1, isActivated: '1', states: 'external,noNews,showUserImage' },
@@ -168,12 +168,13 @@ test('administrators give groups, locks and connected quorls; nobody gives them 
     ],
   ])
   await save(ann, { connect: { 2: { groups: [], addedGroups: [], removedGroups: [7] } } })
-  expect((await places())[1]).toMatchObject([{}, { quorlID: 2, isActivated: '0' }])
-  // Who administrates Park as well gives each of its groups.
+  expect((await groupsAndQuorls())[1]).toMatchObject([{}, { quorlID: 2, isActivated: '0' }])
+  // Administrators of Park may use all of its groups.
   app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (2, 1)')
   await save(ann, { connect })
-  expect((await places())[0]).toEqual([3, 7, 8])
-  // Who has left comes back with a group that she is given, and with no other, not by losing one of several.
+  expect((await groupsAndQuorls())[0]).toEqual([3, 7, 8])
+  // Former members return by getting a group, and lose all previous ones. Losing one of several groups doesn't bring
+  // them back.
   app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (2, 2)')
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE quorlID = 2 AND userID = 2")
   for (const [groups, addedGroups, removedGroups, isActivated, present] of [
@@ -184,23 +185,23 @@ test('administrators give groups, locks and connected quorls; nobody gives them 
     expect(
       app.db.get('SELECT group_concat(groupID ORDER BY groupID) AS present FROM groupMembers WHERE userID = 2'),
     ).toEqual({ present })
-    expect((await places())[1]).toMatchObject([{}, { quorlID: 2, isActivated }])
+    expect((await groupsAndQuorls())[1]).toMatchObject([{}, { quorlID: 2, isActivated }])
   }
   app.db.run('DELETE FROM groupMembers WHERE groupID = 2 AND userID = 1')
 
-  // Cem has his home in Park, and only helps out here.
+  // Cem's home is Park, and he only helps out here.
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, 3)')
   await save(ann, { connect }, 3)
   expect((await get('/group2user.json', ann)).json().user2group[3]).not.toContain(7)
 })
 
-test('the right to edit profiles reaches neither administrators nor, beyond their groups, guests', async () => {
+test('the right to edit profiles excludes administrators, and is limited to groups for users of other quorls', async () => {
   const { app, enter, get, ben, save } = await openForms()
   grant(app.db, 1, 3, { profile: ['edit'] })
   expect((await save(ben, { position: 'Porter' }, 4)).userChanged).toMatchObject({ position: 'Porter' })
   expect((await save(ben, { email: 'ben@hotel.example' }, 1)).error).toMatch(/not allowed/)
 
-  // Ben also works in Park, where Cem administers.
+  // Ben also works in Park, where Cem is an administrator.
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (2, 2)')
   app.db.run("INSERT INTO groups (ID, quorlID, name) VALUES (7, 2, 'Bar')")
   const cem = { ...enter(3), 'x-quorl': '2' }
@@ -210,7 +211,7 @@ test('the right to edit profiles reaches neither administrators nor, beyond thei
   expect((await get('/user/2.json', cem)).json().user.position).toBe('')
 })
 
-test('a hidden address stays hidden, and is not lost when somebody else saves the profile', async () => {
+test("a hidden email address stays hidden, and isn't lost when another user saves the profile", async () => {
   const { app, get, ann, ben, save } = await openForms()
   await save(ben, {})
   const seenBy = async (who: typeof ann) => (await get('/user/2.json', who)).json().user
@@ -225,7 +226,7 @@ test('a hidden address stays hidden, and is not lost when somebody else saves th
   expect(await seenBy(ben)).toMatchObject({ email: 'ben@hotel.example', position: 'Chef' })
 })
 
-test('a registered person gets her login by mail, and signs in into her first steps', async () => {
+test('a registered user gets the login by email, and begins with the first steps', async () => {
   const { dataDir, post, ann, ben } = await openForms()
   const person = { ...form, givenName: 'Amy', surName: 'Lee', pwd1: 'first password', pwd2: 'first password' }
   expect((await post('/user/register', person, ben)).statusCode).toBe(403)
@@ -246,7 +247,7 @@ test('a registered person gets her login by mail, and signs in into her first st
   )
 })
 
-test('an uploaded picture becomes the portrait, without what the phone wrote into it', async () => {
+test('an uploaded picture becomes the portrait, without its metadata', async () => {
   const hotel = await openForms()
   const { get, post, ben, save } = hotel
   const file = await sharp({ create: { width: 40, height: 20, channels: 3, background: '#c33' } })
@@ -266,7 +267,7 @@ test('an uploaded picture becomes the portrait, without what the phone wrote int
   await post('/user/image/remove', { ticket: again, index: imageInfos.index }, ben)
   await save(ben, { ticket: again })
   expect((await get('/user/settings.json?userID=2', ben)).json().user.hasImage).toBe(false)
-  // Nor is it there any more for whoever has kept its address.
+  // The file is deleted, so that its address no longer works.
   await post('/user/image/getTicket', { userID: 2 }, ben)
   expect((await get(`/${user.image}`)).statusCode).toBe(404)
 })

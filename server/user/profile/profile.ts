@@ -19,7 +19,7 @@ type ProfileRow = Omit<Profile, 'hasImage' | 'passwordsDisabled'> & {
   signsOn: number
 }
 
-/** The profile as its form edits it. */
+/** Returns the profile as its form needs it. */
 export function profile(app: FastifyInstance) {
   const { db } = app
 

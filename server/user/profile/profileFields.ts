@@ -12,7 +12,7 @@ const date = { type: 'string', pattern: '^([0-9]{2}\\.[0-9]{2}\\.[0-9]{4})?$' }
 const flags = { type: 'object', additionalProperties: { type: 'boolean' } }
 const ids = { type: 'array', items: id, maxItems: 1000 }
 
-/** What the form sends for a new person as well as for a known one. */
+/** Schema of the fields that forms send for new and for existing users. */
 export const profileSchema = {
   givenName: text(100),
   surName: text(100),
@@ -56,8 +56,8 @@ interface Fields {
   startingPage: string | null
 }
 
-/** Kept as midnight UTC, so that it is the same day everywhere. */
-const dayColumn = (date: string | undefined) => (date === undefined ? undefined : (readDay(date) ?? null))
+/** Stored as midnight UTC, so that it is the same day everywhere. */
+const readDayField = (date: string | undefined) => (date === undefined ? undefined : (readDay(date) ?? null))
 const toSeconds = (days: number | null | undefined) => (days ? days * day : days)
 
 function readFields(request: Partial<ProfileRequest>): Partial<Fields> {
@@ -74,27 +74,27 @@ function readFields(request: Partial<ProfileRequest>): Partial<Fields> {
     personnelNumber,
     startingPage,
     language: language === undefined ? undefined : language || null,
-    birthDate: toSeconds(dayColumn(request.birthDate)),
-    startDate: toSeconds(dayColumn(request.startDate)),
-    // Whoever may not see the address sends this in its place.
+    birthDate: toSeconds(readDayField(request.birthDate)),
+    startDate: toSeconds(readDayField(request.startDate)),
+    // Users who may not see the address send this instead.
     email: email === undefined || email === 'N/A' ? undefined : email.trim() || null,
   }
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
 }
 
-/** What keeps a profile from being saved, in the words of section "user". */
-export function profileFaults(request: Partial<ProfileRequest>): string[] {
+/** Returns the errors in a profile, as keys of the texts in section "user". */
+export function profileErrors(request: Partial<ProfileRequest>): string[] {
   const { givenName, surName, gender, email, birthDate, startDate } = request
-  const faults: [boolean, string][] = [
+  const errors: [boolean, string][] = [
     [givenName?.trim() === '' || surName?.trim() === '', 'Please enter first and last name'],
     [gender === '' || gender === 'unknown', 'Please select a preferred pronoun!'],
     [email !== 'N/A' && !isEmailAddress(email ?? ''), 'Please enter a valid e-mail address'],
     [[birthDate, startDate].some(date => date && readDay(date) === undefined), 'Please enter a valid date'],
   ]
-  return faults.filter(([isWrong]) => isWrong).map(([, words]) => words)
+  return errors.filter(([isWrong]) => isWrong).map(([, words]) => words)
 }
 
-/** A person as she is, and as she would be after the request. */
+/** Returns the fields of a user before and after the request. */
 function compareFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[] = []) {
   const before = db.get<Fields>(
     `SELECT name, givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber, language,
@@ -110,7 +110,7 @@ function compareFields(db: Database, userID: number, request: Partial<ProfileReq
   return { before, after, isChanged: JSON.stringify(after) !== JSON.stringify(before) }
 }
 
-/** Writes what the request holds, except for these fields. Tells whether anything is different now. */
+/** Saves the fields in the request, without those in `except`. Returns true if anything has changed. */
 export function saveFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[]): boolean {
   const { before, after, isChanged } = compareFields(db, userID, request, except)
   if (!isChanged) return false

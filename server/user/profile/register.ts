@@ -15,12 +15,12 @@ import { record, text, unused } from '../../core/requests/schemas.ts'
 import { freeLogin } from '../../core/accounts/signIn.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { isThereFromNow } from './absencePlan.ts'
+import { joinsPlanningNow } from './absencePlan.ts'
 import { saveOptions } from './changeProfile.ts'
 import { connect, setExternal, setGroups, showImages } from './places.ts'
-import { drawPortrait } from './portrait.ts'
-import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
-import { welcomeInApp } from './welcome.ts'
+import { renderPortrait } from './portrait.ts'
+import { profileErrors, profileSchema, saveFields } from './profileFields.ts'
+import { welcomeNewcomer } from './welcome.ts'
 
 const { givenName, surName, gender, ...possible } = profileSchema
 const registration = record<RegisterRequest>(
@@ -37,11 +37,11 @@ export function register(app: FastifyInstance) {
     const adminID = sessionOf(request).userID
     if (!isAdmin(db, adminID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
 
-    const errors = registrationFaults(db, quorlID, body, textsFor(db, adminID))
+    const errors = registrationErrors(db, quorlID, body, textsFor(db, adminID))
     if (errors.length) return { success: false, errors }
 
     const hash = await hashPassword(body.pwd1)
-    const savePortrait = await drawPortrait(request, body.ticket)
+    const savePortrait = await renderPortrait(request, body.ticket)
     let isNew = false
     const answer = answerOnce(request, () =>
       db.transaction(() => {
@@ -54,16 +54,16 @@ export function register(app: FastifyInstance) {
         showImages(db, person.userID, body.showUserImage)
         setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
         connect(db, person.userID, adminID, quorlID, body.connect)
-        isThereFromNow(db, person.userID, quorlID)
+        joinsPlanningNow(db, person.userID, quorlID)
         if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
         savePortrait(person.userID)
-        if (body.sendWelcomeMessage) welcomeInApp(db, { userID: person.userID, quorlID, adminID })
+        if (body.sendWelcomeMessage) welcomeNewcomer(db, { userID: person.userID, quorlID, adminID })
         personChanged(app, person.userID)
         return { success: true, ...person }
       }),
     )
     if (isNew) {
-      await welcome(app, quorlID, answer, body).catch(error =>
+      await sendLogin(app, quorlID, answer, body).catch(error =>
         request.log.error({ err: error }, 'A mail could not be sent'),
       )
     }
@@ -71,8 +71,11 @@ export function register(app: FastifyInstance) {
   })
 }
 
-/** The quorl may let its administrators register only people of the house, or only external ones. */
-function registrationFaults(db: Database, quorlID: number, request: RegisterRequest, texts: Texts): string[] {
+/**
+ * Returns the errors in a registration. A quorl may let its administrators register only internal or only external
+ * users.
+ */
+function registrationErrors(db: Database, quorlID: number, request: RegisterRequest, texts: Texts): string[] {
   const { createInternalUser, canCreateExternalUser, createExternalUser } =
     quorlOptions(db, quorlID).userProfileRestrictions?.actions ?? {}
   const isRefused = request.isExternal
@@ -81,7 +84,7 @@ function registrationFaults(db: Database, quorlID: number, request: RegisterRequ
   const policy = passwordPolicy.get(policiesOf(db, quorlID), request.groups)
   return [
     ...(isRefused ? ['You may not register this kind of person'] : []),
-    ...profileFaults(request),
+    ...profileErrors(request),
     ...passwordPolicy.faults(policy, request.pwd1, texts),
     ...(request.pwd1 === request.pwd2 ? [] : ['The passwords do not match.']),
   ]
@@ -90,7 +93,7 @@ function registrationFaults(db: Database, quorlID: number, request: RegisterRequ
 function addPerson(db: Database, quorlID: number, managerID: number, name: string) {
   const { login, loginWords } = freeLogin(db, name)
   const added = db.run(
-    // She is welcomed in the language of whoever registers her.
+    // The welcome is in the language of the administrator.
     `INSERT INTO users (login, loginWords, name, homequorlID, lastChange, browserLanguage)
      VALUES (?, ?, ?, ?, ?, (SELECT browserLanguage FROM users WHERE ID = ?))`,
     login,
@@ -110,8 +113,8 @@ function addPerson(db: Database, quorlID: number, managerID: number, name: strin
   return { userID, login }
 }
 
-/** Two people of one name sign in with different ones, so everybody is told hers. */
-async function welcome(
+/** Sends the login by email. It may differ from the name, since others can have the same one. */
+async function sendLogin(
   app: FastifyInstance,
   quorlID: number,
   { userID, login }: ReturnType<typeof addPerson>,

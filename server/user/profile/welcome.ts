@@ -1,17 +1,17 @@
 import type { Database } from '../../core/data/database.ts'
 
-/** Somebody who has just been registered, and who did it. */
+/** A user who was just registered, and the administrator who did it. */
 export interface Newcomer {
   userID: number
   quorlID: number
   adminID: number
 }
 
-type Greet = (db: Database, newcomer: Newcomer) => unknown
-let greet: Greet = () => undefined
+type SendWelcome = (db: Database, newcomer: Newcomer) => unknown
+let sendWelcome: SendWelcome = () => undefined
 
-/** What a newcomer is greeted with lies with the posts, which know of people, but not the other way round. */
-export const greetWith = (way: Greet) => void (greet = way)
+/** Injected by `server/areas.ts`: `posts/` writes the welcome, and `user/` must not import from there. */
+export const greetWith = (sender: SendWelcome) => void (sendWelcome = sender)
 
-/** To be called in a transaction. */
-export const welcomeInApp: Greet = (db, newcomer) => greet(db, newcomer)
+/** Call this inside a transaction. */
+export const welcomeNewcomer: SendWelcome = (db, newcomer) => sendWelcome(db, newcomer)

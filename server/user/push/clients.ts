@@ -12,10 +12,10 @@ import { record, text } from '../../core/requests/schemas.ts'
 import { isOutsideHttps } from '../../core/sending/outside.ts'
 import type { PushSubscription } from '../../core/sending/webPush.ts'
 
-/** The lengths of what a browser draws for its subscription, in bytes. */
+/** Lengths in bytes of the keys that a browser generates for its subscription. */
 const keyLengths = { p256dh: 65, auth: 16 }
 
-/** Reads what a browser gives as the way to reach it. */
+/** Parses the push subscription of a browser, or throws. */
 function subscriptionOf(registerID: string): PushSubscription {
   try {
     const { endpoint, keys }: PushSubscription = JSON.parse(registerID)
@@ -24,14 +24,14 @@ function subscriptionOf(registerID: string): PushSubscription {
       return { endpoint, keys: { p256dh: keys.p256dh, auth: keys.auth } }
     }
   } catch {
-    // The same as for one that can be read and leads nowhere.
+    // The same error as for a subscription that is readable but invalid.
   }
   throw new Refusal(400, 'There is no way to reach this phone')
 }
 
 const registration = { type: text(20), registerID: text(4000) }
 
-/** The phones and browsers that are told of news while the app is closed. */
+/** Routes for devices that get push messages while the app is closed. */
 export function clients(app: FastifyInstance) {
   const { db } = app
 
@@ -48,12 +48,13 @@ export function clients(app: FastifyInstance) {
     (request): RegisterClientAnswer => {
       const { endpoint, keys } = subscriptionOf(request.body.registerID)
       const { hash, userID } = sessionOf(request)
-      const former = db.get<{ userID: number }>(
+      const previous = db.get<{ userID: number }>(
         'SELECT userID FROM pushClients JOIN sessions ON hash = session WHERE endpoint = ?',
         endpoint,
       )
-      // Somebody else's, who has not signed out here: the phone gets a new one, and the old one leads nowhere.
-      if (former && former.userID !== userID) return { success: true, isValid: 0 }
+      // The subscription belongs to another user, who hasn't signed out on this phone. The app creates a new one, which
+      // ends this one.
+      if (previous && previous.userID !== userID) return { success: true, isValid: 0 }
       db.transaction(() => {
         db.run('DELETE FROM pushClients WHERE endpoint = ? OR session = ?', endpoint, hash)
         db.insert('pushClients', { endpoint, keys: JSON.stringify(keys), session: hash })

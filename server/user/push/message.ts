@@ -3,19 +3,19 @@ import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { outsideWords } from '../outsideWords.ts'
+import { externalMessage } from '../outsideWords.ts'
 import { readPushOptions, wantsPush } from './options.ts'
 
-/** What a phone is told of a notification; nothing when its person may not read it, or doesn't want to hear of it now. */
-export function messageOf(
+/** Returns the push message for a notification, or undefined if the user may not read it, or wants no message now. */
+export function pushMessageOf(
   db: Database,
   session: Session,
   notificationID: number,
   badgeOf: (session: Session) => number,
 ): PushPayload | undefined {
-  const words = outsideWords(db, session, notificationID)
-  if (!words) return undefined
-  const { entry, title, text, record } = words
+  const message = externalMessage(db, session, notificationID)
+  if (!message) return undefined
+  const { entry, title, text, record } = message
   const options = readPushOptions(db, session.userID)
   const home = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', session.homequorlID)!
   if (!wantsPush(options, entry, localTime(unixNow(), home.timezone))) return undefined

@@ -9,11 +9,11 @@ import type { Entry } from '../../entries/entry.ts'
 const everyDay = Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map(day => [day, true]))
 
 export function readPushOptions(db: Database, userID: number): Required<PushOptions> {
-  const usual = { switch: true, vibration: true, sound: true, iconCounter: true, muteQuorls: [], off: [] }
-  return { ...usual, timer: { start: 0, end: 24, weekdays: everyDay }, ...readOptions(db, userID).push }
+  const defaults = { switch: true, vibration: true, sound: true, iconCounter: true, muteQuorls: [], off: [] }
+  return { ...defaults, timer: { start: 0, end: 24, weekdays: everyDay }, ...readOptions(db, userID).push }
 }
 
-/** Hours that go past midnight belong to the day on which they begin: a night shift has one weekday. */
+/** Hours after midnight belong to the day on which the interval begins, so that a night shift has one weekday. */
 export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }: LocalTime): boolean {
   const now = seconds / hour
   const isOn = (date: number) => Boolean(weekdays[weekdayOf(date)])
@@ -21,11 +21,11 @@ export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }:
   return (isOn(day) && now >= start) || (isOn(day - 1) && now < end)
 }
 
-/** Among which notices people switch those of an entry on and off. */
+/** Returns the type under which users switch the notifications of an entry on and off. */
 export const noticeKindOf = ({ itemType, noticeType = itemType }: Pick<Entry, 'itemType' | 'noticeType'>) =>
   areaInfo(typeOfWord(noticeType)?.area ?? 'tool').notices
 
-/** Whether somebody wants her phone to tell her now what happened to this entry. */
+/** Whether the user wants a push message about this entry now. */
 export function wantsPush(options: Required<PushOptions>, entry: Entry, now: LocalTime) {
   const kind = noticeKindOf(entry)
   return (

@@ -19,15 +19,15 @@ const phone = (name: string) => ({
   deviceID: 'd',
 })
 
-/** Ben's phone is registered; Ann writes news for all. */
+/** Ben's phone is registered, and Ann writes news for everybody. */
 async function openPhones() {
   const hotel = await openHotel()
   hotel.app.db.run(`UPDATE quorls SET products = '["news"]'`)
   const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
-  const told: { endpoint: string; message: PushPayload }[] = []
+  const sentMessages: { endpoint: string; message: PushPayload }[] = []
   const answers: Delivery[] = []
   hotel.app.webPush.send = async ({ endpoint }, message) => {
-    told.push({ endpoint, message: JSON.parse(message) })
+    sentMessages.push({ endpoint, message: JSON.parse(message) })
     return answers.shift() ?? 'sent'
   }
   const register = (name: string, who = ben) => hotel.post('/pushService/registerMobileClient', phone(name), who)
@@ -35,67 +35,70 @@ async function openPhones() {
   const write = (title: string) => hotel.post('/news/create', { public: 2, title, text: 'x', quorlID: 1 }, ann)
   const set = (type: string, value: unknown) =>
     hotel.post('/pushService/updatePushSettings', { type, value: JSON.stringify(value) }, ben)
-  const titles = () => told.map(({ message }) => message.title)
-  /** Settles when nothing waits any more. */
+  const titles = () => sentMessages.map(({ message }) => message.title)
+  /** Resolves when nothing is queued any more. */
   const waiting = `SELECT notificationID FROM pushes
     UNION ALL SELECT ID FROM notifications WHERE ID > (SELECT notificationID FROM pushedUntil)`
-  const quiet = () => vi.waitFor(() => expect(hotel.app.db.all(waiting)).toEqual([]), { timeout: 10_000 })
-  return { ...hotel, ann, ben, told, answers, register, write, set, titles, quiet }
+  const allSent = () => vi.waitFor(() => expect(hotel.app.db.all(waiting)).toEqual([]), { timeout: 10_000 })
+  return { ...hotel, ann, ben, sentMessages, answers, register, write, set, titles, allSent }
 }
 
-test('a phone hears at once what is new, until its person signs out', async () => {
-  const { told, register, write, titles, quiet, get, post, app, ben } = await openPhones()
+test('a phone gets push messages at once, until its user signs out', async () => {
+  const { sentMessages, register, write, titles, allSent, get, post, app, ben } = await openPhones()
   await write('The lift has stopped')
-  await quiet()
-  expect(told).toMatchObject([
+  await allSent()
+  expect(sentMessages).toMatchObject([
     {
       endpoint: 'https://push.example/ben',
       message: { title: 'The lift has stopped', text: 'Published by Ann Lee: x', itemType: 'news', badge: 1 },
     },
   ])
-  const { actionID } = told[0]!.message
+  const { actionID } = sentMessages[0]!.message
   expect((await post('/fwd.json', { actionID, safe: true }, ben)).json().item).toMatchObject({ itemType: 'news' })
 
   await get('/user/logout', ben)
   await write('Nobody is there')
-  await quiet()
+  await allSent()
   expect(app.db.all('SELECT * FROM pushClients')).toEqual([])
   expect(titles()).toEqual(['The lift has stopped'])
   expect((await register('ben', ben)).json().success).toBe(false)
 })
 
-test('whoever works in several hotels hears from which of them it is', async () => {
-  const { app, told, write, quiet } = await openPhones()
+test('for users of several hotels, a push message names the hotel', async () => {
+  const { app, sentMessages, write, allSent } = await openPhones()
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (2, 2)')
   await write('The lift has stopped')
-  await quiet()
-  expect(told[0]!.message.text).toBe('Seaview · Published by Ann Lee: x')
+  await allSent()
+  expect(sentMessages[0]!.message.text).toBe('Seaview · Published by Ann Lee: x')
 })
 
-test('a moment without words is named by its hotel', async () => {
-  const { app, ann, post, told, quiet } = await openPhones()
+test('a moment without a text has the name of its hotel as title', async () => {
+  const { app, ann, post, sentMessages, allSent } = await openPhones()
   app.db.run(`UPDATE quorls SET products = '["moments"]'`)
   const subjectID = app.db.insert('moments', { quorlID: 1, text: '', createrID: 2, createTime: 1 })
   const comment = { includeMoment: true, subjectID, text: '<p>Lovely</p>', contentType: 'text/html', threadID: null }
   await post('/moments/comments/create', comment, ann)
-  await quiet()
-  expect(told[0]!.message).toMatchObject({ title: 'Seaview', text: 'Comment by Ann Lee: Lovely' })
+  await allSent()
+  expect(sentMessages[0]!.message).toMatchObject({ title: 'Seaview', text: 'Comment by Ann Lee: Lovely' })
 })
 
-test('a phone that still belongs to somebody else has to be reached in a new way', async () => {
-  const { told, register, write, quiet, enter, post } = await openPhones()
+test('a phone that is still registered for another user needs a new subscription', async () => {
+  const { sentMessages, register, write, allSent, enter, post } = await openPhones()
   const dora = enter(4)
   expect((await register('ben', dora)).json().isValid).toBe(0)
   await register('dora', dora)
   await post('/pushService/removeMobileClient', phone('ben'), dora)
   await write('For all')
-  await quiet()
-  expect(told.map(({ endpoint }) => endpoint).sort()).toEqual(['https://push.example/ben', 'https://push.example/dora'])
+  await allSent()
+  expect(sentMessages.map(({ endpoint }) => endpoint).sort()).toEqual([
+    'https://push.example/ben',
+    'https://push.example/dora',
+  ])
 })
 
-test('only what she may read and wants to hear reaches the phone', async () => {
-  const { write, set, titles, told, quiet, app } = await openPhones()
-  for (const [type, value, usual] of [
+test('a phone only gets what its user may read and wants to know', async () => {
+  const { write, set, titles, sentMessages, allSent, app } = await openPhones()
+  for (const [type, value, defaultValue] of [
     ['switch', false, true],
     ['news', false, true],
     ['muteQuorls', [1], []],
@@ -107,26 +110,28 @@ test('only what she may read and wants to hear reaches the phone', async () => {
   ] as const) {
     await set(type, value)
     await write(`Not with ${type}`)
-    await quiet()
-    await set(type, usual)
+    await allSent()
+    await set(type, defaultValue)
   }
   expect(titles()).toEqual([])
 
-  // What is shown only in the house: the phone may be anywhere.
+  // Content that is restricted to the hotel's network: the phone may be anywhere.
   app.db.run(`UPDATE quorls SET networks = '["127.0.0.1"]' WHERE ID = 1`)
   await set('sound', false)
   await write('Secret')
-  await quiet()
-  expect(JSON.stringify(told)).not.toContain('Secret')
-  expect(told).toMatchObject([{ message: { title: 'Seaview', text: 'Something is new for you.', silent: true } }])
+  await allSent()
+  expect(JSON.stringify(sentMessages)).not.toContain('Secret')
+  expect(sentMessages).toMatchObject([
+    { message: { title: 'Seaview', text: 'Something is new for you.', silent: true } },
+  ])
 
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
   await write('After she has left')
-  await quiet()
-  expect(told).toHaveLength(1)
+  await allSent()
+  expect(sentMessages).toHaveLength(1)
 })
 
-test('people switch on and off only what they can hear of', async () => {
+test('users can only switch notifications that they can get', async () => {
   const { app, post, ben } = await openPhones()
   app.db.run(`UPDATE quorls SET products = '["news", "moments", "ppm"]'`)
   const kinds = async () =>
@@ -136,36 +141,36 @@ test('people switch on and off only what they can hear of', async () => {
   expect(await kinds()).toEqual(['news'])
 })
 
-test('what can’t be delivered waits; a phone that is gone registers anew', async () => {
+test('undelivered messages are retried, and a phone whose subscription has expired registers again', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
-  const { write, answers, titles, quiet, get, ben, app } = await openPhones()
+  const { write, answers, titles, allSent, get, ben, app } = await openPhones()
   answers.push('later')
   await write('one')
   await vi.waitFor(() => expect(titles()).toEqual(['one']))
   vi.advanceTimersByTime(60_000)
-  await quiet()
+  await allSent()
   answers.push('gone')
   await write('two')
-  await quiet()
+  await allSent()
   expect(titles()).toEqual(['one', 'one', 'two'])
   expect(app.db.all('SELECT * FROM pushClients')).toEqual([])
-  const asked = async () => (await get('/quorl.json', ben)).headers['x-reregister-push']
-  expect([await asked(), await asked()]).toEqual(['1', undefined])
+  const reregisterHeader = async () => (await get('/quorl.json', ben)).headers['x-reregister-push']
+  expect([await reregisterHeader(), await reregisterHeader()]).toEqual(['1', undefined])
 })
 
-test('a full disk ends nothing, and phones ring once', async () => {
+test('a full disk stops no push messages, and repeats none', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
-  const { app, write, titles, quiet } = await openPhones()
+  const { app, write, titles, allSent } = await openPhones()
   app.db.run("CREATE TRIGGER isFull BEFORE DELETE ON pushes BEGIN SELECT RAISE(ABORT, 'disk full'); END")
   for (const title of ['one', 'two']) await write(title)
   await vi.waitFor(() => expect(titles()).toEqual(['one', 'two']))
   app.db.run('DROP TRIGGER isFull')
   vi.advanceTimersByTime(60_000)
-  await quiet()
+  await allSent()
   expect(titles()).toEqual(['one', 'two'])
 })
 
-test('a push service that hangs holds up no other', async () => {
+test("a push service that hangs doesn't delay the others", async () => {
   const { app, post, enter, write, titles } = await openPhones()
   const { registerID, ...dora } = phone('dora')
   const slow = { ...dora, registerID: registerID.replace('push.example', 'slow.example') }
@@ -177,7 +182,7 @@ test('a push service that hangs holds up no other', async () => {
   await vi.waitFor(() => expect(titles()).toEqual(['one', 'two']))
 })
 
-test('the server posts to nobody inside the house, and keeps its keys to itself', async () => {
+test('the server sends nothing to local addresses, and keeps its keys private', async () => {
   const { post, ben, dataDir, app } = await openPhones()
   for (const endpoint of ['http://push.example/', 'https://127.0.0.1/', 'https://[::1]/', 'https://2130706433/', 'x']) {
     const registerID = JSON.stringify({ endpoint, keys })
@@ -198,9 +203,9 @@ test.each([
   ['before they begin', { start: 8, end: 17, weekdays: week(1) }, monday, 7.9, false],
   ['when they end', { start: 8, end: 17, weekdays: week(1) }, monday, 17, false],
   ['on a night shift', { start: 22, end: 6, weekdays: week(1) }, monday, 23, true],
-  ['on its next morning', { start: 22, end: 6, weekdays: week(1) }, tuesday, 5, true],
+  ['on the morning after it', { start: 22, end: 6, weekdays: week(1) }, tuesday, 5, true],
   ['on the morning before it', { start: 22, end: 6, weekdays: week(1) }, monday, 5, false],
-  ['in the middle of that day', { start: 22, end: 6, weekdays: week(1, 2) }, tuesday, 12, false],
-])('the hours in which phones tell news: %s', (_, timer, day, hours, expected) =>
+  ['between two night shifts', { start: 22, end: 6, weekdays: week(1, 2) }, tuesday, 12, false],
+])('hours for push messages: %s', (_, timer, day, hours, expected) =>
   expect(isInHours(timer, { day, seconds: hours * 3600 })).toBe(expected),
 )

@@ -20,7 +20,9 @@ export const pushSchema = `
   END;
 `
 
-/** A post may be for thousands. Their phones are found all at once, and after its author has her answer. */
+/**
+ * A post may be for thousands of users. Their phones are found in one statement, after its author has got the response.
+ */
 export const pushesInTurn = `
   DROP TRIGGER pushNotification;
   -- Up to this notification, phones have been told or are waiting in "pushes".

@@ -6,10 +6,10 @@ import { nextTurn } from '../../core/aside/nextTurn.ts'
 import { pushLife, type Delivery } from '../../core/sending/webPush.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { countOpen } from '../../entries/notifications/openNotices.ts'
-import { remindOfDue } from '../../entries/notifications/reminders.ts'
-import { anywhere } from '../outsideWords.ts'
-import { messageOf } from './message.ts'
+import { countUnread } from '../../entries/notifications/openNotices.ts'
+import { createDueReminders } from '../../entries/notifications/reminders.ts'
+import { unknownAddress } from '../outsideWords.ts'
+import { pushMessageOf } from './message.ts'
 
 interface Push {
   notificationID: number
@@ -24,57 +24,65 @@ interface Push {
   isOpen: number
 }
 
-interface Waiting extends Pick<Push, 'notificationID' | 'endpoint'> {
-  /** What has happened, where that is new. */
-  about?: string
+interface QueuedPush extends Pick<Push, 'notificationID' | 'endpoint'> {
+  /** What has happened, for new notifications. Messages about the same event are in one queue. */
+  event?: string
 }
-const keyOf = ({ notificationID, endpoint }: Waiting) => `${notificationID} ${endpoint}`
+const keyOf = ({ notificationID, endpoint }: QueuedPush) => `${notificationID} ${endpoint}`
 
-/** To each push service so many are on their way at once. */
-const atOnce = 10
+/** Maximum number of messages in one queue that are sent at the same time. */
+const maxParallel = 10
 
 /**
- * Tells phones what is new for their people, as soon as it is. What can't be delivered now is tried every minute. Gives
- * what has to be called for news that come without a request.
+ * Sends push messages as soon as there are new notifications. Those that can't be delivered are retried every minute.
+ * Returns a function to call after creating notifications without a request.
  */
 export function tellPhones(app: FastifyInstance) {
   const { db } = app
-  /** Sessions whose phones can't be reached any more: with its next request, the app registers anew. */
-  const lost = new Set<string>()
-  /** What stands in a line already. */
-  const inLine = new Set<string>()
-  const lines = new Map<string, Waiting[]>()
-  /** What phones were told as long as that can't be noted: it would ring each minute while the disk is full. */
-  const unnoted = new Set<string>()
-  let newest = db.get<{ notificationID: number }>('SELECT notificationID FROM pushedUntil')!.notificationID
-  let isOver = false
+  /** Sessions whose subscription has expired. With its next request, the app registers again. */
+  const expiredSessions = new Set<string>()
+  /** Messages that are in a queue already. */
+  const queued = new Set<string>()
+  const queues = new Map<string, QueuedPush[]>()
+  /**
+   * Messages that were sent, but aren't deleted from the database yet. Without this, phones would ring every minute
+   * while the disk is full.
+   */
+  const sentUndeleted = new Set<string>()
+  let lastQueuedID = db.get<{ notificationID: number }>('SELECT notificationID FROM pushedUntil')!.notificationID
+  let isClosing = false
 
-  /** On how many entries something was new for a session, as long as nothing has changed in its person's bell. */
+  /** Number of entries with unread notifications for each session, valid until the user's notifications change. */
   const badges = new Map<string, { count: number; change: number }>()
-  /** Her whole bell is read for it, and much may reach her at once. */
+  /** Cached, since it reads all unread notifications, and a user may get many messages at the same time. */
   function badgeOf(session: Session): number {
     const { userID, hash } = session
     const row = db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
     const change = row?.lastChange ?? 0
     const known = badges.get(hash)
     if (known?.change === change) return known.count
-    const count = countOpen(db, session)
+    const count = countUnread(db, session)
     badges.set(hash, { count, change })
     return count
   }
 
   async function deliver(push: Push): Promise<Delivery> {
-    // Meanwhile she has seen it somewhere else, or it is old.
+    // The user has read it elsewhere, or it is too old.
     if (!push.isOpen || push.timestamp < unixNow() - pushLife) return 'sent'
-    const message = messageOf(db, { ...push, hash: push.session, address: anywhere }, push.notificationID, badgeOf)
+    const message = pushMessageOf(
+      db,
+      { ...push, hash: push.session, address: unknownAddress },
+      push.notificationID,
+      badgeOf,
+    )
     if (!message) return 'sent'
     const to = { endpoint: push.endpoint, keys: JSON.parse(push.keys) }
     return app.webPush.send(to, JSON.stringify(message), hashOf(message.tag).slice(0, 32))
   }
 
-  /** Tells whether this phone needn't be told of it any more. */
-  async function handle(waiting: Waiting): Promise<boolean> {
-    if (unnoted.has(keyOf(waiting))) return true
+  /** Returns true if nothing more has to be sent. */
+  async function processPush(waiting: QueuedPush): Promise<boolean> {
+    if (sentUndeleted.has(keyOf(waiting))) return true
     const { notificationID, endpoint } = waiting
     const push = db.get<Push>(
       `SELECT notificationID, endpoint, keys, session, sessions.userID, homequorlID, deviceID, lastUse, timestamp, isOpen
@@ -87,109 +95,109 @@ export function tellPhones(app: FastifyInstance) {
       notificationID,
       endpoint,
     )
-    // She has signed out.
+    // The user has signed out.
     if (!push) return false
     const delivery = await deliver(push).catch((err): Delivery => {
-      app.log.error({ err }, 'A push service refuses a message')
+      app.log.error({ err }, 'A push service has rejected a message')
       return 'sent'
     })
-    if (isOver || delivery === 'later') return false
+    if (isClosing || delivery === 'later') return false
     if (delivery === 'gone') {
       db.run('DELETE FROM pushClients WHERE endpoint = ?', endpoint)
-      lost.add(push.session)
+      expiredSessions.add(push.session)
     }
     return true
   }
 
-  /** All at once, since everybody waits for each change until it is on the disk. */
-  function forget(told: Waiting[]) {
-    for (const push of told) unnoted.add(keyOf(push))
+  /** Deletes messages in one statement, since each write delays everybody until it is on the disk. */
+  function deletePushes(sent: QueuedPush[]) {
+    for (const push of sent) sentUndeleted.add(keyOf(push))
     db.run(
       `DELETE FROM pushes WHERE (notificationID, endpoint) IN (
          SELECT value ->> 'notificationID', value ->> 'endpoint' FROM json_each(?))`,
-      JSON.stringify(told),
+      JSON.stringify(sent),
     )
-    for (const push of told) unnoted.delete(keyOf(push))
+    for (const push of sent) sentUndeleted.delete(keyOf(push))
   }
 
-  const tellFailure = (err: unknown) => app.log.error({ err }, 'Telling a phone what is new failed')
+  const logError = (err: unknown) => app.log.error({ err }, 'Sending a push message failed')
 
-  async function sendLine(name: string, line: Waiting[]) {
-    lines.set(name, line)
-    // It may grow meanwhile.
-    for (let at = 0; at < line.length && !isOver;) {
-      const next = line.slice(at, at + atOnce)
-      at += next.length
-      const told: Waiting[] = []
+  async function processQueue(name: string, queue: QueuedPush[]) {
+    queues.set(name, queue)
+    // The queue may grow meanwhile.
+    for (let at = 0; at < queue.length && !isClosing;) {
+      const batch = queue.slice(at, at + maxParallel)
+      at += batch.length
+      const sent: QueuedPush[] = []
       const handled: Promise<void>[] = []
-      for (const push of next) {
-        // In between, others have their answers, however many lines there are.
+      for (const push of batch) {
+        // Other requests are served in between, however many queues there are.
         await nextTurn()
-        if (isOver) break
-        const handling = handle(push).then(isTold => void (isTold && told.push(push)))
-        handled.push(handling.catch(tellFailure))
+        if (isClosing) break
+        const handling = processPush(push).then(isDone => void (isDone && sent.push(push)))
+        handled.push(handling.catch(logError))
       }
       await Promise.all(handled)
-        .then(() => void (told.length && !isOver && forget(told)))
-        .catch(tellFailure)
+        .then(() => void (sent.length && !isClosing && deletePushes(sent)))
+        .catch(logError)
     }
-    lines.delete(name)
-    if (!lines.size) badges.clear()
-    for (const push of line) inLine.delete(keyOf(push))
+    queues.delete(name)
+    if (!queues.size) badges.clear()
+    for (const push of queue) queued.delete(keyOf(push))
   }
 
   /**
-   * Each push service has lines of its own, so that a slow one holds up no other; and so has all that happens, so that a
-   * single person needn't wait until a whole group has heard the news.
+   * Each push service has its own queues, so that a slow one doesn't delay the others. So does each event, so that a
+   * message to one user needn't wait for one to a large group.
    */
-  function sendAll(pushes: Waiting[]) {
-    const waiting = pushes.filter(push => !inLine.has(keyOf(push)))
-    for (const push of waiting) inLine.add(keyOf(push))
-    const named = Map.groupBy(waiting, ({ endpoint, about = '' }) => `${new URL(endpoint).host} ${about}`)
+  function sendAll(pushes: QueuedPush[]) {
+    const newPushes = pushes.filter(push => !queued.has(keyOf(push)))
+    for (const push of newPushes) queued.add(keyOf(push))
+    const named = Map.groupBy(newPushes, ({ endpoint, event = '' }) => `${new URL(endpoint).host} ${event}`)
     for (const [name, pushes] of named) {
-      const line = lines.get(name)
-      if (line) line.push(...pushes)
-      else void sendLine(name, pushes)
+      const queue = queues.get(name)
+      if (queue) queue.push(...pushes)
+      else void processQueue(name, pushes)
     }
   }
 
-  function tellNews() {
-    const last = isOver ? undefined : db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')?.ID
-    if (!last || last <= newest) return
+  function queueNewNotifications() {
+    const last = isClosing ? undefined : db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')?.ID
+    if (!last || last <= lastQueuedID) return
     const pushes = db.transaction(() => {
       db.run(
         `INSERT INTO pushes (notificationID, endpoint)
          SELECT notifications.ID, endpoint
          FROM notifications CROSS JOIN sessions USING (userID) CROSS JOIN pushClients ON session = hash
          WHERE notifications.ID > ?`,
-        newest,
+        lastQueuedID,
       )
       db.run('UPDATE pushedUntil SET notificationID = ?', last)
-      return db.all<Waiting>(
-        `SELECT notificationID, endpoint, concat_ws(' ', action, kind, entryID, dayID) AS about
+      return db.all<QueuedPush>(
+        `SELECT notificationID, endpoint, concat_ws(' ', action, kind, entryID, dayID) AS event
          FROM pushes JOIN notifications ON ID = notificationID WHERE notificationID > ?`,
-        newest,
+        lastQueuedID,
       )
     })
-    newest = last
+    lastQueuedID = last
     sendAll(pushes)
   }
 
-  // Whoever has asked meanwhile comes first. Other hooks don't wait for it.
-  app.addHook('onResponse', async () => void setImmediate().then(tellNews).catch(tellFailure))
+  // Requests that have arrived meanwhile come first. Other hooks don't wait for this.
+  app.addHook('onResponse', async () => void setImmediate().then(queueNewNotifications).catch(logError))
   app.addHook('onSend', async (request, reply) => {
-    if (request.session && lost.delete(request.session.hash)) reply.header('x-reregister-push', '1')
+    if (request.session && expiredSessions.delete(request.session.hash)) reply.header('x-reregister-push', '1')
   })
-  everyMinute(app, 'Reminding people', () => {
+  everyMinute(app, 'Sending reminders', () => {
     const waiting = db.all<{ userID: number }>(
       `SELECT DISTINCT userID FROM memorized
        WHERE remindTime <= ? AND remindTime IS NOT NULL AND hasReminded = 0`,
       unixNow(),
     )
-    for (const { userID } of waiting) remindOfDue(db, userID)
-    tellNews()
-    sendAll(db.all<Waiting>('SELECT notificationID, endpoint FROM pushes'))
+    for (const { userID } of waiting) createDueReminders(db, userID)
+    queueNewNotifications()
+    sendAll(db.all<QueuedPush>('SELECT notificationID, endpoint FROM pushes'))
   })
-  app.addHook('preClose', async () => void (isOver = true))
-  return tellNews
+  app.addHook('preClose', async () => void (isClosing = true))
+  return queueNewNotifications
 }

@@ -18,7 +18,7 @@ const signOn = ({ app }: Hotel, fields: Record<string, string>) =>
     }).toString(),
   })
 
-test('signs on through the identity provider', async () => {
+test('signs in through the identity provider', async () => {
   const hotel = await openHotel()
   const { get, post } = hotel
   const enter = async (username: string, appToken: string) =>
@@ -37,7 +37,7 @@ test('signs on through the identity provider', async () => {
 
   const { headers } = await signOn(hotel, { appToken: ownToken })
   const [, appToken = ''] = /^\/#!\/login\?appToken=(\w{20,})$/.exec(String(headers.location)) ?? []
-  // Whoever sent her there knows only the one in the link.
+  // Whoever has created the link knows only the token in it.
   expect(await enter('dora', ownToken)).toBe(false)
   expect(await enter('ann', appToken)).toBe(false)
   expect(await enter('dora', appToken)).toBe(true)
@@ -54,7 +54,7 @@ test.each([
   ['http://hotel.example:8080@evil.example/', 400, undefined],
   ['//evil.example', 400, undefined],
   ['javascript:alert(1)', 400, undefined],
-])('leads back to the app only: %s', async (origin, status, location) => {
+])('redirects only back to the app: %s', async (origin, status, location) => {
   const answer = await signOn(await openHotel(), { origin })
   expect([answer.statusCode, answer.headers.location?.toString().replace(/\w{40}$/, 'TOKEN')]).toEqual([
     status,

@@ -19,15 +19,20 @@ const signOn = { name: text(200), origin: text(2000) }
 
 export const ownOrigin = (request: FastifyRequest) => `${request.protocol}://${request.host}`
 
-/** Where the app sends somebody who signs on here. Phones open it in their browser, and so need the whole address. */
+/**
+ * Returns the address of the page for single sign-on. Phones open it in their browser, so they need the whole address.
+ */
 export function signOnAddress(name: string, origin: string, appOS: string): string {
   const isPhone = appOS === 'android' || appOS === 'ios'
   const back = encodeURIComponent(`${origin}/#!/login`)
   return `${isPhone ? origin : ''}/identity/login?name=${encodeURIComponent(name)}&origin=${back}`
 }
 
-/** Only back to the app: to any other address a forged link could lead people on, fresh from typing their password. */
-function wayBack(request: FastifyRequest, origin: string): string {
+/**
+ * Returns the address to redirect to, or throws if it isn't the app. Otherwise a forged link could lead users to
+ * another site right after they have entered their password.
+ */
+function requireRedirect(request: FastifyRequest, origin: string): string {
   if (origin === phoneApp) return `${phoneApp}/`
   if (!URL.canParse(origin) || new URL(origin).host !== request.host) {
     throw new Refusal(400, 'This address does not lead back to the app')
@@ -35,7 +40,7 @@ function wayBack(request: FastifyRequest, origin: string): string {
   return '/#!/login?appToken='
 }
 
-/** A small identity provider, so that single sign-on can be tried without another server. */
+/** A small identity provider, for trying single sign-on without another server. */
 export function identity(app: FastifyInstance) {
   acceptForms(app)
 
@@ -43,7 +48,7 @@ export function identity(app: FastifyInstance) {
     '/identity/login',
     { config: { isPublic: true }, schema: { querystring: record<SignOn>(signOn) } },
     (request, reply) => {
-      wayBack(request, request.query.origin)
+      requireRedirect(request, request.query.origin)
       return sendForm(reply, request.query)
     },
   )
@@ -56,13 +61,13 @@ export function identity(app: FastifyInstance) {
     },
     async (request, reply) => {
       const { name, password, origin } = request.body
-      const back = wayBack(request, origin)
-      // The app's own request would name the device; this page has the cookie alone.
+      const back = requireRedirect(request, origin)
+      // The app would send the ID of the device. This page only has the cookie.
       const [, deviceID = ''] = /(?:^|; *)deviceID=([^;]{1,200})/.exec(request.headers.cookie ?? '') ?? []
       try {
         const userID = await app.signIn({ name, password, address: request.ip, deviceID }, true)
         if (!userID) return sendForm(reply, request.body, 'Wrong name or password', 403)
-        // Drawn now, and known only where she is: whoever made the link that led her here gets nothing by it.
+        // Created only now, and sent only to the user: whoever created the link to this page doesn't know it.
         const appToken = randomHex()
         issueTicket(app.db, 'signOn', userID, appToken, 5 * minute)
         return reply.redirect(back + appToken, 303)

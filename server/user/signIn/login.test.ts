@@ -18,7 +18,7 @@ test('a session lasts from the login to the logout', async () => {
   expect([ended.statusCode, ended.json()]).toEqual([200, { success: false, user: false }])
 })
 
-test('a new password whose answer got lost is told once more, though the old one is no longer right', async () => {
+test('a password change can be retried after a lost response, though the old password is no longer valid', async () => {
   const { enter, post } = await openHotel()
   const request = { userID: 1, oldPWD: 'right password', newPWD: 'another password' }
   const change = async (key: string) =>
@@ -29,7 +29,7 @@ test('a new password whose answer got lost is told once more, though the old one
   expect(await change('second')).toMatchObject({ success: false })
 })
 
-test('nobody begins with an area that is closed to her', async () => {
+test("users don't start with an area that they have no access to", async () => {
   const { app, post } = await openHotel()
   app.db.run("UPDATE users SET startingPage = 'news'")
   app.db.run("UPDATE memberships SET states = 'external,noNews' WHERE userID = 2")
@@ -38,7 +38,7 @@ test('nobody begins with an area that is closed to her', async () => {
   expect([await beginsWith('ann'), await beginsWith('ben')]).toEqual(['news', undefined])
 })
 
-test('an edition opens the quorls of its own people', async () => {
+test('the app of an edition only opens quorls of that edition', async () => {
   const { post } = await openHotel()
   const cases = [
     ['ann', 'stavora', undefined],

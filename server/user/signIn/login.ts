@@ -35,8 +35,8 @@ const jsonLogin = record<LoginRequest>(
   },
 )
 
-/** Every edition's app opens the quorls of its own edition; the main one opens all. */
-function isOpenTo(db: Database, appType: string, userID: number): boolean {
+/** The app of an edition opens the quorls of that edition. The main app opens all. */
+function isAllowedByEdition(db: Database, appType: string, userID: number): boolean {
   if (appType === '' || appType === 'stavora') return true
   const home = db.get<{ edition: string }>(
     'SELECT edition FROM quorls WHERE ID = (SELECT homequorlID FROM users WHERE ID = ?)',
@@ -53,7 +53,7 @@ export function login(app: FastifyInstance) {
     { config: { isPublic: true }, schema: { body: loginName } },
     (request): LoginNameAnswer => {
       const { name, appOS = '' } = request.body
-      // Unknown names get the same answer as those with a password: it must not tell who exists.
+      // Unknown names get the same response as those with a password, so that it doesn't reveal who exists.
       if (!db.get('SELECT 1 FROM users WHERE login = ? AND signsOn = 1', meantLogin(db, name))) {
         return { error: '', loginType: 'password' }
       }
@@ -73,7 +73,7 @@ export function login(app: FastifyInstance) {
           ? signedOnUser(db, username, appToken)
           : await app.signIn({ name: username, password, address: request.ip, deviceID })
       if (!userID) return { success: false, error: 'Wrong name or password', appVersions }
-      if (!isOpenTo(db, appType, userID)) return { success: false, error: 'wrongAppType', appVersions }
+      if (!isAllowedByEdition(db, appType, userID)) return { success: false, error: 'wrongAppType', appVersions }
 
       const sessionID = openSession(db, userID, { deviceID, appOS, webAppVersion })
       expirePassword(db, userID)
@@ -93,7 +93,7 @@ export function login(app: FastifyInstance) {
   )
 }
 
-/** Whoever gave her password to the identity provider comes back with a token. */
+/** Returns the user who comes back with a token after signing in at the identity provider. */
 function signedOnUser(db: Database, username: string, appToken: string): number | undefined {
   const user = db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, username))
   return user && redeemTicket(db, 'signOn', user.ID, appToken) ? user.ID : undefined

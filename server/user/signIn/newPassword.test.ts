@@ -9,7 +9,7 @@ function mails({ dataDir }: Hotel): string[] {
   return readdirSync(folder).map(file => readFileSync(join(folder, file), 'utf8'))
 }
 
-test('a mail leads to a new password, once', async () => {
+test('a link by email sets a new password, once', async () => {
   const hotel = await openHotel()
   const { enter, get, post } = hotel
   hotel.app.db.run("UPDATE users SET language = 'de_DE.utf8.stavora' WHERE login = 'ann'")
@@ -20,7 +20,7 @@ test('a mail leads to a new password, once', async () => {
     const answer = await post('/user/requestNewPWD', { name, givenName: '', surName: '' }, { host: 'evil.example' })
     expect(answer.json()).toEqual({ success: true })
   }
-  // Ben has no address. Without a mail server, whoever looks after this one hands him the link.
+  // Ben has no address. Without a mail server, its operator gives him the link.
   const readers = () => mails(hotel).map(mail => /To: (.*)\r/.exec(mail)?.[1])
   await vi.waitFor(() => expect(readers().toSorted()).toEqual(['', 'ann@hotel.example']))
   const mail = mails(hotel).find(one => one.includes('Ann Lee'))!
@@ -50,7 +50,7 @@ test('a mail leads to a new password, once', async () => {
   }
 })
 
-test('a new address can’t take the account along', async () => {
+test("changing the email address isn't enough to take over an account", async () => {
   const hotel = await openHotel()
   const { app, enter, get, post } = hotel
   const email = () => app.db.get<{ email: string }>('SELECT email FROM users WHERE ID = 1')!.email
@@ -58,9 +58,9 @@ test('a new address can’t take the account along', async () => {
   for (const address of ['thief@evil.example', 'thief2@evil.example']) {
     expect((await post('/user/changeEmail', { userID: 1, email: address }, found)).json()).toEqual({ success: true })
   }
-  const told = mails(hotel)
-  expect(told).toEqual([expect.stringContaining('To: ann@hotel.example')])
-  expect(told[0]).toContain('t…@evil.example')
+  const warnings = mails(hotel)
+  expect(warnings).toEqual([expect.stringContaining('To: ann@hotel.example')])
+  expect(warnings[0]).toContain('t…@evil.example')
 
   async function askForLink(): Promise<string> {
     app.db.run('UPDATE tickets SET createTime = 0')
@@ -86,11 +86,11 @@ test('a new address can’t take the account along', async () => {
   expect((await set(second, 'hers again')).body).toContain('the e-mail address ann@hotel.example again')
   expect(email()).toBe('ann@hotel.example')
   expect((await get('/user.json', found)).json().error).toBe('no user')
-  // What was sent before is no way in any more.
+  // Links that were sent before no longer work.
   expect((await set(first, 'somebody else’s')).statusCode).toBe(410)
 })
 
-test('whoever loses her address still gets the link at it', async () => {
+test('the link is still sent to an address that was just removed', async () => {
   const { mails, smtpUrl } = await openMailServer({})
   const { enter, post } = await openHotel({ smtpUrl })
   await post('/user/changeUserSettings', { userID: 1, email: '' }, enter(1))
@@ -99,7 +99,7 @@ test('whoever loses her address still gets the link at it', async () => {
   expect(mails[1]).toMatch(/To: ann@hotel\.example[^]*newPassword/)
 })
 
-test('on a phone that was somebody else’s, the link goes to whoever gives her names', async () => {
+test('on the phone of another user, the link is sent to the user with the given names', async () => {
   const hotel = await openHotel()
   const { db } = hotel.app
   const working = ['Tomáš Müller', 'Eva Novák', 'Éva Nóvak', 'Ina Ott']
@@ -110,22 +110,22 @@ test('on a phone that was somebody else’s, the link goes to whoever gives her 
     db.insert('memberships', { quorlID: 1, userID: person.ID, isActivated: at < working.length ? '1' : '0' })
   }
   await hotel.post('/user/requestNewPWD', { name: 'login 4' })
-  // He works in another hotel, whose people sign in on the same page.
+  // He works in another hotel, whose users have the same sign-in page.
   db.insert('memberships', { quorlID: 2, userID: 15 })
-  // Ina has married.
+  // Ina has married, and signs in with her new name.
   db.run("UPDATE users SET login = 'ina may', loginWords = 'ina may' WHERE ID = 13")
-  const asked = [
+  const requests = [
     ['Ina', 'May'],
     ['Ivo', 'Horák'],
     [' tomas ', 'Mueller'],
     ['Eva', 'Novák'],
-    // This can be either of them, unless she says as whom she signs in.
+    // This could be either of them, unless the login is given, too.
     ['Eva', 'Novak'],
     ['Eva', 'Novak', 'login 2'],
     ['In', 'Ott'],
     ['Ina', ''],
   ]
-  for (const [givenName, surName, name = 'ann'] of asked) {
+  for (const [givenName, surName, name = 'ann'] of requests) {
     await hotel.post('/user/requestNewPWD', { name, givenName, surName, quorlID: 1 })
   }
   const readers = () => mails(hotel).map(mail => /To: (\w+)@/.exec(mail)?.[1])

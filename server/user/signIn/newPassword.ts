@@ -14,9 +14,9 @@ import { acceptForms, alert, html, sendPage } from '../../core/requests/pages.ts
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { textsFor, textsForRequest } from '../../core/texts.ts'
 import { hour, minute, unixNow } from '../../core/time/time.ts'
-import { emailForLinks, takeBackEmail } from '../formerEmail.ts'
+import { emailForLinksSql, restoreEmail } from '../formerEmail.ts'
 
-const request = record<NewPasswordRequest>(
+const requestSchema = record<NewPasswordRequest>(
   { name: text(200) },
   { givenName: text(200), surName: text(200), quorlID: id },
 )
@@ -25,8 +25,8 @@ export function newPassword(app: FastifyInstance) {
   const { db } = app
   acceptForms(app)
 
-  app.post('/user/requestNewPWD', { config: { isPublic: true }, schema: { body: request } }, ({ body, log }) => {
-    // After the answer, so that its time does not tell whether the person is known.
+  app.post('/user/requestNewPWD', { config: { isPublic: true }, schema: { body: requestSchema } }, ({ body, log }) => {
+    // After the response, so that its duration doesn't reveal whether the user exists.
     setImmediate(() => sendLink(app, body).catch(error => log.error({ err: error }, 'A mail could not be sent')))
     return { success: true }
   })
@@ -57,8 +57,8 @@ export function newPassword(app: FastifyInstance) {
       if (!userID) return sendExpired(reply)
       const texts = textsFor(db, userID)
       const { t } = texts
-      const [fault] = passwordFaults(db, userID, password, texts)
-      if (fault) return sendForm(db, reply, userID, token, fault)
+      const [error] = passwordFaults(db, userID, password, texts)
+      if (error) return sendForm(db, reply, userID, token, error)
       if (password !== repeated) return sendForm(db, reply, userID, token, t('The passwords do not match.', 'user'))
 
       const hash = await hashPassword(password)
@@ -66,7 +66,7 @@ export function newPassword(app: FastifyInstance) {
       const isSet = db.transaction(() => {
         if (!redeemTicket(db, 'newPassword', userID, token)) return false
         setPassword(db, userID, hash)
-        email = takeBackEmail(db, userID)
+        email = restoreEmail(db, userID)
         if (email) personChanged(app, userID)
         return true
       })
@@ -91,57 +91,60 @@ export function newPassword(app: FastifyInstance) {
   )
 }
 
-/** However the names are spelled: "Tomas" is Tomáš, and "Mueller" Müller. */
-function isCalled(name: string, typed: string): boolean {
+/** Compares names whatever their spelling: "Tomas" matches Tomáš, and "Mueller" Müller. */
+function matchesName(name: string, typed: string): boolean {
   const words = foldWords(typed)
   const known = [...foldWords(name), ...otherSpellings(name)]
   return words.length === foldWords(name).length && words.every(word => known.includes(word))
 }
 
-/** Who is meant. First and last name count before the login, which may be that of whoever had the phone before. */
+/**
+ * Returns the ID of the user who is meant. First and last name count more than the login, which may be that of the
+ * phone's previous user.
+ */
 function findPerson(
   db: Database,
   { name, givenName = '', surName = '', quorlID = 0 }: NewPasswordRequest,
   needsEmail: boolean,
 ) {
   const [given, last] = [givenName.trim(), surName.trim()]
-  const whoseLogin = (typed: string) =>
+  const userWithLogin = (typed: string) =>
     db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, typed))?.ID
-  const byLogin = whoseLogin(name)
+  const byLogin = userWithLogin(name)
   if (!given || !last) return byLogin
   const people = db.all<{ ID: number; givenName: string; surName: string; isHere: 0 | 1 }>(
     `SELECT ID, givenName, surName,
        ID IN (SELECT userID FROM memberships WHERE quorlID = ?1 AND isActivated != '0') AS isHere
-     FROM users WHERE (${emailForLinks} IS NOT NULL OR NOT ?2) AND ${worksSomewhere}`,
+     FROM users WHERE (${emailForLinksSql} IS NOT NULL OR NOT ?2) AND ${worksSomewhere}`,
     Number(quorlID),
     Number(needsEmail),
     unixNow(),
   )
-  function calledSo(among: typeof people) {
+  function withName(among: typeof people) {
     const exactly = among.filter(person => person.givenName === given && person.surName === last)
     return exactly.length
       ? exactly
-      : among.filter(person => isCalled(person.givenName, given) && isCalled(person.surName, last))
+      : among.filter(person => matchesName(person.givenName, given) && matchesName(person.surName, last))
   }
-  const here = calledSo(people.filter(({ isHere }) => isHere))
-  // The sign-in page knows one hotel, where there may be several.
-  const called = here.length ? here : calledSo(people)
-  // She may still sign in with the name that she had before her wedding.
-  if (!called.length) return whoseLogin(`${given} ${last}`)
-  return called.length > 1 ? called.find(({ ID }) => ID === byLogin)?.ID : called[0]?.ID
+  const here = withName(people.filter(({ isHere }) => isHere))
+  // The sign-in page sends only one hotel, though several may use it.
+  const matches = here.length ? here : withName(people)
+  // The login may differ from the name, for instance after a wedding.
+  if (!matches.length) return userWithLogin(`${given} ${last}`)
+  return matches.length > 1 ? matches.find(({ ID }) => ID === byLogin)?.ID : matches[0]?.ID
 }
 
 async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {
   const { db } = app
   const now = unixNow()
-  // Without a mail server the mail stays here, and whoever looks after it hands the link over.
+  // Without a mail server, the email stays on this one, and its operator passes on the link.
   const needsEmail = !!app.settings.smtpUrl
   const person = db.get<{ ID: number; name: string; email: string | null }>(
-    `SELECT ID, name, ${emailForLinks} AS email FROM users
-     WHERE ID = ?1 AND (${emailForLinks} IS NOT NULL OR NOT ?4) AND ${worksSomewhere}
+    `SELECT ID, name, ${emailForLinksSql} AS email FROM users
+     WHERE ID = ?1 AND (${emailForLinksSql} IS NOT NULL OR NOT ?4) AND ${worksSomewhere}
        AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = ?1 AND purpose = 'newPassword' AND createTime > ?2)`,
     findPerson(db, request, needsEmail) ?? null,
-    // Nobody can fill another person's mailbox.
+    // So that nobody can fill the mailbox of another user.
     now - 5 * minute,
     now,
     Number(needsEmail),

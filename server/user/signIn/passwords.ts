@@ -16,11 +16,11 @@ import { answerOnce } from '../../core/requests/answerOnce.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { textsForRequest } from '../../core/texts.ts'
-import { ranksBelow, requireEditing, requireRankOf } from '../profile/editing.ts'
+import { ranksBelow, requireEditing, requireEqualRank } from '../profile/editing.ts'
 
 const password = text(200)
 
-/** Whether it is this person's password. Guesses are slowed down like those of the login page. */
+/** Whether this is the user's password. Guesses are slowed down like those on the login page. */
 export async function isPasswordOf(request: FastifyRequest, userID: number, password: string): Promise<boolean> {
   const { db, signIn } = request.server
   const { address, deviceID } = sessionOf(request)
@@ -52,8 +52,8 @@ export function passwords(app: FastifyInstance) {
       if (!(await isPasswordOf(request, userID, oldPWD))) {
         return { success: false, reason: 'The old password is incorrect.' }
       }
-      const [fault] = passwordFaults(db, userID, newPWD, textsForRequest(request))
-      if (fault) return { success: false, reason: fault }
+      const [error] = passwordFaults(db, userID, newPWD, textsForRequest(request))
+      if (error) return { success: false, reason: error }
       const hash = await hashPassword(newPWD)
       return answerOnce(request, () => {
         setPassword(db, userID, hash, sessionOf(request))
@@ -78,14 +78,14 @@ export function passwords(app: FastifyInstance) {
       if (userID === session.userID || !mayReset(db, session.userID, quorlID, userID)) {
         throw new Refusal(403, 'You are not allowed to do this.')
       }
-      requireRankOf(request, userID)
-      const faults = passwordFaults(db, userID, newPWD, textsForRequest(request))
-      if (faults.length) return { success: false, errors: faults }
+      requireEqualRank(request, userID)
+      const errors = passwordFaults(db, userID, newPWD, textsForRequest(request))
+      if (errors.length) return { success: false, errors: errors }
 
       const hash = await hashPassword(newPWD)
       db.transaction(() => {
         setPassword(db, userID, hash)
-        // Two people know this one, so it is only good for the way to the next.
+        // Two people know this password, so it has to be changed at the next sign-in.
         db.run('UPDATE users SET needsPassword = 1 WHERE ID = ?', userID)
       })
       request.log.warn({ userID, byUserID: session.userID, reason }, 'A password was changed')
@@ -95,7 +95,7 @@ export function passwords(app: FastifyInstance) {
   )
 }
 
-/** The quorl says whether its administrators set passwords for others, and which ones do. */
+/** Whether the administrator may reset the user's password. Each quorl defines who may. */
 function mayReset(db: Database, adminID: number, quorlID: number, userID: number): boolean {
   const person = db.get<{ homequorlID: number; signsOn: number }>(
     'SELECT homequorlID, signsOn FROM users WHERE ID = ?',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 
-test('a PIN is set with the password, checked digit by digit, and forgotten at the login page', async () => {
+test('a PIN is set with the password, checked digit by digit, and can be reset on the login page', async () => {
   const { enter, get, post, pauses } = await openHotel()
   const ann = enter(1)
   const change = async (newPin: string, pwd?: string, who = ann) =>
@@ -16,7 +16,7 @@ test('a PIN is set with the password, checked digit by digit, and forgotten at t
   ])
   expect(await change('123456', 'right password')).toBe(true)
   expect(await change('654321', 'right password', enter(2))).toBe(false)
-  // Nothing to change: the first steps send it along.
+  // An empty PIN changes nothing: the first steps always send one.
   expect(await change('')).toBe(true)
 
   pauses.length = 0

@@ -31,7 +31,7 @@ export function pin(app: FastifyInstance) {
       const { newPin, pwd = '' } = request.body
       const ownID = sessionOf(request).userID
       const userID = requireEditing(request, request.body.userID ?? ownID)
-      // The first steps send one even when they did not ask for it.
+      // The first steps send this even if no PIN is required.
       if (!newPin) return { success: true }
       if (!isPin(newPin)) return { success: false, error: 'A PIN has at least 4 digits' }
 
@@ -39,7 +39,7 @@ export function pin(app: FastifyInstance) {
         'SELECT needsPin, signsOn FROM users WHERE ID = ?',
         userID,
       )!
-      // Whoever signs on elsewhere has no password here, and whoever must take a new PIN has just given it.
+      // Users with single sign-on have no password here, and those who need a new PIN have just entered theirs.
       const isSure = (userID === ownID && (needsPin || signsOn)) || (await isPasswordOf(request, userID, pwd))
       if (!isSure) return { success: false, error: 'The old password is incorrect.' }
       await setPin(db, userID, newPin)

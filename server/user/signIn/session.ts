@@ -39,7 +39,7 @@ export function session(app: FastifyInstance) {
     { config: { staysOpen: true, changes: true } },
     (request): LogoutAnswer => {
       const session = sessionOf(request)
-      // Whoever forgot her PIN signs in with her password, and is asked for a new one then.
+      // A user who has forgotten the PIN signs in with the password, and then has to set a new one.
       if (request.query.newPin === 'true') {
         db.run('UPDATE users SET pin = NULL, needsPin = 1 WHERE ID = ?', session.userID)
       }

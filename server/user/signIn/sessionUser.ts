@@ -4,7 +4,7 @@ import type { UserOptions } from '../../core/accounts/userOptions.ts'
 import { known, type Database } from '../../core/data/database.ts'
 import { isAdmin, isLetIn } from '../../core/house/rights.ts'
 
-/** The newest app for each system; older ones ask to be updated. */
+/** The latest app for each system. Older ones ask to be updated. */
 export const appVersions: AppVersions = { android: 62, ios: 62 }
 
 interface Row extends SessionUser {
@@ -14,14 +14,14 @@ interface Row extends SessionUser {
   cleansRooms: 0 | 1
 }
 
-/** Whoever is kept out of the area with which she would begin finds nothing there. */
-function mayBeginWith(db: Database, userID: number, page: string): boolean {
+/** Whether the user has access to the area of this page. */
+function mayStartWith(db: Database, userID: number, page: string): boolean {
   const [area] = allAreas.find(([, { module }]) => module === page) ?? ['tool' as const]
   const { lock } = areaInfo(area)
   return !lock || !!db.get(`SELECT 1 FROM quorls WHERE ${isLetIn('quorls.ID', '?2')}`, userID, lock)
 }
 
-/** The signed-in person, as the app keeps her. */
+/** Returns the signed-in user in the format that the app stores. */
 export function sessionUser(db: Database, userID: number): SessionUser {
   const { hasPin, options, cleansRooms, ...user } = db.get<Row>(
     `SELECT ID, name, givenName, surName, image, lastChange, language, homequorlID, startingPage, role, gender,
@@ -31,8 +31,9 @@ export function sessionUser(db: Database, userID: number): SessionUser {
      FROM users WHERE ID = ?`,
     userID,
   )!
-  const own = JSON.parse(options) as UserOptions
-  const { hideEmail, forceDateForTimeago, autoLogout, externalLinkClickAllowedList, iframeEmbedAllowedUrl, push } = own
+  const userOptions = JSON.parse(options) as UserOptions
+  const { hideEmail, forceDateForTimeago, autoLogout, externalLinkClickAllowedList, iframeEmbedAllowedUrl, push } =
+    userOptions
   return {
     ...known(user),
     hideEmail,
@@ -42,7 +43,7 @@ export function sessionUser(db: Database, userID: number): SessionUser {
     iframeEmbedAllowedUrl,
     iconCounter: push?.iconCounter ?? true,
     mobilePinNotSet: !hasPin,
-    ...(user.startingPage && !mayBeginWith(db, userID, user.startingPage) && { startingPage: undefined }),
+    ...(user.startingPage && !mayStartWith(db, userID, user.startingPage) && { startingPage: undefined }),
     ...(cleansRooms && { firstModule: 'housekeeping' as const }),
     isAdmin: isAdmin(db, userID, user.homequorlID),
   }

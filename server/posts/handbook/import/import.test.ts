@@ -15,7 +15,7 @@ vi.mock(import('../../../core/sending/outside.ts'), () => ({
   },
 }))
 
-test('makes an article of a page, once, with the pictures that can be had', async () => {
+test('creates an article from each page, once, with the pictures that can be loaded', async () => {
   const { categories, call, read } = await openHandbook()
   const page = `<!doctype html><html><head><title>Pool &amp; sauna</title><style>p {}</style></head><body>
     <p onclick="x()">See <a href="../rules.html?a=1&amp;b=2">the rules</a></p>
@@ -55,7 +55,7 @@ test('makes an article of a page, once, with the pictures that can be had', asyn
   expect(curentVersion.text).toContain('<a href="http://10.0.0.1/secret.png">secret.png</a>')
 })
 
-test('finds the text of a page, however it is written, and without going over it again and again', () => {
+test('finds the text of a page in any markup, in linear time', () => {
   expect(
     readPage('<html><head><title> Pool </title></head><body class="a"><h1>x</h1></body></html>', 'a.html'),
   ).toEqual({
@@ -73,11 +73,11 @@ test.each<[what: string, page: string, charset: 'utf8' | 'latin1', text: string]
     'latin1',
     'Küche',
   ],
-  ['of another country', '<meta charset="iso-8859-2">\xB3', 'latin1', 'ł'],
+  ['in a charset of another country', '<meta charset="iso-8859-2">\xB3', 'latin1', 'ł'],
   ['without a charset', 'K\xFCche \x80', 'latin1', 'Küche €'],
-  ['with a wrong one', '<meta charset="utf-8">K\xFCche', 'latin1', 'Küche'],
-  ['with one that nobody knows', '<meta charset="x-word">K\xFCche', 'latin1', 'Küche'],
-  ['saved anew', '<meta charset="windows-1252">Küche', 'utf8', 'Küche'],
-])('reads an older page %s', (_what, page, charset, text) => {
+  ['with a wrong charset', '<meta charset="utf-8">K\xFCche', 'latin1', 'Küche'],
+  ['with an unknown charset', '<meta charset="x-word">K\xFCche', 'latin1', 'Küche'],
+  ['saved again as UTF-8', '<meta charset="windows-1252">Küche', 'utf8', 'Küche'],
+])('decodes an older page %s', (_what, page, charset, text) => {
   expect(decodePage(Buffer.from(page, charset)).replace(/<.*>/, '')).toBe(text)
 })

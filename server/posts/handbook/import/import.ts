@@ -14,29 +14,32 @@ import { filesDir } from '../../../entries/files/storedFile.ts'
 import { longestText } from '../../../entries/richText.ts'
 import { categoryRow } from '../categoryTree.ts'
 import { decodePage } from './importedPage.ts'
-import { keepPictures, pages, takesOver } from './importedPictures.ts'
-import { knownLanguage } from '../languageGroups.ts'
+import { addPictures, pages, createImporter } from './importedPictures.ts'
+import { articleLanguage } from '../languageGroups.ts'
 import { writesInCategory } from '../rights.ts'
 import { articleRow, versionRow } from '../rows.ts'
 import { readPicture } from './wiki.ts'
 import { addArticle, writeText } from '../writing.ts'
 
-const mostPages = 50
+const maxPages = 50
 
 const isAddress = (address: string) => /^https?:\/\//i.test(address) && URL.canParse(address)
 
-/** Where somebody wants to have articles from outside. */
-export function openTarget(request: FastifyRequest, { quorlID, categoryID }: { quorlID: Id; categoryID: Id }) {
+/** Returns the category to import articles into, or throws if the user may not write there. */
+export function requireTargetCategory(
+  request: FastifyRequest,
+  { quorlID, categoryID }: { quorlID: Id; categoryID: Id },
+) {
   const { db } = request.server
-  const place = requireRight(request, quorlID, 'handbook', 'write')
+  const ownQuorlID = requireRight(request, quorlID, 'handbook', 'write')
   const category = categoryRow(db, Number(categoryID))
-  if (category?.quorlID !== place || !writesInCategory(db, category.ID, sessionOf(request).userID)) {
+  if (category?.quorlID !== ownQuorlID || !writesInCategory(db, category.ID, sessionOf(request).userID)) {
     throw new Refusal(403, 'You may not write in this category.')
   }
   return category
 }
 
-/** Makes an article of each uploaded page, with the pictures that it shows. */
+/** Creates an article from each uploaded page, with the pictures that it shows. */
 export function importArticles(app: FastifyInstance) {
   const { db, settings } = app
   const address = text(2000, 1)
@@ -64,37 +67,37 @@ export function importArticles(app: FastifyInstance) {
     async (request): Promise<ImportAnswer> => {
       const { url, fileUrl, ticket } = request.body
       const { userID } = sessionOf(request)
-      const { ID: categoryID, quorlID } = openTarget(request, request.body)
+      const { ID: categoryID, quorlID } = requireTargetCategory(request, request.body)
       if (!isAddress(url) || !isAddress(fileUrl)) throw new Refusal(400, 'This is not a web address.')
       const session = savedSession(db, ticket, userID)
       const files = sessionFiles(db, session)
       if (!files.length || files.some(({ file, mimeType }) => !file || mimeType !== 'text/html'))
         throw new Refusal(400, 'Please upload the pages as HTML files')
-      if (files.length > mostPages) throw new Refusal(413, 'There are too many pages at once')
+      if (files.length > maxPages) throw new Refusal(413, 'There are too many pages at once')
 
-      /** Each page once, also when the answer to the first attempt got lost. */
-      const isHere = (hash: string) =>
+      /** Whether a previous attempt has already created this article, and only its response got lost. */
+      const isImported = (hash: string) =>
         !!db.get('SELECT 1 FROM articleVersions WHERE ticket = ? AND createrID = ?', hash, userID)
-      const lang = knownLanguage(db, quorlID)
+      const lang = articleLanguage(db, quorlID)
       const texts = textsForRequest(request)
-      const takeOver = takesOver(app, readPicture)
-      const came = { created: files.length, waiting: 0, missing: 0 }
+      const importPage = createImporter(app, readPicture)
+      const result = { created: files.length, waiting: 0, missing: 0 }
       for (const file of files) {
         const hash = `${session.ticket} ${file.ID}`
-        if (isHere(hash)) continue
+        if (isImported(hash)) continue
         const { title, text: page } = await readUpload(file, texts)
-        const { text, pictures, missing } = await takeOver(page, { page: url, pictures: fileUrl })
+        const { text, pictures, missing } = await importPage(page, { page: url, pictures: fileUrl })
         db.transaction(() => {
-          if (isHere(hash)) return
+          if (isImported(hash)) return
           const ID = addArticle(db, { quorlID, categoryID, title, lang, createrID: userID })
           writeText(db, articleRow(db, ID)!, { title, text, tags: '', comments: url }, { userID, hash }, true)
           const { currentID, isPublished } = articleRow(db, ID)!
-          keepPictures(db, versionRow(db, currentID)!, pictures, userID)
-          if (!isPublished) came.waiting++
-          came.missing += missing
+          addPictures(db, versionRow(db, currentID)!, pictures, userID)
+          if (!isPublished) result.waiting++
+          result.missing += missing
         })
       }
-      return { success: true, ...came }
+      return { success: true, ...result }
     },
   )
 }

@@ -4,11 +4,11 @@ import { isTooDeep } from '../../../entries/richText.ts'
 
 export interface ImportedPage {
   title: string
-  /** Markup that is still to be cleaned. */
+  /** Markup that isn't sanitized yet. */
   text: string
 }
 
-/** What isn't UTF-8 is in the charset that the page names, unless that can't be. */
+/** Decodes a page. Unless it is UTF-8, it has the charset that it names, if that is possible. */
 export function decodePage(file: Buffer): string {
   const head = file.toString('latin1', 0, 4096)
   const charset = /<meta[^>]*?charset\s*=\s*["']?([\w-]+)/i.exec(head)?.[1]
@@ -19,11 +19,11 @@ export function decodePage(file: Buffer): string {
   }
 }
 
-/** A page by its own title, or by its first headline or the name of its file. */
+/** Returns the text of a page, and its title. Without one, that is the first headline or the name of the file. */
 export function readPage(html: string, fileName: string): ImportedPage {
-  // Whoever cleans it will refuse it.
+  // `cleanHtml()` will reject it.
   if (isTooDeep(html)) return { title: '', text: html }
-  const words: Record<string, string> = {}
+  const titles: Record<string, string> = {}
   let open = ''
   let headEnd = 0
   let bodyStart: number | undefined
@@ -31,10 +31,10 @@ export function readPage(html: string, fileName: string): ImportedPage {
   const parser = new Parser({
     onopentag(name) {
       if (name === 'body') bodyStart ??= parser.endIndex + 1
-      if ((name === 'title' || name === 'h1') && !(name in words)) words[(open = name)] = ''
+      if ((name === 'title' || name === 'h1') && !(name in titles)) titles[(open = name)] = ''
     },
     ontext(text) {
-      if (open) words[open] += text
+      if (open) titles[open] += text
     },
     onclosetag(name, isImplied) {
       if (name === open) open = ''
@@ -44,14 +44,17 @@ export function readPage(html: string, fileName: string): ImportedPage {
     },
   })
   parser.end(html)
-  const named = [words.title, words.h1, fileName.replace(/\.\w+$/, '')].map(text => text?.replace(/\s+/g, ' ').trim())
+  const named = [titles.title, titles.h1, fileName.replace(/\.\w+$/, '')].map(text => text?.replace(/\s+/g, ' ').trim())
   return { title: (named.find(Boolean) ?? '').slice(0, 250), text: html.slice(bodyStart ?? headEnd, bodyEnd) }
 }
 
 const decoded = (attribute: string) => attribute.replaceAll('&amp;', '&')
 const encoded = (address: string) => address.replaceAll('&', '&amp;').replaceAll('"', '%22')
 
-/** Links of clean markup lead to where the page came from. Those within the page stay, but not the app's own addresses. */
+/**
+ * Resolves the links of sanitized markup, so that they lead to the original site. Links within the page stay, but the
+ * app's own addresses (`#!`) are resolved, too.
+ */
 export const withWholeLinks = (html: string, base: string): string =>
   html.replace(/(<a[^>]*? href=")([^"]*)"/g, (all, before: string, link: string) =>
     /^#(?!!)/.test(link) || !URL.canParse(decoded(link), base)
@@ -61,7 +64,7 @@ export const withWholeLinks = (html: string, base: string): string =>
 
 const picture = /<img[^>]*? src="([^"]*)"[^>]*>/g
 
-/** The addresses of the pictures in clean markup, but not of those that it holds itself. */
+/** Returns the addresses of the pictures in sanitized markup, except for embedded ones. */
 export const picturesOf = (html: string, base: string): string[] => [
   ...new Set(
     [...html.matchAll(picture)]
@@ -71,7 +74,7 @@ export const picturesOf = (html: string, base: string): string[] => [
   ),
 ]
 
-/** Puts the stored pictures into their places. Where there is none, a link tells what is missing. */
+/** Inserts the addresses of the stored pictures. Missing pictures become links to the original. */
 export const withPictures = (html: string, base: string, stored: Map<string, string>): string =>
   html.replace(picture, (all, source: string) => {
     if (source.startsWith('data:') || !URL.canParse(decoded(source), base)) return all

@@ -6,71 +6,76 @@ import type { Database } from '../../../core/data/database.ts'
 import { Refusal } from '../../../core/refusal.ts'
 import { addStored, fileFolder, poolFor } from '../../../entries/files/attachments.ts'
 import { storeFile, type StoredFile } from '../../../entries/files/storedFile.ts'
-import { readAhead } from '../../../entries/longTexts.ts'
+import { parseInWorker } from '../../../entries/longTexts.ts'
 import { cleanHtml, longestText } from '../../../entries/richText.ts'
 import { articlePlace, partOf, type VersionRow } from '../rows.ts'
 
-/** A page can be as long as a book, and others have their answers meanwhile. */
+/** Runs in a worker thread, since pages can be very long. */
 export const pages = inThread<typeof import('./importedPage.ts')>(new URL('./importedPage.ts', import.meta.url))
 
-const atOnce = 10
-const largest = 10_000_000
-/** For all pages of an import. What is missing then stays where it was, and a link leads there. */
-const most = 300
-const patience = 45_000
+const batchSize = 10
+const maxPictureBytes = 10_000_000
+/** Maximum number of pictures in all pages of an import. The others are not downloaded, and become links. */
+const maxPictures = 300
+const timeoutMs = 45_000
 
-export interface TakenOver {
-  /** Clean markup. */
+export interface ImportedContent {
+  /** Sanitized. */
   text: string
   pictures: Map<string, StoredFile>
-  /** How many pictures could not be had. */
+  /** How many pictures couldn't be downloaded. */
   missing: number
 }
 
 const nameOf = (address: string) => basename(new URL(address).pathname)
 
-/** Takes over pages from outside, one after the other, with their pictures. `read` fetches one of these. */
-export function takesOver({ settings }: FastifyInstance, read: (address: string, limit: number) => Promise<Buffer>) {
-  const end = Date.now() + patience
-  let left = most
+/**
+ * Returns a function that imports external pages one after the other, with their pictures. `read` downloads a picture.
+ */
+export function createImporter(
+  { settings }: FastifyInstance,
+  read: (address: string, limit: number) => Promise<Buffer>,
+) {
+  const end = Date.now() + timeoutMs
+  let remaining = maxPictures
 
-  /** Those that can't be had are left out. */
-  async function fetchPictures(addresses: string[]): Promise<TakenOver['pictures']> {
-    const found: TakenOver['pictures'] = new Map()
+  /** Leaves out pictures that can't be downloaded. */
+  async function fetchPictures(addresses: string[]): Promise<ImportedContent['pictures']> {
+    const found: ImportedContent['pictures'] = new Map()
     const fetchOne = async (address: string) => {
-      const content = await read(address, largest)
-      // The rest of it is missing.
-      if (content.length >= largest) return
+      const content = await read(address, maxPictureBytes)
+      // The picture was cut off at the limit.
+      if (content.length >= maxPictureBytes) return
       const claimed = { title: nameOf(address), mimeType: 'image/' }
       found.set(address, await storeFile(settings.dataDir, Readable.from([content]), claimed))
     }
-    const wanted = addresses.slice(0, left)
-    left -= wanted.length
-    for (let at = 0; at < wanted.length && Date.now() < end; at += atOnce) {
-      await Promise.allSettled(wanted.slice(at, at + atOnce).map(fetchOne))
+    const batchAddresses = addresses.slice(0, remaining)
+    remaining -= batchAddresses.length
+    for (let at = 0; at < batchAddresses.length && Date.now() < end; at += batchSize) {
+      await Promise.allSettled(batchAddresses.slice(at, at + batchSize).map(fetchOne))
     }
     return found
   }
 
-  /** Links go on leading to where the page stood, and its pictures lie here from now on. */
-  return async function takeOver(html: string, from: { page: string; pictures: string }): Promise<TakenOver> {
+  /** Links continue to lead to the original site. Pictures are stored on this server. */
+  return async function importPage(html: string, from: { page: string; pictures: string }): Promise<ImportedContent> {
     if (html.length > longestText) throw new Refusal(413, 'The text is too long.')
-    await readAhead([html])
+    await parseInWorker([html])
     const clean = cleanHtml(html)
     const shown = await pages.picturesOf(clean, from.pictures)
     const pictures = await fetchPictures(shown)
-    const places = new Map([...pictures].map(([address, { file }]) => [address, `/${fileFolder}${file}`]))
-    const whole = await pages.withPictures(await pages.withWholeLinks(clean, from.page), from.pictures, places)
-    await readAhead([whole])
-    return { text: cleanHtml(whole), pictures, missing: shown.length - pictures.size }
+    const paths = new Map([...pictures].map(([address, { file }]) => [address, `/${fileFolder}${file}`]))
+    const resolved = await pages.withPictures(await pages.withWholeLinks(clean, from.page), from.pictures, paths)
+    await parseInWorker([resolved])
+    return { text: cleanHtml(resolved), pictures, missing: shown.length - pictures.size }
   }
 }
 
-/** Gives a version its pictures. To be called in the transaction that writes it. */
-export function keepPictures(
+/** Adds the imported pictures to a version. Call this in the transaction that writes the version. */
+export function addPictures(
   db: Database,
   { ID, articleID }: Pick<VersionRow, 'ID' | 'articleID'>,
-  pictures: TakenOver['pictures'],
+  pictures: ImportedContent['pictures'],
   createrID: number,
 ) {
   for (const [address, stored] of pictures) {

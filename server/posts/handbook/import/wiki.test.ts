@@ -37,7 +37,7 @@ async function openWiki() {
   }
 }
 
-test('an import adds versions to what is approved, and writes over nothing', async () => {
+test('an import adds versions to approved articles, and overwrites nothing', async () => {
   const { app, categories, call, read, change, bring, update, titles } = await openWiki()
   wikiSays(page('a', 'Bread', '<p onclick="x()">Bread<script>1</script></p>'), page('b', 'Wine'))
   expect(await bring(dora)).toMatchObject({ created: 2, changed: 0, waiting: 0, left: [] })
@@ -58,7 +58,7 @@ test('an import adds versions to what is approved, and writes over nothing', asy
     { version: 3, text: '<p>Fresh bread</p>' },
   ])
 
-  // Where versions wait for approval, so does what comes from outside.
+  // Where versions need approval, imported ones do, too.
   const approvalBy = { user: [ben], group: [] }
   const rule = { categoryID: categories.kitchen, name: 'Kitchen', approvalSetting: 1, approvalBy }
   await call(ann, 'handbook/changeCategory', rule)
@@ -69,7 +69,7 @@ test('an import adds versions to what is approved, and writes over nothing', asy
   await call(ben, 'article/approveArticle', { articleID: bread, approval: false })
   wikiSays(page('a', 'Bread', '<p>Fresh bread</p>'), page('b', 'Wine'))
   expect(await update(ben)).toMatchObject({ changed: 1, waiting: 0 })
-  // What a colleague is still writing is hers.
+  // The pending changes of a colleague aren't overwritten.
   await change(dora, wine!, 'Wine', { text: '<p>Hers</p>', tags: 'cellar' })
   wikiSays(page('b', 'Wine', '<p>Theirs</p>'))
   expect(await update(ben)).toMatchObject({ changed: 0, left: ['Wine'], inactive: 1 })
@@ -88,7 +88,7 @@ test('an import adds versions to what is approved, and writes over nothing', asy
   expect([await titles(fay), await found()]).toEqual([['Bread', 'Wine'], 1])
 })
 
-test('tells why nothing came, and keeps the key to itself', async () => {
+test('says why an import has failed, and never reveals the key', async () => {
   const { app, log, categories, call, bring, titles } = await openWiki()
   app.log.level = 'trace'
   const fails = async (says: () => string) => ((answer = says), (await bring(dora)).error)

@@ -2,26 +2,26 @@ import type { FastifyBaseLogger, FastifyInstance } from 'fastify'
 import { Refusal } from '../../../core/refusal.ts'
 import { fetchOutside, NoPage } from '../../../core/sending/outside.ts'
 
-/** A page as the wiki tells it. */
+/** A page as the wiki returns it. */
 export interface WikiPage {
   id: string
   title: string
   /** Markup. */
   html: string
-  /** Where people read it. Links and pictures in it may begin there. */
+  /** Address of the page. Relative links and pictures in it are resolved against this. */
   url: string
 }
 
-/** Which pages a category of the handbook has. */
-export interface Wanted {
+/** Which pages to import into a category. */
+export interface PageFilter {
   tag: string
-  /** Of a company with several; all of them without one. */
+  /** For companies with several brands. Empty for all of them. */
   brand: string
 }
 
 /**
- * What a wiki answers to GET {WIKI_URL}?tag=…&brand=… with "Authorization: Bearer {WIKI_KEY}". Where there are more pages,
- * `next` stands for `first` in the next request.
+ * The response of a wiki to GET {WIKI_URL}?tag=…&brand=… with "Authorization: Bearer {WIKI_KEY}". If there are more
+ * pages, the next request has the value of `next` as `first`.
  */
 export interface WikiAnswer {
   pages: WikiPage[]
@@ -30,75 +30,82 @@ export interface WikiAnswer {
 
 export interface Wiki {
   url: string
-  /** What lies at an address, up to so many bytes. */
+  /** Downloads an address, up to this number of bytes. */
   read(address: string, limit: number): Promise<Buffer>
 }
 
-/** Hotels that only play have a wiki that plays along, also without internet. */
+/** The simulated wiki of demo hotels, which works without internet. */
 export const played: { wiki?: Wiki } = {}
 
-/** A picture of a page that somebody has at hand: what anybody may read, without the key. */
+/** Downloads a picture of a page that a user has uploaded. Only public pictures, since the key isn't sent. */
 export const readPicture: Wiki['read'] = (address, limit) =>
   played.wiki && new URL(address).origin === new URL(played.wiki.url).origin
     ? played.wiki.read(address, limit)
     : fetchOutside(address, limit)
 
-const patience = 20_000
-const largestAnswer = 5_000_000
-const mostPages = 200
+const timeoutMs = 20_000
+const maxResponseBytes = 5_000_000
+const maxPages = 200
 
-/** The wiki that this server is connected to. */
+/** Returns the wiki that this server is connected to, if any. */
 export function findWiki({ wikiUrl, wikiKey }: FastifyInstance['settings']): Wiki | undefined {
   if (!wikiUrl) return played.wiki
   const { origin } = new URL(wikiUrl)
   const headers = wikiKey ? { authorization: `Bearer ${wikiKey}` } : undefined
   return {
     url: wikiUrl,
-    // Pages show pictures from elsewhere, too, where the key is nobody's business.
+    // Pages may show pictures from other hosts, which must not get the key.
     read: (address, limit) =>
-      fetchOutside(address, limit, { patience, headers: new URL(address).origin === origin ? headers : undefined }),
+      fetchOutside(address, limit, {
+        patience: timeoutMs,
+        headers: new URL(address).origin === origin ? headers : undefined,
+      }),
   }
 }
 
-const isText = (value: unknown, longest: number) => typeof value === 'string' && value.length <= longest
-const isAnswer = (value: unknown): value is WikiAnswer => {
+const isText = (value: unknown, maxLength: number) => typeof value === 'string' && value.length <= maxLength
+const isWikiResponse = (value: unknown): value is WikiAnswer => {
   const { pages, next = '' } = (value ?? {}) as Partial<WikiAnswer>
   const isPage = (page: Partial<WikiPage> | null) =>
     isText(page?.id, 200) && isText(page?.title, 10_000) && isText(page?.html, Infinity) && isText(page?.url, 2000)
   return Array.isArray(pages) && pages.every(isPage) && isText(next, 2000)
 }
 
-async function ask(wiki: Wiki, address: string, log: FastifyBaseLogger): Promise<WikiAnswer> {
-  const content = await wiki.read(address, largestAnswer).catch((error: Error) => {
+async function requestPages(wiki: Wiki, address: string, log: FastifyBaseLogger): Promise<WikiAnswer> {
+  const content = await wiki.read(address, maxResponseBytes).catch((error: Error) => {
     log.warn({ err: error }, 'The wiki can’t be read')
-    const isShut = error instanceof NoPage && [401, 403].includes(error.answered)
-    throw isShut
+    const isUnauthorized = error instanceof NoPage && [401, 403].includes(error.answered)
+    throw isUnauthorized
       ? new Refusal(424, 'The wiki doesn’t let this server in. Please tell whoever looks after it.')
       : new Refusal(424, 'The wiki can’t be reached at the moment. Please try again later.')
   })
   try {
-    const answer: unknown = JSON.parse(content.toString())
-    if (isAnswer(answer)) return answer
+    const response: unknown = JSON.parse(content.toString())
+    if (isWikiResponse(response)) return response
   } catch {
-    // An answer that is cut off is as good as none.
+    // A response that was cut off is invalid, too.
   }
-  log.warn(`The wiki answered ${content.length} bytes that are no pages`)
+  log.warn(`The wiki returned ${content.length} bytes without valid pages`)
   throw new Refusal(424, 'The wiki gave an answer that can’t be read. Please tell whoever looks after it.')
 }
 
-/** The pages with a tag, by their ids. */
-export async function findPages(wiki: Wiki, wanted: Wanted, log: FastifyBaseLogger): Promise<Map<string, WikiPage>> {
+/** Returns the pages with a tag by their ID. */
+export async function findPages(
+  wiki: Wiki,
+  filter: PageFilter,
+  log: FastifyBaseLogger,
+): Promise<Map<string, WikiPage>> {
   const found = new Map<string, WikiPage>()
   const address = new URL(wiki.url)
-  for (const [name, value] of Object.entries(wanted)) if (value) address.searchParams.set(name, value)
+  for (const [name, value] of Object.entries(filter)) if (value) address.searchParams.set(name, value)
   for (;;) {
-    const { pages, next } = await ask(wiki, address.href, log)
+    const { pages, next } = await requestPages(wiki, address.href, log)
     const known = found.size
     for (const page of pages) {
       const url = URL.canParse(page.url, wiki.url) ? new URL(page.url, wiki.url).href : wiki.url
       found.set(page.id, { ...page, url })
     }
-    if (found.size > mostPages) throw new Refusal(413, 'Too many pages have this tag. Please choose a narrower one.')
+    if (found.size > maxPages) throw new Refusal(413, 'Too many pages have this tag. Please choose a narrower one.')
     if (!next || found.size === known) return found
     address.searchParams.set('first', next)
   }

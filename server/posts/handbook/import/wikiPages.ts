@@ -3,8 +3,8 @@ import { hashOf } from '../../../core/accounts/secrets.ts'
 import type { Database } from '../../../core/data/database.ts'
 import { Refusal } from '../../../core/refusal.ts'
 import { findPool } from '../../../entries/files/attachments.ts'
-import { keepPictures, takesOver, type TakenOver } from './importedPictures.ts'
-import { knownLanguage } from '../languageGroups.ts'
+import { addPictures, createImporter, type ImportedContent } from './importedPictures.ts'
+import { articleLanguage } from '../languageGroups.ts'
 import { articleRights, mayRead, partIn, seesVersion } from '../rights.ts'
 import { articlePlace, articleRow, partOf, textOf, versionRow, type ArticleRow, type VersionRow } from '../rows.ts'
 import { addArticle, writeText } from '../writing.ts'
@@ -26,14 +26,14 @@ interface PageRow {
 export const pagesIn = (db: Database, categoryID: number) =>
   db.all<PageRow>('SELECT * FROM wikiPages WHERE categoryID = ? ORDER BY articleID', categoryID)
 
-const mark = 'wiki '
-const isFromWiki = ({ ticket }: VersionRow) => !!ticket?.startsWith(mark)
+const ticketPrefix = 'wiki '
+const isFromWiki = ({ ticket }: VersionRow) => !!ticket?.startsWith(ticketPrefix)
 
 export const mayEdit = (db: Database, article: ArticleRow, userID: number): boolean =>
   mayRead(db, article.ID, userID) && articleRights(partIn(db, article, userID)).edit
 
-/** What a colleague has written and nobody has decided about stays as it is. */
-function mayWriteOver(db: Database, article: ArticleRow, userID: number): boolean {
+/** Whether an import may add a version. Pending changes of a colleague must stay as they are. */
+function mayUpdate(db: Database, article: ArticleRow, userID: number): boolean {
   const pending = versionRow(db, article.pendingID)
   const isFree =
     !pending ||
@@ -43,40 +43,40 @@ function mayWriteOver(db: Database, article: ArticleRow, userID: number): boolea
 }
 
 /**
- * Gives a category these pages. One that it has already gets a new version where the wiki says something else than the
- * last time, whatever people have made of the article since.
+ * Imports pages into a category. A page that it has already gets a new version if the wiki has changed it since the
+ * last import, whatever users have edited in the article.
  */
-export async function bringPages(app: FastifyInstance, wiki: Wiki, target: Target, pages: WikiPage[]) {
+export async function importPages(app: FastifyInstance, wiki: Wiki, target: Target, pages: WikiPage[]) {
   const { db } = app
   const { quorlID, categoryID, userID } = target
-  const takeOver = takesOver(app, wiki.read)
-  const came = { created: 0, changed: 0, waiting: 0, missing: 0, left: [] as string[] }
+  const importPage = createImporter(app, wiki.read)
+  const result = { created: 0, changed: 0, waiting: 0, missing: 0, left: [] as string[] }
 
   const find = ({ id }: WikiPage) =>
     db.get<PageRow>('SELECT * FROM wikiPages WHERE categoryID = ? AND pageID = ?', categoryID, id)
 
-  function plan(page: WikiPage, digest: string): 'created' | 'changed' | 'left' | 'same' {
-    const known = find(page)
-    if (!known) return 'created'
-    if (known.digest === digest) return 'same'
-    return mayWriteOver(db, articleRow(db, known.articleID)!, userID) ? 'changed' : 'left'
+  function planPage(page: WikiPage, digest: string): 'created' | 'changed' | 'left' | 'same' {
+    const existing = find(page)
+    if (!existing) return 'created'
+    if (existing.digest === digest) return 'same'
+    return mayUpdate(db, articleRow(db, existing.articleID)!, userID) ? 'changed' : 'left'
   }
 
-  function write(page: WikiPage, digest: string, { text, pictures, missing }: TakenOver) {
+  function write(page: WikiPage, digest: string, { text, pictures, missing }: ImportedContent) {
     const title = titleOf(page)
-    const lang = knownLanguage(db, quorlID)
+    const lang = articleLanguage(db, quorlID)
     const articleID = find(page)?.articleID ?? addArticle(db, { quorlID, categoryID, title, lang, createrID: userID })
     const before = articleRow(db, articleID)!
-    const former = [before.pendingID, before.currentID].flatMap(ID => versionRow(db, ID) ?? [])
-    // What a colleague has written, and was declined, has no part in it.
-    const tags = former.find(one => one.approval !== 'declined' || one.createrID === userID)?.tags ?? ''
+    const previous = [before.pendingID, before.currentID].flatMap(ID => versionRow(db, ID) ?? [])
+    // Ignore the tags of a colleague's declined version.
+    const tags = previous.find(one => one.approval !== 'declined' || one.createrID === userID)?.tags ?? ''
     const content = { title, text, tags, comments: page.url }
-    const formerText = former.map(one => textOf(db, one)).join()
-    const version = versionRow(db, writeText(db, before, content, { userID, hash: mark + digest }, true))!
-    leavePictures(version, formerText, text)
-    keepPictures(db, version, pictures, userID)
-    if (version.approval === 'pending') came.waiting++
-    came.missing += missing
+    const formerText = previous.map(one => textOf(db, one)).join()
+    const version = versionRow(db, writeText(db, before, content, { userID, hash: ticketPrefix + digest }, true))!
+    removeOldPictures(version, formerText, text)
+    addPictures(db, version, pictures, userID)
+    if (version.approval === 'pending') result.waiting++
+    result.missing += missing
     db.run(
       `INSERT INTO wikiPages (articleID, categoryID, pageID, digest) VALUES (?, ?, ?, ?)
        ON CONFLICT (articleID) DO UPDATE SET digest = excluded.digest`,
@@ -87,8 +87,8 @@ export async function bringPages(app: FastifyInstance, wiki: Wiki, target: Targe
     )
   }
 
-  /** A new version begins with the files of the former one, also with those that only its text has shown. */
-  function leavePictures(version: VersionRow, formerText: string, text: string) {
+  /** A new version starts with the files of the previous one. Removes those that only the previous text has shown. */
+  function removeOldPictures(version: VersionRow, formerText: string, text: string) {
     const pool = findPool(db, articlePlace({ ID: version.articleID }), partOf(version))
     if (!pool) return
     db.run(
@@ -101,17 +101,17 @@ export async function bringPages(app: FastifyInstance, wiki: Wiki, target: Targe
 
   for (const page of pages) {
     const digest = hashOf(JSON.stringify([page.title, page.html, page.url]))
-    const isWanted = ['created', 'changed'].includes(plan(page, digest))
-    const taken = isWanted
-      ? await takeOver(page.html, { page: page.url, pictures: page.url }).catch(refused)
+    const isWanted = ['created', 'changed'].includes(planPage(page, digest))
+    const content = isWanted
+      ? await importPage(page.html, { page: page.url, pictures: page.url }).catch(skipRejected)
       : undefined
     db.transaction(() => {
-      // While its pictures came, somebody else may have written there.
-      const now = plan(page, digest)
-      if (now !== 'same' && (now === 'left' || !taken)) return void came.left.push(titleOf(page))
+      // Somebody may have edited the article while the pictures were downloaded.
+      const now = planPage(page, digest)
+      if (now !== 'same' && (now === 'left' || !content)) return void result.left.push(titleOf(page))
       if (now !== 'same') {
-        write(page, digest, taken!)
-        came[now]++
+        write(page, digest, content!)
+        result[now]++
       }
       db.run(
         'UPDATE wikiPages SET isInactive = 0 WHERE categoryID = ? AND pageID = ? AND isInactive = 1',
@@ -120,13 +120,13 @@ export async function bringPages(app: FastifyInstance, wiki: Wiki, target: Targe
       )
     })
   }
-  return came
+  return result
 }
 
 const titleOf = ({ title, id }: WikiPage) => title.replace(/\s+/g, ' ').trim().slice(0, 250) || id
 
-/** One page that can't be taken over doesn't keep the others out. */
-function refused(error: unknown) {
+/** A page that can't be imported doesn't stop the others. */
+function skipRejected(error: unknown) {
   if (!(error instanceof Refusal)) throw error
   return undefined
 }

@@ -11,33 +11,33 @@ import { productsOf } from '../../../core/house/tools.ts'
 import { sessionOf } from '../../../core/house/access.ts'
 import { Refusal } from '../../../core/refusal.ts'
 import { id, record, text } from '../../../core/requests/schemas.ts'
-import { openTarget } from './import.ts'
+import { requireTargetCategory } from './import.ts'
 import { listRecords } from '../records.ts'
-import { mayRead, mayReadArticle, writesInCategory } from '../rights.ts'
+import { mayRead, mayReadArticleSql, writesInCategory } from '../rights.ts'
 import { articleRow, type ArticleRow } from '../rows.ts'
-import { findPages, findWiki, type Wanted, type Wiki, type WikiPage } from './wiki.ts'
-import { bringPages, mayEdit, pagesIn } from './wikiPages.ts'
+import { findPages, findWiki, type PageFilter, type Wiki, type WikiPage } from './wiki.ts'
+import { importPages, mayEdit, pagesIn } from './wikiPages.ts'
 
 interface InCategory {
   quorlID: Id
   category: Id
 }
 
-/** Articles that come from an outside wiki, chosen by their tags. */
+/** Routes for importing articles from an external wiki, by their tags. */
 export function wikiImport(app: FastifyInstance) {
   const { db, settings } = app
   const inCategory = { schema: { body: record<InCategory>({ quorlID: id, category: id }) } }
 
-  /** Refuses where there is none. */
-  function openWiki(quorlID: number): Wiki {
+  /** Returns the wiki, or throws if none is connected. */
+  function requireWiki(quorlID: number): Wiki {
     const wiki = findWiki(settings)
     if (!wiki || !productsOf(db, quorlID).includes('confluenceArticlesImport')) {
       throw new Refusal(403, 'No wiki is connected here')
     }
     return wiki
   }
-  const openCategory = (request: FastifyRequest<{ Body: InCategory }>) =>
-    openTarget(request, { quorlID: request.body.quorlID, categoryID: request.body.category })
+  const requireCategory = (request: FastifyRequest<{ Body: InCategory }>) =>
+    requireTargetCategory(request, { quorlID: request.body.quorlID, categoryID: request.body.category })
 
   app.post(
     '/handbook/import/confluenceArticles',
@@ -46,28 +46,28 @@ export function wikiImport(app: FastifyInstance) {
     },
     async (request): Promise<ImportAnswer> => {
       const { userID } = sessionOf(request)
-      const { ID: categoryID, quorlID } = openTarget(request, request.body)
-      const wiki = openWiki(quorlID)
-      const wanted = { tag: request.body.tag.trim(), brand: request.body.brand.trim() }
-      const pages = await findPages(wiki, wanted, request.log)
+      const { ID: categoryID, quorlID } = requireTargetCategory(request, request.body)
+      const wiki = requireWiki(quorlID)
+      const filter = { tag: request.body.tag.trim(), brand: request.body.brand.trim() }
+      const pages = await findPages(wiki, filter, request.log)
       if (!pages.size) return { success: false, error: 'notFound' } as ImportAnswer
-      db.run('INSERT OR IGNORE INTO wikiTags VALUES (?, ?, ?)', categoryID, wanted.tag, wanted.brand)
-      return { success: true, ...(await bringPages(app, wiki, { quorlID, categoryID, userID }, [...pages.values()])) }
+      db.run('INSERT OR IGNORE INTO wikiTags VALUES (?, ?, ?)', categoryID, filter.tag, filter.brand)
+      return { success: true, ...(await importPages(app, wiki, { quorlID, categoryID, userID }, [...pages.values()])) }
     },
   )
 
   app.post('/handbook/import/confluenceArticlesUpdate', inCategory, async (request): Promise<ImportAnswer> => {
     const { userID } = sessionOf(request)
-    const { ID: categoryID, quorlID } = openCategory(request)
-    const wiki = openWiki(quorlID)
+    const { ID: categoryID, quorlID } = requireCategory(request)
+    const wiki = requireWiki(quorlID)
     const pages = new Map<string, WikiPage>()
-    for (const wanted of db.all<Wanted>('SELECT tag, brand FROM wikiTags WHERE categoryID = ?', categoryID)) {
-      for (const [ID, page] of await findPages(wiki, wanted, request.log)) pages.set(ID, page)
+    for (const filter of db.all<PageFilter>('SELECT tag, brand FROM wikiTags WHERE categoryID = ?', categoryID)) {
+      for (const [ID, page] of await findPages(wiki, filter, request.log)) pages.set(ID, page)
     }
-    // What people have deleted here doesn't come back by itself.
-    const still = pagesIn(db, categoryID).flatMap(({ pageID }) => pages.get(pageID) ?? [])
-    const came = await bringPages(app, wiki, { quorlID, categoryID, userID }, still)
-    const gone = db.transaction(() => {
+    // Pages that users have deleted here aren't imported again.
+    const remaining = pagesIn(db, categoryID).flatMap(({ pageID }) => pages.get(pageID) ?? [])
+    const result = await importPages(app, wiki, { quorlID, categoryID, userID }, remaining)
+    const inactive = db.transaction(() => {
       const left = pagesIn(db, categoryID).filter(
         ({ pageID, articleID, isInactive }) =>
           !isInactive && !pages.has(pageID) && mayEdit(db, articleRow(db, articleID)!, userID),
@@ -75,7 +75,7 @@ export function wikiImport(app: FastifyInstance) {
       for (const { articleID } of left) db.run('UPDATE wikiPages SET isInactive = 1 WHERE articleID = ?', articleID)
       return left
     })
-    return { success: true, ...came, inactive: gone.length }
+    return { success: true, ...result, inactive: inactive.length }
   })
 
   app.post(
@@ -84,12 +84,12 @@ export function wikiImport(app: FastifyInstance) {
     (request): ImportedCountAnswer => {
       const { userID } = sessionOf(request)
       const quorlID = requireRight(request, request.body.quorlID, 'handbook', 'write')
-      openWiki(quorlID)
+      requireWiki(quorlID)
       const counts = db.find<{ categoryID: number; articles: number; inactive: number; tags: string }>(
         `SELECT wikiPages.categoryID, count(*) AS articles, sum(isInactive) AS inactive,
            (SELECT json_group_array(DISTINCT tag) FROM wikiTags WHERE categoryID = wikiPages.categoryID) AS tags
          FROM wikiPages JOIN articles ON articles.ID = articleID
-         WHERE quorlID = $quorl AND ${mayReadArticle} GROUP BY wikiPages.categoryID`,
+         WHERE quorlID = $quorl AND ${mayReadArticleSql} GROUP BY wikiPages.categoryID`,
         { quorl: quorlID, reader: userID },
       )
       return {
@@ -102,7 +102,7 @@ export function wikiImport(app: FastifyInstance) {
     },
   )
 
-  // It concerns everybody, so it is up to those who arrange the handbook.
+  // This concerns all users, so it needs the right to edit categories.
   app.post(
     '/handbook/show/confluenceArticles',
     {
@@ -131,7 +131,7 @@ export function wikiImport(app: FastifyInstance) {
     const inactive = db.all<ArticleRow>(
       `SELECT articles.* FROM wikiPages JOIN articles ON articles.ID = articleID
        WHERE wikiPages.categoryID = ? AND isInactive = 1 ORDER BY words, ID`,
-      openCategory(request).ID,
+      requireCategory(request).ID,
     )
     const readable = inactive.filter(({ ID }) => mayRead(db, ID, userID))
     return { success: true, inactiveList: listRecords(db, readable, userID) }
