@@ -12,7 +12,7 @@ export interface AppEvents {
   /** The directory of the session was built, from cached lists (`isCache`) or from those of the server. */
   loginComplete: { isCache: boolean }
   /** The login is waiting for a step that the user has to complete first. */
-  loginInterrupt: void
+  loginInterupt: void
   loginFailed: { reason?: string }
   /** The session is ending. It waits for the promises passed to `waitFor`, but not for long. */
   logoutProcess: { waitFor: (work: Promise<unknown>) => void }

@@ -30,7 +30,7 @@ async function handleCheck(stored: SessionSettings, response: SessionCheck) {
   await router.isReady()
   if (user.checkIfOutDated(response)) void router.replace(user.newVersionUrl(response))
   else if (response.info === 'acceptionRequired' || response.info === 'reconfirmPrivacy') {
-    events.emit('loginInterrupt')
+    events.emit('loginInterupt')
     await user.takeRequiredStep(response.info)
   }
 }
