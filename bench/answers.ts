@@ -1,14 +1,14 @@
 import type { NotificationsAnswer } from '../api/entries/notifications.ts'
-import { asking } from './asking.ts'
+import { signInClient } from './asking.ts'
 import { median, repeat, type Hotel, type Row } from './harness.ts'
 
-/** How long the server takes for what it is asked most often. */
+/** Response times of the most frequent requests. */
 export async function answers({ address }: Hotel): Promise<Row[]> {
-  const { ask, headers } = await asking(address, 'admin')
-  const row = async (method: string, path: string, wanted: number, body?: object): Promise<Row> => ({
+  const { ask, headers } = await signInClient(address, 'admin')
+  const row = async (method: string, path: string, limit: number, body?: object): Promise<Row> => ({
     what: `${method} ${path}`,
     measured: median(await repeat(50, () => ask(method, path, body))),
-    wanted,
+    limit,
     unit: 'ms',
   })
   const loaded = await fetch(`${address}/notifications.json`, { method: 'POST', headers, body: '{}' })

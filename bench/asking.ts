@@ -4,19 +4,19 @@ import { password } from '../e2e/server.ts'
 
 const json = { 'Content-Type': 'application/json' }
 
-/** Signs in without a browser. Gives a function that asks the server, and tells how many milliseconds that took. */
-export async function asking(address: string, username: string) {
+/** Signs in without a browser. Returns a function that sends a request and returns its duration in milliseconds. */
+export async function signInClient(address: string, username: string) {
   const login = await fetch(`${address}/user/json-login`, {
     method: 'POST',
     headers: json,
     body: JSON.stringify({ username, password }),
   })
   const { sessionID = '', xsrf_token = '' } = (await login.json()) as LoginAnswer
-  return askingIn(address, { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrf_token })
+  return createClient(address, { 'X-Si': sessionID, 'X-XSRF-TOKEN': xsrf_token })
 }
 
-/** The same, in a session that has been opened already. */
-export function askingIn(address: string, session: Record<'X-Si' | 'X-XSRF-TOKEN', string>) {
+/** Like `signInClient()`, but for a session that already exists. */
+export function createClient(address: string, session: Record<'X-Si' | 'X-XSRF-TOKEN', string>) {
   const headers = { ...session, 'Accept-Encoding': 'br' }
 
   const ask = (method: string, path: string, body?: object) =>

@@ -1,16 +1,16 @@
 import type { Page } from '@playwright/test'
 import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
-/** From a step in the app until a month is laid out with what is on, all of it from the device. */
+/** Returns the time until a month with its appointments is rendered from the cache. */
 const timeStep = (page: Page, step: 'open' | 'other month') =>
   page.evaluate(
     step =>
       new Promise<number>(done => {
         const nameOf = () => document.querySelector('[role=grid]')?.getAttribute('aria-label')
-        const former = nameOf()
+        const previousMonth = nameOf()
         const start = performance.now()
         const observer = new MutationObserver(() => {
-          if (!nameOf() || nameOf() === former || !document.querySelector('[role=grid] i')) return
+          if (!nameOf() || nameOf() === previousMonth || !document.querySelector('[role=grid] i')) return
           observer.disconnect()
           requestAnimationFrame(() => {
             document.body.getBoundingClientRect()
@@ -27,16 +27,16 @@ const timeStep = (page: Page, step: 'open' | 'other month') =>
 const storedMonth = () =>
   Math.max(...Object.entries(localStorage).map(([key, text]) => (key.includes('calendar2.json') ? text.length : 0)))
 
-/** Somebody who plans for forty houses looks at their calendars, a thousand appointments a month, on an old phone. */
+/** A user with the calendars of forty hotels, which have a thousand appointments a month, on an old phone. */
 export async function calendarMonth(hotel: Hotel): Promise<Row[]> {
-  const visitor = await hotel.newVisitor()
+  const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')
   const page = await slowPage(visitor)
   const opened: number[] = []
   const changed: number[] = []
   await repeat(9, async () => {
     await page.goto('/#!/settings')
-    // Until the app has opened its first page, it follows no other address.
+    // The app ignores other addresses until it has opened its first page.
     await page.getByRole('heading', { name: 'Settings' }).waitFor()
     await page.waitForLoadState('networkidle')
     opened.push(await timeStep(page, 'open'))
@@ -44,18 +44,18 @@ export async function calendarMonth(hotel: Hotel): Promise<Row[]> {
     changed.push(await timeStep(page, 'other month'))
     await page.waitForLoadState('networkidle')
   })
-  // It is written when nobody does anything.
+  // The cache is written when the app is idle.
   const size = await (await page.waitForFunction(storedMonth)).jsonValue()
   await visitor.close()
-  // The first time, the device knows nothing yet.
+  // Skip the first time, when the cache is empty.
   return [
     {
       what: 'A month of 1,000 appointments, on a slow phone',
       measured: median(opened.slice(1)),
-      wanted: 100,
+      limit: 100,
       unit: 'ms',
     },
-    { what: 'From it to the next, on a slow phone', measured: median(changed.slice(1)), wanted: 100, unit: 'ms' },
-    { what: 'Such a month on the device', measured: size / 1000, wanted: 300, unit: 'kB' },
+    { what: 'Changing to another month, on a slow phone', measured: median(changed.slice(1)), limit: 100, unit: 'ms' },
+    { what: 'Size of such a month in the cache', measured: size / 1000, limit: 300, unit: 'kB' },
   ]
 }

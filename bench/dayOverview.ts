@@ -1,15 +1,15 @@
 import type { Page } from '@playwright/test'
 import type { WorkListAnswer } from '../api/operations/works/records.ts'
-import { asking } from './asking.ts'
+import { signInClient } from './asking.ts'
 import { median, openHotel, repeat, signIn, slowPage, type Row } from './harness.ts'
-import { fillLargeHouse } from './largeHouse.ts'
+import { fillLargeHotel } from './largeHouse.ts'
 import { slowestTap, watchTaps } from './taps.ts'
 
 const overview = '/#!/housekeeping/overview?overviewType=sections'
 
-/** The six answers one after the other, then as the app asks for them: in two rounds. */
+/** Times the six requests one after the other, then in two parallel rounds, like the app sends them. */
 async function answers(address: string): Promise<Row[]> {
-  const { ask, headers } = await asking(address, 'manager')
+  const { ask, headers } = await signInClient(address, 'manager')
   const day = new Intl.DateTimeFormat('de', { day: '2-digit', month: '2-digit', year: 'numeric' }).format()
   const quorl = { quorlID: 1 }
   const works = { ...quorl, day, basicSettingsType: 'housekeeping' }
@@ -40,12 +40,15 @@ async function answers(address: string): Promise<Row[]> {
     return performance.now() - start
   })
   return [
-    { what: 'A day of 600 rooms, its slowest answer', measured: Math.max(...each), wanted: 50, unit: 'ms' },
-    { what: 'All six answers together', measured: median(together), wanted: 150, unit: 'ms' },
+    { what: 'A day of 600 rooms, slowest response', measured: Math.max(...each), limit: 50, unit: 'ms' },
+    { what: 'All six responses together', measured: median(together), limit: 150, unit: 'ms' },
   ]
 }
 
-/** Keeps when the screen last changed, drawn and ready for a tap. The bar above it also tells of what others load. */
+/**
+ * Stores when the page was last rendered and ready for a tap. The bar above it doesn't count, since it also shows other
+ * requests.
+ */
 function watchDrawing() {
   const state = { drawn: 0 }
   const observer = new MutationObserver(changes => {
@@ -58,8 +61,8 @@ function watchDrawing() {
   Object.assign(window, { state })
 }
 
-/** From the last answer until the rooms stand. */
-async function standing(page: Page): Promise<number> {
+/** Returns the time from the last response until the rooms are rendered. */
+async function timeRendering(page: Page): Promise<number> {
   await page.goto('about:blank')
   await page.goto(overview)
   await page.locator('[data-room]').first().waitFor()
@@ -85,22 +88,22 @@ async function tapAround(page: Page) {
   await page.waitForTimeout(400)
 }
 
-/** A supervisor's day in a house of 600 rooms. */
+/** A supervisor's day in a hotel with 600 rooms. */
 export async function dayOverview(): Promise<Row[]> {
-  const hotel = await openHotel(fillLargeHouse)
+  const hotel = await openHotel(fillLargeHotel)
   try {
     const rows = await answers(hotel.address)
-    const visitor = await hotel.newVisitor()
+    const visitor = await hotel.newBrowserProfile()
     await signIn(visitor, 'manager')
     const page = await slowPage(visitor)
     await page.addInitScript(watchDrawing)
     await page.addInitScript(watchTaps)
-    const times = await repeat(5, () => standing(page))
+    const times = await repeat(5, () => timeRendering(page))
     await tapAround(page)
     return [
       ...rows,
-      { what: 'From the last answer to the rooms, on a slow phone', measured: median(times), wanted: 300, unit: 'ms' },
-      { what: 'The slowest tap there', measured: await slowestTap(page), wanted: 100, unit: 'ms' },
+      { what: 'Rendering the rooms, on a slow phone', measured: median(times), limit: 300, unit: 'ms' },
+      { what: 'The slowest tap on that page', measured: await slowestTap(page), limit: 100, unit: 'ms' },
     ]
   } finally {
     await hotel.close()

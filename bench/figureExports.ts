@@ -4,7 +4,7 @@ import type { AnalysableQuorls, AnalyticsTool } from '../api/analytics/statistic
 import { columnsOf } from '../api/analytics/catalogue.ts'
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
-import { askingIn } from './asking.ts'
+import { createClient } from './asking.ts'
 import type { Hotel, Row } from './harness.ts'
 import { sessionOfHeadOffice } from './headOffice.ts'
 
@@ -22,9 +22,11 @@ const tables: [AnalyticsTool, StatTableName, type?: string][] = [
 const dayText = (time: number) => new Date(time).toISOString().slice(0, 10).split('-').reverse().join('.')
 const year = 365 * 86_400_000
 
-/** Tables of all hotels for a year, compared with the one before, and how long everybody else waits for them. */
+/**
+ * Exports tables of all hotels for a year, compared with the previous one, and measures how long other requests wait.
+ */
 export async function figureExports({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
-  const { ask, headers } = askingIn(address, sessionOfHeadOffice(folder))
+  const { ask, headers } = createClient(address, sessionOfHeadOffice(folder))
   const answer = await fetch(`${address}/admin/connectedQuorls/getMembers`, { headers })
   const { members } = (await answer.json()) as AnalysableQuorls
   const pings = new Worker(new URL('pings.ts', import.meta.url), { workerData: address })
@@ -60,10 +62,10 @@ export async function figureExports({ address, folder }: Pick<Hotel, 'address' |
     }
   }
   await pings.terminate()
-  // The first round warms up.
+  // Skip the first round, which is for warming up.
   const slowest = (all: number[]) => Math.max(...all.slice(all.length / 2))
   return [
-    { what: 'The slowest export of all hotels for a year', measured: slowest(times), wanted: 1000, unit: 'ms' },
-    { what: 'Others wait for it', measured: slowest(waits), wanted: 50, unit: 'ms' },
+    { what: 'The slowest export of all hotels for a year', measured: slowest(times), limit: 1000, unit: 'ms' },
+    { what: 'Delay of other requests meanwhile', measured: slowest(waits), limit: 50, unit: 'ms' },
   ]
 }

@@ -8,12 +8,12 @@ import { startServer } from './server.ts'
 export interface Row {
   what: string
   measured: number
-  /** The most that is still good. */
-  wanted: number
+  /** The maximum that is still good. */
+  limit: number
   unit: 'ms' | 's' | 'kB' | ''
 }
 
-/** A group of 60 quorls and 5,000 people, or what `fill` puts into a data folder, and a browser to visit it with. */
+/** Starts a browser, and a server with a group of 60 hotels and 5,000 users, or with the data that `fill` creates. */
 export async function openHotel(fill?: (folder: string) => Promise<void>) {
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
   const folder = mkdtempSync(join(tmpdir(), 'hotel-bench-'))
@@ -22,8 +22,8 @@ export async function openHotel(fill?: (folder: string) => Promise<void>) {
   return {
     address: server.address,
     folder,
-    /** Somebody whose browser was never here before. */
-    newVisitor: () => browser.newContext({ baseURL: server.address, viewport: { width: 390, height: 780 } }),
+    /** Opens a new browser profile, with nothing stored. */
+    newBrowserProfile: () => browser.newContext({ baseURL: server.address, viewport: { width: 390, height: 780 } }),
     async close() {
       await browser.close()
       await server.stop()
@@ -34,7 +34,9 @@ export async function openHotel(fill?: (folder: string) => Promise<void>) {
 
 export type Hotel = Awaited<ReturnType<typeof openHotel>>
 
-/** Leaves the browser as it is between two days of work: session, lists and the app's own files are on the device. */
+/**
+ * Signs in and waits until the session, lists and files of the app are stored, as on a device that is used every day.
+ */
 export async function signIn(visitor: BrowserContext, name: string) {
   const page = await visitor.newPage()
   await page.goto('/')
@@ -48,7 +50,7 @@ export async function signIn(visitor: BrowserContext, name: string) {
   await page.close()
 }
 
-/** A page on an old phone: its processor is four times slower than the one here. */
+/** A page on an old phone, with a processor that is four times slower than the one here. */
 export async function slowPage(visitor: BrowserContext): Promise<Page> {
   const page = await visitor.newPage()
   const devTools = await visitor.newCDPSession(page)
@@ -56,20 +58,20 @@ export async function slowPage(visitor: BrowserContext): Promise<Page> {
   return page
 }
 
-/** Opens an address, and tells after how many milliseconds this text is drawn and a tap would be answered. */
+/** Opens a page. Returns the milliseconds until the text is rendered and the page could respond to a tap. */
 export async function timeUntil(page: Page, text: string, path = '/'): Promise<number> {
   await page.goto(path, { waitUntil: 'commit' })
   return page.evaluate(
     text =>
       new Promise<number>(done => {
-        const observer = new MutationObserver(look)
-        function look() {
+        const observer = new MutationObserver(checkText)
+        function checkText() {
           if (!document.body?.textContent.includes(text)) return
           observer.disconnect()
           requestAnimationFrame(() => setTimeout(() => done(performance.now())))
         }
         observer.observe(document, { subtree: true, childList: true, characterData: true })
-        look()
+        checkText()
       }),
     text,
   )

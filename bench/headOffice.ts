@@ -3,7 +3,7 @@ import { openDatabase } from '../server/core/data/database.ts'
 import { steps } from '../server/schema.ts'
 import { join } from 'node:path'
 
-/** The head office signs on elsewhere, by more steps than matter here. */
+/** Creates a session for the head office, whose real sign-in has steps that don't matter here. */
 export function sessionOfHeadOffice(folder: string) {
   const db = openDatabase(join(folder, 'hotel.sqlite'), steps)
   const { ID } = db.get<{ ID: number }>("SELECT ID FROM users WHERE login = 'headoffice'")!

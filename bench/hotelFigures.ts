@@ -1,15 +1,15 @@
 import type { AnalysableQuorls, StatisticsQuery } from '../api/analytics/statistics.ts'
-import { table } from '../server/analytics/rooms/table.ts'
-import { askingIn } from './asking.ts'
+import { roomMetricTable } from '../server/analytics/rooms/table.ts'
+import { createClient } from './asking.ts'
 import { sessionOfHeadOffice } from './headOffice.ts'
 import { median, repeat, type Hotel, type Row } from './harness.ts'
 
-const ofRooms = [...Object.keys(table), 'label_Baby cot_credits_sum']
+const ofRooms = [...Object.keys(roomMetricTable), 'label_Baby cot_credits_sum']
 const ofTasks = ['created', 'done', 'resolutionTime'].map(what => `TASKS_${what}_total`)
 
-/** What became of the rooms, with every figure that there is, and of the tasks, which are most of all entries. */
+/** All metrics of rooms, and those of tasks, which are the most frequent entries. */
 export async function hotelFigures({ address, folder }: Hotel): Promise<Row[]> {
-  const { ask, headers } = askingIn(address, sessionOfHeadOffice(folder))
+  const { ask, headers } = createClient(address, sessionOfHeadOffice(folder))
   const answer = await fetch(`${address}/admin/connectedQuorls/getMembers`, { headers })
   const { members } = (await answer.json()) as AnalysableQuorls
   const quorls = members.filter(({ tools }) => tools.includes('housekeeping')).map(({ ID }) => ID)
@@ -28,17 +28,22 @@ export async function hotelFigures({ address, folder }: Hotel): Promise<Row[]> {
   }
   return [
     {
-      what: `The rooms of ${quorls.length} hotels, for a year`,
+      what: `Metrics of rooms, ${quorls.length} hotels, one year`,
       measured: await time(ofRooms, quorls, 365),
-      wanted: 100,
+      limit: 100,
       unit: 'ms',
     },
     {
-      what: 'Those of one hotel, for a month',
+      what: 'Metrics of rooms, one hotel, one month',
       measured: await time(ofRooms, [quorls[0]!], 30),
-      wanted: 20,
+      limit: 20,
       unit: 'ms',
     },
-    { what: 'The tasks of all, for a year', measured: await time(ofTasks, quorls, 365), wanted: 100, unit: 'ms' },
+    {
+      what: 'Metrics of tasks, all hotels, one year',
+      measured: await time(ofTasks, quorls, 365),
+      limit: 100,
+      unit: 'ms',
+    },
   ]
 }

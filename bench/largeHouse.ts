@@ -14,8 +14,8 @@ const rooms = 600
 const cleaners = 80
 const perFloor = 30
 
-/** Fills a data folder with the demo, whose first hotel has grown: it has 600 rooms, and 80 people who clean them. */
-export async function fillLargeHouse(folder: string) {
+/** Fills a data folder with the demo, and extends its first hotel to 600 rooms and 80 cleaners. */
+export async function fillLargeHotel(folder: string) {
   const settings = readSettings({ DATA_DIR: folder, DEMO_PASSWORD: password })
   const app = await createApp(settings)
   await prepareDemo(app.db, settings)
@@ -64,7 +64,7 @@ export async function fillLargeHouse(folder: string) {
         lastChange: 1,
       })
       db.insert('memberships', { quorlID, userID })
-      // One of ten inspects what the others have cleaned.
+      // One in ten inspects what the others have cleaned.
       if (at % 10 === 0) db.insert('routineStaff', { routineID: inspection, userID, capacity: 200 })
       const own = JSON.stringify([sections[at % sections.length]])
       db.insert('routineStaff', { routineID: cleaning, userID, capacity: 70, sections: own })

@@ -2,7 +2,7 @@ import { median, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
 const length = 100_000
 
-/** Fills the field by a paste, then times each key until its letter is laid out. */
+/** Pastes a long text, then returns for each key press how long it takes to render the letter. */
 async function timeKeys(length: number): Promise<number[]> {
   const field = document.querySelector<HTMLElement>('[role=textbox][contenteditable]')!
   const clipboardData = new DataTransfer()
@@ -14,7 +14,7 @@ async function timeKeys(length: number): Promise<number[]> {
     await new Promise(done => setTimeout(done, 50))
     const start = performance.now()
     document.execCommand('insertText', false, 'x')
-    // What follows from it is done before any other work begins.
+    // Run the microtasks that follow from it.
     for (let step = 0; step < 5; step++) await Promise.resolve()
     field.getBoundingClientRect()
     times.push(performance.now() - start)
@@ -22,9 +22,9 @@ async function timeKeys(length: number): Promise<number[]> {
   return times
 }
 
-/** A chapter of the handbook, written on an old phone. */
+/** Writing a chapter of the handbook on an old phone. */
 export async function longText(hotel: Hotel): Promise<Row[]> {
-  const visitor = await hotel.newVisitor()
+  const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')
   const page = await slowPage(visitor)
   await page.goto('/#!/news/detail/1')
@@ -32,5 +32,5 @@ export async function longText(hotel: Hotel): Promise<Row[]> {
   await page.getByRole('toolbar').waitFor()
   const times = await page.evaluate(timeKeys, length)
   await visitor.close()
-  return [{ what: 'A key press in a text of 100,000 characters', measured: median(times), wanted: 50, unit: 'ms' }]
+  return [{ what: 'A key press in a text of 100,000 characters', measured: median(times), limit: 50, unit: 'ms' }]
 }

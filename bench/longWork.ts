@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
-import { asking } from './asking.ts'
+import { signInClient } from './asking.ts'
 import type { Hotel, Row } from './harness.ts'
 
 const length = 499_000
@@ -16,8 +16,8 @@ const texts = {
   'nested 100 deep': repeated(`${'<div>'.repeat(100)}x${'</div>'.repeat(100)}`),
 }
 
-/** Lets everybody of the group work in one quorl, whose search has nothing to learn from that. */
-function gatherPeople(folder: string) {
+/** Makes all users members of one hotel. The search index doesn't have to be updated for that. */
+function addEverybodyToHotel(folder: string) {
   const db = new DatabaseSync(join(folder, 'hotel.sqlite'), { timeout: 5000 })
   db.exec(`BEGIN IMMEDIATE;
     INSERT OR IGNORE INTO memberships (quorlID, userID) SELECT 1, ID FROM users;
@@ -26,9 +26,11 @@ function gatherPeople(folder: string) {
   db.close()
 }
 
-/** How long everybody else waits while the server takes in the longest texts, and tells all people of a post. */
+/**
+ * How long other requests wait while the server processes the longest possible texts, and notifies everybody of a post.
+ */
 export async function longWork({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
-  const { ask } = await asking(address, 'admin')
+  const { ask } = await signInClient(address, 'admin')
   const pings = new Worker(new URL('pings.ts', import.meta.url), { workerData: address })
   async function slowestPing(): Promise<number> {
     pings.postMessage('tell')
@@ -50,22 +52,22 @@ export async function longWork({ address, folder }: Pick<Hotel, 'address' | 'fol
       await ask('POST', path, body)
       waits.push(await slowestPing())
     }
-    // The first round warms up.
+    // Skip the first round, which is for warming up.
     const measured = Math.max(...waits.slice(requests.length))
-    rows.push({ what: `Others wait for a text of 500 kB, ${how}`, measured, wanted: 50, unit: 'ms' })
+    rows.push({ what: `Delay by a 500 kB text ${how}`, measured, limit: 50, unit: 'ms' })
   }
 
-  gatherPeople(folder)
+  addEverybodyToHotel(folder)
   const waits: number[] = []
   for (let round = 0; round < 6; round++) {
     await slowestPing()
     await ask('POST', 'news/create', { public: 2, title: `News ${round}`, quorlID: 1, text: '<p>For all</p>' })
-    // People hear of it after the answer.
+    // Notifications are sent after the response.
     await setTimeout(500)
     waits.push(await slowestPing())
   }
   const measured = Math.max(...waits.slice(1))
-  rows.push({ what: 'Others wait for a post to 5,000 people', measured, wanted: 50, unit: 'ms' })
+  rows.push({ what: 'Delay by a post to 5,000 users', measured, limit: 50, unit: 'ms' })
   await pings.terminate()
   return rows
 }

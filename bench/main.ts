@@ -19,8 +19,8 @@ import { taps } from './taps.ts'
 import { taskScreens } from './taskScreens.ts'
 import { writing } from './writing.ts'
 
-/** One file for each thing that must be fast; they are measured one after the other. */
-const known = [
+/** Each benchmark has its own file. They run one after the other. */
+const benchmarks = [
   signInPage,
   start,
   answers,
@@ -42,9 +42,9 @@ const known = [
 ]
 
 const wanted = process.argv.slice(2)
-const topics = known.filter(({ name }) => !wanted.length || wanted.includes(name))
+const topics = benchmarks.filter(({ name }) => !wanted.length || wanted.includes(name))
 if (!topics.length) {
-  console.error(`Known are ${known.map(({ name }) => name).join(', ')}.`)
+  console.error(`Benchmarks: ${benchmarks.map(({ name }) => name).join(', ')}.`)
   process.exit(1)
 }
 
@@ -57,9 +57,9 @@ print('', 'measured', 'wanted', '')
 const hotel = await openHotel()
 try {
   for (const topic of topics)
-    for (const { what, measured, wanted, unit } of await topic(hotel))
-      print(what, amount(measured, unit), `<= ${amount(wanted, unit)}`, measured <= wanted ? 'ok' : 'NOT OK')
+    for (const { what, measured, limit, unit } of await topic(hotel))
+      print(what, amount(measured, unit), `<= ${amount(limit, unit)}`, measured <= limit ? 'ok' : 'NOT OK')
 } finally {
   await hotel.close()
 }
-if (isBusy) console.log('\nThis machine had other work: without it, the times are shorter.')
+if (isBusy) console.log('\nThis machine was busy with other work, so the times may be too long.')

@@ -5,16 +5,16 @@ import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import type { ReportFiltersAnswer, ReportMeta, ReportScheduleForm, ReportTypesAnswer } from '../api/entries/reports.ts'
 import { openToRead } from '../server/core/data/database.ts'
-import { asking } from './asking.ts'
+import { signInClient } from './asking.ts'
 import type { Hotel, Row } from './harness.ts'
 
 const reports = 500
 const minute = 60_000
 
-/** What each type is asked about, besides its days, in the hotel of this number. */
-function subjects(folder: string) {
+/** Returns a function that selects the hotel and filters for a report, by its type and index. */
+function createSubjects(folder: string) {
   const db = openToRead(join(folder, 'hotel.sqlite'))
-  // The head office has few of the tools.
+  // Without the head office, which has few of the tools.
   const quorls = db.all<{ ID: number }>("SELECT ID FROM quorls WHERE tmTools != '[]'").map(({ ID }) => ID)
   const series = db.all<{ quorlID: number; taskID: number; dayID: number }>(
     `SELECT quorlID, taskID, dayID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
@@ -38,35 +38,35 @@ function subjects(folder: string) {
       const room = rooms[at % rooms.length]!
       return about({ unitID: room.ID }, room.quorlID)
     }
-    // Figures are compared for all hotels.
+    // Metrics are compared for all hotels.
     return type.includes('-') ? about({ exportParams: { quorlIds: quorls } }) : about({})
   }
 }
 
-/** Many want their report when they come to work. */
+/** Hundreds of reports that are due at the same time, when users come to work. */
 export async function morningReports({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
-  const { ask, headers } = await asking(address, 'admin')
+  const { ask, headers } = await signInClient(address, 'admin')
   const read = async <Answered>(path: string, body: object) =>
     (await (
       await fetch(`${address}/${path}`, { method: 'POST', headers, body: JSON.stringify(body) })
     ).json()) as Answered
   const types = Object.keys((await read<ReportTypesAnswer>('report/reportTypesList', {})).reportTypesList)
-  const subjectOf = subjects(folder)
-  /** With all columns that it can have. */
-  async function orderOf(reportType: string, at: number) {
+  const subjectOf = createSubjects(folder)
+  /** Selects all columns that are available. */
+  async function createSettings(reportType: string, at: number) {
     const { quorlID, meta } = subjectOf(reportType, at)
     const { columns } = await read<ReportFiltersAnswer>('report/reportFilters', { reportType, quorlID, meta })
     const chosen = columns && { [columns.name]: columns.options.map(({ value }) => value) }
     const isField = columns?.name === 'reportFields'
     return { quorlID, meta: isField ? { ...meta, ...chosen } : { filters: { ...meta.filters, ...chosen } } }
   }
-  // There has to be time enough to order them.
+  // Leave enough time to schedule them.
   const due = Math.ceil((Date.now() + minute) / minute) * minute
   const reportDateTime = `${new Date(due).toISOString().slice(0, 16).replace('T', ' ')}:00`
   for (let at = 0; at < reports; at++) {
     const reportType = types[at % types.length]!
     const form: ReportScheduleForm = {
-      ...(await orderOf(reportType, at)),
+      ...(await createSettings(reportType, at)),
       reportName: `Report ${at}`,
       reportType,
       timeZone: 'UTC',
@@ -96,8 +96,8 @@ export async function morningReports({ address, folder }: Pick<Hotel, 'address' 
   await pings.terminate()
   const mails = readdirSync(join(folder, 'mail')).filter(name => name.startsWith('report-')).length
   return [
-    { what: `${reports} reports of ${types.length} types, and their mails`, measured, wanted: 60, unit: 's' },
-    { what: 'Reports or mails that are missing', measured: Math.max(failed, reports - mails), wanted: 0, unit: '' },
-    { what: 'Others wait for them', measured: waited, wanted: 50, unit: 'ms' },
+    { what: `${reports} reports of ${types.length} types, and their emails`, measured, limit: 60, unit: 's' },
+    { what: 'Missing reports or emails', measured: Math.max(failed, reports - mails), limit: 0, unit: '' },
+    { what: 'Delay of other requests meanwhile', measured: waited, limit: 50, unit: 'ms' },
   ]
 }

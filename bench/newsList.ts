@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
-/** From the way there until the first rows are laid out, all of it from the device. */
+/** Returns the time until the first rows are rendered from the cache. */
 const timeList = (page: Page) =>
   page.evaluate(
     () =>
@@ -20,7 +20,7 @@ const timeList = (page: Page) =>
       }),
   )
 
-/** How long each of a thousand frames took while the list went by, the longest first. */
+/** Scrolls through the list. Returns the durations of a thousand frames, longest first. */
 const scroll = (page: Page) =>
   page.evaluate(
     () =>
@@ -37,9 +37,9 @@ const scroll = (page: Page) =>
       }),
   )
 
-/** Somebody reads through the news of a large group on an old phone. */
+/** A user scrolls through the news of a large group on an old phone. */
 export async function newsList(hotel: Hotel): Promise<Row[]> {
-  const visitor = await hotel.newVisitor()
+  const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')
   const page = await slowPage(visitor)
   const lists = await repeat(9, async () => {
@@ -52,9 +52,9 @@ export async function newsList(hotel: Hotel): Promise<Row[]> {
   const frames = await scroll(page)
   await visitor.close()
   return [
-    // The first time, the device knows nothing yet.
-    { what: 'News, from the device, on a slow phone', measured: median(lists.slice(1)), wanted: 100, unit: 'ms' },
-    { what: 'The slowest of 1,000 frames of scrolling', measured: frames[0]!, wanted: 100, unit: 'ms' },
-    { what: 'Frames over 50 ms among them', measured: frames.filter(time => time > 50).length, wanted: 5, unit: '' },
+    // Skip the first time, when the cache is empty.
+    { what: 'News, from the device, on a slow phone', measured: median(lists.slice(1)), limit: 100, unit: 'ms' },
+    { what: 'The slowest of 1,000 frames of scrolling', measured: frames[0]!, limit: 100, unit: 'ms' },
+    { what: 'Frames over 50 ms among them', measured: frames.filter(time => time > 50).length, limit: 5, unit: '' },
   ]
 }

@@ -1,7 +1,7 @@
 import type { BrowserContext } from '@playwright/test'
 import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
-/** The first field for people that is drawn has the index of all names made. */
+/** Returns the time for building the search index of all names, which happens when the first field for users opens. */
 async function timeIndex(visitor: BrowserContext): Promise<number> {
   const page = await slowPage(visitor)
   await page.goto('/#!/tasks')
@@ -9,13 +9,13 @@ async function timeIndex(visitor: BrowserContext): Promise<number> {
   await page.getByRole('button', { name: 'Filter', exact: true }).click()
   await page.getByRole('button', { name: 'Person or group' }).click()
   await page.getByRole('listbox').getByRole('option').first().waitFor()
-  // The trees of the other fields have theirs, which are smaller.
+  // The trees of the other fields have smaller indexes.
   const times = await page.evaluate(() => performance.getEntriesByName('search index').map(({ duration }) => duration))
   await page.close()
   return Math.max(...times)
 }
 
-/** From a key press until its hits are laid out. */
+/** Returns the times from each key press until the results are rendered. */
 async function timeKeys(visitor: BrowserContext): Promise<number[]> {
   const page = await visitor.newPage()
   await page.goto('/#!/tasks')
@@ -30,7 +30,7 @@ async function timeKeys(visitor: BrowserContext): Promise<number[]> {
         field.value = word.slice(0, length)
         const start = performance.now()
         field.dispatchEvent(new Event('input', { bubbles: true }))
-        // What follows from it is drawn before any other work begins.
+        // Run the microtasks that follow from it, which render the results.
         for (let step = 0; step < 5; step++) await Promise.resolve()
         document.querySelector('[role=listbox]')?.getBoundingClientRect()
         times.push(performance.now() - start)
@@ -41,19 +41,19 @@ async function timeKeys(visitor: BrowserContext): Promise<number[]> {
   })
 }
 
-/** A colleague among 5,000. */
+/** Searching for a colleague among 5,000 users. */
 export async function peopleSearch(hotel: Hotel): Promise<Row[]> {
-  const visitor = await hotel.newVisitor()
+  const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')
   const making = await repeat(7, () => timeIndex(visitor))
   const keys = await timeKeys(visitor)
   await visitor.close()
   return [
-    { what: 'People search, a key press to its hits', measured: median(keys), wanted: 16, unit: 'ms' },
+    { what: 'People search, a key press to its hits', measured: median(keys), limit: 16, unit: 'ms' },
     {
       what: 'People search, making the index on a slow phone',
       measured: median(making),
-      wanted: 300,
+      limit: 300,
       unit: 'ms',
     },
   ]

@@ -1,7 +1,7 @@
 import { Agent, request } from 'node:http'
 import { parentPort, workerData } from 'node:worker_threads'
 
-// Asks for next to nothing all the time, in a thread of its own, and tells how long the slowest answer took.
+// A worker thread that keeps sending small requests, and reports the longest response time.
 
 const agent = new Agent({ keepAlive: true, maxSockets: 1 })
 let slowest = 0

@@ -1,18 +1,18 @@
-import { asking } from './asking.ts'
+import { signInClient } from './asking.ts'
 import { median, type Hotel, type Row } from './harness.ts'
 
 const words = 'drips|214|Müller|lamp 30|no picture|breakfast|#1234|anna|conf|towels 412|agreed|Kartoffel'.split('|')
 
-/** Where was that thing? Asked of 100,000 entries, by people who may read much and little of them. */
+/** Searches 100,000 entries, as a user who may read most of them, and as one who may read few. */
 export async function search({ address }: Hotel): Promise<Row[]> {
   const rows: Row[] = []
   for (const name of ['admin', 'reception']) {
-    const { ask } = await asking(address, name)
+    const { ask } = await signInClient(address, name)
     const times: number[] = []
     for (let round = 0; round < 10; round++) {
       for (const q of words) times.push(await ask('POST', 'sphinxSearch.json', { q, sort: 'relevance' }))
     }
-    rows.push({ what: `Search in 100,000 entries, as ${name}`, measured: median(times), wanted: 50, unit: 'ms' })
+    rows.push({ what: `Search in 100,000 entries, as ${name}`, measured: median(times), limit: 50, unit: 'ms' })
   }
   return rows
 }

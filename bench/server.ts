@@ -4,7 +4,7 @@ import { password } from '../e2e/server.ts'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 
-/** A hotel server of one's own, on any free port. */
+/** Starts a separate server on any free port. */
 export async function startServer(dataDir: string, settings: Record<string, string> = {}) {
   const child = spawn(process.execPath, ['server/main.ts'], {
     cwd: root,

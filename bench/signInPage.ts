@@ -1,12 +1,12 @@
 import { median, repeat, slowPage, timeUntil, type Hotel, type Row } from './harness.ts'
 
 async function visit(hotel: Hotel) {
-  const visitor = await hotel.newVisitor()
+  const visitor = await hotel.newBrowserProfile()
   const page = await slowPage(visitor)
   const network = await visitor.newCDPSession(page)
   await network.send('Network.enable')
   const transfers: number[] = []
-  // What comes out of a cache has no length.
+  // Responses from a cache have no length.
   network.on('Network.loadingFinished', ({ encodedDataLength: bytes }) => bytes && transfers.push(bytes))
 
   const usable = await timeUntil(page, 'Continue')
@@ -16,14 +16,14 @@ async function visit(hotel: Hotel) {
   return { usable, firstPaint, requests: transfers.length, bytes: transfers.reduce((sum, bytes) => sum + bytes, 0) }
 }
 
-/** What a new colleague sees first, with nothing of it on the phone yet. */
+/** The first page that a new user sees, with an empty cache. */
 export async function signInPage(hotel: Hotel): Promise<Row[]> {
   const visits = await repeat(7, () => visit(hotel))
-  const typical = (value: keyof (typeof visits)[number]) => median(visits.map(one => one[value]))
+  const typical = (value: keyof (typeof visits)[number]) => median(visits.map(visit => visit[value]))
   return [
-    { what: 'Sign-in page, transferred', measured: typical('bytes') / 1000, wanted: 180, unit: 'kB' },
-    { what: 'Sign-in page, requests', measured: typical('requests'), wanted: 12, unit: '' },
-    { what: 'Sign-in page, first paint on a slow phone', measured: typical('firstPaint'), wanted: 500, unit: 'ms' },
-    { what: 'Sign-in page, usable on a slow phone', measured: typical('usable'), wanted: 1000, unit: 'ms' },
+    { what: 'Sign-in page, transferred', measured: typical('bytes') / 1000, limit: 180, unit: 'kB' },
+    { what: 'Sign-in page, requests', measured: typical('requests'), limit: 12, unit: '' },
+    { what: 'Sign-in page, first paint on a slow phone', measured: typical('firstPaint'), limit: 500, unit: 'ms' },
+    { what: 'Sign-in page, usable on a slow phone', measured: typical('usable'), limit: 1000, unit: 'ms' },
   ]
 }

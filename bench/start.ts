@@ -1,8 +1,8 @@
 import { median, repeat, signIn, slowPage, timeUntil, type Hotel, type Row } from './harness.ts'
 
-/** Every morning's start, with the session and its lists on the phone. */
+/** The start on a usual morning, with the session and its lists on the phone. */
 export async function start(hotel: Hotel): Promise<Row[]> {
-  const visitor = await hotel.newVisitor()
+  const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')
   const times = await repeat(7, async () => {
     const page = await slowPage(visitor)
@@ -11,5 +11,5 @@ export async function start(hotel: Hotel): Promise<Row[]> {
     return time
   })
   await visitor.close()
-  return [{ what: 'Start with a stored session on a slow phone', measured: median(times), wanted: 1000, unit: 'ms' }]
+  return [{ what: 'Start with a stored session on a slow phone', measured: median(times), limit: 1000, unit: 'ms' }]
 }

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
-/** What the browser says of each tap: from the finger until its effect is drawn. */
+/** Records how long the browser says each tap took: from the touch until its effect was rendered. */
 export function watchTaps() {
   const times: number[] = []
   const observer = new PerformanceObserver(list => times.push(...list.getEntries().map(({ duration }) => duration)))
@@ -12,10 +12,10 @@ export function watchTaps() {
 export const slowestTap = (page: Page) =>
   page.evaluate(() => (window as unknown as { slowestTap(): number }).slowestTap())
 
-/** A walk through the app: buttons by their names, and how a row or an entry of the menu begins. */
+/** Taps through menus, lists, entries, filters, notifications and the search. */
 async function walk(page: Page) {
   async function tap(what: Locator) {
-    // Nobody taps faster than she reads.
+    // No user taps faster than they can read.
     await page.waitForTimeout(400)
     await what.first().click()
   }
@@ -44,9 +44,9 @@ async function walk(page: Page) {
   await row()
 }
 
-/** Somebody taps her way through the large group on an old phone, right after the start and once more. */
+/** A user taps through the app of a large group on an old phone, right after the start and once more. */
 export async function taps(hotel: Hotel): Promise<Row[]> {
-  const visitor = await hotel.newVisitor()
+  const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')
   const page = await slowPage(visitor)
   await page.addInitScript(watchTaps)
@@ -55,5 +55,5 @@ export async function taps(hotel: Hotel): Promise<Row[]> {
   await walk(page)
   const measured = await slowestTap(page)
   await visitor.close()
-  return [{ what: 'The slowest tap, on a slow phone', measured, wanted: 100, unit: 'ms' }]
+  return [{ what: 'The slowest tap, on a slow phone', measured, limit: 100, unit: 'ms' }]
 }

@@ -1,15 +1,15 @@
 import type { Page } from '@playwright/test'
 import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
-/** From a step in the app until what it leads to is laid out, all of it from the device. */
+/** Returns the time until the next page is rendered from the cache. */
 const timeStep = (page: Page, step: 'list' | 'entry' | 'back') =>
   page.evaluate(
     step =>
       new Promise<number>(done => {
-        const wanted = step === 'entry' ? 'section.card h2' : 'article'
+        const selector = step === 'entry' ? 'section.card h2' : 'article'
         const start = performance.now()
         const observer = new MutationObserver(() => {
-          if (!document.querySelector(wanted)) return
+          if (!document.querySelector(selector)) return
           observer.disconnect()
           requestAnimationFrame(() => {
             document.body.getBoundingClientRect()
@@ -23,14 +23,14 @@ const timeStep = (page: Page, step: 'list' | 'entry' | 'back') =>
     step,
   )
 
-/** Somebody looks through her work on an old phone. */
+/** A user goes through their tasks on an old phone. */
 export async function taskScreens(hotel: Hotel): Promise<Row[]> {
-  const visitor = await hotel.newVisitor()
+  const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'technician')
   const page = await slowPage(visitor)
   const lists: number[] = []
   const entries: number[] = []
-  const ways: number[] = []
+  const backTimes: number[] = []
   await repeat(9, async () => {
     await page.goto('/#!/settings')
     await page.waitForLoadState('networkidle')
@@ -38,20 +38,20 @@ export async function taskScreens(hotel: Hotel): Promise<Row[]> {
     await page.waitForLoadState('networkidle')
     entries.push(await timeStep(page, 'entry'))
     await page.waitForLoadState('networkidle')
-    ways.push(await timeStep(page, 'back'))
+    backTimes.push(await timeStep(page, 'back'))
     await page.waitForLoadState('networkidle')
   })
   await visitor.close()
-  // The first time, the device knows nothing yet.
+  // Skip the first time, when the cache is empty.
   const row = (what: string, times: number[]): Row => ({
     what,
     measured: median(times.slice(1)),
-    wanted: 100,
+    limit: 100,
     unit: 'ms',
   })
   return [
     row('Repairs, from the device, on a slow phone', lists),
     row('From the tap to the entry, on a slow phone', entries),
-    row('From there back to the list, on a slow phone', ways),
+    row('From the entry back to the list, slow phone', backTimes),
   ]
 }

@@ -21,29 +21,30 @@ const screens = [
   '/settings',
 ]
 
-/** How long somebody looks at a screen, in milliseconds: long enough for all that it asks for. */
-const pause = 1000
+/** Milliseconds on each page, enough for all of its requests. */
+const pageMs = 1000
 
-const isAsked = (path: string) => !/^(assets|img|static|uploads|images)\/|^$|\.(js|css|svg|png|webmanifest)$/.test(path)
+const isRequest = (path: string) =>
+  !/^(assets|img|static|uploads|images)\/|^$|\.(js|css|svg|png|webmanifest)$/.test(path)
 
-/** What the app asks while this person looks at every list and opens its first entry. */
+/** Returns the requests that the app sends while this user opens every list and its first entry. */
 export async function recordVisit(hotel: Hotel, name: string): Promise<Recorded[]> {
-  const visitor = await hotel.newVisitor()
+  const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, name)
   const page: Page = await visitor.newPage()
   const requests: Recorded[] = []
   page.on('request', request => {
     const path = request.url().replace(`${hotel.address}/`, '')
-    if (!isAsked(path) || request.url().includes('#')) return
+    if (!isRequest(path) || request.url().includes('#')) return
     const sent = request.postData()
     if (sent?.includes(password)) return
     requests.push({ method: request.method(), path, ...(sent && { body: JSON.parse(sent) as object }) })
   })
   for (const screen of screens) {
     await page.goto(`/#!${screen}`)
-    await page.waitForTimeout(pause)
+    await page.waitForTimeout(pageMs)
     await page.evaluate(() => document.querySelector<HTMLElement>('article a')?.click())
-    await page.waitForTimeout(pause)
+    await page.waitForTimeout(pageMs)
   }
   await visitor.close()
   return requests

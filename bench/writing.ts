@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
-/** From the tap that opens the form until a key would show in its title. */
+/** Returns the time from the tap that opens the form until the user could type a title. */
 async function timeToForm(page: Page) {
   await page.goto('/#!/tasks')
   await page.waitForLoadState('networkidle')
@@ -24,7 +24,7 @@ async function timeToForm(page: Page) {
   )
 }
 
-/** How long the browser takes from each key until its letter is drawn. */
+/** Returns the times from each key press until its letter is rendered. */
 async function timeKeys(page: Page, word: string): Promise<number[]> {
   await page.evaluate(() => {
     const times: number[] = []
@@ -39,29 +39,32 @@ async function timeKeys(page: Page, word: string): Promise<number[]> {
     await page.waitForTimeout(150)
   }
   const slow = await page.evaluate(() => (window as unknown as { keyTimes: number[] }).keyTimes)
-  // What the browser leaves out took less than a frame.
+  // The browser leaves out keys that took less than a frame.
   return [...word].map((_, index) => slow[index] ?? 16)
 }
 
-/** From a template's last answer until its title stands in the form. */
+/** Returns the time from the last response until the title of the template is in the form. */
 const timeTemplate = (page: Page) =>
   page.evaluate(
     () =>
       new Promise<number>(done => {
         const title = document.querySelector<HTMLInputElement>('form input[type="text"], form textarea')!
         document.querySelector<HTMLElement>('form [role=group][aria-label="Template"] button')!.click()
-        const look = () => {
-          if (!title.value) return void requestAnimationFrame(look)
+        const checkTitle = () => {
+          if (!title.value) return void requestAnimationFrame(checkTitle)
           const answers = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
           done(performance.now() - Math.max(...answers.map(({ responseEnd }) => responseEnd)))
         }
-        look()
+        checkTitle()
       }),
   )
 
-/** A manager writes on an old phone: a form, and 200 points in it. Templates are measured where nothing slows the page. */
+/**
+ * A manager writes a task with a checklist of 200 items on an old phone. Templates are measured on a page that isn't
+ * slowed down.
+ */
 export async function writing(hotel: Hotel): Promise<Row[]> {
-  const visitor = await hotel.newVisitor()
+  const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'manager')
   const page = await slowPage(visitor)
   const opened = await repeat(6, () => timeToForm(page))
@@ -91,10 +94,10 @@ export async function writing(hotel: Hotel): Promise<Row[]> {
     {
       what: 'From the tap to typing a task, on a slow phone',
       measured: median(opened.slice(1)),
-      wanted: 200,
+      limit: 200,
       unit: 'ms',
     },
-    { what: 'From the answer to a filled template', measured: median(filled), wanted: 50, unit: 'ms' },
-    { what: 'A key among 200 points, on a slow phone', measured: median(keys), wanted: 50, unit: 'ms' },
+    { what: 'From the response to a filled template', measured: median(filled), limit: 50, unit: 'ms' },
+    { what: 'A key among 200 points, on a slow phone', measured: median(keys), limit: 50, unit: 'ms' },
   ]
 }

@@ -3,7 +3,7 @@ import { join, relative, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { databaseFile } from '../server/core/data/dataFolder.ts'
 
-// Copies all data of a hotel while people work with it.
+// Copies all data of a hotel while it is in use.
 
 const dataDir = resolve(process.env.DATA_DIR || 'data')
 const target = resolve(process.argv[2] ?? '')
@@ -17,15 +17,15 @@ if (!existsSync(databaseFile(dataDir))) fail(`There is no hotel in ${dataDir}. D
 if (existsSync(target)) fail(`${target} is there already. Name a new folder.`)
 if (!relative(dataDir, target).startsWith('..')) fail('The copy can’t lie inside of the data.')
 
-const ofDatabase = ['', '-wal', '-shm'].map(end => databaseFile(dataDir) + end)
+const databaseFiles = ['', '-wal', '-shm'].map(end => databaseFile(dataDir) + end)
 
 function copyFolder(from: string, to: string) {
-  // Passwords are in it: it is for whoever makes it alone.
+  // It contains passwords, so only the user who creates the copy may read it.
   mkdirSync(to, { recursive: true, mode: 0o700 })
   for (const entry of readdirSync(from, { withFileTypes: true })) {
     const path = join(from, entry.name)
     if (entry.isDirectory()) copyFolder(path, join(to, entry.name))
-    else if (!ofDatabase.includes(path)) copyFile(path, join(to, entry.name))
+    else if (!databaseFiles.includes(path)) copyFile(path, join(to, entry.name))
   }
 }
 
@@ -33,27 +33,27 @@ function copyFile(from: string, to: string) {
   try {
     copyFileSync(from, to, constants.COPYFILE_FICLONE)
   } catch (error) {
-    // Somebody has deleted it meanwhile.
+    // The file was deleted meanwhile.
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
   }
 }
 
-// Only what is whole gets its name.
-const part = `${target}.part`
+// The folder gets its final name when it is complete.
+const partialFolder = `${target}.part`
 let hotel = ''
 try {
-  rmSync(part, { recursive: true, force: true })
-  mkdirSync(part, { recursive: true, mode: 0o700 })
+  rmSync(partialFolder, { recursive: true, force: true })
+  mkdirSync(partialFolder, { recursive: true, mode: 0o700 })
   const live = new DatabaseSync(databaseFile(dataDir), { readOnly: true, timeout: 5000 })
-  live.prepare('VACUUM INTO ?').run(databaseFile(part))
+  live.prepare('VACUUM INTO ?').run(databaseFile(partialFolder))
   const [first, ...others] = live.prepare('SELECT name FROM quorls ORDER BY ID').all()
   live.close()
   hotel = [first?.name, others.length && `${others.length} more`].filter(Boolean).join(' and ')
-  // After it, so that every file is there that the copy names.
-  copyFolder(dataDir, part)
-  renameSync(part, target)
+  // After the database, so that every file exists that the copied database refers to.
+  copyFolder(dataDir, partialFolder)
+  renameSync(partialFolder, target)
 } catch (error) {
-  rmSync(part, { recursive: true, force: true })
+  rmSync(partialFolder, { recursive: true, force: true })
   fail(`Nothing was saved: ${(error as Error).message}`)
 }
 console.log(`All data of ${hotel}, from ${dataDir}, is saved in ${target}`)

@@ -1,4 +1,4 @@
-// What the other scripts need in place. Runs with the machine's own Node.js, before anything is installed.
+// Installs and builds what the other scripts need. Runs with the machine's own Node.js, before anything is installed.
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -9,12 +9,12 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 const inRoot = (...path) => join(root, ...path)
 const isWindows = process.platform === 'win32'
 
-/** The Node.js that the project brings along. */
+/** The Node.js that the project installs. */
 export const node = inRoot('node_modules', 'node', 'bin', isWindows ? 'node.exe' : 'node')
 
 const env = { ...process.env, PATH: inRoot('node_modules', '.bin') + delimiter + process.env.PATH }
 
-/** Windows finds npm and its like only by a shell, for which a blank in a path ends the word. */
+/** On Windows, npm and similar commands need a shell, which splits paths at spaces. */
 const shellLine = words => words.map(word => (/\s/.test(word) ? `"${word}"` : word)).join(' ')
 
 const running = new Set()
@@ -24,26 +24,26 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
   process.on(signal, () => {
     isEnding = true
     if (!running.size) process.exit(1)
-    // A terminal sends its Ctrl-C to all of them, and some take a second one for impatience.
+    // A terminal sends Ctrl-C to all of them, and some take a second one as a forced exit.
     if (signal !== 'SIGINT' || !process.stdin.isTTY) running.forEach(child => child.kill(signal))
   })
 }
 
 /**
- * Runs a command to its end; gives its exit code and, when it isn't shown, what it printed.
- * `reword` changes what is shown, `hear` is told all that isn't.
+ * Runs a command. Returns its exit code and, if `show` is off, its output.
+ * `reword` changes what is shown, `onOutput` gets the output that isn't shown.
  */
-export function run(command, args, { show = true, reword, hear, more = {} } = {}) {
+export function run(command, args, { show = true, reword, onOutput, extraEnv = {} } = {}) {
   return new Promise(done => {
     const stdio = show && !reword ? 'inherit' : ['ignore', 'pipe', 'pipe']
     const [program, values] = isWindows ? [shellLine([command, ...args]), []] : [command, args]
-    const child = spawn(program, values, { cwd: root, env: { ...env, ...more }, stdio, shell: isWindows })
+    const child = spawn(program, values, { cwd: root, env: { ...env, ...extraEnv }, stdio, shell: isWindows })
     let output = ''
     running.add(child)
     const take = data => {
       if (reword) return process.stdout.write(reword(data))
       output += data
-      hear?.(data)
+      onOutput?.(data)
     }
     for (const stream of [child.stdout, child.stderr]) stream?.setEncoding('utf8').on('data', take)
     child.on('error', error => (output += error))
@@ -55,7 +55,7 @@ export function run(command, args, { show = true, reword, hear, more = {} } = {}
   })
 }
 
-async function must(title, command, args) {
+async function runOrExit(title, command, args) {
   console.log(title)
   const { code, output } = await run(command, args, { show: false })
   if (code === 0) return
@@ -63,21 +63,24 @@ async function must(title, command, args) {
   process.exit(code)
 }
 
-/** When a file came here, since those of another version bring older dates along. */
-const changed = path => statSync(path, { throwIfNoEntry: false })?.ctimeMs ?? 0
+/** Returns when a file was created here. Files from another version may have older modification dates. */
+const changeTime = path => statSync(path, { throwIfNoEntry: false })?.ctimeMs ?? 0
 
 function newest(path) {
-  if (!existsSync(path) || !statSync(path).isDirectory()) return changed(path)
-  return Math.max(changed(path), ...readdirSync(path).map(name => newest(join(path, name))))
+  if (!existsSync(path) || !statSync(path).isDirectory()) return changeTime(path)
+  return Math.max(changeTime(path), ...readdirSync(path).map(name => newest(join(path, name))))
 }
 
-/** Written anew each second while somebody installs or builds; one that no longer changes was left behind. */
-const busy = inRoot('.busy')
+/**
+ * A lock file, which is written every second during an installation or build. If it no longer changes, it was left
+ * behind.
+ */
+const lockFile = inRoot('.busy')
 
-/** Of several who begin together, only one gets through. */
-function takeTurn() {
+/** Takes the lock. Returns false if another process has it. */
+function acquireLock() {
   try {
-    writeFileSync(busy, '', { flag: 'wx' })
+    writeFileSync(lockFile, '', { flag: 'wx' })
     return true
   } catch (error) {
     if (error.code === 'EEXIST') return false
@@ -85,25 +88,27 @@ function takeTurn() {
   }
 }
 
-/** Two at once would ruin it for both: the second one waits, and finds it done. */
-async function makeCurrent(isCurrent, title, command, args) {
-  if (isCurrent()) return
-  for (let seen = 0; !takeTurn(); await setTimeout(3000)) {
+/**
+ * Runs the command unless its result is up to date. If another process is already at it, waits for that one instead.
+ */
+async function runIfOutdated(isUpToDate, title, command, args) {
+  if (isUpToDate()) return
+  for (let seen = 0; !acquireLock(); await setTimeout(3000)) {
     if (!seen) console.log('Waiting for another start of the app ...')
-    if (changed(busy) === seen) rmSync(busy, { force: true })
-    seen = changed(busy)
+    if (changeTime(lockFile) === seen) rmSync(lockFile, { force: true })
+    seen = changeTime(lockFile)
   }
-  const endBusy = () => rmSync(busy, { force: true })
-  process.once('exit', endBusy)
-  const timer = setInterval(() => writeFileSync(busy, ''), 1000)
-  if (!isCurrent()) await must(title, command, args)
+  const releaseLock = () => rmSync(lockFile, { force: true })
+  process.once('exit', releaseLock)
+  const timer = setInterval(() => writeFileSync(lockFile, ''), 1000)
+  if (!isUpToDate()) await runOrExit(title, command, args)
   clearInterval(timer)
-  // While this one serves, the next may be at it.
-  process.off('exit', endBusy)
-  endBusy()
+  // Release the lock now: this process may go on to serve the app for a long time.
+  process.off('exit', releaseLock)
+  releaseLock()
 }
 
-/** With an older one, npm leaves out what builds the app, and tells nobody. */
+/** With an older version, npm silently skips the packages that build the app. */
 function requireNewNode() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return
@@ -112,10 +117,11 @@ function requireNewNode() {
 }
 
 export async function install() {
-  const isCurrent = () =>
-    changed(inRoot('node_modules', '.package-lock.json')) >= changed(inRoot('package-lock.json')) && existsSync(node)
-  if (!isCurrent()) requireNewNode()
-  await makeCurrent(isCurrent, 'Installing what the app is made of ...', 'npm', ['ci', '--include=dev'])
+  const isUpToDate = () =>
+    changeTime(inRoot('node_modules', '.package-lock.json')) >= changeTime(inRoot('package-lock.json')) &&
+    existsSync(node)
+  if (!isUpToDate()) requireNewNode()
+  await runIfOutdated(isUpToDate, 'Installing what the app is made of ...', 'npm', ['ci', '--include=dev'])
   if (existsSync(node)) return
   console.error('Your npm runs no scripts, and one of them brings the Node.js of the app. Run this, and start again:\n')
   console.error('npm rebuild node --ignore-scripts=false')
@@ -124,8 +130,8 @@ export async function install() {
 
 export async function build() {
   const sources = ['app', 'api', 'index.html', 'vite.config.ts', 'scripts/build', 'package-lock.json']
-  const isCurrent = () => changed(inRoot('dist', 'sw.js')) > Math.max(...sources.map(path => newest(inRoot(path))))
-  await makeCurrent(isCurrent, 'Building the app ...', 'vite', ['build'])
+  const isUpToDate = () => changeTime(inRoot('dist', 'sw.js')) > Math.max(...sources.map(path => newest(inRoot(path))))
+  await runIfOutdated(isUpToDate, 'Building the app ...', 'vite', ['build'])
 }
 
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
@@ -135,7 +141,7 @@ function findOnPath(...names) {
   return names.flatMap(name => folders.map(folder => join(folder, name))).find(existsSync)
 }
 
-/** The path of a Chromium: that of `CHROMIUM`, the machine's own, or one that is installed now. */
+/** Returns the path of a Chromium: the one in `CHROMIUM`, one that is installed, or one that is installed now. */
 export async function browser() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
   const { chromium } = await import('@playwright/test')
@@ -145,13 +151,16 @@ export async function browser() {
   if (found) return found
   const isDebianRoot = process.getuid?.() === 0 && spawnSync('apt-get', ['--version']).status === 0
   if (isDebianRoot) {
-    await must('Installing a browser for the tests ...', 'sh', [
+    await runOrExit('Installing a browser for the tests ...', 'sh', [
       '-c',
       'apt-get update -qq && DEBIAN_FRONTEND=noninteractive apt-get install -y -qq chromium chromium-headless-shell',
     ])
-  } else await must('Installing a browser for the tests ...', 'playwright', ['install', 'chromium'])
+  } else await runOrExit('Installing a browser for the tests ...', 'playwright', ['install', 'chromium'])
   return find()
 }
 
-/** A Chromium without windows, if there is one: it takes less of the machine, and can do all but push messages. */
+/**
+ * Returns the path of a headless Chromium, if there is one. It needs fewer resources, but doesn't support push
+ * messages.
+ */
 export const headlessShell = () => findOnPath('chromium-headless-shell')

@@ -1,6 +1,6 @@
-// Everything that must hold: types, lint, unit tests, and what people do in a real browser. With names, such as
-// `npm test polls`, only the tests in files that are called so. `npm run trials` looks for the unexpected: it repeats
-// the browser tests, each time with other delays and at another moment.
+// Runs all tests: types, lint, unit tests and browser tests. With names, such as `npm test polls`, it runs only the
+// tests in files with such a name. `npm run trials` looks for rare errors: it repeats the browser tests with other
+// delays and at other times.
 import { randomInt } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -11,15 +11,15 @@ const unitReport = join(results, 'unit.json')
 const browserReport = join(results, 'browser.json')
 const read = path => (existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : {})
 
-/** When hotels aren't as on other days, on their own clocks. Each round of trials begins at one of them. */
+/** Unusual times, in the time zones of the hotels. Each round of trials begins at one of them. */
 const moments = [
   '2026-11-21T14:00', // a Saturday
   '2026-11-23T06:30', // a Monday, early
-  '2026-11-25T23:55', // tomorrow begins in the middle
-  '2026-11-30T17:00', // a month's last day
+  '2026-11-25T23:55', // midnight is during the tests
+  '2026-11-30T17:00', // the last day of a month
   '2026-12-31T22:00',
-  '2027-03-28T00:55', // the next hour is missing
-  '2026-10-25T01:55', // this hour comes twice
+  '2027-03-28T00:55', // daylight saving time begins
+  '2026-10-25T01:55', // daylight saving time ends
 ]
 
 const isTrial = process.argv[2] === '--trials'
@@ -27,36 +27,38 @@ const names = process.argv.slice(isTrial ? 3 : 2)
 let passed = 0
 let failed = 0
 
-/** What is running: how many tests are through, and of how many, where that is known. */
+/** The steps in progress, with the number of finished tests, and of all tests if it is known. */
 const running = new Map()
 const { isTTY } = process.stdout
 const clearLine = isTTY ? '\r\x1b[K' : ''
 
-function tellProgress() {
+function printProgress() {
   const steps = [...running].map(([title, { done, all }]) => (done || all ? `${title}: ${done}${all}` : title))
   if (steps.length) process.stdout.write(`${clearLine}...    ${steps.join(', ')}${isTTY ? '' : '\n'}`)
 }
 
-/** `count` tells how many tests passed and how many failed; what has no tests counts as one. */
-async function step(title, command, args, { more, count } = {}) {
+/** `count` returns how many tests passed and how many failed. A step without it counts as one test. */
+async function step(title, command, args, { extraEnv, count } = {}) {
   const started = Date.now()
-  const far = { done: 0, all: '' }
-  running.set(title, far)
-  // Each sign is a test.
-  const hear = text => {
-    far.done += text.match(/[·±]/g)?.length ?? 0
+  const progress = { done: 0, all: '' }
+  running.set(title, progress)
+  // Each of these characters is a finished test.
+  const onOutput = text => {
+    progress.done += text.match(/[·±]/g)?.length ?? 0
     const [, all] = /Running (\d+) tests/.exec(text) ?? []
-    if (all) far.all = ` of ${all}`
+    if (all) progress.all = ` of ${all}`
   }
-  const { code, output } = await run(command, args, { show: false, hear, more })
+  const { code, output } = await run(command, args, { show: false, onOutput, extraEnv })
   running.delete(title)
-  const isGood = code === 0
-  console.log(`${clearLine}${isGood ? 'ok    ' : 'FAILED'} ${title} (${Math.round((Date.now() - started) / 1000)} s)`)
-  if (!isGood) console.log(output)
-  const [good = 0, bad = 0] = count?.() ?? [Number(isGood)]
+  const hasPassed = code === 0
+  console.log(
+    `${clearLine}${hasPassed ? 'ok    ' : 'FAILED'} ${title} (${Math.round((Date.now() - started) / 1000)} s)`,
+  )
+  if (!hasPassed) console.log(output)
+  const [good = 0, bad = 0] = count?.() ?? [Number(hasPassed)]
   passed += good
-  // A run can fail without a failed test, by an error outside of them or before the first.
-  failed += isGood ? 0 : Math.max(bad, 1)
+  // A run can fail without a failed test: by an error outside of the tests, or before the first one.
+  failed += hasPassed ? 0 : Math.max(bad, 1)
 }
 
 await install()
@@ -74,20 +76,20 @@ if (names.length) {
 
 if (isTrial) browserOptions.push('--retries=0')
 
-/** Those that passed only at the second try. */
-function shaky({ suites = [], specs = [] }) {
+/** Returns the tests that passed only at the second try. */
+function flakyTests({ suites = [], specs = [] }) {
   const own = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
-  return [...own.map(({ file, line, title }) => `e2e/${file}:${line} ${title}`), ...suites.flatMap(shaky)]
+  return [...own.map(({ file, line, title }) => `e2e/${file}:${line} ${title}`), ...suites.flatMap(flakyTests)]
 }
 
-async function inFiles() {
+async function checkCode() {
   await step('types', 'vue-tsc', ['--noEmit'])
   await step('lint', 'npm', ['run', '--silent', 'lint'])
 }
 
-async function unitTests(title = 'unit tests', filters = names, more = {}) {
+async function unitTests(title = 'unit tests', filters = names, extraEnv = {}) {
   await step(title, 'vitest', ['run', ...filters, ...unitOptions], {
-    more,
+    extraEnv,
     count() {
       const { numPassedTests, numFailedTests } = read(unitReport)
       return [numPassedTests, numFailedTests]
@@ -95,13 +97,13 @@ async function unitTests(title = 'unit tests', filters = names, more = {}) {
   })
 }
 
-async function browserTests(title = 'browser tests', more = {}) {
+async function browserTests(title = 'browser tests', extraEnv = {}) {
   await step(title, 'playwright', ['test', ...names, ...browserOptions], {
-    more: {
+    extraEnv: {
       CHROMIUM: chromium,
       HEADLESS_SHELL: headlessShell() ?? chromium,
       PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport,
-      ...more,
+      ...extraEnv,
     },
     count() {
       const { expected = 0, flaky = 0, unexpected = 0 } = read(browserReport).stats ?? {}
@@ -110,7 +112,7 @@ async function browserTests(title = 'browser tests', more = {}) {
   })
 }
 
-setInterval(tellProgress, isTTY ? 1000 : 30_000).unref()
+setInterval(printProgress, isTTY ? 1000 : 30_000).unref()
 if (isTrial) {
   const first = Number(process.env.LATE_SEED ?? randomInt(1_000_000))
   console.log('Trying what is rare: this takes up to an hour. LATE_SEED says with which round it begins.')
@@ -123,9 +125,9 @@ if (isTrial) {
   }
 } else {
   if (!names.length) console.log('Testing: this takes some minutes ...')
-  await Promise.all([names.length ? undefined : inFiles(), unitTests().then(() => browserTests())])
+  await Promise.all([names.length ? undefined : checkCode(), unitTests().then(() => browserTests())])
 }
 
-for (const test of shaky(read(browserReport))) console.log(`only at the second try: ${test}`)
+for (const test of flakyTests(read(browserReport))) console.log(`only at the second try: ${test}`)
 console.log(`${passed} passed, ${failed} failed`)
 process.exit(failed || !passed ? 1 : 0)

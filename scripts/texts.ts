@@ -3,32 +3,32 @@ import { formCount } from '../api/texts/plural.ts'
 import { catalogIDs, readCatalog } from '../app/i18n/catalogFiles.ts'
 import { englishOf, neededEntries, ownLanguages } from '../app/i18n/neededEntries.ts'
 import { gapsIn } from '../app/i18n/gaps.ts'
-import { listed } from './texts/list.ts'
-import { take } from './texts/take.ts'
+import { linesForTranslator } from './texts/list.ts'
+import { applyTranslations } from './texts/take.ts'
 import { writeCatalog } from './texts/writeCatalog.ts'
 
-const usage = `npm run texts                       adds new texts to the English and the German catalog, for you to fill in
-npm run texts -- --complete         tells what is missing or wrong in any language
-npm run texts -- --list LANG        writes what LANG lacks, line by line, for whoever translates it
-npm run texts -- --list LANG --all  the same with all texts, and what LANG says now
-npm run texts -- --new fi_FI        begins a catalog for another language and its country
-npm run texts -- --take LANG FILE   takes over lines of number, tab and translation
-npm run texts -- --drop             drops what nobody reads any more from all catalogs
+const usage = `npm run texts                       adds new texts to the English and German catalogs, for you to fill in
+npm run texts -- --complete         lists what is missing or invalid in any language
+npm run texts -- --list LANG        prints the texts that LANG lacks, one per line, for a translator
+npm run texts -- --list LANG --all  prints all texts, with their current translation
+npm run texts -- --new fi_FI        creates a catalog for another language and country
+npm run texts -- --take LANG FILE   imports lines of number, tab and translation
+npm run texts -- --drop             removes unused texts from all catalogs
 
 LANG is a catalog's name or how it begins: "pl", "de_DE.utf8.stavora_du".`
 
-/** Of several catalogs with this beginning, the main one is meant. */
+/** Finds a catalog by the beginning of its name. If there are several, this is the main one. */
 function catalogNamed(name = '') {
-  const found = catalogIDs.filter(id => id.startsWith(name))
-  const [id, other] = found.includes(name) ? [name] : found.filter(one => one.endsWith('.stavora'))
+  const matches = catalogIDs.filter(id => id.startsWith(name))
+  const [id, other] = matches.includes(name) ? [name] : matches.filter(match => match.endsWith('.stavora'))
   if (id && !other) return readCatalog(id)
-  console.error(`Which one? ${(found.length ? found : catalogIDs).join(' ')}`)
+  console.error(`Which one? ${(matches.length ? matches : catalogIDs).join(' ')}`)
   process.exit(1)
 }
 
 const entries = neededEntries()
 
-async function addNew() {
+async function addNewTexts() {
   for (const catalog of ownLanguages.map(readCatalog)) {
     const missing = gapsIn(catalog, entries).filter(({ fault }) => fault === 'is missing')
     for (const { entry } of missing) {
@@ -41,7 +41,7 @@ async function addNew() {
   }
 }
 
-function tellGaps() {
+function printGaps() {
   for (const id of catalogIDs) {
     const gaps = gapsIn(readCatalog(id), entries)
     const missing = gaps.filter(({ fault }) => fault === 'is missing').length
@@ -54,19 +54,23 @@ function tellGaps() {
 
 function list(name: string | undefined, isAll: boolean) {
   const catalog = catalogNamed(name)
-  const lacking = isAll ? entries : gapsIn(catalog, entries).map(({ entry }) => entry)
-  console.log(listed(catalog, lacking, isAll).join('\n'))
+  const listedEntries = isAll ? entries : gapsIn(catalog, entries).map(({ entry }) => entry)
+  console.log(linesForTranslator(catalog, listedEntries, isAll).join('\n'))
 }
 
-async function takeFrom(name?: string, file?: string) {
-  const { taken, count, faults } = take(catalogNamed(name), entries, readFileSync(file ?? 0, 'utf8').split(/\r?\n/))
+async function importTranslations(name?: string, file?: string) {
+  const { taken, count, faults } = applyTranslations(
+    catalogNamed(name),
+    entries,
+    readFileSync(file ?? 0, 'utf8').split(/\r?\n/),
+  )
   await writeCatalog(taken)
   faults.forEach(fault => console.error(fault))
   console.log(`${taken.id}: ${count} taken, ${faults.length} not; ${gapsIn(taken, entries).length} to go`)
   if (faults.length) process.exitCode = 1
 }
 
-async function begin(name = '') {
+async function createCatalog(name = '') {
   const id = `${name}.utf8.stavora`
   const tag = name.replace('_', '-')
   const isKnown = /^[a-z]{2,3}_[A-Z]{2}$/.test(name) && Intl.DateTimeFormat.supportedLocalesOf(tag).length > 0
@@ -81,7 +85,7 @@ async function begin(name = '') {
     )
   }
   const months = (month: 'long' | 'short') => names(12, { month }, at => Date.UTC(2023, at))
-  // That year began with a Sunday.
+  // 1 January 2023 was a Sunday.
   const days = (weekday: 'long' | 'short') => names(7, { weekday }, at => Date.UTC(2023, 0, 1 + at))
   const DATETIME_FORMATS = {
     MONTH: months('long'),
@@ -94,7 +98,7 @@ async function begin(name = '') {
 Say in scripts/texts/styles.ts how it speaks to people, and in api/texts/plural.ts how it counts, unless as English does.`)
 }
 
-async function drop() {
+async function dropUnused() {
   const needed = new Set(entries.map(({ key }) => key))
   for (const catalog of catalogIDs.map(readCatalog)) {
     let count = 0
@@ -110,10 +114,10 @@ async function drop() {
 }
 
 const [task, ...args] = process.argv.slice(2)
-if (!task) await addNew()
-else if (task === '--complete') tellGaps()
+if (!task) await addNewTexts()
+else if (task === '--complete') printGaps()
 else if (task === '--list') list(args[0], args.includes('--all'))
-else if (task === '--new') await begin(args[0])
-else if (task === '--take') await takeFrom(...args)
-else if (task === '--drop') await drop()
+else if (task === '--new') await createCatalog(args[0])
+else if (task === '--take') await importTranslations(...args)
+else if (task === '--drop') await dropUnused()
 else console.log(usage)

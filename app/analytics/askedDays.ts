@@ -4,8 +4,10 @@ import { momentOf } from '@api/time/localTime.ts'
 
 const lastSecond = 86_399
 
-/** Days as the server is asked for them: from the first one's midnight to the end of the last, by the hotel's clocks. */
-export function askedDays(startDate: string, endDate: string) {
+/**
+ * Returns the time range of a request: from midnight of the first day to the end of the last, in the hotel's time zone.
+ */
+export function toTimeRange(startDate: string, endDate: string) {
   const [first = 0, last = 0] = [readDay(startDate), readDay(endDate)]
   const zone = hotelTimezone()
   return {

@@ -1,12 +1,12 @@
 import { events } from '@/core/events.ts'
 import { eachMinute } from '@/core/notices/staysFresh.ts'
 
-/** Those of whole days take longer to make, and to change, than those that tell how things stand now. */
-const pause = 15
+/** Minutes between refreshes of daily metrics. They take longer to calculate than live ones, and change less. */
+const refreshMinutes = 15
 
-/** Reads figures again while somebody could see them, so that all of a page tell of the same moment. */
-export function followFigures(reload: () => unknown, areOfNow = () => false) {
+/** Reloads metrics when the app is resumed and on a timer, so that everything on a page is equally recent. */
+export function useMetricsRefresh(reload: () => unknown, isLive = () => false) {
   events.on('resumeApp', () => void reload())
   let minutes = 0
-  eachMinute(() => (areOfNow() || ++minutes % pause === 0) && reload())
+  eachMinute(() => (isLive() || ++minutes % refreshMinutes === 0) && reload())
 }

@@ -4,8 +4,8 @@ import type { Id } from '@api/common.ts'
 import { defaultColors } from '@api/operations/works/colors.ts'
 import { effectScope, watch } from 'vue'
 
-/** Whoever sees a hotel's figures need not work there: then they are told in the usual words and colours. */
-const usualHouse = () =>
+/** The default wording and colours, for users who can see a hotel's metrics without being a member. */
+const createDefaultConfig = () =>
   houseOf({
     success: true,
     oneTimeSetupSteps: [],
@@ -16,20 +16,20 @@ const usualHouse = () =>
     labels: [],
   })
 
-/** How a hotel speaks of its rooms. */
-export function houseOfChart({ quorlID }: { quorlID: Id }): Promise<House> {
-  const asking = effectScope(true)
-  const answer = asking.run(() => {
+/** Loads the hotel's wording and colours for rooms, or the defaults if that fails. */
+export function loadOperationsConfig({ quorlID }: { quorlID: Id }): Promise<House> {
+  const scope = effectScope(true)
+  const loadedConfig = scope.run(() => {
     const { house, failed } = useHouse({ quorlID, day: today(), flavour: 'housekeeping' })
     return new Promise<House>(resolve =>
       watch(
         [house, failed],
         () => {
-          if (house.value || failed.value) resolve(house.value ?? usualHouse())
+          if (house.value || failed.value) resolve(house.value ?? createDefaultConfig())
         },
         { immediate: true },
       ),
     )
   })!
-  return answer.finally(() => asking.stop())
+  return loadedConfig.finally(() => scope.stop())
 }

@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import type { SideMenuEntry } from '@/ui/frame/sideMenu.ts'
-import { figures } from './openFigures.ts'
+import { analyticsAccess } from './openFigures.ts'
 
-/** For whoever may see any figures. */
+/** Shown to users who can see any metrics. */
 export const analyticsEntry = (): SideMenuEntry[] =>
-  figures.hasSome() ? [{ url: 'analytics', title: lang.t('Analytics', 'header'), iconType: 'analytics' }] : []
+  analyticsAccess.hasSome() ? [{ url: 'analytics', title: lang.t('Analytics', 'header'), iconType: 'analytics' }] : []

@@ -24,64 +24,65 @@ const members = cachedResource(
 )
 const clusters = cachedResource('analytics/areas.json', 'figures', (answer: AnalyticsAreas) => answer.areas)
 
-const isRunning = ({ ID }: AnalysableQuorl) => Number(sameId(ID, currentGlobals.value?.ID))
+const isCurrentHotel = ({ ID }: AnalysableQuorl) => Number(sameId(ID, currentGlobals.value?.ID))
 
-/** Whose figures a right of her own opens in this quorl, without anybody's cluster; that is known without asking. */
-const ownTools = (quorl: QuorlRecord) =>
+/** The tools whose metrics the user can see by their own permissions, not through a cluster. Needs no request. */
+const toolsByOwnRights = (quorl: QuorlRecord) =>
   toolsByRight(quorl, quorl.users[user.get()?.ID ?? '']?.states ?? [], rights.of(quorl.ID))
-const hasOwn = () => quorls.getArray().some(quorl => ownTools(quorl).length)
+const hasOwnAccess = () => quorls.getArray().some(quorl => toolsByOwnRights(quorl).length)
 
-/** Half of it would lead to another choice than all of it. */
-const isKnown = shallowRef(false)
+/** Set when everything is loaded. Partial data would lead to other default filters. */
+const isLoaded = shallowRef(false)
 
 async function ready() {
   await Promise.all([members.ready(), clusters.ready(), rights.ready(), quorlGlobals.ready()])
-  isKnown.value = true
+  isLoaded.value = true
 }
 
-/** What the person may analyse. Whoever asks while drawing is drawn again when it is known. */
-export const figures = {
-  /** Settles when hotels and clusters are known, and what is her own; or fails. */
+/** What the user may analyse. Reactive: components render again when it has loaded. */
+export const analyticsAccess = {
+  /** Resolves when the hotels, clusters and permissions are loaded, or rejects. */
   ready,
-  /** Reads them again. */
   refresh: () => Promise.all([members.refresh(), clusters.refresh()]),
 
-  /** The hotels whose figures of this tool are open to her, or of any: the running one first, the others by name. */
+  /**
+   * Returns the hotels where the user can see the metrics of this tool, or of any: the current one first, the others by
+   * name.
+   */
   hotels(tool?: AnalyticsTool): AnalysableQuorl[] {
-    if (!isKnown.value) {
+    if (!isLoaded.value) {
       void ready().catch(() => undefined)
       return []
     }
     return (members.value ?? [])
       .filter(({ tools }) => !tool || tools.includes(tool))
-      .toSorted((a, b) => isRunning(b) - isRunning(a) || lang.compare(a.name, b.name))
+      .toSorted((a, b) => isCurrentHotel(b) - isCurrentHotel(a) || lang.compare(a.name, b.name))
   },
-  /** What is known of one of them. */
-  hotel: (quorlID: Id) => figures.hotels().find(({ ID }) => sameId(ID, quorlID)),
-  /** A tool that hotels define for themselves, as this one or any has it. */
+  hotel: (quorlID: Id) => analyticsAccess.hotels().find(({ ID }) => sameId(ID, quorlID)),
+  /** Finds a custom tool by its key, in one hotel or in any. */
   ownTool: (key: string, quorlID?: Id): ForeignTool | undefined =>
     quorls.getTmToolByKey(key, quorlID) ||
-    (quorlID ? [figures.hotel(quorlID)] : figures.hotels())
+    (quorlID ? [analyticsAccess.hotel(quorlID)] : analyticsAccess.hotels())
       .flatMap(hotel => hotel?.tmTools ?? [])
       .find(tool => tool.key === key),
-  /** Whether it is clear by now in which hotel one sees figures of this tool first. */
-  areClear(tool: AnalyticsTool): boolean {
+  /** Whether the default hotel for this tool is known yet. */
+  isDefaultHotelKnown(tool: AnalyticsTool): boolean {
     const running = quorls.get()?.[currentGlobals.value?.ID ?? '']
-    return Boolean(running && ownTools(running).includes(tool)) || figures.hotels(tool).length > 0
+    return Boolean(running && toolsByOwnRights(running).includes(tool)) || analyticsAccess.hotels(tool).length > 0
   },
-  /** Those of which she may see the figures of some hotel. */
-  tools: (): AnalyticsTool[] => [...new Set(figures.hotels().flatMap(({ tools }) => tools))],
-  /** The clusters, each with those of its hotels whose figures of this tool, or of any, are open to her. */
+  /** The tools whose metrics the user can see in at least one hotel. */
+  tools: (): AnalyticsTool[] => [...new Set(analyticsAccess.hotels().flatMap(({ tools }) => tools))],
+  /** Returns the clusters, reduced to the hotels where the user can see the metrics of this tool, or of any. */
   areas(tool?: AnalyticsTool): AnalyticsArea[] {
-    const open = new Set(figures.hotels(tool).map(({ ID }) => String(ID)))
+    const accessibleIDs = new Set(analyticsAccess.hotels(tool).map(({ ID }) => String(ID)))
     return (clusters.value ?? [])
-      .map(area => ({ ...area, quorls: area.quorls.filter(({ ID }) => open.has(String(ID))) }))
+      .map(area => ({ ...area, quorls: area.quorls.filter(({ ID }) => accessibleIDs.has(String(ID))) }))
       .filter(area => area.quorls.length)
   },
-  /** One of them with all that is known of it. */
+  /** Finds a cluster, with all of its hotels. */
   cluster: (areaID: Id) => clusters.value?.find(({ ID }) => sameId(ID, areaID)),
-  /** The hotels that she may put into clusters: those whose figures are all open to her by a right of her own. */
-  managed: () => figures.hotels().filter(({ ID }) => rights.hasAccess(ID, 'analytics', 'read')),
-  /** Whether there are any. The server is asked only where a cluster would have to tell. */
-  hasSome: () => hasOwn() || Boolean(members.value?.length),
+  /** The hotels that the user may add to clusters: those where they have the permission for analytics themselves. */
+  manageableHotels: () => analyticsAccess.hotels().filter(({ ID }) => rights.hasAccess(ID, 'analytics', 'read')),
+  /** Whether the user can see any metrics. Asks the server only if that depends on clusters. */
+  hasSome: () => hasOwnAccess() || Boolean(members.value?.length),
 }

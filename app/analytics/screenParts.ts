@@ -8,10 +8,10 @@ const names = {
   repository: () => lang.t('Documents', 'report'),
 }
 
-/** Figures, the reports that tell them by themselves, and what those have made. */
+/** A tab of an analytics page: metrics, scheduled reports, or generated documents. */
 export type ScreenPart = keyof typeof names
 
-/** The part of a screen that is open; the address names it. */
+/** The selected tab, stored in the URL. */
 export function useScreenParts(offered: () => ScreenPart[]) {
   const { texts, set } = useListFilters<{ part: string }>(() => [{ params: { part: '' }, isApart: true }])
   const parts = computed(() => offered().map(name => ({ name, label: names[name]() })))

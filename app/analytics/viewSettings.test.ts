@@ -1,17 +1,17 @@
 import { readDay } from '@api/time/days.ts'
 import { expect, test } from 'vitest'
-import type { Choice } from './choice/choice.ts'
-import { placedCharts } from './viewSettings.ts'
+import type { AnalyticsFilter } from './choice/choice.ts'
+import { chartsOfView } from './viewSettings.ts'
 
 const day = (text: string) => ({ first: readDay(text)!, last: readDay(text)! })
 const hotels = { key: '1', quorlID: '1', area: '', name: 'Seaview', label: 'Seaview', quorlIDs: [1], begin: 0 }
 
 test.each([
   ['another year', '30.12.2025', '23.12.2025'],
-  // It is among those that show anyway.
+  // This day is shown anyway.
   ['the week before', '22.12.2026', '22.12.2026'],
-])('a day that is compared with one of %s lies beside it', (_, other, startDateCompare) => {
-  const choice: Choice = {
+])('a single day is shown with the week before it when compared with one of %s', (_, other, startDateCompare) => {
+  const selection: AnalyticsFilter = {
     tool: { key: 'guestRequest', type: 'guest', name: '' },
     hotels,
     periodName: 'yesterday',
@@ -21,8 +21,8 @@ test.each([
     showAverage: false,
     perQuorl: false,
   }
-  const chart = { module: 'createDoneStatisticModule', isOverTime: true, showsBoth: true } as const
-  const [placed] = placedCharts([chart], choice, readDay('30.12.2026')!)
+  const chart = { module: 'createDoneStatisticModule', isOverTime: true, includesComparison: true } as const
+  const [placed] = chartsOfView([chart], selection, readDay('30.12.2026')!)
   expect(placed!.settings).toMatchObject({
     startDate: '22.12.2026',
     endDate: '29.12.2026',

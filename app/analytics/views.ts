@@ -2,46 +2,46 @@ import { lang } from '@/i18n/lang.ts'
 import type { StatTableName } from '@api/analytics/columns.ts'
 import type { AnalyticsTool } from '@api/analytics/statistics.ts'
 import type { ChartModule, StatModuleAttributes } from './charts/chartSettings.ts'
-import type { Choice } from './choice/choice.ts'
+import type { AnalyticsFilter } from './choice/choice.ts'
 import { isCluster } from './choice/hotelGroups.ts'
-import { figures } from './openFigures.ts'
+import { analyticsAccess } from './openFigures.ts'
 
-export interface ViewedChart extends StatModuleAttributes {
+export interface ViewChart extends StatModuleAttributes {
   module: ChartModule
-  /** It can add several hotels up. */
-  isOfCluster?: true
-  /** It tells how things went from day to day. */
+  /** Can add up several hotels. */
+  canSumHotels?: true
+  /** Shows values over time. */
   isOverTime?: true
-  /** It shows by itself what is compared. */
-  showsBoth?: true
-  /** It tells what came up and what was done: one beside the other where they are compared. */
-  isOfBoth?: true
-  /** Where other charts stand beside it. */
+  /** Includes the comparison itself. */
+  includesComparison?: true
+  /** Shows entries created and done. With a comparison, each of them gets its own chart. */
+  isSplitIfCompared?: true
+  /** Heading, if there are several charts. */
   title?: string
 }
 
-/** The column that answers first. */
-export interface Lead {
+/** The table column that is shown first, as a single number. */
+export interface KeyMetric {
   table: StatTableName
   id: number
 }
 
-/** One way to look at the figures of a tool. */
-export interface FigureView {
-  /** In the address. */
+/** A tab with metrics of a tool. */
+export interface AnalyticsView {
+  /** Its name in the URL. */
   name: string
   label: string
-  /** What one wants to know of a single hotel. */
-  lead?: Lead
-  charts: ViewedChart[]
+  /** The key number, shown for a single hotel. */
+  keyMetric?: KeyMetric
+  charts: ViewChart[]
   table?: StatTableName
-  /** The column of the table by which several hotels are compared first. */
+  /** ID of the column by which several hotels are compared at first. */
   column?: number
-  /** Of a single hotel, one wants to see its people. */
-  isOfPeople?: boolean
+  /** For a single hotel, show a row for each user. */
+  showsUsers?: boolean
 }
 
-const leads = {
+const keyMetrics = {
   created: { table: 'createDoneTableModule', id: 37 },
   done: { table: 'createDoneTableModule', id: 39 },
   resolutionTime: { table: 'createDoneTableModule', id: 40 },
@@ -50,15 +50,15 @@ const leads = {
   cleaningTime: { table: 'activity_table_1', id: 105 },
   inspected: { table: 'housekeepingTable_new_5', id: 126 },
   inspectionTime: { table: 'activity_table_1', id: 109 },
-} as const satisfies Record<string, Lead>
+} as const satisfies Record<string, KeyMetric>
 
-const overTime = { groupBy: 'auto', isOverTime: true, showsBoth: true } as const
+const overTime = { groupBy: 'auto', isOverTime: true, includesComparison: true } as const
 
-const roomViews = (): FigureView[] => [
+const roomViews = (): AnalyticsView[] => [
   {
     name: 'rooms',
     label: lang.t('Rooms', 'statistic'),
-    lead: leads.roomsCleaned,
+    keyMetric: keyMetrics.roomsCleaned,
     charts: [{ module: 'housekeepingCleanedInspectedStatisticModule' }],
     table: 'housekeepingTable_new_1',
     column: 49,
@@ -66,15 +66,15 @@ const roomViews = (): FigureView[] => [
   {
     name: 'cleaning',
     label: lang.t('Cleaning', 'statistic'),
-    lead: leads.cleaned,
+    keyMetric: keyMetrics.cleaned,
     charts: [],
     table: 'housekeepingTable_new_2',
-    column: leads.cleaned.id,
+    column: keyMetrics.cleaned.id,
   },
   {
     name: 'cleaningTime',
     label: lang.t('Cleaning time', 'statistic'),
-    lead: leads.cleaningTime,
+    keyMetric: keyMetrics.cleaningTime,
     charts: [{ module: 'housekeepingWorkTimeStatisticModule', routineType: 'housekeeping', ...overTime }],
     table: 'housekeepingTable_new_3',
     column: 77,
@@ -82,89 +82,92 @@ const roomViews = (): FigureView[] => [
   {
     name: 'inspection',
     label: lang.t('Inspection', 'statistic'),
-    lead: leads.inspected,
+    keyMetric: keyMetrics.inspected,
     charts: [
       {
         module: 'housekeepingAccuracyRateStatisticModule',
         title: lang.t('Inspection accuracy', 'statistic'),
-        isOfCluster: true,
+        canSumHotels: true,
       },
     ],
     table: 'housekeepingTable_new_4',
-    column: leads.inspected.id,
+    column: keyMetrics.inspected.id,
   },
   {
     name: 'inspectionTime',
     label: lang.t('Inspection time', 'statistic'),
-    lead: leads.inspectionTime,
+    keyMetric: keyMetrics.inspectionTime,
     charts: [{ module: 'housekeepingWorkTimeStatisticModule', routineType: 'inspection', ...overTime }],
     table: 'housekeepingTable_new_5',
     column: 97,
   },
-  { name: 'activity', label: lang.t('Activity', 'statistic'), charts: [], table: 'activity_table_1', isOfPeople: true },
-  { name: 'credits', label: lang.t('Credits', 'statistic'), charts: [], table: 'credits_table_1', isOfPeople: true },
+  { name: 'activity', label: lang.t('Activity', 'statistic'), charts: [], table: 'activity_table_1', showsUsers: true },
+  { name: 'credits', label: lang.t('Credits', 'statistic'), charts: [], table: 'credits_table_1', showsUsers: true },
 ]
 
-const createdAndDone = (): FigureView => ({
+const createdAndDone = (): AnalyticsView => ({
   name: 'created',
   label: lang.t('Created and done', 'statistic'),
-  lead: leads.done,
-  charts: [{ module: 'createDoneStatisticModule', ...overTime, isOfBoth: true }],
+  keyMetric: keyMetrics.done,
+  charts: [{ module: 'createDoneStatisticModule', ...overTime, isSplitIfCompared: true }],
   table: 'createDoneTableModule',
-  column: leads.done.id,
+  column: keyMetrics.done.id,
 })
 
-function treesOf(key: string): FigureView[] {
-  const tool = figures.ownTool(key)
+function treeViews(key: string): AnalyticsView[] {
+  const tool = analyticsAccess.ownTool(key)
   const hasTypes = !tool || tool.categoryTreeKey
-  const own = tool?.trees?.filter(tree => tree.key !== tool.categoryTreeKey) ?? []
-  const view = (type: string, label: string): FigureView => ({
+  const otherTrees = tool?.trees?.filter(tree => tree.key !== tool.categoryTreeKey) ?? []
+  const view = (type: string, label: string): AnalyticsView => ({
     name: type,
     label,
-    lead: leads.created,
+    keyMetric: keyMetrics.created,
     charts: [{ module: 'typeCountStatisticModule', type, diagramType: 'bar' }],
   })
   return [
     ...(hasTypes ? [view('type', lang.t('Types', 'statistic'))] : []),
     view('location', lang.t('Places', 'statistic')),
-    ...own.map(tree => view(tree.key, tree.labelPlural ?? lang.t(tree.key, 'tmTool'))),
+    ...otherTrees.map(tree => view(tree.key, tree.labelPlural ?? lang.t(tree.key, 'tmTool'))),
   ]
 }
 
-const entryViews = (key: string): FigureView[] => [
+const entryViews = (key: string): AnalyticsView[] => [
   createdAndDone(),
   {
     name: 'priorities',
     label: lang.t('Priorities', 'statistic'),
-    lead: leads.created,
+    keyMetric: keyMetrics.created,
     charts: [{ module: 'priorityCountStatisticModule' }],
   },
   {
     name: 'hours',
     label: lang.t('Hours of the day', 'statistic'),
-    lead: leads.created,
-    charts: [{ module: 'createHoursStatisticModule', showsBoth: true }],
+    keyMetric: keyMetrics.created,
+    charts: [{ module: 'createHoursStatisticModule', includesComparison: true }],
   },
   {
     name: 'time',
     label: lang.t('Time until done', 'statistic'),
-    lead: leads.resolutionTime,
+    keyMetric: keyMetrics.resolutionTime,
     charts: [{ module: 'doneTimeStatisticModule' }],
   },
   {
     name: 'states',
     label: lang.t('States', 'statistic'),
-    lead: leads.created,
+    keyMetric: keyMetrics.created,
     charts: [{ module: 'tmStatesStatisticModule' }],
   },
-  ...treesOf(key),
+  ...treeViews(key),
 ]
 
-/** The view that says more than this chart of entries alone. Each thing by which they are counted has a view of its own. */
+/**
+ * Returns the tab that shows more than a given chart about entries. Charts by type or location have a tab for each
+ * tree.
+ */
 export const viewOfChart = (module: ChartModule, type = '') =>
   entryViews('').find(({ charts }) => charts.some(chart => chart.module === module && !chart.type))?.name ?? type
 
-const viewsOfTool: Partial<Record<AnalyticsTool, () => FigureView[]>> = {
+const viewsOfTool: Partial<Record<AnalyticsTool, () => AnalyticsView[]>> = {
   tasks2: () => [
     createdAndDone(),
     {
@@ -181,15 +184,15 @@ const viewsOfTool: Partial<Record<AnalyticsTool, () => FigureView[]>> = {
   ],
 }
 
-/** What can be seen of a tool. Of several hotels that is what compares them, or adds them up. */
-export function viewsOf({ tool, hotels, comparison, compared }: Choice): FigureView[] {
+/** Returns the tabs of a tool. For several hotels, they contain only charts that can add them up. */
+export function viewsOf({ tool, hotels, comparison, compared }: AnalyticsFilter): AnalyticsView[] {
   const views = viewsOfTool[tool.key]?.() ?? entryViews(tool.key)
-  const areMany = [hotels, compared?.hotels].some(one => one && isCluster(one))
+  const hasClusters = [hotels, compared?.hotels].some(one => one && isCluster(one))
   return views
     .map(view => {
-      const areRows = areMany || (view.table && comparison === 'hotels')
-      const charts = areRows ? view.charts.filter(chart => chart.isOfCluster) : view.charts
-      return { ...view, charts, isOfPeople: view.isOfPeople && !areRows }
+      const isByHotel = hasClusters || (view.table && comparison === 'hotels')
+      const charts = isByHotel ? view.charts.filter(chart => chart.canSumHotels) : view.charts
+      return { ...view, charts, showsUsers: view.showsUsers && !isByHotel }
     })
     .filter(({ charts, table }) => charts.length || table)
 }

@@ -1,4 +1,4 @@
-import { figures } from '@/analytics/openFigures.ts'
+import { analyticsAccess } from '@/analytics/openFigures.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
@@ -6,13 +6,13 @@ import { user } from '@/core/session/user.ts'
 import { openProducts, type BoardHouse } from '@api/dashboard/moduleTypes.ts'
 import type { BoardRights } from '@api/dashboard/places.ts'
 
-const ownHotel = () => quorls.get()?.[currentGlobals.value?.ID ?? '']
+const currentHotel = () => quorls.get()?.[currentGlobals.value?.ID ?? '']
 
-/** What decides which modules are offered here. */
-export function boardHouse(): BoardHouse {
-  const { products = [], tmTools = [], users = {} } = ownHotel() ?? {}
+/** Returns what decides which modules are offered in the current hotel. */
+export function moduleAvailability(): BoardHouse {
+  const { products = [], tmTools = [], users = {} } = currentHotel() ?? {}
   const states = users[user.get()?.ID ?? '']?.states ?? []
-  return { products: openProducts(products, tmTools, states), tmTools, figures: figures.tools() }
+  return { products: openProducts(products, tmTools, states), tmTools, figures: analyticsAccess.tools() }
 }
 
 export function boardRights(): BoardRights {
@@ -20,8 +20,11 @@ export function boardRights(): BoardRights {
   return { userID: user.get()?.ID ?? '', edit: may('edit'), editPreset: may('editPreset') }
 }
 
-/** All that is granted to her where she works, to tell when that changes; nothing until it is known. */
-export function grantedHere(): string | undefined {
+/**
+ * Returns the user's permissions and the products in the current hotel as text, to detect changes. Undefined until
+ * loaded.
+ */
+export function serializedAccess(): string | undefined {
   const granted = rights.of(currentGlobals.value?.ID ?? '')
-  return granted && JSON.stringify([granted, ownHotel()?.products])
+  return granted && JSON.stringify([granted, currentHotel()?.products])
 }

@@ -5,37 +5,40 @@ import type { Id } from '@api/common.ts'
 interface HotelSettings {
   name: string
   label: string
-  /** Those that are open to her, after what stands for none of them. */
+  /** The accessible hotels, after an option with an empty value. */
   hotels: { value: string; label: string }[]
-  /** As it is stored. */
-  former?: Id
-  /** The field that says which hotel it is until another one is chosen here. */
-  likeIn?: string
-  /** Whether it is asked for at all. */
-  when?: (texts: Texts) => boolean
+  /** The stored value. */
+  stored?: Id
+  /** Name of the field whose hotel is the default for this one. */
+  defaultFrom?: string
+  /** Whether the field is shown. */
+  isShown?: (texts: Texts) => boolean
 }
 
-/** Which hotel, where there are several. One that was closed to her since is named, too: it tells why nothing comes. */
+/**
+ * A field for a hotel, shown if there are several. It also offers a stored hotel that is no longer accessible, which
+ * explains why the module is empty.
+ */
 export function hotelField({
   name,
   label,
   hotels,
-  former = '',
-  likeIn = '',
-  when = () => true,
+  stored = '',
+  defaultFrom = '',
+  isShown = () => true,
 }: HotelSettings): FilterField {
-  const isKnown = hotels.some(({ value }) => value === String(former))
-  const offered = isKnown ? hotels : [...hotels, { value: String(former), label: quorls.getName(former) }]
-  function offeredFor(texts: Texts) {
-    const like = offered.find(({ value }) => value && value === texts[likeIn])
-    if (!like) return offered
-    const others = offered.filter(one => one.value && (one !== like || one.value === texts[name]))
+  const isAccessible = hotels.some(({ value }) => value === String(stored))
+  const options = isAccessible ? hotels : [...hotels, { value: String(stored), label: quorls.getName(stored) }]
+  function optionsFor(texts: Texts) {
+    const like = options.find(({ value }) => value && value === texts[defaultFrom])
+    if (!like) return options
+    const others = options.filter(option => option.value && (option !== like || option.value === texts[name]))
     return [{ ...like, value: '' }, ...others]
   }
   return choice({
     name,
     label,
     folded: true,
-    options: texts => (offered.length > 2 && when(texts) ? offeredFor(texts) : []),
+    options: texts => (options.length > 2 && isShown(texts) ? optionsFor(texts) : []),
   })
 }

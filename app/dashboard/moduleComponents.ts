@@ -9,7 +9,7 @@ import StatisticModule from './statistic/StatisticModule.vue'
 import ActivityStreamModule from './stream/ActivityStreamModule.vue'
 import TipsModule from './tips/TipsModule.vue'
 
-/** What draws each type: it takes the `module`, and puts all into a ModuleFrame. */
+/** The component of each module type. It takes the `module` as a prop and renders a ModuleFrame. */
 export const moduleComponents: Record<ModuleType, Component> = {
   list: ListModule,
   statistics: StatisticModule,

@@ -3,12 +3,15 @@ import { localStorageCache } from '@/core/store/localStorageCache.ts'
 
 const key = 'moduleHeights'
 const store = () => localStorageCache(String(user.get()?.ID ?? ''))
-const known = () => store().getItem<Record<number, number>>(key) ?? {}
+const heights = () => store().getItem<Record<number, number>>(key) ?? {}
 
-/** How high each module was when it was last seen, in pixels: with it nothing jumps while a board comes. */
+/**
+ * The last known height of each module in pixels. It is reserved while the module loads, so that the layout doesn't
+ * shift.
+ */
 export const moduleHeights = {
-  get: (moduleID: number): number | undefined => known()[moduleID],
+  get: (moduleID: number): number | undefined => heights()[moduleID],
   set(moduleID: number, height: number) {
-    if (height !== known()[moduleID]) store().setItem(key, { ...known(), [moduleID]: height })
+    if (height !== heights()[moduleID]) store().setItem(key, { ...heights(), [moduleID]: height })
   },
 }

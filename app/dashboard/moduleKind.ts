@@ -1,7 +1,7 @@
 import type { ConfigOf, ModuleType, SettingsOf } from '@api/dashboard/records.ts'
 import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
 
-/** What somebody can choose for a module: the fields of the dialog, what they hold, and what comes of them. */
+/** Options of a module: the fields of the dialog, their values, and how to convert them back to settings. */
 export interface ModuleOptions<Type extends ModuleType> {
   fields: FilterField[]
   texts: Texts
@@ -9,11 +9,11 @@ export interface ModuleOptions<Type extends ModuleType> {
   columnOptions?(texts: Texts): string[][]
 }
 
-/** What a type of module is called, and what one can choose for it. What draws it stands in moduleComponents.ts. */
+/** Name and options of a module type. Its component is in moduleComponents.ts. */
 export interface ModuleKind<Type extends ModuleType> {
-  /** Its heading, until somebody types one. */
+  /** The heading, unless the user entered one. */
   heading(config: ConfigOf<Type>): string
-  /** A picture for the choice, as SVG path. */
+  /** An icon for the list of modules, as SVG path. */
   icon(config: ConfigOf<Type>): string
   options?(settings: SettingsOf<Type>): ModuleOptions<Type>
 }

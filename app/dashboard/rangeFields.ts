@@ -4,43 +4,50 @@ import { lang } from '@/i18n/lang.ts'
 import { choice, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 
-const steps = [0, 1, 2, 3, 4, 5, 6, 7, 10, 14, 21, 30, 45, 60, 90, 120, 180]
+const dayOptions = [0, 1, 2, 3, 4, 5, 6, 7, 10, 14, 21, 30, 45, 60, 90, 120, 180]
 
-const awayText = (days: number) => ucfirst(relativeTime(days, 'day'))
+const relativeDayText = (days: number) => ucfirst(relativeTime(days, 'day'))
 
 interface RangeSettings {
-  /** The parameter that holds the name of the range; its days stand beside it. */
+  /** The key for the name of the range. Its days have the keys `…From` and `…To`. */
   name: string
   label: string
   names: string[]
-  /** What choosing no days is called, where that can be chosen. */
-  none?: string
-  /** Days that haven't come yet can be chosen, too. */
-  ahead?: boolean
-  /** Whether it is asked for at all. */
-  when?: (texts: Texts) => boolean
+  /** The label for "no range", if that is an option. */
+  emptyLabel?: string
+  /** Whether future days are offered, too. */
+  includesFuture?: boolean
+  /** Whether the fields are shown. */
+  isShown?: (texts: Texts) => boolean
 }
 
-/** Some days by name, or from one to another, both counted from today: the board moves on with the days. */
-export function rangeFields({ name, label, names, none, ahead, when = () => true }: RangeSettings): FilterField[] {
+/** Fields for a named range, or for a range of days relative to today, which moves on with the date. */
+export function rangeFields({
+  name,
+  label,
+  names,
+  emptyLabel,
+  includesFuture,
+  isShown = () => true,
+}: RangeSettings): FilterField[] {
   const [from, to] = [`${name}From`, `${name}To`]
-  const isCustom = (texts: Texts) => when(texts) && texts[name] === 'custom'
-  const days = [...steps.map(step => -step).toReversed(), ...(ahead ? steps.slice(1) : [])]
-  // A stored one may be none of those that are offered.
-  const offered = (texts: Texts, least = -Infinity) =>
+  const isCustom = (texts: Texts) => isShown(texts) && texts[name] === 'custom'
+  const days = [...dayOptions.map(step => -step).toReversed(), ...(includesFuture ? dayOptions.slice(1) : [])]
+  // The stored value may not be among the default options.
+  const dayChoices = (texts: Texts, least = -Infinity) =>
     [...new Set([...days, Number(texts[from]), Number(texts[to])])]
       .filter(away => away >= least)
       .sort((a, b) => a - b)
-      .map(away => ({ value: String(away), label: awayText(away) }))
+      .map(away => ({ value: String(away), label: relativeDayText(away) }))
   return [
     choice({
       name,
       label,
       folded: true,
       options: texts =>
-        when(texts)
+        isShown(texts)
           ? [
-              ...(none ? [{ value: '', label: none }] : []),
+              ...(emptyLabel ? [{ value: '', label: emptyLabel }] : []),
               ...names.map(value => ({ value, label: periodText(value) })),
               { value: 'custom', label: periodText('custom') },
             ]
@@ -50,15 +57,15 @@ export function rangeFields({ name, label, names, none, ahead, when = () => true
       name: from,
       label: lang.t('From', 'calendar'),
       folded: true,
-      options: texts => (isCustom(texts) ? offered(texts) : []),
+      options: texts => (isCustom(texts) ? dayChoices(texts) : []),
       also: (value, texts) => (Number(texts[to]) < Number(value) ? { [to]: value } : {}),
     }),
     choice({
       name: to,
       label: lang.t('To', 'calendar'),
       folded: true,
-      // What ends before it begins can't be chosen.
-      options: texts => (isCustom(texts) ? offered(texts, Number(texts[from])) : []),
+      // The range can't end before it starts.
+      options: texts => (isCustom(texts) ? dayChoices(texts, Number(texts[from])) : []),
     }),
   ]
 }

@@ -16,73 +16,74 @@ import type {
 } from '@api/dashboard/records.ts'
 import { useQuasar } from 'quasar'
 import { computed, inject, onScopeDispose, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
-import { boardRights, grantedHere } from './boardHouse.ts'
+import { boardRights, serializedAccess } from './boardHouse.ts'
 
 export const boardType = 'mobileAppBoard'
-/** From this width on the columns stand side by side, in pixels. The styles know it, too. */
-const sideBySide = 900
+/** Minimum width in pixels for columns side by side. The styles contain the same width. */
+const sideBySideWidth = 900
 
 interface ShownBoard {
   containerID: number
   columns: DashboardModule[][]
 }
 
-/** As she left it: whoever comes back finds her board at once. The device keeps nothing of it. */
-let lastSeen: ShownBoard | undefined
-events.on('logoutComplete', () => void (lastSeen = undefined))
-/** The last of the changes that were made, with all before it. They go on when she leaves the screen. */
-let changes: Promise<unknown> = Promise.resolve()
+/** The dashboard as the user left it, to show it immediately when they return. It is only in memory. */
+let lastShownBoard: ShownBoard | undefined
+events.on('logoutComplete', () => void (lastShownBoard = undefined))
+/** The last change in the queue, which waits for all others. The queue continues after the user leaves the page. */
+let lastChange: Promise<unknown> = Promise.resolve()
 
-const sent = <Reply extends ContainerModules>(path: string, body: object) =>
+const sendChange = <Reply extends ContainerModules>(path: string, body: object) =>
   ajax(`dashboard/${path}`).change<Reply>(body)
 
 const withConfig = ({ settings, ...module }: DashboardModule, config: SharedConfig) =>
   ({ ...module, settings: { ...settings, config: { ...settings.config, ...config } } }) as DashboardModule
 
 /**
- * The board with all that one can do to it. A change shows at once and is sent after those before it; then the order of
- * the server shows, which another window may have changed, too.
+ * The dashboard and its operations. Changes are optimistic, and are sent one after the other. The response has the
+ * order of modules on the server, which may include changes from another window.
  */
-function openBoard() {
-  const isArranging = ref(false)
+function createBoard() {
+  const isEditing = ref(false)
   const rights = computed(boardRights)
   const $q = useQuasar()
-  const isSideBySide = computed(() => $q.screen.width >= sideBySide)
+  const isSideBySide = computed(() => $q.screen.width >= sideBySideWidth)
 
-  /** As the server has it. */
-  let confirmed = lastSeen
-  async function read(): Promise<ShownBoard> {
-    const before = changes
+  /** The last state that the server confirmed. */
+  let confirmed = lastShownBoard
+  async function loadBoard(): Promise<ShownBoard> {
+    const before = lastChange
     await before
     const { modules, containers } = await ajax('dashboard/getDashboard').post<DashboardBoard>({ boardType })
     const { ID = 0, settings } = containers[0] ?? {}
     const byID = new Map(modules.map(module => [Number(module.ID), module]))
-    const columns = (settings?.columns ?? []).map(IDs => IDs.flatMap(one => byID.get(one) ?? []))
-    // What was asked for before a change doesn't know of it. The answer to that one tells all.
-    return before === changes ? (confirmed = { containerID: ID, columns }) : board.value!
+    const columns = (settings?.columns ?? []).map(IDs => IDs.flatMap(ID => byID.get(ID) ?? []))
+    // If something was changed during the request, this response is outdated. The one to the change has the current
+    // state.
+    return before === lastChange ? (confirmed = { containerID: ID, columns }) : board.value!
   }
-  const reading = useReading(read)
+  const reading = useReading(loadBoard)
   const { data: board, reload } = reading
-  board.value = lastSeen
-  onScopeDispose(() => (lastSeen = board.value))
+  board.value = lastShownBoard
+  onScopeDispose(() => (lastShownBoard = board.value))
   events.on('resumeApp', () => void reload())
-  // Whoever gets another right, or loses one, sees so at once.
-  watch(grantedHere, (_, before) => before && void reload())
+  // Reload when the user's permissions change.
+  watch(serializedAccess, (_, before) => before && void reload())
   watch(
     () => rights.value.edit,
-    mayEdit => (isArranging.value &&= mayEdit),
+    mayEdit => (isEditing.value &&= mayEdit),
   )
 
-  /** What shows while somebody draws a module: until she lets go of it, nothing else changes its place. */
-  const held = shallowRef<DashboardModule[][]>()
-  const columns = computed(() => held.value ?? board.value?.columns ?? [])
+  /** The columns while the user drags a module. Other changes appear after it is dropped. */
+  const draggedColumns = shallowRef<DashboardModule[][]>()
+  const columns = computed(() => draggedColumns.value ?? board.value?.columns ?? [])
   const show = (next: DashboardModule[][]) => void (board.value = { ...board.value!, columns: next })
   const showModule = (moduleID: number, change: (module: DashboardModule) => DashboardModule) =>
-    show(columns.value.map(modules => modules.map(one => (one.ID === moduleID ? change(one) : one))))
+    show(columns.value.map(modules => modules.map(module => (module.ID === moduleID ? change(module) : module))))
 
   function change<Reply extends ContainerModules>(send: () => Promise<Reply>): Promise<Reply | undefined> {
-    const showConfirmed = () => changing === changes && (board.value = confirmed)
-    const changing = changes.then(async () => {
+    const showConfirmed = () => changing === lastChange && (board.value = confirmed)
+    const changing = lastChange.then(async () => {
       try {
         const answer = await send()
         confirmed = { ...board.value!, columns: answer.colums }
@@ -95,7 +96,7 @@ function openBoard() {
         return undefined
       }
     })
-    changes = changing
+    lastChange = changing
     return changing
   }
 
@@ -114,7 +115,7 @@ function openBoard() {
       toPosition: place.position,
     }
     show(next)
-    void change(() => sent('moveModule', body))
+    void change(() => sendChange('moveModule', body))
   }
 
   return {
@@ -122,45 +123,45 @@ function openBoard() {
     reload,
     columns,
     rights,
-    isArranging,
+    isEditing,
     isSideBySide,
-    hold: () => void (held.value = columns.value),
-    release: () => void (held.value = undefined),
+    startDrag: () => void (draggedColumns.value = columns.value),
+    endDrag: () => void (draggedColumns.value = undefined),
     move,
-    /** Gives the number of the new module. */
+    /** Returns the ID of the new module. */
     async add({ settings, column }: BoardOffer): Promise<number | undefined> {
       const body: EditModuleRequest = { title: '', settings, insertColumnIndex: column, module: boardType }
-      const answer = await change(() => sent<EditModuleAnswer>('editModule', body))
+      const answer = await change(() => sendChange<EditModuleAnswer>('editModule', body))
       return answer?.userSetting.ID
     },
     remove(moduleID: number) {
       show(columns.value.map(modules => modules.filter(({ ID }) => ID !== moduleID)))
-      void change(() => sent('deleteModule', { moduleID }))
+      void change(() => sendChange('deleteModule', { moduleID }))
     },
-    choose(moduleID: number, settings: DashboardModuleSettings) {
+    setOptions(moduleID: number, settings: DashboardModuleSettings) {
       showModule(moduleID, module => ({ ...module, settings }))
-      void change(() => sent('editModule', { title: '', settings, moduleID } satisfies EditModuleRequest))
+      void change(() => sendChange('editModule', { title: '', settings, moduleID } satisfies EditModuleRequest))
     },
     setHeight(moduleID: number, height: number) {
       showModule(moduleID, module => withConfig(module, { height }))
-      void change(() => sent('editModuleHeight', { moduleID, height }))
+      void change(() => sendChange('editModuleHeight', { moduleID, height }))
     },
     setAutoHeight(moduleID: number, autoHeight: boolean) {
       showModule(moduleID, module => withConfig(module, { autoHeight }))
-      void change(() => sent('toggleAutoHeight', { moduleID, autoHeight }))
+      void change(() => sendChange('toggleAutoHeight', { moduleID, autoHeight }))
     },
   }
 }
 
-export type Board = ReturnType<typeof openBoard>
+export type Board = ReturnType<typeof createBoard>
 
-const ownBoard: InjectionKey<Board> = Symbol('own board')
+const boardKey: InjectionKey<Board> = Symbol('own board')
 
-/** For the screen of a board; what stands on it finds it by `useBoard`. */
+/** For the page of a dashboard. The components on it call `useBoard`. */
 export function provideBoard(): Board {
-  const board = openBoard()
-  provide(ownBoard, board)
+  const board = createBoard()
+  provide(boardKey, board)
   return board
 }
 
-export const useBoard = () => inject(ownBoard)!
+export const useBoard = () => inject(boardKey)!

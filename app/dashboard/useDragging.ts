@@ -4,24 +4,27 @@ import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue'
 import type { Board } from './useBoard.ts'
 
 /**
- * Lets modules be drawn by their headings within a column and to the others, where these stand side by side. Where one
- * may not stand, no place opens.
+ * Lets users drag modules by their headings, within a column and between columns that are side by side. They can be
+ * dropped only where they are allowed.
  */
 export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: number, board: Board) {
   const { columns, isSideBySide } = board
   let sortable: Sortable | undefined
-  let follower: Node | null = null
+  let nextSibling: Node | null = null
 
-  const numberOf = (element: Element) => Number((element as HTMLElement).dataset.module)
-  const columnOf = (element: Element) => Number((element as HTMLElement).dataset.column)
+  const moduleIdOf = (element: Element) => Number((element as HTMLElement).dataset.module)
+  const columnIndexOf = (element: Element) => Number((element as HTMLElement).dataset.column)
 
-  function placeBeside(dragged: Element, { to, related, willInsertAfter }: Sortable.MoveEvent): Place {
-    const others = [...to.children].filter(one => one !== dragged && one.matches('[data-module]'))
-    const beside = others.indexOf(related)
-    return { column: columnOf(to), position: beside < 0 ? others.length : beside + Number(willInsertAfter ?? false) }
+  function dropPosition(dragged: Element, { to, related, willInsertAfter }: Sortable.MoveEvent): Place {
+    const otherModules = [...to.children].filter(one => one !== dragged && one.matches('[data-module]'))
+    const beside = otherModules.indexOf(related)
+    return {
+      column: columnIndexOf(to),
+      position: beside < 0 ? otherModules.length : beside + Number(willInsertAfter ?? false),
+    }
   }
 
-  // One after the other, they are moved by their menus.
+  // When the columns are below each other, modules are moved with their menus.
   watch(isSideBySide, on => sortable?.option('disabled', !on))
 
   onMounted(() => {
@@ -33,27 +36,27 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
       filter: 'button',
       preventOnFilter: false,
       animation: 150,
-      // The browser's own way differs from one to the next, and knows no fingers.
+      // Native drag and drop differs between browsers, and doesn't work with touch.
       forceFallback: true,
       fallbackOnBody: true,
       fallbackTolerance: 4,
-      // A thumb that goes on at once scrolls the page.
+      // A touch that moves immediately scrolls the page.
       delay: 200,
       delayOnTouchOnly: true,
       touchStartThreshold: 4,
       scrollSensitivity: 90,
       ghostClass: 'landing',
       onStart({ item }) {
-        follower = item.nextSibling
-        board.hold()
+        nextSibling = item.nextSibling
+        board.startDrag()
       },
-      onMove: event => Boolean(moved(columns.value, numberOf(event.dragged), placeBeside(event.dragged, event))),
+      onMove: event => Boolean(moved(columns.value, moduleIdOf(event.dragged), dropPosition(event.dragged, event))),
       onEnd({ item, to, newDraggableIndex = 0, oldDraggableIndex = 0 }) {
-        const place = { column: columnOf(to), position: newDraggableIndex }
-        // The order of the data decides, so the module goes back until that has changed.
-        column.value!.insertBefore(item, follower)
-        board.release()
-        if (place.column !== at || newDraggableIndex !== oldDraggableIndex) board.move(numberOf(item), place)
+        const place = { column: columnIndexOf(to), position: newDraggableIndex }
+        // Vue renders the order of the data. So put the element back, and change the data instead.
+        column.value!.insertBefore(item, nextSibling)
+        board.endDrag()
+        if (place.column !== at || newDraggableIndex !== oldDraggableIndex) board.move(moduleIdOf(item), place)
       },
     })
   })

@@ -1,34 +1,34 @@
 import { afterPaint } from '@/core/afterPaint.ts'
 import { nextTick, onScopeDispose, readonly, shallowRef } from 'vue'
 
-/** In milliseconds: nobody feels that a tap waits for so long. */
-const longest = 16
+/** The longest time in milliseconds that rendering may block a tap. */
+const maxSliceMs = 16
 
-const waiting = new Set<() => void>()
-let isCalling = false
+const queue = new Set<() => void>()
+let isProcessing = false
 
-async function callAll() {
-  if (isCalling) return
-  isCalling = true
-  while (waiting.size) {
+async function processQueue() {
+  if (isProcessing) return
+  isProcessing = true
+  while (queue.size) {
     await afterPaint()
     const start = performance.now()
-    for (const step of waiting) {
-      waiting.delete(step)
+    for (const step of queue) {
+      queue.delete(step)
       step()
       await nextTick()
-      if (performance.now() - start > longest) break
+      if (performance.now() - start > maxSliceMs) break
     }
   }
-  isCalling = false
+  isProcessing = false
 }
 
-/** Set when all that asked for a turn before has been drawn. */
-export function useTurn() {
+/** Returns a ref that becomes true when everything queued earlier has been rendered. */
+export function useRenderQueue() {
   const isDue = shallowRef(false)
   const step = () => void (isDue.value = true)
-  waiting.add(step)
-  void callAll()
-  onScopeDispose(() => waiting.delete(step))
+  queue.add(step)
+  void processQueue()
+  onScopeDispose(() => queue.delete(step))
   return readonly(isDue)
 }

@@ -1,9 +1,9 @@
 import type { Plugin } from 'vite'
 
 /**
- * The component library writes a button's new word into the text that held the former one. Where the browser translates
- * the page, that text is no longer in sight, and the button would go on offering the former step. So the word is given to
- * the element around it.
+ * When the label of a QBtn changes, Quasar updates its text node. If the browser has translated the page, that node is
+ * no longer visible, so the button would keep its previous label. With this change, Quasar sets the text of the element
+ * around it.
  */
 export const buttonWords: Plugin = {
   name: 'button-words',

@@ -7,8 +7,8 @@ import { catalogIDs, pathOf, readCatalog } from '../../app/i18n/catalogFiles.ts'
 const name = 'virtual:catalogs'
 
 /**
- * Gives the app the addresses of all catalogs that have texts. Each is filled up here, so that a phone fetches one small
- * file for its language, and no other.
+ * Provides the URLs of all catalogs that have texts. Missing texts are filled in here, so that a phone loads a single
+ * small file for its language.
  */
 export function catalogs(): Plugin {
   let folder = ''
@@ -24,16 +24,16 @@ export function catalogs(): Plugin {
     load(id) {
       if (id !== `\0${name}`) return undefined
       const versions = catalogIDs
-        .filter(one => hasTexts(readFileSync(pathOf(one), 'utf8')))
-        .map(one => {
-          const source = isServed ? '' : contentOf(one)
+        .filter(catalogID => hasTexts(readFileSync(pathOf(catalogID), 'utf8')))
+        .map(catalogID => {
+          const source = isServed ? '' : contentOf(catalogID)
           const version = createHash('sha256').update(source).digest('base64url').slice(0, 8)
-          if (!isServed) this.emitFile({ type: 'asset', fileName: `${folder}/${one}-${version}.json`, source })
-          return [one, version]
+          if (!isServed) this.emitFile({ type: 'asset', fileName: `${folder}/${catalogID}-${version}.json`, source })
+          return [catalogID, version]
         })
       return `export const folder = ${JSON.stringify(`/${folder}/`)}\nexport const versions = ${JSON.stringify(Object.fromEntries(versions))}`
     },
-    /** While the app is developed, each is put together when it is asked for. */
+    /** During development, each catalog is generated when it is requested. */
     configureServer({ middlewares }) {
       middlewares.use((request, answer, next) => {
         const [, id] = /^\/\w+\/([\w.]+)-[\w-]{8}\.json$/.exec(request.url ?? '') ?? []

@@ -1,5 +1,5 @@
-/** What holds text; spaces to the sides, gaps, lines and corners stay as they are. */
-const grows = new RegExp(
+/** Properties of elements with text. Horizontal spacing, gaps, lines and corners keep their size. */
+const growingProperties = new RegExp(
   [
     'font|font-size|line-height',
     '(min-|max-)?(width|height)|contain-intrinsic-(size|height)',
@@ -10,15 +10,17 @@ const grows = new RegExp(
     .map(names => `^(${names})$`)
     .join('|'),
 )
-const thinnest = 4
+const minPixels = 4
 
-/** Sizes are written in pixels, as they are drawn, and grow with the text size that people set in their browser or phone. */
+/**
+ * Converts sizes from pixels to `rem`, so that they grow with the text size that users set in their browser or phone.
+ */
 export const growingSizes = {
   postcssPlugin: 'growing-sizes',
   Declaration(declaration: { prop: string; value: string }) {
-    if (!grows.test(declaration.prop)) return
+    if (!growingProperties.test(declaration.prop)) return
     declaration.value = declaration.value.replace(/(?<![\w.-])(-?[\d.]+)px\b/g, (size, pixels: string) =>
-      Math.abs(Number(pixels)) < thinnest ? size : `${Number(pixels) / 16}rem`,
+      Math.abs(Number(pixels)) < minPixels ? size : `${Number(pixels) / 16}rem`,
     )
   },
 }

@@ -5,7 +5,7 @@ import { brotliCompressSync, constants } from 'node:zlib'
 import type { Plugin } from 'vite'
 
 const worthCompressing = /\.(html|js|css|svg|json|wasm|webmanifest)$/
-const smallest = { params: { [constants.BROTLI_PARAM_QUALITY]: constants.BROTLI_MAX_QUALITY } }
+const bestCompression = { params: { [constants.BROTLI_PARAM_QUALITY]: constants.BROTLI_MAX_QUALITY } }
 
 function filesBelow(folder: string): string[] {
   return readdirSync(folder, { recursive: true, withFileTypes: true })
@@ -13,11 +13,13 @@ function filesBelow(folder: string): string[] {
     .map(entry => join(entry.parentPath, entry.name))
 }
 
-/** Writes the service worker with the list of all built files, and a compressed copy beside each file. */
+/** Writes the service worker with the list of all built files, and a compressed copy of each file. */
 export function offline(): Plugin {
   let folder = ''
-  /** A page that is still open may load more of its screens: the version before this one stays on the server, too. */
-  let former: [file: string, content: Buffer][] = []
+  /**
+   * The files of the previous version. They stay on the server, since a page that is still open may load more of them.
+   */
+  let previousFiles: [file: string, content: Buffer][] = []
   return {
     name: 'offline',
     apply: 'build',
@@ -27,7 +29,7 @@ export function offline(): Plugin {
     buildStart() {
       if (!existsSync(join(folder, 'sw.js'))) return
       const worker = readFileSync(join(folder, 'sw.js'), 'utf8')
-      former = filesBelow(join(folder, 'static'))
+      previousFiles = filesBelow(join(folder, 'static'))
         .filter(file => worker.includes(basename(file, '.br')))
         .map(file => [file, readFileSync(file)])
     },
@@ -41,11 +43,11 @@ export function offline(): Plugin {
         .replace('__VERSION__', version.digest('hex').slice(0, 12))
         .replace('__FILES__', JSON.stringify(paths))
       for (const file of files.filter(name => worthCompressing.test(name))) {
-        writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file), smallest))
+        writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file), bestCompression))
       }
-      for (const [file, content] of former) if (!existsSync(file)) writeFileSync(file, content)
-      // The last one: by it a start knows that a build came to its end.
-      writeFileSync(join(folder, 'sw.js.br'), brotliCompressSync(worker, smallest))
+      for (const [file, content] of previousFiles) if (!existsSync(file)) writeFileSync(file, content)
+      // Written last, since its existence shows that the build is complete.
+      writeFileSync(join(folder, 'sw.js.br'), brotliCompressSync(worker, bestCompression))
       writeFileSync(join(folder, 'sw.js'), worker)
     },
   }

@@ -1,5 +1,5 @@
-// Works for the app while it is closed, and keeps its own files on the device. The build puts this version's files in
-// place of the two names below.
+// The service worker: stores the files of the app on the device, and handles push messages and shared files. The build
+// replaces the two placeholders below.
 const version = '__VERSION__'
 const files = __FILES__
 
@@ -7,10 +7,10 @@ const page = '/index.html'
 const prefix = 'app-'
 
 const english = 'en_US.utf8.stavora'
-/** The id of the catalog that a file holds, if it is one: "/static/de_DE.utf8.stavora-1a2b3c4d.json". */
+/** Returns the ID of the catalog in a file, if it is one: "/static/de_DE.utf8.stavora-1a2b3c4d.json". */
 const catalogIn = file => /\/(\w+\.utf8\.\w+)-[\w-]{8}\.json$/.exec(file)?.[1]
 
-/** The languages that somebody on this device has read the app in. */
+/** Returns the languages in which the app has been used on this device. */
 async function usedCatalogs() {
   const names = (await caches.keys()).filter(name => name.startsWith(prefix))
   const kept = await Promise.all(names.map(async name => (await caches.open(name)).keys()))
@@ -24,7 +24,7 @@ async function install() {
   await self.skipWaiting()
 }
 
-/** The version before this one stays: a page that is still open may load more of its screens. */
+/** Keeps the previous version, since a page that is still open may load more of its files. */
 async function activate() {
   const names = (await caches.keys()).filter(name => name.startsWith(prefix) && name !== prefix + version)
   await Promise.all(names.slice(0, -1).map(name => caches.delete(name)))
@@ -37,17 +37,17 @@ async function answer(request) {
   const kept = (await own.match(key)) ?? (await caches.match(key))
   if (kept) return kept
   const fetched = await fetch(request)
-  // Somebody has begun to read the app in another language. A full phone can't keep it, and shows it all the same.
+  // The user has changed the language of the app. Without space to store the catalog, it is still used.
   if (fetched.ok && catalogIn(request.url)) await own.put(request, fetched.clone()).catch(() => undefined)
   return fetched
 }
 
 const openPages = () => self.clients.matchAll({ type: 'window' })
 
-/** Tells every open page; it hears by the name of the message. */
+/** Sends a message to every open page. Its only key is the type of the message. */
 const tellPages = async message => (await openPages()).forEach(one => one.postMessage(message))
 
-/** Phones take the right to push from an app that shows nothing. */
+/** Browsers revoke the permission for push messages from apps that don't show them. */
 async function showMessage(message) {
   const { title, text, tag, silent, badge } = message
   await self.registration.showNotification(title, {
@@ -72,13 +72,13 @@ async function openMessage(message) {
 
 const shared = 'shared-files'
 
-/** What another app shares waits here until a form of this one takes it. The next one takes its place. */
+/** Stores the files that another app shares, until a form uses them. The next files replace them. */
 async function takeShared(request) {
   const form = await request.formData()
   await caches.delete(shared)
   const cache = await caches.open(shared)
   const given = form.getAll('files').filter(file => file instanceof File)
-  // A full phone doesn't take them: the app finds the place empty, and says so.
+  // Without space, nothing is stored. The app notices that and tells the user.
   await Promise.allSettled(
     given.map((file, at) =>
       cache.put(
@@ -102,7 +102,7 @@ self.addEventListener('fetch', event => {
   const { origin, pathname } = new URL(request.url)
   if (origin !== self.location.origin) return
   if (request.method === 'POST' && pathname === '/share') return event.respondWith(takeShared(request))
-  // As the server does it, for whoever holds a phone to a tag in a cellar.
+  // Redirects like the server, so that NFC tags also work offline.
   const [, tag] = /^\/tag\/([^/]+)$/.exec(pathname) ?? []
   if (tag) return event.respondWith(Response.redirect(`/#!/mobileTag/brisq/code/${tag}`, 302))
   const isOwn = pathname === '/' || files.includes(pathname) || pathname.startsWith('/static/')

@@ -7,17 +7,19 @@ const root = fileURLToPath(new URL('../..', import.meta.url))
 const filesIn = (pattern: string) => globSync(pattern, { cwd: root }).map(file => resolve(root, file))
 const read = (file: string) => readFileSync(file, 'utf8')
 
-/** "QLinearProgress.js" draws what has the class "q-linear-progress". */
+/** Returns the class that a component renders: "q-linear-progress" for "QLinearProgress.js". */
 const classOf = (file: string) =>
   basename(file, '.js')
     .replace(/(?!^)[A-Z]/g, '-$&')
     .toLowerCase()
 
-/** Shades, distances and columns: classes that stand in the code as they are, or not at all. */
-const helper =
+/** Utility classes for colours, spacing and columns. If they are used, the code contains their full name. */
+const utilityClass =
   /^((text|bg)-[a-z-]+-\d+|q-([pm][atrblxy]|(col-)?gutter(-[xy])?)-\w+|(col|offset|order)-(xs|sm|md|lg|xl)\b.*)$/
 
-/** Tells the classes of components that neither the app nor a component of the app's uses, and unused helpers. */
+/**
+ * Returns a check for unused classes: those of components that neither the app nor its components use, and utilities.
+ */
 function findUnused(): (name: string) => boolean {
   const own = filesIn('app/**/*.{vue,ts}').map(read)
   const imports = own.flatMap(text => [...text.matchAll(/import (?:type )?\{([^}]*)\} from 'quasar'/g)])
@@ -32,26 +34,26 @@ function findUnused(): (name: string) => boolean {
   return name => {
     const whole = name.split(/__|--/)[0]!
     if (others.has(whole)) return !code.includes(whole)
-    return helper.test(name) && !code.includes(name.replace(/^(text|bg)-/, ''))
+    return utilityClass.test(name) && !code.includes(name.replace(/^(text|bg)-/, ''))
   }
 }
 
 /**
- * The component library has one style sheet for all it can do, and every start reads it before anything is drawn. What
- * belongs to components that the app doesn't use stays out.
+ * Quasar has one style sheet for everything that it can do, and each start has to parse it. This removes the styles
+ * that the app doesn't use.
  */
 export const usedStyles = {
   postcssPlugin: 'used-styles',
   Once(sheet: Root) {
     if (!sheet.source?.input.file?.endsWith('quasar.css')) return
     const isUnused = findUnused()
-    const applies = (selector: string) =>
+    const hasUsedClasses = (selector: string) =>
       !selector
         .replace(/:not\([^)]*\)/g, '')
         .match(/(?<=\.)[a-z][\w-]*/g)
         ?.some(isUnused)
     sheet.walkRules(rule => {
-      const selectors = rule.selectors.filter(applies)
+      const selectors = rule.selectors.filter(hasUsedClasses)
       if (selectors.length) rule.selectors = selectors
       else rule.remove()
     })

@@ -1,7 +1,10 @@
 import { createHash } from 'node:crypto'
 import type { Entry } from '../../app/i18n/neededEntries.ts'
 
-/** Made from the text itself: it stays the same whatever else is added, and nobody who loses a line hits the next one. */
+/**
+ * Returns a hash of the text. So adding texts doesn't change the numbers of others, and a lost line doesn't shift the
+ * translations after it.
+ */
 const numberOf = ({ key, section }: Entry) =>
   String(
     createHash('sha256')
@@ -10,8 +13,8 @@ const numberOf = ({ key, section }: Entry) =>
       .readUIntBE(0, 6) % 1e9,
   ).padStart(9, '0')
 
-/** By these numbers, lists and translations name the texts. */
-export function numbered(entries: Entry[]): Map<string, Entry> {
+/** Returns the texts by the numbers that identify them in lists and translations. */
+export function entriesByNumber(entries: Entry[]): Map<string, Entry> {
   const byNumber = new Map(entries.map(entry => [numberOf(entry), entry]))
   if (byNumber.size < entries.length) throw new Error('Two texts have the same number: reword one of them')
   return byNumber

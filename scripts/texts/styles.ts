@@ -1,4 +1,7 @@
-/** How each language speaks to its readers, and writes. A hotel's staff see the texts of all screens together. */
+/**
+ * How each language addresses its readers, and its punctuation. Keep to it, since staff see the texts of all screens
+ * together.
+ */
 export const styles: Record<string, string> = {
   bg_BG: 'Polite: second person plural. Short commands may be singular imperatives. Quotation marks: „ “',
   bs_BA: 'Polite: second person plural. Latin letters.',

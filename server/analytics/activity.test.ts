@@ -5,14 +5,14 @@ import { openHotel } from '../testing/fixture.ts'
 
 const [ann, ben, , dora] = [1, 2, 3, 4]
 
-test('people and devices count by their last use, and a session that has ended still tells of it', async () => {
+test('counts users and devices by their last use, also after a session has ended', async () => {
   const { app, enter, get, post } = await openHotel()
   const { db } = app
   const ago = (days: number) => unixNow() - days * day
   db.run(`UPDATE quorls SET products = '["analytics"]'`)
   grant(db, 1, null, { analytics: ['read'] })
 
-  // Ann signed in long ago, and has been at it since. Ben has stopped, and Dora never began.
+  // Ann signed in long ago and is still active. Ben no longer is, and Dora never signed in.
   db.run('UPDATE users SET lastLogin = ? WHERE ID IN (?, ?)', ago(50), ann, ben)
   for (const [userID, deviceID] of [
     [ann, 'phone'],
@@ -34,7 +34,7 @@ test('people and devices count by their last use, and a session that has ended s
   await get('/user/logout', phone)
   expect(await ask('Devices', ...moments)).toEqual([{ quorlID: 1, overall: 3, active: 1, last30: 1, last7: 1 }])
   expect(await ask('Users', 0, ...moments)).toEqual([{ quorlID: 1, overall: 3, active: 3, last30: 2, last7: 2 }])
-  // Who works in two hotels is one of all people.
+  // A user of two hotels counts once in the total.
   grant(db, 2, null, { analytics: ['read'] })
   const both = (
     await post('/analytics/getActiveUsers', { quorls: [1, 2], minTime: [0, ...moments] }, enter(ann))

@@ -3,48 +3,48 @@ import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { record, time } from '../core/requests/schemas.ts'
 import { hotels } from './requests.ts'
-import { requireFigures } from './rights.ts'
+import { requireMetricAccess } from './rights.ts'
 
-const membersOf = `memberships
+const membersSql = `memberships
   WHERE quorlID IN (SELECT value FROM json_each(?1)) AND isActivated != '0'`
 
-/** Whoever stays signed in for months is no less active than who signs in every morning. */
-const people = `
+/** The last use counts, not the last login, since some users stay signed in for months. */
+const usersSql = `
   SELECT quorlID, userID AS one, 0 AS isSignedIn, max(
     coalesce((SELECT lastLogin FROM users WHERE ID = userID), 0),
     coalesce((SELECT max(lastUse) FROM sessions WHERE sessions.userID = memberships.userID), 0),
     coalesce((SELECT max(lastUse) FROM knownDevices WHERE knownDevices.userID = memberships.userID), 0)) AS lastUse
-  FROM ${membersOf}`
+  FROM ${membersSql}`
 
-/** One that several people share counts once. */
-const devices = `
+/** A device that several users share counts once. */
+const devicesSql = `
   SELECT quorlID, deviceID AS one, max(isSignedIn) AS isSignedIn, max(lastUse) AS lastUse
-  FROM (SELECT quorlID, userID FROM ${membersOf}) JOIN (
+  FROM (SELECT quorlID, userID FROM ${membersSql}) JOIN (
     SELECT userID, deviceID, lastUse, 0 AS isSignedIn FROM knownDevices
     UNION ALL SELECT userID, deviceID, lastUse, 1 FROM sessions WHERE deviceID != '') USING (userID)
   GROUP BY quorlID, deviceID`
 
-/** How many people or devices hotels reach, and how many of them since these two moments. */
-export function activityOf(
+/** Counts the users or devices of hotels: all of them, the active ones, and those used since `last30` and `last7`. */
+export function countActivity(
   db: Database,
   what: 'people' | 'devices',
   quorlIDs: number[],
   last30: number,
   last7: number,
 ): Omit<ActivityAnswer, 'success'> {
-  const counted = `count(lastUse) AS overall,
+  const countsSql = `count(lastUse) AS overall,
     count(*) FILTER (WHERE isSignedIn OR lastUse >= ?2) AS active,
     count(*) FILTER (WHERE lastUse >= ?3) AS last30,
     count(*) FILTER (WHERE lastUse >= ?4) AS last7`
   const rows = db.all<ActivityRow>(
-    `WITH each AS MATERIALIZED (${what === 'people' ? people : devices})
-     SELECT ID AS quorlID, ${counted} FROM quorls LEFT JOIN each ON quorlID = ID
+    `WITH each AS MATERIALIZED (${what === 'people' ? usersSql : devicesSql})
+     SELECT ID AS quorlID, ${countsSql} FROM quorls LEFT JOIN each ON quorlID = ID
      WHERE ID IN (SELECT value FROM json_each(?1)) GROUP BY ID
      UNION ALL
-     SELECT 0, ${counted}
+     SELECT 0, ${countsSql}
      FROM (SELECT max(isSignedIn) AS isSignedIn, max(lastUse) AS lastUse FROM each GROUP BY one)`,
     JSON.stringify(quorlIDs),
-    // People were active when they have ever signed in, and devices while they are in use.
+    // Users are active if they have ever signed in, devices if they are signed in or were used recently.
     what === 'people' ? 1 : last30,
     last30,
     last7,
@@ -53,7 +53,7 @@ export function activityOf(
   return { result: rows.filter(({ quorlID }) => quorlID !== none), all }
 }
 
-/** How many people a hotel reaches with the app, and on how many devices. */
+/** The number of users and devices of each hotel. */
 export function activity(app: FastifyInstance) {
   for (const [path, what, moments] of [
     ['getActiveUsers', 'people', 3],
@@ -65,9 +65,9 @@ export function activity(app: FastifyInstance) {
       { schema: { body: record<ActivityQuery>({ quorls: hotels, minTime }) } },
       (request): ActivityAnswer => {
         const quorlIDs = [...new Set(request.body.quorls.map(Number))]
-        requireFigures(request, 'member', quorlIDs)
+        requireMetricAccess(request, 'member', quorlIDs)
         const [last30 = 0, last7 = 0] = request.body.minTime.slice(-2)
-        return { success: true, ...activityOf(app.db, what, quorlIDs, last30, last7) }
+        return { success: true, ...countActivity(app.db, what, quorlIDs, last30, last7) }
       },
     )
   }

@@ -12,7 +12,7 @@ export interface AreaRow {
   ID: number
   name: string
   quorls: { ID: number; name: string }[]
-  /** Who may see what of these hotels. */
+  /** Users and groups with access to metrics of these hotels. */
   named: NamedRow[]
 }
 
@@ -35,7 +35,7 @@ export function areaRow(db: Database, areaID: number): AreaRow | undefined {
   return { ...area, quorls, named: named.map(row => ({ ...row, tools: JSON.parse(row.tools) })) }
 }
 
-/** Writes all of it anew. Gives its id. */
+/** Inserts or replaces a cluster. Returns its ID. */
 export function writeArea(
   db: Database,
   { name, quorlIDs, named }: { name: string; quorlIDs: number[]; named: Pick<NamedRow, 'type' | 'ID' | 'tools'>[] },
@@ -52,15 +52,18 @@ export function writeArea(
   return areaID
 }
 
-/** In letters, those of her tools included: some forty people in each. */
-const mostNamed = 300_000
-const mostAreas = 100
+/**
+ * Limits for all clusters of a creator. The first is in characters, including lists of tools: enough for some forty
+ * users in each of a hundred clusters.
+ */
+const maxToolsLength = 300_000
+const maxClusters = 100
 
 /**
- * Whether somebody may have one more cluster, or a changed one, that names these. Each is read by all who manage a hotel of
- * it: nobody makes their analytics slow.
+ * Whether the creator may have one more cluster, or a changed one, with these users. Everybody who manages one of its
+ * hotels loads the whole cluster, so too many users would make their analytics slow.
  */
-export function hasRoom(
+export function isWithinQuota(
   db: Database,
   named: Pick<NamedRow, 'tools'>[],
   { areaID = 0, createrID }: { areaID?: number; createrID: number },
@@ -73,11 +76,11 @@ export function hasRoom(
     createrID,
   )!
   const letters = named.reduce((sum, { tools }) => sum + JSON.stringify(tools).length + 50, others.letters)
-  return others.areas < mostAreas && letters <= mostNamed
+  return others.areas < maxClusters && letters <= maxToolsLength
 }
 
-/** Everybody whom it names, by herself or by a group. */
-export const peopleOfArea = (db: Database, areaID: number): number[] =>
+/** Returns all users named in a cluster, directly or as member of a group. */
+export const usersWithAccess = (db: Database, areaID: number): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT userID FROM analyticsAreaPeople WHERE areaID = ?1 AND userID IS NOT NULL

@@ -7,8 +7,8 @@ const [ann, ben, cem, dora] = [1, 2, 3, 4]
 const [seaview, park] = [1, 2]
 const kitchen = 3
 
-/** Ann manages both hotels, Ben only Seaview and Cem only Park; neither of the two knows who works in the other one. */
-async function openGroup() {
+/** Ann manages both hotels, Ben only Seaview and Cem only Park. Ben and Cem can't see who works in the other hotel. */
+async function createClusterHotels() {
   const { app, enter, get, post } = await openHotel()
   app.db.run(`UPDATE quorls SET products = '["analytics", "tasks2", "repairTool"]'`)
   app.db.run(`INSERT INTO groups (ID, quorlID, name) VALUES (10, ${seaview}, 'Managers'), (11, ${park}, 'Managers')`)
@@ -36,8 +36,8 @@ async function openGroup() {
 
 const hotelsOf = (area?: AnalyticsArea) => area?.quorls.map(({ ID }) => ID)
 
-test('a cluster names who may analyse what, and tells them nothing of each other', async () => {
-  const { areas, get, save, remove } = await openGroup()
+test('a cluster gives access to metrics, but users with access cannot see each other', async () => {
+  const { areas, get, save, remove } = await createClusterHotels()
   const wish = { quorls: [seaview, park], users: { [dora]: ['tasks2'] }, groups: { [kitchen]: ['repairTool'] } }
   expect(await save(ann, wish)).toBe(200)
   const quorls = [
@@ -65,8 +65,8 @@ test('a cluster names who may analyse what, and tells them nothing of each other
   expect(await areas(dora)).toEqual([])
 })
 
-test('whoever sees a hotel by a cluster only is told what its tools and labels are called, where they are open to her', async () => {
-  const { db, get, save } = await openGroup()
+test('access through a cluster includes the names of accessible tools and labels', async () => {
+  const { db, get, save } = await createClusterHotels()
   const toolOf = (key: string) => ({
     key,
     name: key,
@@ -93,8 +93,8 @@ test('whoever sees a hotel by a cluster only is told what its tools and labels a
   expect((await told(ben)).at(-1)).not.toHaveProperty('labels')
 })
 
-test('only hotels whose figures are all open to somebody are hers to give away', async () => {
-  const { save } = await openGroup()
+test('only hotels whose metrics are all accessible can be added to a cluster', async () => {
+  const { save } = await createClusterHotels()
   const cases: [number, number[], number][] = [
     [dora, [seaview], 403],
     [ben, [seaview, park], 403],
@@ -106,8 +106,8 @@ test('only hotels whose figures are all open to somebody are hers to give away',
     expect([userID, quorls, await save(userID, { quorls })]).toEqual([userID, quorls, status])
 })
 
-test('who manages some hotels of a cluster takes hers out, and changes nothing of the others', async () => {
-  const { areas, save, remove } = await openGroup()
+test('a user who manages only some hotels of a cluster can remove them, but change nothing else', async () => {
+  const { areas, save, remove } = await createClusterHotels()
   await save(ann, { quorls: [seaview, park], users: { [dora]: ['tasks2'] } })
   const [area] = await areas(ben)
   expect(area!.mayChange).toBe('hotels')
@@ -123,8 +123,8 @@ test('who manages some hotels of a cluster takes hers out, and changes nothing o
   expect(await save(ben, { ...takenOver, quorls: [seaview] })).toBe(403)
 })
 
-test('people whom an editor does not know stay, and she names no others of that sort', async () => {
-  const { areas, save } = await openGroup()
+test('saving a cluster keeps users whom the editor cannot see, but adds no others of them', async () => {
+  const { areas, save } = await createClusterHotels()
   await save(ann, { quorls: [park], users: { [dora]: ['tasks2'] }, groups: { [kitchen]: ['tasks2'] } })
   const [area] = await areas(cem)
   expect(area!.named).toHaveLength(2)
@@ -136,8 +136,8 @@ test('people whom an editor does not know stay, and she names no others of that 
   expect((await areas(cem))[0]!.users).not.toHaveProperty(String(ben))
 })
 
-test('what two people change at the same time is all kept', async () => {
-  const { areas, save } = await openGroup()
+test('merges changes that two users make at the same time', async () => {
+  const { areas, save } = await createClusterHotels()
   const found = { name: 'Coast', quorls: [seaview, park], users: { [dora]: ['tasks2'], [cem]: ['tasks2'] }, groups: [] }
   await save(ann, found as SaveAnalyticsArea)
   const change = async (wish: object) =>
@@ -150,8 +150,8 @@ test('what two people change at the same time is all kept', async () => {
   expect(hotelsOf(area)).toEqual([seaview])
 })
 
-test('nobody makes the analytics of others slow by clusters that name everybody', async () => {
-  const { areas, save } = await openGroup()
+test('limits the size of all clusters of a creator, so that they cannot slow down the analytics of others', async () => {
+  const { areas, save } = await createClusterHotels()
   const tools = Array.from({ length: 100 }, (_, at) => `${at}`.padEnd(100, 'x'))
   const wish = { quorls: [seaview], users: { [ann]: tools, [ben]: tools, [dora]: tools } }
   const answers: number[] = []

@@ -6,10 +6,10 @@ import { letInto } from '../core/house/rights.ts'
 import { sessionOf } from '../core/house/access.ts'
 import { Refusal } from '../core/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
-import { areaRow, hasRoom, peopleOfArea, writeArea, type AreaRow, type NamedRow } from './areaRows.ts'
-import { managedQuorls, namesPerson } from './rights.ts'
+import { areaRow, isWithinQuota, usersWithAccess, writeArea, type AreaRow, type NamedRow } from './areaRows.ts'
+import { managedQuorls, givesAccessSql } from './rights.ts'
 
-const people = {
+const peopleSchema = {
   anyOf: [
     {
       type: 'object',
@@ -20,13 +20,13 @@ const people = {
     { type: 'array', maxItems: 0 },
   ],
 }
-const content = {
+const clusterProperties = {
   name: text(200, 1),
   quorls: { type: 'array', items: id, maxItems: 1000 },
-  users: people,
-  groups: people,
+  users: peopleSchema,
+  groups: peopleSchema,
 }
-const saved = record<SaveAnalyticsArea>(content, { areaID: id, former: record(content) })
+const saveSchema = record<SaveAnalyticsArea>(clusterProperties, { areaID: id, former: record(clusterProperties) })
 
 function toolsByID(named: NamedRow[], type: NamedRow['type']): AnalyticsArea['users'] {
   const ofType = named.filter(one => one.type === type)
@@ -38,8 +38,8 @@ const namedIn = (type: NamedRow['type'], chosen: AnalyticsArea['users']) =>
 
 type Content = NonNullable<SaveAnalyticsArea['former']>
 
-/** By what it holds: its name, each hotel, and each person or group with her tools. */
-const partsOf = ({ name, quorls, users, groups }: Content) =>
+/** Splits a cluster into its parts: the name, each hotel, and each user or group with their tools. */
+const splitIntoParts = ({ name, quorls, users, groups }: Content) =>
   new Map<string, string>([
     ['name', name.trim()],
     ...quorls.map(ID => [`quorl ${ID}`, ''] as const),
@@ -48,10 +48,10 @@ const partsOf = ({ name, quorls, users, groups }: Content) =>
     ),
   ])
 
-/** Her changes, and what others have changed while she made them. */
-function withLatest(wish: Content, former: Content, { name, quorls, named }: AreaRow): Content {
-  const [wanted, found] = [partsOf(wish), partsOf(former)]
-  const now = partsOf({
+/** Three-way merge: applies the user's changes since `former` to the current cluster. */
+function mergeWithLatest(changes: Content, former: Content, { name, quorls, named }: AreaRow): Content {
+  const [wanted, found] = [splitIntoParts(changes), splitIntoParts(former)]
+  const now = splitIntoParts({
     name,
     quorls: quorls.map(({ ID }) => ID),
     users: toolsByID(named, 'user'),
@@ -74,12 +74,12 @@ function withLatest(wish: Content, former: Content, { name, quorls, named }: Are
   }
 }
 
-/** Clusters: hotels that are analysed together, and who may do so. */
+/** Clusters: hotels that are analysed together, and who has access to their metrics. */
 export function areas(app: FastifyInstance) {
   const { db } = app
 
-  /** Who is only named in it learns which hotels it holds, and not who else is named. */
-  function shown({ ID, name, quorls, named }: AreaRow, own: Set<number>): AnalyticsArea {
+  /** Users without an own hotel in the cluster see its hotels, but not who else has access. */
+  function visibleArea({ ID, name, quorls, named }: AreaRow, own: Set<number>): AnalyticsArea {
     const count = quorls.filter(quorl => own.has(quorl.ID)).length
     if (!count) return { ID, name, quorls, users: [], groups: [] }
     return {
@@ -97,24 +97,27 @@ export function areas(app: FastifyInstance) {
     const own = managedQuorls(request)
     const rows = db.all<{ ID: number }>(
       `SELECT ID FROM analyticsAreas
-       WHERE ID IN (SELECT areaID FROM analyticsAreaPeople WHERE ${namesPerson})
+       WHERE ID IN (SELECT areaID FROM analyticsAreaPeople WHERE ${givesAccessSql})
          OR ID IN (SELECT areaID FROM analyticsAreaQuorls WHERE quorlID IN (SELECT value FROM json_each(?2)))
        ORDER BY folded(name), ID`,
       sessionOf(request).userID,
       JSON.stringify([...own]),
     )
-    return { success: true, areas: rows.map(({ ID }) => shown(areaRow(db, ID)!, own)) }
+    return { success: true, areas: rows.map(({ ID }) => visibleArea(areaRow(db, ID)!, own)) }
   })
 
-  /** One with a hotel of hers, and which of its hotels are not. */
-  function openArea(areaID: Id, own: Set<number>) {
+  /** Loads a cluster if the user manages at least one of its hotels. `foreign` contains the others. */
+  function requireArea(areaID: Id, managed: Set<number>) {
     const area = areaRow(db, Number(areaID))
-    if (!area?.quorls.some(({ ID }) => own.has(ID))) throw new Refusal(403, 'You are not allowed to do this.')
-    return { ...area, foreign: area.quorls.map(({ ID }) => ID).filter(ID => !own.has(ID)) }
+    if (!area?.quorls.some(({ ID }) => managed.has(ID))) throw new Refusal(403, 'You are not allowed to do this.')
+    return { ...area, foreign: area.quorls.map(({ ID }) => ID).filter(ID => !managed.has(ID)) }
   }
 
-  /** The people and groups with whom she works, and those who were named before. */
-  function choosable(request: FastifyRequest, former: NamedRow[] = []) {
+  /**
+   * Returns a check for the users and groups that may have access: those whom the user can see, and those who had it
+   * before.
+   */
+  function createSelectableCheck(request: FastifyRequest, former: NamedRow[] = []) {
     const session = sessionOf(request)
     const quorlIDs = letInto(db, session.userID, directoryQuorls(db, session).open, 'noMembers')
     const rows = db.all<Pick<NamedRow, 'type' | 'ID'>>(
@@ -127,51 +130,52 @@ export function areas(app: FastifyInstance) {
     return ({ type, ID }: Pick<NamedRow, 'type' | 'ID'>) => keys.has(`${type} ${ID}`)
   }
 
-  /** Makes a change, and lets everybody know for whom other figures are open now. */
-  function changing(quorlIDs: number[], areaID: number | undefined, change: () => number | undefined) {
+  /** Changes a cluster, and invalidates the cached access of all users concerned. */
+  function changeAndInvalidate(quorlIDs: number[], areaID: number | undefined, change: () => number | undefined) {
     db.transaction(() => {
-      const before = areaID ? peopleOfArea(db, areaID) : []
+      const before = areaID ? usersWithAccess(db, areaID) : []
       const changed = change()
-      const after = changed ? peopleOfArea(db, changed) : []
+      const after = changed ? usersWithAccess(db, changed) : []
       for (const userID of new Set([...before, ...after])) nameStaleFor(db, ['figures'], userID)
       nameStale(db, ['figures'], quorlIDs)
     })
   }
 
-  app.post('/analytics/areaSave', { schema: { body: saved } }, (request): Answer => {
+  app.post('/analytics/areaSave', { schema: { body: saveSchema } }, (request): Answer => {
     const { areaID, former: found } = request.body
     const own = managedQuorls(request)
-    const former = areaID === undefined ? undefined : openArea(areaID, own)
-    const { users, groups, ...wished } = former && found ? withLatest(request.body, found, former) : request.body
+    const former = areaID === undefined ? undefined : requireArea(areaID, own)
+    const { users, groups, ...requested } =
+      former && found ? mergeWithLatest(request.body, found, former) : request.body
     const foreign = former?.foreign ?? []
-    const wanted = new Set(wished.quorls.map(Number))
-    if ([...wanted].some(ID => !own.has(ID) && !foreign.includes(ID))) {
+    const requestedHotels = new Set(requested.quorls.map(Number))
+    if ([...requestedHotels].some(ID => !own.has(ID) && !foreign.includes(ID))) {
       throw new Refusal(403, 'You can only choose hotels where you are allowed to see all figures')
     }
-    const quorlIDs = [...new Set([...wanted, ...foreign])]
+    const quorlIDs = [...new Set([...requestedHotels, ...foreign])]
     if (!quorlIDs.length) throw new Refusal(400, 'Please choose a hotel')
-    const name = wished.name.trim()
+    const name = requested.name.trim()
     if (!name) throw new Refusal(400, 'Please enter a name')
 
-    const isKnown = choosable(request, former?.named)
+    const isKnown = createSelectableCheck(request, former?.named)
     const wish = { name, named: [...namedIn('user', users), ...namedIn('group', groups)].filter(isKnown) }
-    // Whoever is named sees all of its hotels, so only who has the right in all of them decides who that is.
+    // Access is to all hotels of a cluster, so only users who manage all of them may change who has it.
     const { name: title, named } = former && foreign.length ? former : wish
     const place = { areaID: former?.ID, createrID: sessionOf(request).userID }
-    if (!hasRoom(db, named, place)) {
+    if (!isWithinQuota(db, named, place)) {
       throw new Refusal(409, 'Your clusters name too many people. Please choose groups, or delete some clusters first.')
     }
     const all = [...quorlIDs, ...(former?.quorls ?? []).map(({ ID }) => ID)]
-    changing(all, former?.ID, () => writeArea(db, { name: title, quorlIDs, named }, place))
+    changeAndInvalidate(all, former?.ID, () => writeArea(db, { name: title, quorlIDs, named }, place))
     return { success: true }
   })
 
   app.post('/analytics/areaDelete', { schema: { body: record<{ areaID: Id }>({ areaID: id }) } }, (request): Answer => {
-    const { ID, quorls, foreign } = openArea(request.body.areaID, managedQuorls(request))
+    const { ID, quorls, foreign } = requireArea(request.body.areaID, managedQuorls(request))
     if (foreign.length)
       throw new Refusal(403, 'This cluster also has hotels managed by others. You can only remove your own.')
     const quorlIDs = quorls.map(quorl => quorl.ID)
-    changing(quorlIDs, ID, () => void db.run('DELETE FROM analyticsAreas WHERE ID = ?', ID))
+    changeAndInvalidate(quorlIDs, ID, () => void db.run('DELETE FROM analyticsAreas WHERE ID = ?', ID))
     return { success: true }
   })
 }

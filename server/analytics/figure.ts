@@ -2,28 +2,28 @@ import type { AnalyticsTool } from '../../api/analytics/statistics.ts'
 import type { Day } from '../core/time/localTime.ts'
 import type { Database } from '../core/data/database.ts'
 
-/** A number that a hotel is measured by. It is added up over days, hotels and people, and counted nowhere else. */
-export interface Figure {
-  /** What it counts or sums, and on which day that falls. */
+/** A metric: a number that can be added up over days, hotels and users. Each one is calculated in a single place. */
+export interface Metric {
+  /** What it counts or sums up, and on which day. */
   means: string
-  /** Who may see this of a hotel may see the figure. */
+  /** The tool whose metrics a user must have access to. */
   tool: AnalyticsTool
-  /** Whether it can be told for each person. */
-  byPerson?: true
+  /** Whether it is available for each user. */
+  isByUser?: true
 }
 
-export interface Span {
+export interface DayRange {
   first: Day
   last: Day
 }
 
-/** By hotel or by person, the sum of each figure. Where nothing was measured, it is missing. */
+/** The sums of metrics, by the ID of the hotel or user. Metrics without data are missing. */
 export type Sums = Map<number, Record<string, number>>
 
-/** Figures that are found in the same way. */
-export interface FigureSource {
-  /** Which figures there are depends on the tools that hotels have. */
-  figureOf(key: string, db: Database): Figure | undefined
-  ofQuorls(db: Database, keys: string[], quorlIDs: number[], span: Span): Sums | Promise<Sums>
-  ofPeople(db: Database, keys: string[], quorlID: number, span: Span): Sums | Promise<Sums>
+/** Metrics that are calculated in the same way. */
+export interface MetricSource {
+  /** Returns the metric of a key, if there is one. Custom tools in the database have metrics, too. */
+  metricOf(key: string, db: Database): Metric | undefined
+  sumByQuorl(db: Database, keys: string[], quorlIDs: number[], span: DayRange): Sums | Promise<Sums>
+  sumByUser(db: Database, keys: string[], quorlID: number, span: DayRange): Sums | Promise<Sums>
 }

@@ -1,55 +1,55 @@
 import type { Figures } from '../../api/analytics/statistics.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/refusal.ts'
-import type { Figure, FigureSource, Span, Sums } from './figure.ts'
-import { entryFigures } from './entries/entryFigures.ts'
-import { roomFigures } from './rooms/roomFigures.ts'
+import type { Metric, MetricSource, DayRange, Sums } from './figure.ts'
+import { entryMetrics } from './entries/entryFigures.ts'
+import { roomMetrics } from './rooms/roomFigures.ts'
 
-const sources: FigureSource[] = [roomFigures, entryFigures]
+const sources: MetricSource[] = [roomMetrics, entryMetrics]
 
-function sourceOf(db: Database, key: string): { source: FigureSource; figure: Figure } {
+function requireSource(db: Database, key: string): { source: MetricSource; figure: Metric } {
   for (const source of sources) {
-    const figure = source.figureOf(key, db)
+    const figure = source.metricOf(key, db)
     if (figure) return { source, figure }
   }
   throw new Refusal(400, 'This no longer exists.')
 }
 
-export const figureOf = (db: Database, key: string): Figure => sourceOf(db, key).figure
+export const requireMetric = (db: Database, key: string): Metric => requireSource(db, key).figure
 
-async function collect(
+async function collectSums(
   db: Database,
   keys: string[],
-  ask: (source: FigureSource, keys: string[]) => Sums | Promise<Sums>,
+  ask: (source: MetricSource, keys: string[]) => Sums | Promise<Sums>,
 ) {
   const all: Sums = new Map()
-  for (const [source, own] of Map.groupBy(keys, key => sourceOf(db, key).source)) {
+  for (const [source, own] of Map.groupBy(keys, key => requireSource(db, key).source)) {
     for (const [ID, sums] of await ask(source, own)) all.set(ID, { ...all.get(ID), ...sums })
   }
   return all
 }
 
-/** What each hotel came to in these days. A hotel without any figure is missing. */
-export const figuresOfQuorls = (db: Database, keys: string[], quorlIDs: number[], span: Span): Promise<Sums> =>
-  collect(db, keys, (source, own) => source.ofQuorls(db, own, quorlIDs, span))
+/** Returns the metrics of each hotel for these days. Hotels without data are missing. */
+export const metricsByQuorl = (db: Database, keys: string[], quorlIDs: number[], span: DayRange): Promise<Sums> =>
+  collectSums(db, keys, (source, own) => source.sumByQuorl(db, own, quorlIDs, span))
 
-/** The same for each person of a hotel, as far as it can be told. */
-export const figuresOfPeople = (db: Database, keys: string[], quorlID: number, span: Span): Promise<Sums> =>
-  collect(
+/** Returns the metrics of each user of a hotel, as far as they are available by user. */
+export const metricsByUser = (db: Database, keys: string[], quorlID: number, span: DayRange): Promise<Sums> =>
+  collectSums(
     db,
-    keys.filter(key => figureOf(db, key).byPerson),
-    (source, own) => source.ofPeople(db, own, quorlID, span),
+    keys.filter(key => requireMetric(db, key).isByUser),
+    (source, own) => source.sumByUser(db, own, quorlID, span),
   )
 
 export function addUp(sums: Sums): Record<string, number> {
   const all: Record<string, number> = {}
-  for (const figures of sums.values()) {
-    for (const [key, value] of Object.entries(figures)) all[key] = (all[key] ?? 0) + value
+  for (const userSums of sums.values()) {
+    for (const [key, value] of Object.entries(userSums)) all[key] = (all[key] ?? 0) + value
   }
   return all
 }
 
-/** What people, or hotels, are called whose figures somebody may see. */
+/** Returns the names of users or hotels by ID. Check first that the requesting user may see their metrics. */
 export function namesOf(db: Database, who: 'users' | 'quorls', IDs: (number | string)[]): Record<string, string> {
   const rows = db.all<{ ID: number; name: string }>(
     `SELECT ID, name FROM ${who} WHERE ID IN (SELECT value FROM json_each(?))`,
@@ -58,6 +58,6 @@ export function namesOf(db: Database, who: 'users' | 'quorls', IDs: (number | st
   return Object.fromEntries(rows.map(({ ID, name }) => [ID, name]))
 }
 
-/** As they travel. */
-export const written = (figures: Record<string, number>): Figures =>
+/** Converts the numbers to texts, as responses contain them. */
+export const toTexts = (figures: Record<string, number>): Figures =>
   Object.fromEntries(Object.entries(figures).map(([key, value]) => [key, String(value)]))

@@ -7,12 +7,12 @@ import { toolsOf } from '../core/house/tools.ts'
 import { sessionOf } from '../core/house/access.ts'
 import { textsFor, type Texts } from '../core/texts.ts'
 import { labelsOf } from './exports/readFigures.ts'
-import { openFigures } from './rights.ts'
+import { metricAccess } from './rights.ts'
 
-/** What somebody who doesn't work in a hotel needs to read its figures. */
-const toldOutside = (db: Database, quorlID: number, open: Set<AnalyticsTool>, texts: Texts) => ({
+/** What the app needs for showing the metrics of a hotel of which the user isn't a member. */
+const detailsForNonMembers = (db: Database, quorlID: number, accessibleTools: Set<AnalyticsTool>, texts: Texts) => ({
   tmTools: inWordsOf(texts, toolsOf(db, quorlID))
-    .filter(({ key }) => open.has(key))
+    .filter(({ key }) => accessibleTools.has(key))
     .map(({ key, name, v2_tasks_type, categoryTreeKey, trees = [] }): ForeignTool => ({
       key,
       name,
@@ -20,31 +20,31 @@ const toldOutside = (db: Database, quorlID: number, open: Set<AnalyticsTool>, te
       categoryTreeKey,
       trees: trees.map(({ key, labelPlural }) => ({ key, labelPlural })),
     })),
-  ...(open.has('housekeeping') && {
+  ...(accessibleTools.has('housekeeping') && {
     labels: labelsOf(db, 'credits_table_1', [quorlID])?.map(({ ID, name }) => ({ ID, name })),
   }),
 })
 
-/** The hotels that somebody may compare. */
+/** The hotels whose metrics the user may see. */
 export function members(app: FastifyInstance) {
   app.get('/admin/connectedQuorls/getMembers', (request): AnalysableQuorls => {
-    const open = openFigures(request)
+    const access = metricAccess(request)
     const quorls = app.db.all<Pick<AnalysableQuorl, 'name' | 'createTime'> & { ID: number }>(
       'SELECT ID, name, createTime FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID',
-      JSON.stringify([...open.keys()]),
+      JSON.stringify([...access.keys()]),
     )
     const session = sessionOf(request)
-    const own = visibleQuorls(app.db, session).open
+    const memberQuorls = visibleQuorls(app.db, session).open
     const texts = textsFor(app.db, session.userID)
     return {
       success: true,
       members: quorls.map(quorl => {
-        const tools = open.get(quorl.ID)!
+        const tools = access.get(quorl.ID)!
         return {
           ...quorl,
           isMember: true,
           tools: [...tools],
-          ...(!own.includes(quorl.ID) && toldOutside(app.db, quorl.ID, tools, texts)),
+          ...(!memberQuorls.includes(quorl.ID) && detailsForNonMembers(app.db, quorl.ID, tools, texts)),
         }
       }),
     }

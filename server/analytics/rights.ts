@@ -6,52 +6,55 @@ import { rightsTable } from '../core/house/rights.ts'
 import { sessionOf, type Asker } from '../core/house/access.ts'
 import { Refusal } from '../core/refusal.ts'
 
-interface Place {
+interface QuorlRow {
   ID: number
   products: string
   tmTools: string
-  /** Null where she doesn't work. */
+  /** Null if the user isn't a member. */
   states: string | null
 }
 
 /**
- * SQL for a row of "analyticsAreaPeople": whether it names person ?1. The groups of a hotel count only for those who
- * still work there.
+ * SQL condition for a row of "analyticsAreaPeople": whether it gives user ?1 access. Groups count only for users who
+ * still work in their hotel.
  */
-export const namesPerson = `(userID = ?1 OR groupID IN (
+export const givesAccessSql = `(userID = ?1 OR groupID IN (
   SELECT groupID FROM groupMembers JOIN groups ON groups.ID = groupID JOIN memberships USING (quorlID, userID)
   WHERE userID = ?1 AND isActivated != '0'))`
 
-/** What clusters name her for, by hotel. */
+/** Returns the tools to which clusters give the user access, by hotel. */
 function toolsByCluster(db: Database, userID: number): Map<number, Set<AnalyticsTool>> {
   const rows = db.all<{ quorlID: number; tools: string }>(
     `SELECT quorlID, tools FROM analyticsAreaPeople JOIN analyticsAreaQuorls USING (areaID)
-     WHERE ${namesPerson}`,
+     WHERE ${givesAccessSql}`,
     userID,
   )
-  const named = new Map<number, Set<AnalyticsTool>>()
+  const toolsByHotel = new Map<number, Set<AnalyticsTool>>()
   for (const { quorlID, tools } of rows) {
-    named.set(quorlID, new Set([...(named.get(quorlID) ?? []), ...(JSON.parse(tools) as AnalyticsTool[])]))
+    toolsByHotel.set(
+      quorlID,
+      new Set([...(toolsByHotel.get(quorlID) ?? []), ...(JSON.parse(tools) as AnalyticsTool[])]),
+    )
   }
-  return named
+  return toolsByHotel
 }
 
 /**
- * The tools whose figures somebody may see, for each hotel in which there are any: by her own rights there, or by a
- * cluster. With `among`, only these hotels are looked at.
+ * Returns the tools whose metrics the user may see, for each hotel where there are any: by the user's own permissions
+ * there, or through a cluster. `among` limits it to some hotels.
  */
-export function openFigures(asker: Asker, among?: number[]): Map<number, Set<AnalyticsTool>> {
+export function metricAccess(asker: Asker, among?: number[]): Map<number, Set<AnalyticsTool>> {
   const { db } = asker.server
   const session = sessionOf(asker)
   const { userID } = session
-  const named = toolsByCluster(db, userID)
-  const places = db.all<Place>(
+  const clusterTools = toolsByCluster(db, userID)
+  const places = db.all<QuorlRow>(
     `SELECT ID, products, tmTools, states
      FROM quorls LEFT JOIN memberships ON quorlID = ID AND userID = ?1 AND isActivated != '0'
      WHERE (states IS NOT NULL OR ID IN (SELECT value FROM json_each(?2)))
        AND (?3 IS NULL OR ID IN (SELECT value FROM json_each(?3)))`,
     userID,
-    JSON.stringify([...named.keys()]),
+    JSON.stringify([...clusterTools.keys()]),
     among ? JSON.stringify(among) : null,
   )
   const IDs = places.map(({ ID }) => ID)
@@ -63,21 +66,23 @@ export function openFigures(asker: Asker, among?: number[]): Map<number, Set<Ana
     if (!isOpen.has(ID)) continue
     const hotel = { products: JSON.parse(place.products), tmTools: JSON.parse(place.tmTools) }
     const locks = states?.split(',') ?? []
-    const own = toolsByRight(hotel, locks, rights[ID])
-    const tools = toolsIn(hotel, locks).filter(tool => own.includes(tool) || named.get(ID)?.has(tool))
+    const ownTools = toolsByRight(hotel, locks, rights[ID])
+    const tools = toolsIn(hotel, locks).filter(tool => ownTools.includes(tool) || clusterTools.get(ID)?.has(tool))
     if (tools.length) all.set(ID, new Set(tools))
   }
   return all
 }
 
-/** Refuses whoever may not see what a tool, or several, came to in each of these hotels. */
-export function requireFigures(asker: Asker, tools: AnalyticsTool | AnalyticsTool[], quorlIDs: number[]) {
-  const open = openFigures(asker, quorlIDs)
-  const isOpen = (quorlID: number) => [tools].flat().every(tool => open.get(quorlID)?.has(tool))
+/** Throws unless the user may see the metrics of these tools in all of these hotels. */
+export function requireMetricAccess(asker: Asker, tools: AnalyticsTool | AnalyticsTool[], quorlIDs: number[]) {
+  const access = metricAccess(asker, quorlIDs)
+  const isOpen = (quorlID: number) => [tools].flat().every(tool => access.get(quorlID)?.has(tool))
   if (!quorlIDs.every(isOpen)) throw new Refusal(403, 'You are not allowed to do this.')
 }
 
-/** The hotels whose figures she may give to others: those in which all of them are open to her by a right of her own. */
+/**
+ * Returns the hotels that the user may add to clusters: those where they have the permission for analytics themselves.
+ */
 export function managedQuorls(asker: Asker): Set<number> {
   const { db } = asker.server
   const session = sessionOf(asker)

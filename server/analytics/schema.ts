@@ -1,6 +1,6 @@
 import { productsForAll } from '../core/data/productsForAll.ts'
 
-/** Hotels that are analysed together, and who may see which tools' figures of them. */
+/** Clusters: hotels that are analysed together, and who may see which of their metrics. */
 export const analyticsAreasTables = `
   CREATE TABLE analyticsAreas (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -23,5 +23,5 @@ export const analyticsAreasTables = `
   CREATE INDEX areasOfGroup ON analyticsAreaPeople (groupID) WHERE groupID IS NOT NULL;
 `
 
-/** Houses that are older than their figures have them, too. */
+/** Adds analytics to hotels that were created before it existed. */
 export const figuresForAll = productsForAll(['analytics', 'tmStatDiags', 'reports'])

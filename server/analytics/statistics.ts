@@ -1,36 +1,36 @@
 import type { StatisticsAnswer, StatisticsQuery } from '../../api/analytics/statistics.ts'
 import type { FastifyInstance } from 'fastify'
 import { record, text, time, unused } from '../core/requests/schemas.ts'
-import { addUp, namesOf, written } from './figures.ts'
-import { hotels, spanOfSeconds } from './requests.ts'
-import { sumsFor } from './sumsFor.ts'
+import { addUp, namesOf, toTexts } from './figures.ts'
+import { hotels, rangeOfTimes } from './requests.ts'
+import { loadMetrics } from './sumsFor.ts'
 
-const keysOfFigures = { type: 'array', items: text(200, 1), minItems: 1, maxItems: 1000 }
+const keysSchema = { type: 'array', items: text(200, 1), minItems: 1, maxItems: 1000 }
 
-/** The numbers behind tables and charts. */
+/** The metrics behind tables and charts. */
 export function statistics(app: FastifyInstance) {
   app.post(
     '/qvStatistic/getStatistics',
     {
       schema: {
         body: record<StatisticsQuery>(
-          { quorls: hotels, types: keysOfFigures, minDate: time, maxDate: time },
+          { quorls: hotels, types: keysSchema, minDate: time, maxDate: time },
           { groupQuorls: { type: 'boolean' }, period: unused, sumTypes: unused },
         ),
       },
     },
     async (request): Promise<StatisticsAnswer> => {
       const { types, minDate, maxDate, groupQuorls } = request.body
-      const named = request.body.quorls.map(Number)
-      const quorlIDs = [...new Set(named)]
+      const requestedIDs = request.body.quorls.map(Number)
+      const quorlIDs = [...new Set(requestedIDs)]
       const keys = [...new Set(types)]
-      const span = spanOfSeconds(request, minDate, maxDate)
+      const span = rangeOfTimes(request, minDate, maxDate)
       const [quorlID = 0] = quorlIDs
-      const asksForPeople = named.length === 2 && quorlIDs.length === 1
-      const sums = await sumsFor(request, keys, quorlIDs, span, asksForPeople)
-      if (!groupQuorls) return { success: true, result: written(addUp(sums)) }
-      const result = Object.fromEntries([...sums].map(([ID, figures]) => [ID, written(figures)]))
-      if (!asksForPeople) return { success: true, result }
+      const isByUser = requestedIDs.length === 2 && quorlIDs.length === 1
+      const sums = await loadMetrics(request, keys, quorlIDs, span, isByUser)
+      if (!groupQuorls) return { success: true, result: toTexts(addUp(sums)) }
+      const result = Object.fromEntries([...sums].map(([ID, figures]) => [ID, toTexts(figures)]))
+      if (!isByUser) return { success: true, result }
       return { success: true, result: { [quorlID]: result }, names: namesOf(app.db, 'users', [...sums.keys()]) }
     },
   )

@@ -1,12 +1,18 @@
 import type { Asker } from '../core/house/access.ts'
-import type { Span, Sums } from './figure.ts'
-import { figureOf, figuresOfPeople, figuresOfQuorls } from './figures.ts'
-import { requireFigures } from './rights.ts'
+import type { DayRange, Sums } from './figure.ts'
+import { requireMetric, metricsByUser, metricsByQuorl } from './figures.ts'
+import { requireMetricAccess } from './rights.ts'
 
-/** What hotels, or the people of a single one, came to; for somebody who may see it. */
-export function sumsFor(asker: Asker, keys: string[], quorlIDs: number[], span: Span, byPerson = false): Promise<Sums> {
+/** Returns the metrics of hotels, or of the users of a single hotel. Throws if the user has no access to them. */
+export function loadMetrics(
+  asker: Asker,
+  keys: string[],
+  quorlIDs: number[],
+  span: DayRange,
+  byPerson = false,
+): Promise<Sums> {
   const { db } = asker.server
-  requireFigures(asker, [...new Set(keys.map(key => figureOf(db, key).tool))], quorlIDs)
+  requireMetricAccess(asker, [...new Set(keys.map(key => requireMetric(db, key).tool))], quorlIDs)
   const [quorlID = 0] = quorlIDs
-  return byPerson ? figuresOfPeople(db, keys, quorlID, span) : figuresOfQuorls(db, keys, quorlIDs, span)
+  return byPerson ? metricsByUser(db, keys, quorlID, span) : metricsByQuorl(db, keys, quorlIDs, span)
 }

@@ -22,9 +22,9 @@ import type { Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { Refusal } from '../core/refusal.ts'
 import { id, idOrNull, record, textOrNull } from '../core/requests/schemas.ts'
-import { boardAsker, knowsNamed, requireEdit } from './asker.ts'
+import { boardAccess, canSeeReferenced, requireEdit } from './asker.ts'
 import { addModule, columnsOf, writeColumns, writeSettings } from './boards.ts'
-import { ownModule, seenBy, seenColumns, wantedBoard } from './own.ts'
+import { requireModule, isVisibleTo, visibleColumns, findOrCreateBoard } from './own.ts'
 
 const edited = record<EditModuleRequest>(
   { settings: { type: 'object' } },
@@ -42,13 +42,13 @@ const move = record<DashboardModuleMove>(
   { fromContainer: id, fromColumn: place, fromPosition: place, toContainer: id },
 )
 
-/** What somebody changes on a board of hers. All finds its module by number: another window may have moved it. */
+/** Changes to the user's own dashboards. Modules are found by ID, since another window may have moved them. */
 export function boardArranging(app: FastifyInstance) {
   const { db } = app
 
-  /** Her module, if the change is one that she may make. */
-  function changeable(request: FastifyRequest, moduleID: Id, may: typeof mayArrange) {
-    const found = ownModule(request, moduleID)
+  /** Returns the user's module with its dashboard. Throws if the user may not make this change. */
+  function requireChangeable(request: FastifyRequest, moduleID: Id, may: typeof mayArrange) {
+    const found = requireModule(request, moduleID)
     if (!may(found.module, found.asker)) throw new Refusal(403, 'You are not allowed to do this.')
     return found
   }
@@ -56,46 +56,49 @@ export function boardArranging(app: FastifyInstance) {
   function readSettings(request: FastifyRequest, given: unknown, former?: DashboardModule): DashboardModuleSettings {
     const settings = allowedSettings(given)
     if (!settings) throw new Refusal(400, 'validationFailure')
-    if (!knowsNamed(request, settings, former?.settings)) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!canSeeReferenced(request, settings, former?.settings))
+      throw new Refusal(403, 'You are not allowed to do this.')
     return settings
   }
 
   function create(request: FastifyRequest, { insertColumnIndex, module, dashboardID, ...wish }: EditModuleRequest) {
-    const asker = boardAsker(request)
+    const asker = boardAccess(request)
     requireEdit(asker)
     const settings = readSettings(request, wish.settings)
-    if (!isShown(settings, asker.house)) throw new Refusal(403, 'You are not allowed to do this.')
-    const board = wantedBoard(request, asker, dashboardID, module)
+    if (!isShown(settings, asker.currentHotel)) throw new Refusal(403, 'You are not allowed to do this.')
+    const board = findOrCreateBoard(request, asker, dashboardID, module)
     const columns = columnsOf(db, board)
     if (columns.flat().length >= mostModules) throw new Refusal(403, 'There is no space for more modules')
-    const made = addModule(db, board, settings)
-    const colums = added(columns, made, insertColumnIndex ?? 0)
+    const newModule = addModule(db, board, settings)
+    const colums = added(columns, newModule, insertColumnIndex ?? 0)
     writeColumns(db, board, colums)
     return {
       success: true,
       container: { ID: board.ID },
-      userSetting: { ID: made.ID },
-      colums: seenColumns(asker, colums),
+      userSetting: { ID: newModule.ID },
+      colums: visibleColumns(asker, colums),
     }
   }
 
-  /** Height and protection have requests of their own, so another window's change of them stays. */
-  function keepFrame(settings: DashboardModuleSettings, { settings: former }: DashboardModule) {
+  /**
+   * Height and protection are changed by other requests. Keep them, so that changes from another window aren't lost.
+   */
+  function withStoredHeight(settings: DashboardModuleSettings, { settings: former }: DashboardModule) {
     const { height, autoHeight, protectedAgainstChanges } = former.config
     return { ...settings, config: { ...settings.config, height, autoHeight, protectedAgainstChanges } }
   }
 
   function change(request: FastifyRequest, moduleID: Id, given: unknown) {
-    const { board, columns, module, asker } = changeable(request, moduleID, mayChoose)
+    const { board, columns, module, asker } = requireChangeable(request, moduleID, mayChoose)
     const settings = readSettings(request, given, module)
     if (settings.moduleType !== module.settings.moduleType) throw new Refusal(400, 'validationFailure')
-    writeSettings(db, module.ID, keepFrame(settings, module) as DashboardModuleSettings)
+    writeSettings(db, module.ID, withStoredHeight(settings, module) as DashboardModuleSettings)
     if (!typeInfo(settings.moduleType).isChosenByAll) writeColumns(db, board, columns)
     return {
       success: true,
       container: { ID: board.ID },
       userSetting: { ID: module.ID },
-      colums: seenColumns(asker, columnsOf(db, board)),
+      colums: visibleColumns(asker, columnsOf(db, board)),
     }
   }
 
@@ -111,11 +114,11 @@ export function boardArranging(app: FastifyInstance) {
     { schema: { body: record<{ moduleID: Id }>({ moduleID: id }) } },
     (request): ContainerModules & { container: number } =>
       db.transaction(() => {
-        const { board, columns, module, asker } = changeable(request, request.body.moduleID, mayDelete)
-        const left = columns.map(modules => modules.filter(one => one !== module))
-        writeColumns(db, board, left)
+        const { board, columns, module, asker } = requireChangeable(request, request.body.moduleID, mayDelete)
+        const remainingColumns = columns.map(modules => modules.filter(one => one !== module))
+        writeColumns(db, board, remainingColumns)
         db.run('DELETE FROM boardModules WHERE ID = ?', module.ID)
-        return { success: true, container: board.ID, colums: seenColumns(asker, left) }
+        return { success: true, container: board.ID, colums: visibleColumns(asker, remainingColumns) }
       }),
   )
 
@@ -125,31 +128,31 @@ export function boardArranging(app: FastifyInstance) {
     (request): ContainerModules & { originContainer: number } =>
       db.transaction(() => {
         const { movedModule, toColumn, toPosition } = request.body
-        const { board, columns, module, asker } = changeable(request, movedModule, mayArrange)
-        const wish = { column: toColumn, position: toPosition }
-        const next = moved(columns, module.ID, placeAmongAll(columns, seenBy(asker), module.ID, wish))
+        const { board, columns, module, asker } = requireChangeable(request, movedModule, mayArrange)
+        const target = { column: toColumn, position: toPosition }
+        const next = moved(columns, module.ID, placeAmongAll(columns, isVisibleTo(asker), module.ID, target))
         if (!next) throw new Refusal(403, 'validationFailure')
         writeColumns(db, board, next)
-        return { success: true, originContainer: board.ID, colums: seenColumns(asker, next) }
+        return { success: true, originContainer: board.ID, colums: visibleColumns(asker, next) }
       }),
   )
 
-  /** One value of how high a module is. */
-  function frame(request: FastifyRequest, moduleID: Id, value: { height: number } | { autoHeight: boolean }) {
+  /** Changes a setting for the height of a module. */
+  function changeHeight(request: FastifyRequest, moduleID: Id, value: { height: number } | { autoHeight: boolean }) {
     return db.transaction((): ContainerModules => {
-      const { board, columns, module, asker } = changeable(request, moduleID, mayArrange)
+      const { board, columns, module, asker } = requireChangeable(request, moduleID, mayArrange)
       const { settings } = module
       const next = allowedSettings({ ...settings, config: { ...settings.config, ...value } })
       if (!next || !typeInfo(settings.moduleType).hasHeight) throw new Refusal(400, 'validationFailure')
       writeSettings(db, module.ID, next)
       writeColumns(db, board, columns)
-      return { success: true, colums: seenColumns(asker, columnsOf(db, board)) }
+      return { success: true, colums: visibleColumns(asker, columnsOf(db, board)) }
     })
   }
   app.post(
     '/dashboard/editModuleHeight',
     { schema: { body: record<{ moduleID: Id; height: number }>({ moduleID: id, height: { type: 'number' } }) } },
-    request => frame(request, request.body.moduleID, { height: request.body.height }),
+    request => changeHeight(request, request.body.moduleID, { height: request.body.height }),
   )
   app.post(
     '/dashboard/toggleAutoHeight',
@@ -158,6 +161,6 @@ export function boardArranging(app: FastifyInstance) {
         body: record<{ moduleID: Id; autoHeight: boolean }>({ moduleID: id, autoHeight: { type: 'boolean' } }),
       },
     },
-    request => frame(request, request.body.moduleID, { autoHeight: request.body.autoHeight }),
+    request => changeHeight(request, request.body.moduleID, { autoHeight: request.body.autoHeight }),
   )
 }

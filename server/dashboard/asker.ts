@@ -5,7 +5,7 @@ import type { Id } from '../../api/common.ts'
 import type { TmToolRecord } from '../../api/house/directory.ts'
 import type { AnalyticsTool } from '../../api/analytics/statistics.ts'
 import type { FastifyRequest } from 'fastify'
-import { openFigures } from '../analytics/rights.ts'
+import { metricAccess } from '../analytics/rights.ts'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { rightsTable } from '../core/house/rights.ts'
@@ -13,15 +13,18 @@ import { quorlOf, sessionOf } from '../core/house/access.ts'
 import { Refusal } from '../core/refusal.ts'
 import { calendarFor } from '../tasks/calendar/rights.ts'
 
-export interface BoardAsker extends BoardRights {
+export interface BoardAccess extends BoardRights {
   userID: number
-  house: BoardHouse
-  /** What any of her hotels has: a board is the same in all of them. */
-  anyHouse: BoardHouse
+  currentHotel: BoardHouse
+  /** What is available in any of the user's hotels. The dashboard is the same in all of them. */
+  anyHotel: BoardHouse
 }
 
-/** What somebody may do on boards where she works, and what is open to her there. Refused where there are none. */
-export function boardAsker(request: FastifyRequest): BoardAsker {
+/**
+ * Returns the user's permissions for dashboards in the current hotel, and what is available there. Throws if the hotel
+ * has no dashboards.
+ */
+export function boardAccess(request: FastifyRequest): BoardAccess {
   const { db } = request.server
   const { userID } = sessionOf(request)
   const quorlID = quorlOf(request)
@@ -36,24 +39,24 @@ export function boardAsker(request: FastifyRequest): BoardAsker {
       const tmTools: TmToolRecord[] = JSON.parse(place.tmTools)
       return { ID, tmTools, products: openProducts(products, tmTools, states.split(',')) }
     })
-  const here = places.find(({ ID }) => ID === quorlID)!
-  if (!here.products.includes('dashboard')) throw new Refusal(403, 'This no longer exists.')
+  const currentPlace = places.find(({ ID }) => ID === quorlID)!
+  if (!currentPlace.products.includes('dashboard')) throw new Refusal(403, 'This no longer exists.')
   const rights = rightsTable(db, userID, [quorlID], ['edit', 'editPreset'])[quorlID]?.dashboard
-  let figures: AnalyticsTool[] | undefined
-  const houseOf = (some: typeof places): BoardHouse => ({
-    products: some.flatMap(({ products }) => products),
-    tmTools: some.flatMap(({ tmTools }) => tmTools),
-    // Not every request needs them.
+  let analyticsTools: AnalyticsTool[] | undefined
+  const availableIn = (selectedPlaces: typeof places): BoardHouse => ({
+    products: selectedPlaces.flatMap(({ products }) => products),
+    tmTools: selectedPlaces.flatMap(({ tmTools }) => tmTools),
+    // Calculated only if needed.
     get figures() {
-      return (figures ??= [...new Set([...openFigures(request).values()].flatMap(tools => [...tools]))])
+      return (analyticsTools ??= [...new Set([...metricAccess(request).values()].flatMap(tools => [...tools]))])
     },
   })
   return {
     userID,
     edit: Boolean(rights?.edit),
     editPreset: Boolean(rights?.editPreset),
-    house: houseOf([here]),
-    anyHouse: houseOf(places),
+    currentHotel: availableIn([currentPlace]),
+    anyHotel: availableIn(places),
   }
 }
 
@@ -61,7 +64,9 @@ export function requireEdit({ edit }: BoardRights) {
   if (!edit) throw new Refusal(403, 'You are not allowed to do this.')
 }
 
-/** Of which hotels the place, the type and the group are that a list is narrowed to: in others it would stay empty. */
+/**
+ * Returns the hotels of the location, type and group that a list is filtered by. For other hotels it would be empty.
+ */
 const hotelsOfList = (db: Database, { categoryID, locationID, groupID }: DashboardListConfig) =>
   db
     .all<{ quorlID: number }>(
@@ -70,39 +75,40 @@ const hotelsOfList = (db: Database, { categoryID, locationID, groupID }: Dashboa
     )
     .map(({ quorlID }) => quorlID)
 
-/** The hotels, or the calendars, that a module names by number. */
-function namedBy(db: Database, { moduleType, config }: DashboardModuleSettings): number[] {
-  let named: (Id | undefined)[] = []
-  if (moduleType === 'statistics') named = [config.options.quorlID, config.options.quorlIDCompare]
-  if (moduleType === 'list') named = [config.quorlID, ...hotelsOfList(db, config)]
-  if (moduleType === 'activityStream') named = [config.streamQuorl]
-  if (moduleType === 'currentAppointments') named = config.calendars
-  return named.flatMap(one => (one === undefined ? [] : Number(one)))
+/** Returns the IDs of the hotels or calendars that a module uses. */
+function referencedIDs(db: Database, { moduleType, config }: DashboardModuleSettings): number[] {
+  let usedIDs: (Id | undefined)[] = []
+  if (moduleType === 'statistics') usedIDs = [config.options.quorlID, config.options.quorlIDCompare]
+  if (moduleType === 'list') usedIDs = [config.quorlID, ...hotelsOfList(db, config)]
+  if (moduleType === 'activityStream') usedIDs = [config.streamQuorl]
+  if (moduleType === 'currentAppointments') usedIDs = config.calendars
+  return usedIDs.flatMap(one => (one === undefined ? [] : Number(one)))
 }
 
 /**
- * Whether all hotels and calendars that a module names anew are open to her. One that was closed since may stay, or she
- * could change nothing else: what it holds is asked for with her rights of that moment.
+ * Whether the user may see all hotels and calendars that were added to a module. Those that it already had may stay,
+ * even if they are no longer accessible: otherwise the user couldn't change anything else. Their data has its own
+ * access checks.
  */
-export function knowsNamed(
+export function canSeeReferenced(
   request: FastifyRequest,
   settings: DashboardModuleSettings,
   former?: DashboardModuleSettings,
 ): boolean {
   const { db } = request.server
-  const known = former ? namedBy(db, former) : []
-  const named = namedBy(db, settings).filter(one => !known.includes(one))
-  if (!named.length) return true
+  const previousIDs = former ? referencedIDs(db, former) : []
+  const addedIDs = referencedIDs(db, settings).filter(ID => !previousIDs.includes(ID))
+  if (!addedIDs.length) return true
 
   const session = sessionOf(request)
   if (settings.moduleType === 'currentAppointments') {
-    return named.every(calendar => calendarFor(db, session.userID, calendar))
+    return addedIDs.every(calendar => calendarFor(db, session.userID, calendar))
   }
   if (settings.moduleType === 'statistics') {
     const tool = countedTool(settings.config.options.tmType)
-    const figures = openFigures(request, named)
-    return named.every(hotel => figures.get(hotel)?.has(tool))
+    const access = metricAccess(request, addedIDs)
+    return addedIDs.every(hotel => access.get(hotel)?.has(tool))
   }
   const { open } = visibleQuorls(db, session)
-  return named.every(hotel => open.includes(hotel))
+  return addedIDs.every(hotel => open.includes(hotel))
 }

@@ -11,8 +11,8 @@ import { openHotel } from '../testing/fixture.ts'
 const [ann, ben] = [1, 2]
 const boardType = 'mobileAppBoard'
 
-/** Ann may arrange her board and see all figures, Ben neither. */
-async function openBoards() {
+/** Ann may edit her dashboard and see all metrics, Ben neither. */
+async function createBoardHotel() {
   const { app, enter, get, post } = await openHotel()
   app.db.run(`UPDATE quorls SET products = '["dashboard", "analytics", "tasks2", "repairTool"]'`)
   const sessions = new Map([ann, ben].map(userID => [userID, enter(userID)]))
@@ -41,8 +41,8 @@ const priorities = (more = {}) => ({
   columnOptions: [],
 })
 
-test('everybody finds a board of what is open to her, and makes it her own', async () => {
-  const { board, call, names } = await openBoards()
+test('users start with a dashboard of what they may see, and can edit it', async () => {
+  const { board, call, names } = await createBoardHotel()
   const places = ['REPAIR type-count-statistic-module', 'tasks']
   const first = [['memorized'], places, ['REPAIR priority-count-statistic-module']]
   expect(await names(ann)).toEqual(first)
@@ -52,7 +52,7 @@ test('everybody finds a board of what is open to her, and makes it her own', asy
   const [, byPlace, tasks] = modules.map(({ ID }) => ID)
   const made = await call(ann, 'editModule', { module: boardType, insertColumnIndex: 0, settings: priorities() })
   expect(made).toMatchObject({ status: 200, container: { ID: containers[0]!.ID } })
-  // Another window had it elsewhere, and its column was longer.
+  // In another window it was elsewhere, and its column was longer.
   const from = { fromContainer: 7, fromColumn: 2, fromPosition: 4, toContainer: 7 }
   await call(ann, 'moveModule', { movedModule: byPlace, ...from, toColumn: 0, toPosition: 9 })
   await call(ann, 'deleteModule', { moduleID: tasks })
@@ -65,12 +65,12 @@ test('everybody finds a board of what is open to her, and makes it her own', asy
 
   await call(ann, 'setupDefaultDashboard', { boardType })
   expect(await names(ann)).toEqual(first)
-  // Another window still knows it by its number.
+  // Another window still has the ID.
   expect(await call(ann, 'deleteModule', { moduleID: byPlace })).toMatchObject({ status: 200 })
 })
 
-test('what is no longer open to her keeps its place', async () => {
-  const { app, call, names } = await openBoards()
+test('modules that are no longer accessible keep their position', async () => {
+  const { app, call, names } = await createBoardHotel()
   const order = async () => (await names(ann))[1]!.map(name => name.split(' ')[0])
   await call(ann, 'editModule', { module: boardType, insertColumnIndex: 1, settings: priorities() })
   const { modules } = await call(ann, 'getDashboard', { boardType })
@@ -82,8 +82,8 @@ test('what is no longer open to her keeps its place', async () => {
   expect(await order()).toEqual(['REPAIR', 'REPAIR', 'tasks'])
 })
 
-test('options and height are changed apart, so neither window takes back what the other did', async () => {
-  const { board, call, get } = await openBoards()
+test('options and height are changed separately, so that two windows do not overwrite each other', async () => {
+  const { board, call, get } = await createBoardHotel()
   const { ID, settings } = (await board(ann)).modules[2]!
   await call(ann, 'editModuleHeight', { moduleID: ID, height: 400 })
   await call(ann, 'toggleAutoHeight', { moduleID: ID, autoHeight: false })
@@ -93,8 +93,8 @@ test('options and height are changed apart, so neither window takes back what th
   expect(module.settings.config).toEqual({ ...settings.config, title: 'Mine', height: 400, autoHeight: false })
 })
 
-test('also who may not arrange chooses calendars, and her board still follows what is open to her', async () => {
-  const { app, board, call, names } = await openBoards()
+test('users without the permission to edit can still choose calendars, and their dashboard follows their access', async () => {
+  const { app, board, call, names } = await createBoardHotel()
   app.db.run(`UPDATE quorls SET products = '["dashboard", "calendar2"]'`)
   const calendars = [1, 2].map(quorlID => addHouseCalendar(app.db, { quorlID, name: 'House', color: '#fff' }))
   const [own, foreign] = calendars.map(String)
@@ -115,8 +115,8 @@ test('also who may not arrange chooses calendars, and her board still follows wh
   expect((await appointments()).settings.config).toEqual({ calendars: [own] })
 })
 
-test('a module of a hotel that was closed to her since can still be changed', async () => {
-  const { app, board, call } = await openBoards()
+test('a module of a hotel that is no longer accessible can still be changed', async () => {
+  const { app, board, call } = await createBoardHotel()
   const { ID: moduleID } = (await board(ann)).modules[1]!
   const change = async (quorlID: number) =>
     (await call(ann, 'editModule', { moduleID, settings: priorities({ quorlID }) })).status
@@ -126,8 +126,8 @@ test('a module of a hotel that was closed to her since can still be changed', as
   expect(await change(98)).toBe(403)
 })
 
-test('nobody reaches the board of somebody else, or more than is open to her', async () => {
-  const { board, call, get } = await openBoards()
+test('rejects access to dashboards of other users, and to modules that the user may not see', async () => {
+  const { board, call, get } = await createBoardHotel()
   const before = await board(ann)
   const [{ ID: moduleID, settings }, { ID: boardID }] = [before.modules[0]!, before.containers[0]!]
   const own = (await board(ben)).modules[0]!
@@ -139,7 +139,7 @@ test('nobody reaches the board of somebody else, or more than is open to her', a
     [ben, 'deleteModule', { moduleID }, 404],
     [ben, 'moveModule', { movedModule: moduleID, ...place }, 404],
     [ben, 'importDashboard', { dashboardJson: {}, dashboardID: boardID }, 403],
-    // He may not arrange his own one either.
+    // He may not edit his own dashboard, either.
     [ben, 'deleteModule', { moduleID: own.ID }, 403],
     [ben, 'moveModule', { movedModule: own.ID, ...place }, 403],
     [ben, 'editModule', { module: boardType, settings: own.settings }, 403],
@@ -156,8 +156,8 @@ test('nobody reaches the board of somebody else, or more than is open to her', a
   expect(await board(ann)).toEqual(before)
 })
 
-test('a board travels as text, and what nobody could use stays behind', async () => {
-  const { app, call, names } = await openBoards()
+test('imports an exported dashboard, and leaves out modules that the user may not see', async () => {
+  const { app, call, names } = await createBoardHotel()
   app.db.run('DELETE FROM memberships WHERE userID = ? AND quorlID = 2', ann)
   const { dashboardExport }: { dashboardExport: BoardExport } = await call(ann, 'exportDashboard', { boardType })
   const unusable = [
@@ -169,16 +169,16 @@ test('a board travels as text, and what nobody could use stays behind', async ()
   const columns = [...dashboardExport.columns.with(0, column), column]
   const answer = await call(ann, 'importDashboard', { dashboardJson: { ...dashboardExport, columns } })
   expect(answer).toMatchObject({ success: true, leftOut: 7 })
-  const kept = await names(ann)
-  expect(kept[0]).toEqual(kept[2])
+  const importedNames = await names(ann)
+  expect(importedNames[0]).toEqual(importedNames[2])
 
   for (const dashboardJson of [{}, { boardType, columns: [unusable] }, { boardType, columns: 'all' }]) {
     expect(await call(ann, 'importDashboard', { dashboardJson })).toMatchObject({ status: 400 })
   }
-  expect(await names(ann)).toEqual(kept)
+  expect(await names(ann)).toEqual(importedNames)
 })
 
-test('whoever arranges her board in one hotel finds on it in another what only that one has', async () => {
+test('a dashboard that was edited in one hotel also has modules that only another hotel offers', async () => {
   const { app, enter, post } = await openHotel()
   app.db.run(`UPDATE quorls SET products = iif(ID = 2, '["dashboard", "announcements"]', '["dashboard"]')`)
   const typesIn = async (quorlID: number): Promise<string[]> => {

@@ -1,13 +1,13 @@
 import type { BoardType, DashboardModule, DashboardModuleSettings } from '../../api/dashboard/records.ts'
 import type { Database } from '../core/data/database.ts'
 
-/** The rows of boards and their modules, whoever asks. */
+/** A stored dashboard. The functions in this file don't check access. */
 export interface Board {
-  /** Also that of its one container. */
+  /** Also the ID of its only container. */
   ID: number
   userID: number
   boardType: BoardType
-  /** The numbers of its modules. */
+  /** The IDs of its modules. */
   columns: number[][]
   isArranged: boolean
 }
@@ -17,17 +17,17 @@ interface BoardRow extends Omit<Board, 'columns' | 'isArranged'> {
   isArranged: number
 }
 
-const read = (row: BoardRow | undefined): Board | undefined =>
+const parseRow = (row: BoardRow | undefined): Board | undefined =>
   row && { ...row, columns: JSON.parse(row.columns), isArranged: !!row.isArranged }
 
 export const boardByType = (db: Database, userID: number, boardType: BoardType) =>
-  read(db.get<BoardRow>('SELECT * FROM boards WHERE userID = ? AND boardType = ?', userID, boardType))
+  parseRow(db.get<BoardRow>('SELECT * FROM boards WHERE userID = ? AND boardType = ?', userID, boardType))
 
 export const boardByID = (db: Database, userID: number, boardID: number) =>
-  read(db.get<BoardRow>('SELECT * FROM boards WHERE userID = ? AND ID = ?', userID, boardID))
+  parseRow(db.get<BoardRow>('SELECT * FROM boards WHERE userID = ? AND ID = ?', userID, boardID))
 
 export const boardOfModule = (db: Database, userID: number, moduleID: number) =>
-  read(
+  parseRow(
     db.get<BoardRow>(
       'SELECT * FROM boards WHERE userID = ? AND ID = (SELECT boardID FROM boardModules WHERE ID = ?)',
       userID,
@@ -40,7 +40,7 @@ export function addBoard(db: Database, userID: number, boardType: BoardType): Bo
   return boardByType(db, userID, boardType)!
 }
 
-/** The modules of a board in their places. */
+/** Returns the modules of a dashboard, by column. */
 export function columnsOf(db: Database, { ID, userID, columns }: Board): DashboardModule[][] {
   const rows = db.all<{ ID: number; settings: string }>('SELECT ID, settings FROM boardModules WHERE boardID = ?', ID)
   const modules = new Map(
@@ -68,16 +68,16 @@ export const writeColumns = (db: Database, board: Board, columns: DashboardModul
   })
 
 /**
- * Puts other modules in the place of all that it had. One that stays as it was keeps its number, by which another window
- * may be about to move it.
+ * Replaces all modules of a dashboard. Those with the same settings keep their ID, since another window may be about to
+ * move them.
  */
-export function refill(db: Database, board: Board, columns: DashboardModuleSettings[][], isArranged: boolean) {
-  const former = columnsOf(db, board).flat()
+export function replaceModules(db: Database, board: Board, columns: DashboardModuleSettings[][], isArranged: boolean) {
+  const previousModules = columnsOf(db, board).flat()
   function moduleOf(settings: DashboardModuleSettings): DashboardModule {
-    const at = former.findIndex(one => JSON.stringify(one.settings) === JSON.stringify(settings))
-    return at < 0 ? addModule(db, board, settings) : former.splice(at, 1)[0]!
+    const at = previousModules.findIndex(one => JSON.stringify(one.settings) === JSON.stringify(settings))
+    return at < 0 ? addModule(db, board, settings) : previousModules.splice(at, 1)[0]!
   }
   const modules = columns.map(column => column.map(moduleOf))
-  for (const { ID } of former) db.run('DELETE FROM boardModules WHERE ID = ?', ID)
+  for (const { ID } of previousModules) db.run('DELETE FROM boardModules WHERE ID = ?', ID)
   writeColumns(db, board, modules, isArranged)
 }

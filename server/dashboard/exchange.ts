@@ -11,9 +11,9 @@ import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { Refusal } from '../core/refusal.ts'
 import { idOrNull, record } from '../core/requests/schemas.ts'
-import { boardAsker, knowsNamed, requireEdit, type BoardAsker } from './asker.ts'
-import { columnsOf, refill } from './boards.ts'
-import { wantedBoard } from './own.ts'
+import { boardAccess, canSeeReferenced, requireEdit, type BoardAccess } from './asker.ts'
+import { columnsOf, replaceModules } from './boards.ts'
+import { findOrCreateBoard } from './own.ts'
 
 const boardType = { enum: [...boardTypes, null] }
 
@@ -23,7 +23,7 @@ interface ImportRequest {
   boardType?: BoardType | null
 }
 
-/** Takes boards along as text. */
+/** Exports and imports dashboards as text. */
 export function boardExchange(app: FastifyInstance) {
   const { db } = app
 
@@ -31,18 +31,18 @@ export function boardExchange(app: FastifyInstance) {
     '/dashboard/exportDashboard',
     { schema: { body: record<{ boardType?: BoardType | null }>({}, { boardType }) } },
     (request): Answer & { dashboardExport: BoardExport } => {
-      const board = wantedBoard(request, boardAsker(request), null, request.body.boardType)
+      const board = findOrCreateBoard(request, boardAccess(request), null, request.body.boardType)
       const columns = columnsOf(db, board).map(modules => modules.map(({ settings }) => settings))
       return { success: true, dashboardExport: { boardType: board.boardType, columns } }
     },
   )
 
-  /** What can be shown to her of one entry of the text. */
-  const usable =
-    (request: FastifyRequest, { house }: BoardAsker) =>
+  /** Returns the settings of an imported module, or nothing if the user may not see it. */
+  const usableSettings =
+    (request: FastifyRequest, { currentHotel }: BoardAccess) =>
     (given: unknown): DashboardModuleSettings[] => {
       const settings = allowedSettings(given)
-      return settings && isShown(settings, house) && knowsNamed(request, settings) ? [settings] : []
+      return settings && isShown(settings, currentHotel) && canSeeReferenced(request, settings) ? [settings] : []
     }
 
   app.post(
@@ -55,9 +55,9 @@ export function boardExchange(app: FastifyInstance) {
     (request): ImportAnswer =>
       db.transaction(() => {
         const { dashboardJson: text, dashboardID, boardType } = request.body
-        const asker = boardAsker(request)
+        const asker = boardAccess(request)
         requireEdit(asker)
-        const type = boardType ?? boardTypes.find(one => one === text.boardType)
+        const type = boardType ?? boardTypes.find(boardType => boardType === text.boardType)
         const given: unknown[] = Array.isArray(text.columns) ? text.columns : []
         if (!type || !given.length || !given.every(Array.isArray)) {
           throw new Refusal(400, 'There is no dashboard in this text')
@@ -65,10 +65,10 @@ export function boardExchange(app: FastifyInstance) {
         const columns = Array.from({ length: columnCount }, (_, at) => (given[at] ?? []) as unknown[])
         const count = given.flat().length
         if (count > mostModules) throw new Refusal(400, 'There is no space for more modules')
-        const kept = columns.map(modules => inPlace(modules.flatMap(usable(request, asker))))
-        const leftOut = count - kept.flat().length
+        const importedColumns = columns.map(modules => inPlace(modules.flatMap(usableSettings(request, asker))))
+        const leftOut = count - importedColumns.flat().length
         if (leftOut === count) throw new Refusal(400, 'You are not allowed to see anything on this dashboard')
-        refill(db, wantedBoard(request, asker, dashboardID, type), kept, true)
+        replaceModules(db, findOrCreateBoard(request, asker, dashboardID, type), importedColumns, true)
         return { success: true, leftOut }
       }),
   )

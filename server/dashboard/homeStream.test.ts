@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openHotel } from '../testing/fixture.ts'
 
-test('the start page hears which stream the board names, and of its hotel while that is open to her', async () => {
+test('the start page gets the activity stream of the dashboard, and its hotel if it is accessible', async () => {
   const { app, enter, get, post } = await openHotel()
   app.db.run(`UPDATE quorls SET products = '["dashboard", "activityStream"]'`)
   const ann = enter(1)

@@ -5,33 +5,37 @@ import type { Id } from '../../api/common.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/refusal.ts'
-import { boardAsker, type BoardAsker } from './asker.ts'
-import { addBoard, boardByID, boardByType, boardOfModule, columnsOf, refill, type Board } from './boards.ts'
+import { boardAccess, type BoardAccess } from './asker.ts'
+import { addBoard, boardByID, boardByType, boardOfModule, columnsOf, replaceModules, type Board } from './boards.ts'
 
-/** Her board with this number. That of somebody else is none to her. */
-export function ownBoard(request: FastifyRequest, { userID }: BoardAsker, boardID: Id): Board {
+/** Returns the user's dashboard with this ID. Throws if there is none, or if it belongs to another user. */
+export function requireBoard(request: FastifyRequest, { userID }: BoardAccess, boardID: Id): Board {
   const board = boardByID(request.server.db, userID, Number(boardID))
   if (!board) throw new Refusal(404, 'This no longer exists.')
   return board
 }
 
-/** Until somebody arranges it, a board has what is open to her now, with what everybody may choose as she has it. */
-function followed(db: Database, { anyHouse }: BoardAsker, board: Board): Board {
+/**
+ * Until a user edits a dashboard, its modules follow what the user may see. Options that everybody can choose are kept.
+ */
+function updateUnarranged(db: Database, { anyHotel }: BoardAccess, board: Board): Board {
   if (board.isArranged) return board
   const present = columnsOf(db, board).map(column => column.map(({ settings }) => settings))
-  const chosen = new Map(
+  const settingsByType = new Map(
     present.flat().flatMap(one => (typeInfo(one.moduleType).isChosenByAll ? [[one.moduleType, one]] : [])),
   )
-  const wish = defaultBoard(anyHouse).map(column => column.map(one => chosen.get(one.moduleType) ?? one))
-  if (JSON.stringify(present) === JSON.stringify(wish)) return board
-  refill(db, board, wish, false)
+  const defaultColumns = defaultBoard(anyHotel).map(column =>
+    column.map(one => settingsByType.get(one.moduleType) ?? one),
+  )
+  if (JSON.stringify(present) === JSON.stringify(defaultColumns)) return board
+  replaceModules(db, board, defaultColumns, false)
   return boardByType(db, board.userID, board.boardType)!
 }
 
-/** Her board with this number, or else of this type, which everybody has. */
-export function wantedBoard(
+/** Returns the user's dashboard with this ID, or else the one of this type, which is created if necessary. */
+export function findOrCreateBoard(
   request: FastifyRequest,
-  asker: BoardAsker,
+  asker: BoardAccess,
   boardID: Id | null | undefined,
   type: BoardType | null | undefined,
 ): Board {
@@ -39,15 +43,15 @@ export function wantedBoard(
   const { userID } = asker
   const boardType = type ?? 'dashboard'
   const board = boardID
-    ? ownBoard(request, asker, boardID)
+    ? requireBoard(request, asker, boardID)
     : (boardByType(db, userID, boardType) ?? addBoard(db, userID, boardType))
-  return followed(db, asker, board)
+  return updateUnarranged(db, asker, board)
 }
 
-/** Her module with this number, wherever it stands by now. */
-export function ownModule(request: FastifyRequest, moduleID: Id) {
+/** Returns the user's module with this ID, and the dashboard that contains it. */
+export function requireModule(request: FastifyRequest, moduleID: Id) {
   const { db } = request.server
-  const asker = boardAsker(request)
+  const asker = boardAccess(request)
   const board = boardOfModule(db, asker.userID, Number(moduleID))
   const columns = board && columnsOf(db, board)
   const module = columns?.flat().find(({ ID }) => ID === Number(moduleID))
@@ -55,11 +59,14 @@ export function ownModule(request: FastifyRequest, moduleID: Id) {
   return { board: board!, columns: columns!, module, asker }
 }
 
-/** What of a board is open to her now. The rest keeps its place, should she get the right again. */
-export const seenBy =
-  ({ house }: BoardAsker) =>
+/**
+ * Returns a check for modules that the user may see. The others keep their position, in case the user gets access
+ * again.
+ */
+export const isVisibleTo =
+  ({ currentHotel }: BoardAccess) =>
   ({ settings }: DashboardModule): boolean =>
-    isShown(settings, house)
+    isShown(settings, currentHotel)
 
-export const seenColumns = (asker: BoardAsker, columns: DashboardModule[][]) =>
-  columns.map(modules => modules.filter(seenBy(asker)))
+export const visibleColumns = (asker: BoardAccess, columns: DashboardModule[][]) =>
+  columns.map(modules => modules.filter(isVisibleTo(asker)))

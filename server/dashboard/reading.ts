@@ -12,36 +12,39 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { sessionOf } from '../core/house/access.ts'
 import { id, idOrNull, record } from '../core/requests/schemas.ts'
-import { boardAsker, requireEdit } from './asker.ts'
-import { boardByType, columnsOf, refill } from './boards.ts'
-import { ownBoard, ownModule, seenColumns, wantedBoard } from './own.ts'
+import { boardAccess, requireEdit } from './asker.ts'
+import { boardByType, columnsOf, replaceModules } from './boards.ts'
+import { requireBoard, requireModule, visibleColumns, findOrCreateBoard } from './own.ts'
 
-interface Wanted {
+interface BoardRequest {
   ID?: Id | null
   dashboardID?: Id | null
   boardType?: BoardType | null
 }
 
-const wanted = record<Wanted>({}, { ID: idOrNull, dashboardID: idOrNull, boardType: { enum: [...boardTypes, null] } })
+const boardSchema = record<BoardRequest>(
+  {},
+  { ID: idOrNull, dashboardID: idOrNull, boardType: { enum: [...boardTypes, null] } },
+)
 
-/** What a board shows, and in which order. */
+/** The modules of dashboards, in their order. */
 export function boardReading(app: FastifyInstance) {
   const { db } = app
 
-  app.post('/dashboard/getDashboard', { schema: { body: wanted } }, (request): DashboardBoard =>
+  app.post('/dashboard/getDashboard', { schema: { body: boardSchema } }, (request): DashboardBoard =>
     db.transaction(() => {
       const { ID, boardType } = request.body
-      const asker = boardAsker(request)
-      const board = wantedBoard(request, asker, ID, boardType)
-      const seen = seenColumns(asker, columnsOf(db, board))
+      const asker = boardAccess(request)
+      const board = findOrCreateBoard(request, asker, ID, boardType)
+      const seen = visibleColumns(asker, columnsOf(db, board))
       const columns = seen.map(modules => modules.map(module => module.ID))
       return { success: true, modules: seen.flat(), containers: [{ ID: board.ID, settings: { columns } }] }
     }),
   )
 
   function modulesOf(request: FastifyRequest, containerID: Id): ContainerModules {
-    const asker = boardAsker(request)
-    return { success: true, colums: seenColumns(asker, columnsOf(db, ownBoard(request, asker, containerID))) }
+    const asker = boardAccess(request)
+    return { success: true, colums: visibleColumns(asker, columnsOf(db, requireBoard(request, asker, containerID))) }
   }
   const container = record<{ containerID: Id }>({ containerID: id })
   app.post('/dashboard/getModulesForContainer', { schema: { body: container } }, request =>
@@ -56,16 +59,16 @@ export function boardReading(app: FastifyInstance) {
     { schema: { querystring: record<{ moduleID: Id }>({ moduleID: id }) } },
     (request): Answer & { module: DashboardModule } => ({
       success: true,
-      module: ownModule(request, request.query.moduleID).module,
+      module: requireModule(request, request.query.moduleID).module,
     }),
   )
 
-  app.post('/dashboard/setupDefaultDashboard', { schema: { body: wanted } }, (request): Answer =>
+  app.post('/dashboard/setupDefaultDashboard', { schema: { body: boardSchema } }, (request): Answer =>
     db.transaction(() => {
-      const asker = boardAsker(request)
+      const asker = boardAccess(request)
       requireEdit(asker)
       const { dashboardID, boardType } = request.body
-      refill(db, wantedBoard(request, asker, dashboardID, boardType), defaultBoard(asker.anyHouse), false)
+      replaceModules(db, findOrCreateBoard(request, asker, dashboardID, boardType), defaultBoard(asker.anyHotel), false)
       return { success: true }
     }),
   )

@@ -1,6 +1,6 @@
 import { productsForAll } from '../core/data/productsForAll.ts'
 
-/** What people put together to look at each day. */
+/** Dashboards and their modules. */
 export const boardsTables = `
   CREATE TABLE boards (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -20,7 +20,7 @@ export const boardsTables = `
 
 export const boardsForAll = productsForAll(['dashboard', 'dashboardMobile'])
 
-/** Comparisons of the last thirty days and today with those before had one day on both sides. */
+/** Comparisons of the last thirty days, including today, with those before had one day in both periods. */
 export const daysComparedOnce = `
   UPDATE boardModules SET settings = replace(settings, '"rangeCompare":"-60_-30"', '"rangeCompare":"-61_-31"')
   WHERE instr(settings, '"range":"-30_0"')`

@@ -12,7 +12,7 @@ const area: AnalyticsArea = {
   quorls,
   users: { 7: ['tasks2'] },
   groups: { 7: ['repairTool', 'member'] },
-  // Neither is in the directory of whoever edits it.
+  // Neither is visible in the directory of the user who edits the cluster.
   named: [
     { type: 'group', ID: 7, name: 'Finance' },
     { type: 'user', ID: 7, name: 'Dora Fox' },
@@ -22,10 +22,10 @@ const area: AnalyticsArea = {
 const { users, groups } = area
 
 test.each([
-  ['all of it', area, [1, 2], []],
-  ['hotels whose figures are switched off', area, [], []],
-  ['hotels that others manage', { ...area, mayChange: 'hotels' as const }, [2], [1]],
-])('what nobody has touched is saved as it was: %s', (_, one, managed, others) => {
+  ['the user manages all hotels', area, [1, 2], []],
+  ['the user manages no hotel, as metrics are switched off', area, [], []],
+  ['others manage some of the hotels', { ...area, mayChange: 'hotels' as const }, [2], [1]],
+])('an unchanged form saves the cluster as it was: %s', (_, one, managed, others) => {
   const read = formOfArea(
     one,
     managed.map(ID => ({ ID })),
@@ -36,7 +36,7 @@ test.each([
   expect(request.quorls.toSorted()).toEqual([1, 2])
 })
 
-test('a new cluster has no number, and people without a tick see nothing', () => {
+test('a new cluster is sent without an ID, and a user without a selected tool can see nothing', () => {
   const { form, others } = formOfArea(undefined, [])
   const people = [{ type: 'user' as const, ID: 3, name: 'Cem Ay' }]
   expect(areaRequest({ ...form, name: ' Coast ', people }, others)).toEqual({

@@ -7,25 +7,25 @@ export interface AreaForm {
   name: string
   quorls: TagInputItem[]
   people: TagInputItem[]
-  /** What each of them may analyse, by the key of the item. Who is taken out and chosen again begins anew. */
+  /** The tools that each user or group may analyse, by item key. Removing and adding someone again clears them. */
   tools: Record<string, AnalyticsTool[]>
 }
 
 const toolsOf = ({ users, groups }: AnalyticsArea, { type, ID }: ChosenEntry): AnalyticsTool[] =>
   Object.entries(type === 'group' ? groups : users).find(([key]) => key === String(ID))?.[1] ?? []
 
-/** What somebody may change of a cluster, and those of its hotels that are not hers to take out. */
+/** Returns the form values of a cluster, and the hotels that this user can't remove from it. */
 export function formOfArea(area: AnalyticsArea | undefined, managed: { ID: Id }[]) {
   const people = area?.named ?? []
-  const isHers = ({ ID }: { ID: Id }) => area?.mayChange === 'all' || managed.some(one => sameId(one.ID, ID))
+  const isRemovable = ({ ID }: { ID: Id }) => area?.mayChange === 'all' || managed.some(one => sameId(one.ID, ID))
   const quorls = area?.quorls ?? []
   const form: AreaForm = {
     name: area?.name ?? '',
-    quorls: quorls.filter(isHers).map(({ ID, name }) => ({ type: 'quorl', ID, name })),
+    quorls: quorls.filter(isRemovable).map(({ ID, name }) => ({ type: 'quorl', ID, name })),
     people,
-    tools: Object.fromEntries(people.map(one => [itemKey(one), toolsOf(area!, one)])),
+    tools: Object.fromEntries(people.map(person => [itemKey(person), toolsOf(area!, person)])),
   }
-  return { form, others: quorls.filter(one => !isHers(one)) }
+  return { form, others: quorls.filter(quorl => !isRemovable(quorl)) }
 }
 
 export function areaRequest(
@@ -34,13 +34,15 @@ export function areaRequest(
   areaID?: Id,
   former?: SaveAnalyticsArea,
 ): SaveAnalyticsArea {
-  const named = (type: TagInputItem['type']) =>
-    Object.fromEntries(people.filter(one => one.type === type).map(one => [one.ID, tools[itemKey(one)] ?? []]))
+  const toolsByID = (type: TagInputItem['type']) =>
+    Object.fromEntries(
+      people.filter(person => person.type === type).map(person => [person.ID, tools[itemKey(person)] ?? []]),
+    )
   return {
     name: name.trim(),
     quorls: [...quorls, ...others].flatMap(({ ID }) => ID ?? []),
-    users: named('user'),
-    groups: named('group'),
+    users: toolsByID('user'),
+    groups: toolsByID('group'),
     ...(areaID !== undefined && { areaID, former }),
   }
 }

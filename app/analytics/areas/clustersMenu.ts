@@ -4,31 +4,31 @@ import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
 import { mdiPencilOutline, mdiPlus } from '@mdi/js'
-import { figures } from '../openFigures.ts'
+import { analyticsAccess } from '../openFigures.ts'
 import { editAreaModal } from './editAreaModal.ts'
 
-/** The same number may also stand for a hotel: whoever looked at the cluster goes on with all of them. */
-function forget(areaID: Id) {
-  const others = Object.entries(router.currentRoute.value.query).filter(
+/** Removes a deleted cluster from the URL. A hotel with the same ID would be shown instead. */
+function removeFromUrl(areaID: Id) {
+  const remainingParams = Object.entries(router.currentRoute.value.query).filter(
     ([name, value]) => !['area', 'areaCompare'].includes(name) || !sameId(value as Id, areaID),
   )
-  return router.replace({ query: Object.fromEntries(others) })
+  return router.replace({ query: Object.fromEntries(remainingParams) })
 }
 
 async function edit(areaID?: Id) {
   const ending = await editAreaModal.open(areaID).result.catch(() => undefined)
   if (!ending) return
-  if (ending === 'deleted') await forget(areaID!)
-  await figures.refresh()
+  if (ending === 'deleted') await removeFromUrl(areaID!)
+  await analyticsAccess.refresh()
 }
 
-/** For those who put hotels together. */
+/** Menu items for users who may create or edit clusters. */
 export function clustersMenu(): MoreItem[] {
-  if (!figures.managed().length) return []
-  const own = figures.areas().filter(({ mayChange }) => mayChange)
+  if (!analyticsAccess.manageableHotels().length) return []
+  const editable = analyticsAccess.areas().filter(({ mayChange }) => mayChange)
   return [
     { text: lang.t('New cluster', 'statistic'), icon: mdiPlus, run: () => edit() },
-    ...own.map(({ ID, name }) => ({
+    ...editable.map(({ ID, name }) => ({
       text: lang.t('Edit %name', 'statistic', { '%name': name }),
       icon: mdiPencilOutline,
       run: () => edit(ID),

@@ -1,13 +1,13 @@
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { Id } from '@api/common.ts'
-import { figures } from '../openFigures.ts'
+import { analyticsAccess } from '../openFigures.ts'
 
 export const editAreaModal = {
-  /** Changes or deletes a cluster, or makes a new one. Whoever opens it refreshes `figures` then. */
+  /** Creates, edits or deletes a cluster. Call `analyticsAccess.refresh()` afterwards. */
   open: (areaID?: Id) =>
     openDialog(
-      // What is hers decides what the form shows.
-      async () => (await figures.ready(), import('./EditAreaModal.vue')),
+      // The fields of the form depend on the user's access.
+      async () => (await analyticsAccess.ready(), import('./EditAreaModal.vue')),
       { areaID },
     ),
 }

@@ -1,27 +1,30 @@
 import type { Component } from 'vue'
-import type { ChartPlace } from './chartPlace.ts'
+import type { ChartContext } from './chartPlace.ts'
 
 export interface ChartRequest {
   path: string
   body: object
 }
 
-/** A component and what it is given. */
-export interface Drawing {
-  shape: Component
-  look: object
+/** A component with its props. */
+export interface RenderedChart {
+  component: Component
+  props: object
 }
 
-/** Sees to it that the component gets what it needs. */
-export const drawn = <Props extends object>(shape: new () => { $props: Props }, look: NoInfer<Props>): Drawing => ({
-  shape,
-  look,
+/** Creates a `RenderedChart` and checks the props against the component's types. */
+export const createChart = <Props extends object>(
+  component: new () => { $props: Props },
+  props: NoInfer<Props>,
+): RenderedChart => ({
+  component,
+  props,
 })
 
-/** One chart: what it asks the server, and what is drawn of the answers. Nothing when there is nothing to draw. */
+/** The requests of a chart, and how it renders the responses. `render` returns undefined if there is nothing to show. */
 export interface ChartDescription<Answers extends unknown[] = never> {
-  ask(place: ChartPlace): ChartRequest[]
-  /** What it has to know besides; it comes after the answers. */
-  more?(place: ChartPlace): Promise<unknown>
-  draw(answers: Answers, place: ChartPlace): Drawing | undefined
+  requests(context: ChartContext): ChartRequest[]
+  /** Loads further data. `render` gets it after the responses. */
+  loadMore?(context: ChartContext): Promise<unknown>
+  render(answers: Answers, context: ChartContext): RenderedChart | undefined
 }

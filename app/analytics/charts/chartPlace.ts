@@ -8,46 +8,46 @@ import { localTime } from '@api/time/localTime.ts'
 import { stretchOf } from '@api/analytics/stretches.ts'
 import type { ForeignTool } from '@api/analytics/statistics.ts'
 import type { Period } from '@api/time/periods.ts'
-import { askedDays } from '../askedDays.ts'
-import { figures } from '../openFigures.ts'
+import { toTimeRange } from '../askedDays.ts'
+import { analyticsAccess } from '../openFigures.ts'
 import type { StatModuleAttributes } from './chartSettings.ts'
-import { entryList } from './entryList.ts'
+import { entryListUrl } from './entryList.ts'
 
-/** What a chart is about: its settings with all that follows from them. */
-export interface ChartPlace extends StatModuleAttributes {
+/** The settings of a chart, with everything derived from them. */
+export interface ChartContext extends StatModuleAttributes {
   quorlID: Id
   tool?: ForeignTool
-  /** How the server names the kind of entries; nothing for all kinds. */
+  /** The type of entries in requests; undefined for all types. */
   entryType?: string
-  /** The days shown, also where the settings leave an end open. */
+  /** The days shown, even if the settings leave an end open. */
   span: Period
-  /** Unix seconds, where the settings name the days. */
+  /** Unix seconds. Undefined if the settings leave that end open. */
   start?: number
   end?: number
-  /** The last of these days ends. */
-  upTo: number
+  /** End of the last day, in Unix seconds. */
+  endTime: number
   /**
-   * The address of the entries that were counted, in all days or in these. Tasks have none, since their list goes by
-   * deadlines; nor have hotels in which she doesn't work.
+   * Returns the URL of the list of counted entries, in the whole period or on some of its days. Undefined for tasks,
+   * whose list filters by deadline, and for hotels of which the user isn't a member.
    */
-  listOf(query?: Record<string, unknown>, days?: Period): string | undefined
+  listUrl(query?: Record<string, unknown>, days?: Period): string | undefined
 }
 
 function firstDayOf(quorlID: Id): Day {
-  const { createTime } = quorls.get()?.[quorlID] ?? figures.hotel(quorlID) ?? {}
+  const { createTime } = quorls.get()?.[quorlID] ?? analyticsAccess.hotel(quorlID) ?? {}
   return createTime ? localTime(createTime, hotelTimezone()).day : today()
 }
 
-/** Nothing when there are no such entries here. */
-export function chartPlace(settings: StatModuleAttributes): ChartPlace | undefined {
+/** Returns undefined if the hotel doesn't have this tool. */
+export function chartContext(settings: StatModuleAttributes): ChartContext | undefined {
   const { tmType = '', quorlId, startDate, endDate } = settings
   const quorlID = quorlId || currentGlobals.value?.ID
-  const isOfHouse = !tmType || /^(repair|guest|tasks)$/i.test(tmType)
-  const tool = isOfHouse ? undefined : figures.ownTool(tmType, quorlId)
-  if (!quorlID || (!isOfHouse && !tool)) return undefined
+  const isBuiltIn = !tmType || /^(repair|guest|tasks)$/i.test(tmType)
+  const tool = isBuiltIn ? undefined : analyticsAccess.ownTool(tmType, quorlId)
+  if (!quorlID || (!isBuiltIn && !tool)) return undefined
 
   const hasList = tmType && !/^tasks$/i.test(tmType) && quorls.get()?.[quorlID]
-  const days = askedDays(startDate || '', endDate || stretchOf('day', today()))
+  const days = toTimeRange(startDate || '', endDate || stretchOf('day', today()))
   const [first, last] = [readDay(startDate), readDay(endDate)]
   return {
     ...settings,
@@ -57,7 +57,7 @@ export function chartPlace(settings: StatModuleAttributes): ChartPlace | undefin
     span: { first: first ?? firstDayOf(quorlID), last: last ?? today() },
     start: startDate ? days.minDate : undefined,
     end: endDate ? days.maxDate : undefined,
-    upTo: days.maxDate,
-    listOf: (query, days) => (hasList ? entryList({ tmType, quorlID, first, last, ...days }, query) : undefined),
+    endTime: days.maxDate,
+    listUrl: (query, days) => (hasList ? entryListUrl({ tmType, quorlID, first, last, ...days }, query) : undefined),
   }
 }

@@ -1,6 +1,6 @@
 import type { Id } from '@api/common.ts'
 
-/** The charts that ask the hotel for what they show. */
+/** Charts that load their data from the server. */
 export type ChartModule =
   | 'typeCountStatisticModule'
   | 'priorityCountStatisticModule'
@@ -13,17 +13,17 @@ export type ChartModule =
   | 'housekeepingAccuracyRateStatisticModule'
   | 'housekeepingCleanedInspectedStatisticModule'
 
-/** What a chart is asked to show. Each reads what concerns it; what is off is left out. */
+/** Settings of a chart. Each chart reads only those that apply to it. Flags that are off are left out. */
 export interface StatModuleAttributes {
   /** "repair", "guest", "tasks" or the key of a hotel's own tool. */
   tmType?: string
   /** "location", "type" or the key of a tool's tree; "work" or "workUnit" for rooms. */
   type?: string
-  /** The running hotel without it. */
+  /** Defaults to the current hotel. */
   quorlId?: Id
   quorlIdCompare?: Id
   quorlIds?: Id[]
-  /** "DD.MM.YYYY", as all days here. From the beginning, and up to now, without them. */
+  /** Dates are "DD.MM.YYYY". Defaults: from the beginning, until now. */
   startDate?: string
   endDate?: string
   startDateCompare?: string
@@ -33,7 +33,7 @@ export interface StatModuleAttributes {
   maxEntries?: number
   diagramType?: 'bar' | 'pie' | 'doughnut'
   mode?: 'created' | 'done'
-  /** Some of the days only show what came before. */
+  /** Set if the chart also shows earlier days for context, which must not count in a total. */
   hideTotal?: boolean
   groupBy?: 'day' | 'week' | 'month' | 'year' | 'auto'
   sumDiagType?: 'bar'
@@ -46,6 +46,6 @@ export interface StatModuleAttributes {
   routineType?: 'housekeeping' | 'inspection'
   splitOccupiedVacant?: boolean
   splitDirtyPickup?: boolean
-  /** Among other things only the first of several charts shows. */
+  /** Show only the first part of the chart, since other charts are beside it. */
   isBrief?: boolean
 }

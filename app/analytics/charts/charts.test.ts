@@ -8,32 +8,32 @@ import type { Period } from '@api/time/periods.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { expect, test } from 'vitest'
 import type { Component } from 'vue'
-import type { ChartPlace } from './chartPlace.ts'
+import type { ChartContext } from './chartPlace.ts'
 import { createDone } from './createDone.ts'
-import { entryList } from './entryList.ts'
+import { entryListUrl } from './entryList.ts'
 import { countWorks, rampColor } from './roomCharts.ts'
-import { bucketsBeside, sizeFor, timeBuckets, valueIn } from './timeBuckets.ts'
+import { comparisonBuckets, groupingFor, timeBuckets, bucketValue } from './timeBuckets.ts'
 import { branchesOf, topRows, type NodeCount } from './typeCount.ts'
 
 const period = (first: string, last: string) => ({ first: readDay(first)!, last: readDay(last)! })
 
 test.each<[Stretch, first: string, last: string, count: number, keys: string[]]>([
   ['day', '01.01.2024', '30.01.2024', 30, ['01.01.2024', '30.01.2024']],
-  // The last day lies in a week that has only just begun.
+  // The last day is in a week that has only just begun.
   ['week', '06.01.2024', '12.02.2024', 7, ['1.2024', '7.2024']],
   ['week', '29.12.2024', '01.01.2025', 2, ['52.2024', '1.2025']],
   ['month', '31.01.2023', '01.03.2023', 3, ['01.2023', '03.2023']],
   ['month', '31.12.2023', '01.01.2024', 2, ['12.2023', '01.2024']],
   ['year', '31.12.2023', '01.01.2025', 3, ['2023', '2025']],
-])('every %s from %s to %s', (size, first, last, count, keys) => {
+])('splits a period by %s, from %s to %s', (size, first, last, count, keys) => {
   const span = period(first, last)
   const buckets = timeBuckets(size, span)
   expect(buckets).toHaveLength(count)
   expect([buckets[0]!.key, buckets.at(-1)!.key]).toEqual(keys)
-  // Together they are the period, no day more.
+  // Together they cover the period exactly.
   expect(buckets[0]!.first).toBe(span.first)
   expect(buckets.at(-1)!.last).toBe(span.last)
-  expect(buckets.slice(1).every((one, at) => one.first === buckets[at]!.last + 1)).toBe(true)
+  expect(buckets.slice(1).every((bucket, at) => bucket.first === buckets[at]!.last + 1)).toBe(true)
 })
 
 test.each<[Stretch, days: string[], others: string[], lengths: number[]]>([
@@ -42,12 +42,12 @@ test.each<[Stretch, days: string[], others: string[], lengths: number[]]>([
   ['day', ['01.12.2026', '03.12.2026'], ['01.11.2026', '07.11.2026'], [1, 1, 1, 4]],
   ['day', ['01.12.2026', '03.12.2026'], ['01.11.2026', '02.11.2026'], [1, 1]],
   ['month', ['01.01.2025', '31.03.2025'], ['01.01.2024', '31.03.2024'], [31, 29, 31]],
-])('each %s of %s is compared with as many days of %s', (size, days, others, lengths) => {
+])('compares each %s of %s with the same number of days from %s', (size, days, others, lengths) => {
   const [span, before] = [days, others].map(([first, last]) => period(first!, last!)) as [Period, Period]
-  const buckets = bucketsBeside(size, span, before)
+  const buckets = comparisonBuckets(size, span, before)
   expect(buckets.map(({ first, last }) => last - first + 1)).toEqual(lengths)
   const everyDay = Object.fromEntries(timeBuckets('day', before).map(({ key }) => [key, 1]))
-  expect(buckets.map(bucket => valueIn(() => everyDay)(undefined, bucket))).toEqual(lengths)
+  expect(buckets.map(bucket => bucketValue(() => everyDay)(undefined, bucket))).toEqual(lengths)
 })
 
 test.each([
@@ -57,8 +57,8 @@ test.each([
   [211, 'month'],
   [915, 'month'],
   [916, 'year'],
-])('%d days are told by %s', (days, size) => {
-  expect(sizeFor('auto', { first: 0, last: days - 1 })).toBe(size)
+])('groups %d days by %s', (days, size) => {
+  expect(groupingFor('auto', { first: 0, last: days - 1 })).toBe(size)
 })
 
 test.each([
@@ -68,20 +68,20 @@ test.each([
     '/repair?showDone=1&periodStart=01.02.2024&periodEnd=29.02.2024&quorlID=2&counted=1&parkingState=normal',
   ],
   [{ tmType: 'lostFound', quorlID: 1 }, { state: 'done' }, '/tmTool/lostFound?state=done&quorlID=1&counted=1'],
-])('what was counted is listed at %s', (counted, query, address) => {
-  expect(entryList(counted, query)).toBe(address)
+])('links to the list of the counted entries: %o', (counted, query, address) => {
+  expect(entryListUrl(counted, query)).toBe(address)
 })
 
-const place = (settings: Partial<ChartPlace>) =>
+const context = (settings: Partial<ChartContext>) =>
   ({
     quorlID: 1,
     span: period('01.02.2024', '12.02.2024'),
-    listOf: (query, days) => JSON.stringify([query, days && days.last - days.first + 1]),
+    listUrl: (query, days) => JSON.stringify([query, days && days.last - days.first + 1]),
     ...settings,
-  }) as ChartPlace
+  }) as ChartContext
 
-test.each<[Partial<ChartPlace>, shape: Component, values: number[][], includesDone?: boolean]>([
-  // More was done than came up.
+test.each<[Partial<ChartContext>, shape: Component, values: number[][], includesDone?: boolean]>([
+  // More entries were done than created.
   [{}, RingChart, [[0], [5]]],
   [{ includeDone: true }, BarChart, [[3], [5]], true],
   [{ sumDiagType: 'bar' }, BarChart, [[3], [5]], true],
@@ -96,16 +96,16 @@ test.each<[Partial<ChartPlace>, shape: Component, values: number[][], includesDo
     true,
   ],
   [{ groupBy: 'day' }, LineChart, [...Array.from({ length: 12 }, () => [0, 0])], true],
-])('created and done with %o', (settings, shape, values, includesDone) => {
-  const chosen = place(settings)
-  expect(createDone.ask(chosen)[0]!.body).toMatchObject({ includeDoneInTimespan: includesDone })
+])('renders created and done entries with the settings %o', (settings, shape, values, includesDone) => {
+  const chosen = context(settings)
+  expect(createDone.requests(chosen)[0]!.body).toMatchObject({ includeDoneInTimespan: includesDone })
   const answer = { success: true, statsCreated: { '5.2024': 1, '7.2024': 2 }, statsDone: { '05.2024': 5 } }
-  const drawn = createDone.draw([answer], chosen)!
-  expect(drawn.shape).toBe(shape)
-  expect((drawn.look as { chart: Chart }).chart.rows.map(row => row.values)).toEqual(values)
+  const drawn = createDone.render([answer], chosen)!
+  expect(drawn.component).toBe(shape)
+  expect((drawn.props as { chart: Chart }).chart.rows.map(row => row.values)).toEqual(values)
 })
 
-test('works are counted by state, with and without a guest', () => {
+test('counts work items by state, in total and for vacant and occupied rooms', () => {
   const rows = [
     { workStatus: 'rework', vacant: 2, occupied: '1' },
     { workStatus: 'open', vacant: 1, unassigned_vacant: 1 },
@@ -123,7 +123,7 @@ test.each([
   [0, -20, 140, '#ff4000'],
   [60, -20, 140, '#ffff00'],
   [100, -50, 170, '#a2ff00'],
-])('%d % accuracy has its colour', (step, low, high, color) => {
+])('colours an accuracy of %d % between red and green', (step, low, high, color) => {
   expect(rampColor(step, low, high)).toBe(color)
 })
 
@@ -135,7 +135,7 @@ const getPath = (id: unknown, from = root): CategoryTreeNode[] | undefined => {
   return below && [from, ...below]
 }
 
-test('a floor has what its rooms have, and nobody lists an empty cellar', () => {
+test('a floor includes the entries of its rooms, and branches without entries are omitted', () => {
   const counted = [
     { ID: 3, Anzahl: '4' },
     { ID: 6, Anzahl: 2 },
@@ -152,7 +152,7 @@ test.each([
   [5, 8, [8, 7, 6, 5, 10]],
   [10, 3, [3, 2, 1]],
   [50, 25, [...Array.from({ length: 19 }, (_, at) => 25 - at), 21]],
-])('of the largest, %d bars are shown', (most, count, shown) => {
+])('with a limit of %d, shows the largest rows and sums up the others', (most, count, shown) => {
   const rows: NodeCount[] = Array.from({ length: count }, (_, at) => ({ ID: at + 1, Anzahl: count - at }))
   expect(topRows(rows, most).map(({ Anzahl }) => Anzahl)).toEqual(shown)
 })

@@ -4,7 +4,7 @@ import type { ChartModule } from './chartSettings.ts'
 import { createDone } from './createDone.ts'
 import { createHours, doneTime, priorityCount, tmStates } from './entryCharts.ts'
 
-// What not every board has comes when it is needed.
+// Loaded on demand, since not every dashboard has these charts.
 const rooms = lazyModule(() => import('./roomCharts.ts'))
 const trees = lazyModule(() => import('./treeCharts.ts'))
 

@@ -2,14 +2,14 @@ import { quorls } from '@/core/house/quorls.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import type { Period } from '@api/time/periods.ts'
-import { chartPlace, type ChartPlace } from './chartPlace.ts'
+import { chartContext, type ChartContext } from './chartPlace.ts'
 
-/** The other days, or the other hotel, that a chart shows beside its own. */
-export function comparedPlace(place: ChartPlace): ChartPlace | undefined {
-  const { startDateCompare, endDateCompare, quorlIdCompare, quorlID } = place
+/** Returns the context of the comparison (other dates, another hotel or both), or undefined if there is none. */
+export function comparisonContext(context: ChartContext): ChartContext | undefined {
+  const { startDateCompare, endDateCompare, quorlIdCompare, quorlID } = context
   if (!startDateCompare && !endDateCompare) return undefined
-  return chartPlace({
-    ...place,
+  return chartContext({
+    ...context,
     startDate: startDateCompare,
     endDate: endDateCompare,
     quorlId: quorlIdCompare || quorlID,
@@ -17,15 +17,17 @@ export function comparedPlace(place: ChartPlace): ChartPlace | undefined {
 }
 
 /** "01.12.2026 - 24.12.2026" */
-export const daysText = ({ first, last }: Period) =>
+export const formatDates = ({ first, last }: Period) =>
   [...new Set([first, last])].map(day => getDateText(onDay(day))).join(' - ')
 
-/** Tells one from the other, by hotel, by days or by both: "01.12.2026 - 24.12.2026". */
-export function whichOf({ quorlID, startDate, endDate, span }: ChartPlace, other?: ChartPlace): string {
+/**
+ * Returns what distinguishes a context from the other one: the hotel, the dates ("01.12.2026 - 24.12.2026") or both.
+ */
+export function distinguishingLabel({ quorlID, startDate, endDate, span }: ChartContext, other?: ChartContext): string {
   if (!other) return ''
   const parts = [
     quorlID !== other.quorlID && quorls.getName(quorlID),
-    (startDate !== other.startDate || endDate !== other.endDate) && daysText(span),
+    (startDate !== other.startDate || endDate !== other.endDate) && formatDates(span),
   ]
   return parts.filter(Boolean).join(' ')
 }

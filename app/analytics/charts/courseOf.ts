@@ -1,58 +1,68 @@
 import { lang } from '@/i18n/lang.ts'
 import { totalOf, type Chart, type ChartRow, type ChartSeries } from '@/ui/charts/chart.ts'
-import type { ChartPlace } from './chartPlace.ts'
-import { whichOf } from './compared.ts'
+import type { ChartContext } from './chartPlace.ts'
+import { distinguishingLabel } from './compared.ts'
 
-/** A place on the axis: a day, a month, an hour. */
-export interface Moment extends Pick<ChartRow, 'name' | 'short' | 'isMarked'> {
+/** A position on the x-axis: a day, a month, an hour. */
+export interface AxisPoint extends Pick<ChartRow, 'name' | 'short' | 'isMarked'> {
   key: string
 }
 
-/** One of the things whose course is drawn. */
-export interface Course<Answer, At extends Moment> extends ChartSeries {
-  /** The colour of the same on other days. */
-  before?: string
-  valueIn(answer: Answer, at: At): number | undefined
-  opens?(place: ChartPlace, at?: At): string | undefined
+/** A data series, such as the number of entries done. */
+export interface TimeSeries<Answer, At extends AxisPoint> extends ChartSeries {
+  /** Colour of the same series in the comparison. */
+  comparisonColor?: string
+  valueIn(response: Answer, at: At): number | undefined
+  opens?(context: ChartContext, at?: At): string | undefined
 }
 
-/** How things went, and beside it how they went elsewhere or before: the first with the first, and so on. */
-export function courseOf<Answer, At extends Moment>(
-  courses: Course<Answer, At>[],
-  places: ChartPlace[],
-  answers: Answer[],
-  momentsOf: (place: ChartPlace) => At[],
+/**
+ * Builds a chart of values over time. If there are two contexts, the second is the comparison, and its values are paired
+ * with the first's by position.
+ */
+export function buildTimeSeries<Answer, At extends AxisPoint>(
+  seriesList: TimeSeries<Answer, At>[],
+  contexts: ChartContext[],
+  responses: Answer[],
+  pointsOf: (context: ChartContext) => At[],
 ): Chart {
-  const lines = places.flatMap((place, at) => {
-    const moments = momentsOf(place)
-    const which = whichOf(place, places[1 - at])
-    return courses.map(course => ({ course, place, moments, which, answer: answers[at]!, isBefore: at > 0 }))
+  const lines = contexts.flatMap((context, at) => {
+    const points = pointsOf(context)
+    const label = distinguishingLabel(context, contexts[1 - at])
+    return seriesList.map(timeSeries => ({
+      timeSeries,
+      context,
+      points,
+      label,
+      response: responses[at]!,
+      isBefore: at > 0,
+    }))
   })
-  const rows = momentsOf(places[0]!).map(({ name, short, isMarked }, row) => ({
+  const rows = pointsOf(contexts[0]!).map(({ name, short, isMarked }, row) => ({
     name,
     short,
     isMarked,
-    names: lines.map(({ moments }) => moments[row]?.name),
-    values: lines.map(({ course, moments, answer }) => moments[row] && course.valueIn(answer, moments[row])),
-    opens: lines.map(({ course, place, moments }) => moments[row] && course.opens?.(place, moments[row])),
+    names: lines.map(({ points }) => points[row]?.name),
+    values: lines.map(({ timeSeries, points, response }) => points[row] && timeSeries.valueIn(response, points[row])),
+    opens: lines.map(({ timeSeries, context, points }) => points[row] && timeSeries.opens?.(context, points[row])),
   }))
   return {
-    series: lines.map(({ course: { name, color, before = color, isFrame }, which, isBefore }) => ({
-      name: lang.labelled(name, which),
-      color: isBefore ? before : color,
+    series: lines.map(({ timeSeries: { name, color, comparisonColor = color, isFrame }, label, isBefore }) => ({
+      name: lang.labelled(name, label),
+      color: isBefore ? comparisonColor : color,
       edge: isBefore ? color : undefined,
       isFrame,
       isBefore,
     })),
     rows,
-    // Of a single thing, its latest number says more, but two are compared as a whole.
+    // Totals are for comparisons: for a single series, the latest value says more.
     total: lines[1] && {
       ...totalOf(rows),
-      // Other days may have been more than there are rows.
-      values: lines.map(({ course, moments, answer }) =>
-        moments.reduce((sum, at) => sum + (course.valueIn(answer, at) ?? 0), 0),
+      // The comparison may have more buckets than the chart has rows, so don't sum up the rows.
+      values: lines.map(({ timeSeries, points, response }) =>
+        points.reduce((sum, at) => sum + (timeSeries.valueIn(response, at) ?? 0), 0),
       ),
-      opens: lines.map(({ course, place }) => course.opens?.(place)),
+      opens: lines.map(({ timeSeries, context }) => timeSeries.opens?.(context)),
     },
   }
 }

@@ -3,74 +3,76 @@ import BarChart from '@/ui/charts/BarChart.vue'
 import { edged, partsOfWhole, plain } from '@/ui/charts/chart.ts'
 import RingChart from '@/ui/charts/RingChart.vue'
 import type { CompareCountAnswer, Counts } from '@api/analytics/entryCharts.ts'
-import { drawn, type ChartDescription } from './chartDescription.ts'
-import type { ChartPlace } from './chartPlace.ts'
-import { groupingOf, overTime, placesOverTime } from './overTime.ts'
-import { valueIn } from './timeBuckets.ts'
+import { createChart, type ChartDescription } from './chartDescription.ts'
+import type { ChartContext } from './chartPlace.ts'
+import { requestGrouping, renderOverTime, requestContexts } from './overTime.ts'
+import { bucketValue } from './timeBuckets.ts'
 
 const sumOf = (counts: Counts) => Object.values(counts).reduce((sum, count) => sum + count, 0)
-const isRing = ({ groupBy, sumDiagType, includeDone }: ChartPlace) => !groupBy && !sumDiagType && !includeDone
-const countsDone = (place: ChartPlace) => place.includeDone ?? (isRing(place) ? undefined : true)
+const isRing = ({ groupBy, sumDiagType, includeDone }: ChartContext) => !groupBy && !sumDiagType && !includeDone
+const countsDone = (context: ChartContext) => context.includeDone ?? (isRing(context) ? undefined : true)
 
-const listOfDone = (place: ChartPlace, days?: ChartPlace['span']) =>
-  place.listOf({ state: 'done', includeDoneInTimespan: countsDone(place) && 1 }, days)
-const listOfCreated = (place: ChartPlace, days?: ChartPlace['span']) => place.listOf({ showDone: 1 }, days)
+const doneListUrl = (context: ChartContext, days?: ChartContext['span']) =>
+  context.listUrl({ state: 'done', includeDoneInTimespan: countsDone(context) && 1 }, days)
+const createdListUrl = (context: ChartContext, days?: ChartContext['span']) => context.listUrl({ showDone: 1 }, days)
 
-/** How many entries came up and how many were done: over time, or in all. */
+/** Number of entries created and done: over time if `groupBy` is set, otherwise in total. */
 export const createDone: ChartDescription<CompareCountAnswer[]> = {
-  ask: place =>
-    (place.groupBy ? placesOverTime(place) : [place]).map(({ entryType, start, end, quorlID }) => ({
+  requests: context =>
+    (context.groupBy ? requestContexts(context) : [context]).map(({ entryType, start, end, quorlID }) => ({
       path: 'tmStatistic/getCompareCountForDoneTasks',
       body: {
         type: entryType,
         start,
         end,
         quorlID,
-        groupBy: place.groupBy ? groupingOf(place) : 'year',
-        includeDoneInTimespan: countsDone(place),
+        groupBy: context.groupBy ? requestGrouping(context) : 'year',
+        includeDoneInTimespan: countsDone(context),
       },
     })),
-  draw(answers, place) {
+  render(answers, context) {
     const [created, done] = [sumOf(answers[0]!.statsCreated), sumOf(answers[0]!.statsDone)]
     if (!created && !done) return undefined
     const names = { created: lang.t('Created', 'statistic'), done: lang.t('Done', 'statistic') }
-    if (place.groupBy) {
-      const courses = [
+    if (context.groupBy) {
+      const seriesList = [
         {
           mode: 'done',
           name: names.done,
           color: '#a8c45c',
-          before: '#e2eba0',
-          valueIn: valueIn(({ statsDone }: CompareCountAnswer) => statsDone),
-          opens: listOfDone,
+          comparisonColor: '#e2eba0',
+          valueIn: bucketValue(({ statsDone }: CompareCountAnswer) => statsDone),
+          opens: doneListUrl,
         },
         {
           mode: 'created',
           name: names.created,
           color: '#97BBCD',
-          before: '#b1d1e3',
-          isFrame: !place.mode,
-          valueIn: valueIn(({ statsCreated }: CompareCountAnswer) => statsCreated),
-          opens: listOfCreated,
+          comparisonColor: '#b1d1e3',
+          isFrame: !context.mode,
+          valueIn: bucketValue(({ statsCreated }: CompareCountAnswer) => statsCreated),
+          opens: createdListUrl,
         },
       ]
-      return overTime(
-        courses.filter(({ mode }) => !place.mode || mode === place.mode),
-        place,
+      return renderOverTime(
+        seriesList.filter(({ mode }) => !context.mode || mode === context.mode),
+        context,
         answers,
       )
     }
     const paint = edged('#DC3912')
-    const open = {
+    const notDone = {
       name: lang.t('Not done', 'statistic'),
       values: [Math.max(0, created - done)],
-      opens: [place.listOf()],
+      opens: [context.listUrl()],
     }
-    const all = { name: names.created, values: [created], opens: [listOfCreated(place)] }
+    const all = { name: names.created, values: [created], opens: [createdListUrl(context)] }
     const rows = [
-      isRing(place) ? { ...open, paint } : { ...all, paint: { ...paint, isFrame: true } },
-      { name: names.done, values: [done], opens: [listOfDone(place)], paint: edged('#109618') },
+      isRing(context) ? { ...notDone, paint } : { ...all, paint: { ...paint, isFrame: true } },
+      { name: names.done, values: [done], opens: [doneListUrl(context)], paint: edged('#109618') },
     ]
-    return isRing(place) ? drawn(RingChart, { chart: partsOfWhole(rows) }) : drawn(BarChart, { chart: plain(rows) })
+    return isRing(context)
+      ? createChart(RingChart, { chart: partsOfWhole(rows) })
+      : createChart(BarChart, { chart: plain(rows) })
   },
 }

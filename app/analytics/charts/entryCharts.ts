@@ -13,14 +13,14 @@ import type {
   StatesAnswer,
 } from '@api/analytics/entryCharts.ts'
 import { percentText } from '@api/numbers.ts'
-import { drawn, type ChartDescription } from './chartDescription.ts'
-import type { ChartPlace } from './chartPlace.ts'
-import { comparedPlace } from './compared.ts'
-import { courseOf } from './courseOf.ts'
-import { valueIn } from './timeBuckets.ts'
+import { createChart, type ChartDescription } from './chartDescription.ts'
+import type { ChartContext } from './chartPlace.ts'
+import { comparisonContext } from './compared.ts'
+import { buildTimeSeries } from './courseOf.ts'
+import { bucketValue } from './timeBuckets.ts'
 
-/** What most charts of entries ask for. */
-const entriesAsked = ({ entryType, startDate, endDate, quorlID, includeDone }: ChartPlace): EntryDaysRequest => ({
+/** The request body of most charts about entries. */
+const entriesRequest = ({ entryType, startDate, endDate, quorlID, includeDone }: ChartContext): EntryDaysRequest => ({
   type: entryType,
   minDate: startDate,
   maxDate: endDate,
@@ -32,17 +32,17 @@ const entriesAsked = ({ entryType, startDate, endDate, quorlID, includeDone }: C
 const formatDuration = (hours: number): string =>
   Number.isInteger(hours / 24) ? timeSpan(hours / 24, 'day') : timeSpan(hours, 'hour')
 
-/** After two days, nobody counts hours. */
-const doneIn = (hours: number) =>
+/** Rounds to hours below two days, then to days. */
+const durationNote = (hours: number) =>
   lang.t('%time until done', 'statistic', {
     '%time': hours < 48 ? timeSpan(Math.max(1, Math.round(hours)), 'hour') : timeSpan(Math.round(hours / 24), 'day'),
   })
 
 export const priorityCount: ChartDescription<[PriorityAnswer]> = {
-  ask: place => [{ path: 'tmStatistic/repairsByPriority', body: entriesAsked(place) }],
-  draw: ([{ res }], { includeDone, hideTimeTable, listOf }) =>
+  requests: context => [{ path: 'tmStatistic/repairsByPriority', body: entriesRequest(context) }],
+  render: ([{ res }], { includeDone, hideTimeTable, listUrl }) =>
     res.length
-      ? drawn(BarChart, {
+      ? createChart(BarChart, {
           chart: {
             series: [
               { name: lang.t('Count done', 'statistic'), color: '#109618' },
@@ -57,11 +57,11 @@ export const priorityCount: ChartDescription<[PriorityAnswer]> = {
               const hours = Number(row['Stunden bis erledigt'])
               return {
                 name: lang.t(`priority_${row.Priorität}`, 'tasks'),
-                note: hours && !hideTimeTable ? doneIn(hours) : undefined,
+                note: hours && !hideTimeTable ? durationNote(hours) : undefined,
                 values: [Number(row['Anzahl erledigt']), Number(row.Anzahl)],
                 opens: [
-                  listOf({ ...priority, state: 'done', includeDoneInTimespan: includeDone && 1 }),
-                  listOf({ ...priority, showDone: 1 }),
+                  listUrl({ ...priority, state: 'done', includeDoneInTimespan: includeDone && 1 }),
+                  listUrl({ ...priority, showDone: 1 }),
                 ],
               }
             }),
@@ -76,47 +76,48 @@ const hours = Array.from({ length: 24 }, (_, hour) => {
 })
 const hourPaths = { created: 'createHoursExport', done: 'doneByTime', both: 'createDoneHoursOfDay' }
 
-const placesOfHours = (place: ChartPlace) => [place, place.mode ? undefined : comparedPlace(place)].filter(one => !!one)
+const hourContexts = (context: ChartContext) =>
+  [context, context.mode ? undefined : comparisonContext(context)].filter(one => !!one)
 
 export const createHours: ChartDescription<(HoursAnswer & CompareCountAnswer)[]> = {
-  ask: place =>
-    placesOfHours(place).map(asked => ({
-      path: `tmStatistic/${hourPaths[place.mode ?? 'both']}`,
-      body: entriesAsked(asked),
+  requests: context =>
+    hourContexts(context).map(hourContext => ({
+      path: `tmStatistic/${hourPaths[context.mode ?? 'both']}`,
+      body: entriesRequest(hourContext),
     })),
-  draw(answers, place) {
-    const courses = [
+  render(answers, context) {
+    const seriesList = [
       {
         mode: 'created',
         name: lang.t('Created', 'statistic'),
         color: '#418ab3',
-        before: '#b1d1e3',
-        isFrame: !place.mode,
+        comparisonColor: '#b1d1e3',
+        isFrame: !context.mode,
       },
-      { mode: 'done', name: lang.t('Done', 'statistic'), color: '#a6b727', before: '#e2eba0' },
+      { mode: 'done', name: lang.t('Done', 'statistic'), color: '#a6b727', comparisonColor: '#e2eba0' },
     ].map(({ mode, ...course }) => ({
       ...course,
       mode,
-      valueIn: valueIn(
+      valueIn: bucketValue(
         ({ stats, statsCreated, statsDone }: HoursAnswer & CompareCountAnswer) =>
           stats ?? (mode === 'done' ? statsDone : statsCreated),
       ),
     }))
-    const chart = courseOf(
-      courses.filter(({ mode }) => !place.mode || mode === place.mode),
-      placesOfHours(place),
+    const chart = buildTimeSeries(
+      seriesList.filter(({ mode }) => !context.mode || mode === context.mode),
+      hourContexts(context),
       answers,
       () => hours,
     )
-    return chart.rows.some(({ values }) => values.some(Boolean)) ? drawn(LineChart, { chart }) : undefined
+    return chart.rows.some(({ values }) => values.some(Boolean)) ? createChart(LineChart, { chart }) : undefined
   },
 }
 
 export const doneTime: ChartDescription<[DoneTimeAnswer]> = {
-  ask: place => [{ path: 'tmStatistic/doneTimePercent', body: entriesAsked(place) }],
-  draw: ([{ doneAfterTime }]) =>
+  requests: context => [{ path: 'tmStatistic/doneTimePercent', body: entriesRequest(context) }],
+  render: ([{ doneAfterTime }]) =>
     doneAfterTime.length
-      ? drawn(BarChart, {
+      ? createChart(BarChart, {
           chart: {
             ...plain(
               doneAfterTime.map(({ timeInHours, donePercent }) => ({
@@ -133,7 +134,7 @@ export const doneTime: ChartDescription<[DoneTimeAnswer]> = {
 }
 
 export const tmStates: ChartDescription<[StatesAnswer]> = {
-  ask: ({ entryType, start, end, quorlID, hideDone, hideInDispatch }) => [
+  requests: ({ entryType, start, end, quorlID, hideDone, hideInDispatch }) => [
     {
       path: 'tmStatistic/getTmStates',
       body: {
@@ -146,8 +147,8 @@ export const tmStates: ChartDescription<[StatesAnswer]> = {
       },
     },
   ],
-  draw([{ data, center }], { hideDone, listOf }) {
-    const opens = (filter: object) => listOf({ ...filter, sort: 'newestState' })
+  render([{ data, center }], { hideDone, listUrl }) {
+    const opens = (filter: object) => listUrl({ ...filter, sort: 'newestState' })
     const rows = data
       .filter(({ value, label, color }) => Number(value) && label && color)
       .map(({ state, label, value, color }) => ({
@@ -157,7 +158,7 @@ export const tmStates: ChartDescription<[StatesAnswer]> = {
         opens: [opens({ state })],
       }))
     return data.length
-      ? drawn(RingChart, {
+      ? createChart(RingChart, {
           chart: partsOfWhole(rows),
           center: { value: center, opens: opens({ showDone: hideDone ? undefined : 1 }) },
         })

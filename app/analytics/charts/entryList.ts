@@ -2,20 +2,23 @@ import type { Id } from '@api/common.ts'
 import { stretchOf } from '@api/analytics/stretches.ts'
 import type { Period } from '@api/time/periods.ts'
 
-interface Counted extends Partial<Period> {
+interface CountedEntries extends Partial<Period> {
   /** "repair" and "guest" in any letter case, or the key of a hotel's own tool. */
   tmType: string
   quorlID: Id
 }
 
-/** Lists that begin with something else than all that was counted. */
-const whole: Record<string, object> = {
+/** Lists of built-in modules, with parameters that switch off default filters which would hide counted entries. */
+const builtInParams: Record<string, object> = {
   repair: { parkingState: 'normal' },
   guest: {},
 }
 
-/** The address of the list that shows what a figure has counted. What it is narrowed by besides comes as `query`. */
-export function entryList({ tmType, quorlID, first, last }: Counted, query: Record<string, unknown> = {}): string {
+/** Returns the URL of a list with exactly the counted entries. `query` contains further filters. */
+export function entryListUrl(
+  { tmType, quorlID, first, last }: CountedEntries,
+  query: Record<string, unknown> = {},
+): string {
   const kind = tmType.toLowerCase()
   const params = Object.entries({
     ...query,
@@ -23,8 +26,8 @@ export function entryList({ tmType, quorlID, first, last }: Counted, query: Reco
     periodEnd: last && stretchOf('day', last),
     quorlID,
     counted: 1,
-    ...whole[kind],
+    ...builtInParams[kind],
   })
-  const given = params.flatMap(([name, value]) => (value === undefined ? [] : [[name, String(value)]]))
-  return `/${whole[kind] ? kind : `tmTool/${tmType}`}?${new URLSearchParams(given).toString()}`
+  const definedParams = params.flatMap(([name, value]) => (value === undefined ? [] : [[name, String(value)]]))
+  return `/${builtInParams[kind] ? kind : `tmTool/${tmType}`}?${new URLSearchParams(definedParams).toString()}`
 }

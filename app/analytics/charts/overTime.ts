@@ -4,17 +4,17 @@ import { lang } from '@/i18n/lang.ts'
 import BarChart from '@/ui/charts/BarChart.vue'
 import LineChart from '@/ui/charts/LineChart.vue'
 import type { Stretch } from '@api/analytics/stretches.ts'
-import { drawn, type Drawing } from './chartDescription.ts'
-import type { ChartPlace } from './chartPlace.ts'
-import { comparedPlace, daysText } from './compared.ts'
-import { courseOf, type Course, type Moment } from './courseOf.ts'
-import { bucketsBeside, sizeFor, timeBuckets, type Bucket } from './timeBuckets.ts'
+import { createChart, type RenderedChart } from './chartDescription.ts'
+import type { ChartContext } from './chartPlace.ts'
+import { comparisonContext, formatDates } from './compared.ts'
+import { buildTimeSeries, type TimeSeries, type AxisPoint } from './courseOf.ts'
+import { comparisonBuckets, groupingFor, timeBuckets, type Bucket } from './timeBuckets.ts'
 
-/** Upright bars have room for their numbers. */
-const mostBars = 7
+/** With more rows than this, vertical bars have no space for their values. */
+const maxVerticalBars = 7
 
-/** How some days are called: in full, and on the axis. */
-function namesOf(size: Stretch, { key, first }: Bucket, count: number) {
+/** Returns the label of a bucket, and a short one for the axis. */
+function bucketLabels(size: Stretch, { key, first }: Bucket, count: number) {
   const [number, year] = key.split('.')
   if (size === 'week') {
     const week = lang.t('CW %number', 'statistic', { '%number': number! }).replace(' ', '\u00A0')
@@ -26,42 +26,51 @@ function namesOf(size: Stretch, { key, first }: Bucket, count: number) {
   const pattern = getDateFormat().formats.date
   return {
     name: `${weekday} ${formatDate(date, pattern)}`,
-    short: count > mostBars + 1 ? formatDate(date, pattern.replace(/[^DM.]?Y+[^DM.]?/i, '')) : weekday,
+    short: count > maxVerticalBars + 1 ? formatDate(date, pattern.replace(/[^DM.]?Y+[^DM.]?/i, '')) : weekday,
   }
 }
 
-/** What is compared has an answer of its own, unless it lies in the days that show anyway. */
-export function placesOverTime(place: ChartPlace): ChartPlace[] {
-  const other = comparedPlace(place)
-  const { first, last } = place.span
-  const isInside = other && other.quorlID === place.quorlID && other.span.first >= first && other.span.last <= last
-  return other && !isInside ? [place, other] : [place]
+/**
+ * Returns the contexts to request. A comparison needs its own request, unless its days are part of the period anyway.
+ */
+export function requestContexts(context: ChartContext): ChartContext[] {
+  const comparison = comparisonContext(context)
+  const { first, last } = context.span
+  const isInside =
+    comparison &&
+    comparison.quorlID === context.quorlID &&
+    comparison.span.first >= first &&
+    comparison.span.last <= last
+  return comparison && !isInside ? [context, comparison] : [context]
 }
 
-/** By what the server is to put days together. Those that are compared are no weeks of the calendar. */
-export const groupingOf = (place: ChartPlace): Stretch =>
-  placesOverTime(place)[1] ? 'day' : sizeFor(place.groupBy, place.span)
+/**
+ * Returns the grouping to request. Comparisons are requested by day, since their buckets aren't calendar weeks or
+ * months.
+ */
+export const requestGrouping = (context: ChartContext): Stretch =>
+  requestContexts(context)[1] ? 'day' : groupingFor(context.groupBy, context.span)
 
-/** By day, week, month or year. A day that is compared with another one is marked, and so is the other. */
-export function overTime<Answer>(
-  courses: Course<Answer, Bucket & Moment>[],
-  place: ChartPlace,
+/** Renders series by day, week, month or year. If one day is compared with another, both are marked. */
+export function renderOverTime<Answer>(
+  seriesList: TimeSeries<Answer, Bucket & AxisPoint>[],
+  context: ChartContext,
   answers: Answer[],
-): Drawing {
-  const { groupBy, span, startDateCompare, endDateCompare, endDate } = place
-  const size = sizeFor(groupBy, span)
+): RenderedChart {
+  const { groupBy, span, startDateCompare, endDateCompare, endDate } = context
+  const size = groupingFor(groupBy, span)
   const marked = startDateCompare === endDateCompare ? [startDateCompare, endDate] : []
-  const chart = courseOf(courses, placesOverTime(place), answers, one =>
-    one === place
+  const chart = buildTimeSeries(seriesList, requestContexts(context), answers, one =>
+    one === context
       ? timeBuckets(size, span).map((bucket, _, { length }) => ({
           ...bucket,
-          ...namesOf(size, bucket, length),
+          ...bucketLabels(size, bucket, length),
           isMarked: startDateCompare !== undefined && marked.includes(bucket.key),
         }))
-      : bucketsBeside(size, span, one.span).map(bucket => ({ ...bucket, name: daysText(bucket) })),
+      : comparisonBuckets(size, span, one.span).map(bucket => ({ ...bucket, name: formatDates(bucket) })),
   )
-  if (place.hideTotal) chart.total = undefined
-  return chart.rows.length > mostBars || courses.length < 2
-    ? drawn(LineChart, { chart })
-    : drawn(BarChart, { isUpright: true, chart })
+  if (context.hideTotal) chart.total = undefined
+  return chart.rows.length > maxVerticalBars || seriesList.length < 2
+    ? createChart(LineChart, { chart })
+    : createChart(BarChart, { isUpright: true, chart })
 }

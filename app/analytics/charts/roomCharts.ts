@@ -10,11 +10,11 @@ import { edged, plain } from '@/ui/charts/chart.ts'
 import RingChart from '@/ui/charts/RingChart.vue'
 import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
 import { percentText } from '@api/numbers.ts'
-import { drawn, type ChartDescription } from './chartDescription.ts'
-import { houseOfChart } from '../hotelHouse.ts'
-import type { ChartPlace } from './chartPlace.ts'
-import { groupingOf, overTime, placesOverTime } from './overTime.ts'
-import { valueIn, type Bucket } from './timeBuckets.ts'
+import { createChart, type ChartDescription } from './chartDescription.ts'
+import { loadOperationsConfig } from '../hotelHouse.ts'
+import type { ChartContext } from './chartPlace.ts'
+import { requestGrouping, renderOverTime, requestContexts } from './overTime.ts'
+import { bucketValue, type Bucket } from './timeBuckets.ts'
 
 type Count = number | string | undefined
 
@@ -27,7 +27,7 @@ interface WorkCounts {
 }
 type UnitCounts = Record<string, Count>
 
-const stateOf: Record<string, RoomState> = {
+const roomStates: Record<string, RoomState> = {
   open: 'dirty',
   in_progress: 'dirty',
   paused: 'dirty',
@@ -40,7 +40,7 @@ const stateOf: Record<string, RoomState> = {
   failed: 'failed',
 }
 
-/** Works by their state, as the day's overview counts rooms. */
+/** Counts work items by state, in the format of the daily room overview. */
 export function countWorks(rows: WorkCounts[]): HousekeepingStatusCounts {
   const counts: Record<string, number> = { overallCount: 0 }
   function add(state: string | undefined, vacant: Count = 0, occupied: Count = 0) {
@@ -52,17 +52,17 @@ export function countWorks(rows: WorkCounts[]): HousekeepingStatusCounts {
   }
   for (const { workStatus, vacant = 0, occupied = 0, unassigned_vacant, unassigned_occupied } of rows) {
     counts.overallCount! += Number(vacant) + Number(occupied)
-    add(stateOf[workStatus], vacant, occupied)
+    add(roomStates[workStatus], vacant, occupied)
     add('unassigned', unassigned_vacant, unassigned_occupied)
   }
   return counts
 }
 
-const worksLike = { dirty: 'open', pickup: 'rework', clean: 'inspection_pending', inspected: 'done' }
+const workStatusOfRoom = { dirty: 'open', pickup: 'rework', clean: 'inspection_pending', inspected: 'done' }
 
-/** The same of rooms. */
+/** Converts the server's room counts to the same format as `countWorks()`. */
 function countUnits(row: UnitCounts = {}): HousekeepingStatusCounts {
-  const works = Object.entries(worksLike).map(([state, workStatus]) => ({
+  const works = Object.entries(workStatusOfRoom).map(([state, workStatus]) => ({
     workStatus,
     vacant: row[`vacant_statusCount_${state}`],
     occupied: row[`occupied_statusCount_${state}`],
@@ -73,35 +73,35 @@ function countUnits(row: UnitCounts = {}): HousekeepingStatusCounts {
   return { ...countWorks(works), overallCount, outOfOrder, outOfService }
 }
 
-const isOfUnits = ({ type }: ChartPlace) => type === 'workUnit'
+const countsRooms = ({ type }: ChartContext) => type === 'workUnit'
 
 const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, House]> = {
-  more: houseOfChart,
-  ask: place => [
-    isOfUnits(place)
-      ? { path: 'housekeeping/workUnit/statistics', body: { quorlID: place.quorlID } }
+  loadMore: loadOperationsConfig,
+  requests: context => [
+    countsRooms(context)
+      ? { path: 'housekeeping/workUnit/statistics', body: { quorlID: context.quorlID } }
       : {
           path: 'housekeeping/work/statistics',
           body: {
-            routineType: place.routineType ?? 'housekeeping',
+            routineType: context.routineType ?? 'housekeeping',
             day: onDay(today()).getTime() / 1000,
             userID: null,
-            quorlID: place.quorlID,
+            quorlID: context.quorlID,
           },
         },
   ],
-  draw([{ result }, house], place) {
-    const counts = isOfUnits(place) ? countUnits(result[0] as UnitCounts) : countWorks(result as WorkCounts[])
-    const { routineType, splitOccupiedVacant, splitDirtyPickup } = place
+  render([{ result }, house], context) {
+    const counts = countsRooms(context) ? countUnits(result[0] as UnitCounts) : countWorks(result as WorkCounts[])
+    const { routineType, splitOccupiedVacant, splitDirtyPickup } = context
     const ready =
       (counts.statusCount_cleanInspected ?? 0) + (routineType === 'inspection' ? 0 : (counts.statusCount_clean ?? 0))
     const closed = (counts.outOfOrder ?? 0) + (counts.outOfService ?? 0)
     return counts.overallCount
-      ? drawn(HousekeepingStatusStatisticModule, {
+      ? createChart(HousekeepingStatusStatisticModule, {
           predefinedStats: counts,
           house,
           options: { routineType, splitOccupiedVacant, splitDirtyPickup },
-          diagramType: place.diagramType === 'pie' ? 'pie' : undefined,
+          diagramType: context.diagramType === 'pie' ? 'pie' : undefined,
           center: { value: counts.overallCount - ready - closed, text: lang.t('to go', 'housekeeping') },
         })
       : undefined
@@ -113,32 +113,32 @@ interface WorkTimeAnswer {
 }
 
 const workTime: ChartDescription<WorkTimeAnswer[]> = {
-  ask: place =>
-    placesOverTime(place).map(({ routineType = 'housekeeping', start, end, quorlID }) => ({
+  requests: context =>
+    requestContexts(context).map(({ routineType = 'housekeeping', start, end, quorlID }) => ({
       path: 'housekeeping/workTimeStatistics',
-      body: { routineType, startDate: start, endDate: end, quorlID, groupBy: groupingOf(place) },
+      body: { routineType, startDate: start, endDate: end, quorlID, groupBy: requestGrouping(context) },
     })),
-  draw(answers, place) {
-    const secondsOf = valueIn(({ statusStatistics }: WorkTimeAnswer) =>
+  render(answers, context) {
+    const secondsOf = bucketValue(({ statusStatistics }: WorkTimeAnswer) =>
       Object.fromEntries(statusStatistics.map(({ statusDate, diff }) => [statusDate, Number(diff)])),
     )
-    const course = {
+    const durationSeries = {
       name: lang.t('Duration in minutes', 'statistic'),
       color: '#a8c45c',
-      before: '#e2eba0',
-      // Days without work are no days of quick work.
+      comparisonColor: '#e2eba0',
+      // Leave days without work empty instead of showing 0 minutes.
       valueIn: (answer: WorkTimeAnswer, at: Bucket) => Math.round(secondsOf(answer, at) / 60) || undefined,
     }
-    return answers[0]!.statusStatistics.length ? overTime([course], place, answers) : undefined
+    return answers[0]!.statusStatistics.length ? renderOverTime([durationSeries], context, answers) : undefined
   },
 }
 
-/** Since the beginning: a nought would count as missing. */
-const fromTheBeginning = 0.002
+/** `minDate` for all data. The server would take 0 for a missing value. */
+const earliestTime = 0.002
 
-const statistics =
+const statisticsRequest =
   (types: string[]) =>
-  ({ quorlIds, quorlID, start, upTo }: ChartPlace) => [
+  ({ quorlIds, quorlID, start, endTime }: ChartContext) => [
     {
       path: 'qvStatistic/getStatistics',
       body: {
@@ -147,15 +147,15 @@ const statistics =
         period: 'day',
         sumTypes: true,
         groupQuorls: false,
-        minDate: start ?? fromTheBeginning,
-        maxDate: upTo,
+        minDate: start ?? earliestTime,
+        maxDate: endTime,
       } satisfies StatisticsQuery,
     },
   ]
 
 const steps = Array.from({ length: 11 }, (_, step) => 10 * step)
 
-/** From red over yellow to green. */
+/** Returns a colour from red (`low`) over yellow to green (`high`). */
 export function rampColor(value: number, low: number, high: number): string {
   const percent = ((value - low) / (high - low)) * 100
   const channels = percent < 50 ? [255, 5.1 * percent] : [510 - 5.1 * percent, 255]
@@ -163,32 +163,32 @@ export function rampColor(value: number, low: number, high: number): string {
 }
 
 const accuracyRate: ChartDescription<[StatisticsAnswer, House]> = {
-  more: houseOfChart,
-  ask: statistics(steps.map(step => `insp_AccuracyRate_${step}`)),
-  draw([{ result }, house]) {
-    const figures = result as Figures
+  loadMore: loadOperationsConfig,
+  requests: statisticsRequest(steps.map(step => `insp_AccuracyRate_${step}`)),
+  render([{ result }, house]) {
+    const metrics = result as Figures
     const rows = steps.flatMap(step => {
-      const count = Number(figures[`insp_AccuracyRate_${step}`] ?? 0)
+      const count = Number(metrics[`insp_AccuracyRate_${step}`] ?? 0)
       const paint = { color: ColorLuminance(rampColor(step, -20, 140), 0.3), edge: rampColor(step, -50, 170) }
       const name = `${percentText(step, lang.locale())} ${house.translateWorkUnitStatus('clean')}`
       return count ? [{ name, values: [count], paint }] : []
     })
-    return rows.length ? drawn(RingChart, { isPale: true, chart: plain(rows) }) : undefined
+    return rows.length ? createChart(RingChart, { isPale: true, chart: plain(rows) }) : undefined
   },
 }
 
 const cleanedInspected: ChartDescription<[StatisticsAnswer, House]> = {
-  more: houseOfChart,
-  ask: statistics(['numCleanRooms', 'numInspectedRooms']),
-  draw([{ result }, { colors }]) {
-    const figures = result as Figures
+  loadMore: loadOperationsConfig,
+  requests: statisticsRequest(['numCleanRooms', 'numInspectedRooms']),
+  render([{ result }, { colors }]) {
+    const metrics = result as Figures
     const rowOf = (name: string, key: string, color = '#7f8b99') => ({
       name,
-      values: [Number(figures[key] ?? 0)],
+      values: [Number(metrics[key] ?? 0)],
       paint: edged(color),
     })
-    return Object.keys(figures).length
-      ? drawn(BarChart, {
+    return Object.keys(metrics).length
+      ? createChart(BarChart, {
           chart: plain([
             rowOf(lang.t('Total rooms cleaned', 'statistic'), 'numCleanRooms', colors.inspection_pending),
             rowOf(lang.t('Total rooms inspected', 'statistic'), 'numInspectedRooms', colors.done),

@@ -2,48 +2,51 @@ import { dateOf, dayOf, weekOf, type Day } from '@api/time/days.ts'
 import { stretchOf, type Stretch } from '@api/analytics/stretches.ts'
 import type { Period } from '@api/time/periods.ts'
 
-/** A day, week, month or year, as far as it lies in the period. */
+/** A day, week, month or year, cut off at the ends of the period. */
 export interface Bucket extends Period {
-  /** Its name in answers. */
+  /** Its key in responses. */
   key: string
 }
 
-/** The most days that are told one by one, and so on. */
-const longest: Record<Stretch, number> = { day: 30, week: 210, month: 915, year: Infinity }
+/** The maximum number of days up to which `auto` groups by day, week or month. */
+const maxDays: Record<Stretch, number> = { day: 30, week: 210, month: 915, year: Infinity }
 
-export function sizeFor(groupBy: Stretch | 'auto' = 'auto', { first, last }: Period): Stretch {
+export function groupingFor(groupBy: Stretch | 'auto' = 'auto', { first, last }: Period): Stretch {
   if (groupBy !== 'auto') return groupBy
-  const sizes = Object.keys(longest) as Stretch[]
-  return sizes.find(size => last - first < longest[size])!
+  const sizes = Object.keys(maxDays) as Stretch[]
+  return sizes.find(size => last - first < maxDays[size])!
 }
 
-const lastDays: Record<Stretch, (day: Day) => Day> = {
+const lastDayOf: Record<Stretch, (day: Day) => Day> = {
   day: day => day,
   week: day => weekOf(day).monday + 6,
   month: day => dayOf({ ...dateOf(day), month: dateOf(day).month + 1, dayOfMonth: 1 }) - 1,
   year: day => dayOf({ ...dateOf(day), month: 12, dayOfMonth: 31 }),
 }
 
-/** Every day, week, month or year that a period touches. */
+/** Splits a period into days, weeks, months or years. */
 export function timeBuckets(size: Stretch, { first, last }: Period): Bucket[] {
   const buckets: Bucket[] = []
   for (let day = first; day <= last; day = buckets.at(-1)!.last + 1) {
-    buckets.push({ key: stretchOf(size, day), first: day, last: Math.min(lastDays[size](day), last) })
+    buckets.push({ key: stretchOf(size, day), first: day, last: Math.min(lastDayOf[size](day), last) })
   }
   return buckets
 }
 
 /**
- * The same for days that are compared with a period. A week from Tuesday on goes with seven days from their own first
- * one on; what they have more than the period comes last. Whole months go with whole months.
+ * Splits the comparison period `otherPeriod` into buckets that match those of `period`. Days, months and years match by
+ * the calendar if both periods have the same number of them. Otherwise each bucket gets as many days as its
+ * counterpart, and any further days go into the last one.
  */
-export function bucketsBeside(size: Stretch, period: Period, others: Period): Bucket[] {
+export function comparisonBuckets(size: Stretch, period: Period, otherPeriod: Period): Bucket[] {
   const buckets = timeBuckets(size, period)
-  const own = timeBuckets(size, others)
-  if (size !== 'week' && own.length === buckets.length) return own
-  const ends = buckets.map(({ last }) => last - period.first + others.first).filter(last => last < others.last)
-  return [...ends, others.last].map((last, at) => {
-    const first = at ? ends[at - 1]! + 1 : others.first
+  const otherBuckets = timeBuckets(size, otherPeriod)
+  if (size !== 'week' && otherBuckets.length === buckets.length) return otherBuckets
+  const ends = buckets
+    .map(({ last }) => last - period.first + otherPeriod.first)
+    .filter(last => last < otherPeriod.last)
+  return [...ends, otherPeriod.last].map((last, at) => {
+    const first = at ? ends[at - 1]! + 1 : otherPeriod.first
     return { key: first === last ? stretchOf('day', first) : '', first, last }
   })
 }
@@ -52,10 +55,10 @@ const sumOfDays = (counts: Record<string, number>, { first, last }: Period) =>
   timeBuckets('day', { first, last }).reduce((sum, { key }) => sum + (counts[key] ?? 0), 0)
 
 /**
- * Reads what an answer says of a bucket, by its name or day by day: nought where nothing. Weeks may be written with two
- * digits.
+ * Returns a function that reads the value of a bucket from a response: by its key, or as the sum of its days, or 0.
+ * Keys of weeks may have a leading zero.
  */
-export const valueIn =
+export const bucketValue =
   <Answer>(countsOf: (answer: Answer) => Record<string, number>) =>
   (answer: Answer, { key, first = 0, last = -1 }: Pick<Bucket, 'key'> & Partial<Period>): number => {
     const counts = countsOf(answer)

@@ -1,22 +1,22 @@
 import type { ChartDescription } from './chartDescription.ts'
 import type { NodeCountAnswer } from '@api/analytics/entryCharts.ts'
-import { drawn } from './chartDescription.ts'
-import { countAsked, wayOf, type NodeCount } from './typeCount.ts'
+import { createChart } from './chartDescription.ts'
+import { countRequest, countMethod, type NodeCount } from './typeCount.ts'
 import TypeCountChart from './TypeCountChart.vue'
 
 const typeCount: ChartDescription<[Partial<NodeCountAnswer>, { res?: NodeCount[] }]> = {
-  ask(place) {
-    if (!place.entryType || !place.type) return []
-    const way = wayOf(place)
-    const plural = `${way.charAt(0).toUpperCase()}${way.slice(1)}s`
-    const body = countAsked(place)
+  requests(context) {
+    if (!context.entryType || !context.type) return []
+    const method = countMethod(context)
+    const plural = `${method.charAt(0).toUpperCase()}${method.slice(1)}s`
+    const body = countRequest(context)
     return [
-      { path: `tmStatistic/${way}CountExport`, body },
+      { path: `tmStatistic/${method}CountExport`, body },
       { path: `tmStatistic/manual${plural}Export`, body },
     ]
   },
-  draw: ([{ res: counted = [], tree }, { res: typed = [] }], place) =>
-    counted.length || typed.length ? drawn(TypeCountChart, { place, counted, typed, tree }) : undefined,
+  render: ([{ res: counted = [], tree }, { res: typed = [] }], context) =>
+    counted.length || typed.length ? createChart(TypeCountChart, { context, counted, typed, tree }) : undefined,
 }
 
 export default { typeCount }

@@ -1,36 +1,36 @@
 import type { Texts } from '@/ui/list/filterFields.ts'
 import { readDay, type Day } from '@api/time/days.ts'
 import { figurePeriod, periodBefore, type Period } from '@api/time/periods.ts'
-import type { FigureTool } from './figureTools.ts'
+import type { MetricsTool } from './figureTools.ts'
 import { isCluster, type HotelGroup } from './hotelGroups.ts'
 
-/** What there is to choose from. */
-export interface Offer {
-  tools: FigureTool[]
-  groups(tool: FigureTool): HotelGroup[]
+/** The available options. */
+export interface FilterOptions {
+  tools: MetricsTool[]
+  groups(tool: MetricsTool): HotelGroup[]
   today: Day
 }
 
 export type Comparison = '' | 'weekBefore' | 'yearBefore' | 'custom' | 'hotels'
 
-/** What somebody looks at. */
-export interface Choice {
-  tool: FigureTool
+/** The selected tool, hotels, period and comparison. */
+export interface AnalyticsFilter {
+  tool: MetricsTool
   hotels: HotelGroup
   periodName: string
   period: Period
   comparison: Comparison
-  /** The same days for other hotels, or other days for the same ones. */
+  /** Other hotels in the same period, or the same hotels in another one. */
   compared?: { hotels: HotelGroup; period: Period }
-  /** In place of totals. */
+  /** Show averages per day instead of totals. */
   showAverage: boolean
   perQuorl: boolean
 }
 
-/** The parameters of an address, each with the text that stands for an absent one. */
-export const places = { quorlID: '', area: '', view: '' }
-export const days = { dateRange: '', start: '', end: '' }
-export const compared = {
+/** URL parameters with their default values. */
+export const hotelParams = { quorlID: '', area: '', view: '' }
+export const periodParams = { dateRange: '', start: '', end: '' }
+export const comparisonParams = {
   compareMode: '',
   dateRangeCompare: '',
   startCompare: '',
@@ -39,71 +39,74 @@ export const compared = {
   areaCompare: '',
 }
 
-const usualPeriod = 'lastDays_30'
+const defaultPeriod = 'lastDays_30'
 
-/** The one in which she is at work, if she may see its figures. */
-export const ownHotel = (groups: HotelGroup[]) => groups.find(one => one.quorlID)
+/** Returns the user's current hotel, or the first one that is accessible. Single hotels are sorted that way. */
+export const defaultHotel = (groups: HotelGroup[]) => groups.find(group => group.quorlID)
 
-/** The hotels that an address names: hers when it names none. */
-function namedHotels(groups: HotelGroup[], { quorlID, area, view }: Texts): HotelGroup | undefined {
-  if (quorlID && view !== 'area') return groups.find(one => one.quorlID === quorlID)
-  // Some links name a single hotel as a cluster.
-  if (area) return groups.find(one => one.area === area) ?? groups.find(one => one.quorlID === area)
-  return view ? groups[0] : ownHotel(groups)
+/** Returns the hotels that the URL names, or by default the user's own. */
+function findHotels(groups: HotelGroup[], { quorlID, area, view }: Texts): HotelGroup | undefined {
+  if (quorlID && view !== 'area') return groups.find(group => group.quorlID === quorlID)
+  // Some links have the ID of a hotel in `area`.
+  if (area) return groups.find(group => group.area === area) ?? groups.find(group => group.quorlID === area)
+  return view ? groups[0] : defaultHotel(groups)
 }
 
-/** Either bound may be open, and what hasn't come yet would only thin the averages out. */
-function chosenDays(start = '', end = '', begin: Day, today: Day): Period | undefined {
+/**
+ * Parses a custom period. One end may be missing. It ends today at the latest, because future days would lower the
+ * averages.
+ */
+function parseCustomPeriod(start = '', end = '', begin: Day, today: Day): Period | undefined {
   const [from, to] = [readDay(start), readDay(end)]
   if (from === undefined && to === undefined) return undefined
   const [first, last] = [from ?? Math.min(begin, to!), to ?? Math.max(from!, today)].sort((a, b) => a - b)
   return { first: first!, last: Math.max(first!, Math.min(last!, today)) }
 }
 
-function comparisonIn({ compareMode, view, dateRangeCompare = '' }: Texts): Comparison {
+function parseComparison({ compareMode, view, dateRangeCompare = '' }: Texts): Comparison {
   if (!compareMode) return ''
   if (view === 'benchmark') return 'hotels'
   return dateRangeCompare === 'yearBefore' || dateRangeCompare === 'custom' ? dateRangeCompare : 'weekBefore'
 }
 
-/** Reads an address. Nothing when it names hotels whose figures are not open to her. */
-export function readChoice(texts: Texts, offer: Offer): Choice | undefined {
-  const { tools, today } = offer
-  const tool = tools.find(one => one.type === texts.type) ?? tools.find(one => one.key === texts.type) ?? tools[0]
-  const groups = tool ? offer.groups(tool) : []
-  const hotels = namedHotels(groups, texts)
+/** Parses the URL parameters. Returns undefined if the user has no access to the metrics of these hotels. */
+export function parseFilter(texts: Texts, filterOptions: FilterOptions): AnalyticsFilter | undefined {
+  const { tools, today } = filterOptions
+  const tool = tools.find(tool => tool.type === texts.type) ?? tools.find(tool => tool.key === texts.type) ?? tools[0]
+  const groups = tool ? filterOptions.groups(tool) : []
+  const hotels = findHotels(groups, texts)
   if (!tool || !hotels) return undefined
 
   const { begin } = hotels
-  const named = (name = '', start?: string, end?: string) =>
-    name === 'custom' ? chosenDays(start, end, begin, today) : figurePeriod(name, today, begin)
-  const period = named(texts.dateRange, texts.start, texts.end)
-  const choice: Choice = {
+  const parsePeriod = (name = '', start?: string, end?: string) =>
+    name === 'custom' ? parseCustomPeriod(start, end, begin, today) : figurePeriod(name, today, begin)
+  const period = parsePeriod(texts.dateRange, texts.start, texts.end)
+  const selection: AnalyticsFilter = {
     tool,
     hotels,
-    periodName: period ? texts.dateRange! : usualPeriod,
-    period: period ?? figurePeriod(usualPeriod, today, begin)!,
+    periodName: period ? texts.dateRange! : defaultPeriod,
+    period: period ?? figurePeriod(defaultPeriod, today, begin)!,
     comparison: '',
     showAverage: texts.showAverage === '1',
     perQuorl: texts.avgPerQuorl === '1' && isCluster(hotels),
   }
 
-  const comparison = comparisonIn(texts)
+  const comparison = parseComparison(texts)
   if (comparison === 'hotels') {
-    const others = namedHotels(groups, { quorlID: texts.quorlIDCompare!, area: texts.areaCompare!, view: 'benchmark' })
-    if (!others || others === hotels) return choice
-    return { ...choice, comparison, compared: { hotels: others, period: choice.period } }
+    const others = findHotels(groups, { quorlID: texts.quorlIDCompare!, area: texts.areaCompare!, view: 'benchmark' })
+    if (!others || others === hotels) return selection
+    return { ...selection, comparison, compared: { hotels: others, period: selection.period } }
   }
-  // Before the beginning there was nothing.
+  // There is nothing before "overall" to compare it with.
   const before =
     comparison === 'custom'
-      ? named(comparison, texts.startCompare, texts.endCompare)
-      : choice.periodName !== 'overall' && periodBefore(comparison, choice.period)
-  return before ? { ...choice, comparison, compared: { hotels, period: before } } : choice
+      ? parsePeriod(comparison, texts.startCompare, texts.endCompare)
+      : selection.periodName !== 'overall' && periodBefore(comparison, selection.period)
+  return before ? { ...selection, comparison, compared: { hotels, period: before } } : selection
 }
 
-/** Names all of it, so that whoever gets the link sees the same. */
-export function addressOf({ tool, hotels, periodName, comparison, compared }: Choice, texts: Texts): Texts {
+/** Writes all values into the URL, including defaults, so that a shared link shows the same to everybody. */
+export function toUrlParams({ tool, hotels, periodName, comparison, compared }: AnalyticsFilter, texts: Texts): Texts {
   const isCustom = periodName === 'custom'
   const others = comparison === 'hotels' ? compared!.hotels : undefined
   const areOtherDays = comparison === 'custom'

@@ -1,12 +1,12 @@
 import { lcfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choice, flag, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
-import { days, ownHotel, places, type Choice, type Offer } from './choice.ts'
+import { periodParams, defaultHotel, hotelParams, type AnalyticsFilter, type FilterOptions } from './choice.ts'
 import { comparisonFields } from './comparisonFields.ts'
-import { periodName, periodWords } from './dayWords.ts'
-import { hasDays } from './figureTools.ts'
-import { hotelWords, isCluster } from './hotelGroups.ts'
-import { boundsOf, daysBetween, hotelsOf, oneOf, withChoice } from './inputs.ts'
+import { periodLabel, formatPeriod } from './dayWords.ts'
+import { hasPeriod } from './figureTools.ts'
+import { hotelNameInSentence, isCluster } from './hotelGroups.ts'
+import { customDates, dateRangeField, hotelGroupField, radioField, withFilter } from './inputs.ts'
 
 export const periods = [
   'yesterday',
@@ -21,78 +21,82 @@ export const periods = [
   'custom',
 ]
 
-const hotelField = (offer: Offer): FilterField => ({
-  params: places,
-  input: withChoice(offer, ({ tool, hotels }, { view }) => {
-    const groups = offer.groups(tool)
+const hotelField = (filterOptions: FilterOptions): FilterField => ({
+  params: hotelParams,
+  input: withFilter(filterOptions, ({ tool, hotels }, { view }) => {
+    const groups = filterOptions.groups(tool)
     if (groups.length < 2) return undefined
     const field = { name: 'hotels', label: lang.t('Hotels', 'statistic') }
-    return hotelsOf(field, groups, hotels, ({ quorlID, area }) => ({
+    return hotelGroupField(field, groups, hotels, ({ quorlID, area }) => ({
       quorlID,
       area,
       view: view === 'benchmark' ? view : quorlID ? '' : 'area',
     }))
   }),
-  summary: withChoice(offer, ({ tool, hotels }) =>
-    hotels === ownHotel(offer.groups(tool)) ? undefined : hotelWords(hotels),
+  summary: withFilter(filterOptions, ({ tool, hotels }) =>
+    hotels === defaultHotel(filterOptions.groups(tool)) ? undefined : hotelNameInSentence(hotels),
   ),
 })
 
-const periodField = (offer: Offer): FilterField => ({
-  params: days,
-  input: withChoice(offer, ({ periodName: name, period }) => {
-    // A link may name one that isn't offered.
+const periodField = (filterOptions: FilterOptions): FilterField => ({
+  params: periodParams,
+  input: withFilter(filterOptions, ({ periodName: name, period }) => {
+    // A link may contain a period that isn't offered here.
     const names = periods.includes(name) ? periods : [name, ...periods]
-    const options = names.map(value => ({ value, label: periodName(value) }))
-    return oneOf({ name: 'dateRange', label: lang.t('Period', 'statistic'), options }, name, dateRange => ({
+    const options = names.map(value => ({ value, label: periodLabel(value) }))
+    return radioField({ name: 'dateRange', label: lang.t('Period', 'statistic'), options }, name, dateRange => ({
       dateRange,
-      ...(dateRange === 'custom' && boundsOf(period, ['start', 'end'])),
+      ...(dateRange === 'custom' && customDates(period, ['start', 'end'])),
     }))
   }),
-  summary: withChoice(offer, ({ periodName: name, period }) =>
-    name === 'custom' ? periodWords(period, offer.today) : lcfirst(periodName(name)),
+  summary: withFilter(filterOptions, ({ periodName: name, period }) =>
+    name === 'custom' ? formatPeriod(period, filterOptions.today) : lcfirst(periodLabel(name)),
   ),
 })
 
-/** Asked and told only where it makes a difference. */
-const onlyFor = (
-  offer: Offer,
-  isMeant: (choice: Choice, texts: Texts) => boolean,
+/** Shows the field and its summary only if `isShown` returns true. */
+const showIf = (
+  filterOptions: FilterOptions,
+  isShown: (selection: AnalyticsFilter, texts: Texts) => boolean,
   field: FilterField,
 ): FilterField => ({
   ...field,
-  input: withChoice(offer, (choice, texts) => (isMeant(choice, texts) ? field.input?.(texts) : undefined)),
-  summary: withChoice(offer, (choice, texts) => (isMeant(choice, texts) ? field.summary?.(texts) : undefined)),
+  input: withFilter(filterOptions, (selection, texts) =>
+    isShown(selection, texts) ? field.input?.(texts) : undefined,
+  ),
+  summary: withFilter(filterOptions, (selection, texts) =>
+    isShown(selection, texts) ? field.summary?.(texts) : undefined,
+  ),
 })
 
-/** How complete checklists were is neither compared nor told by day or hotel. */
-const areChecklists = ({ tool }: Choice, { tab }: Texts) => tool.key === 'tasks2' && tab === 'checklists'
+/** The completion of checklists has no comparison and no averages. */
+const isChecklistTab = ({ tool }: AnalyticsFilter, { tab }: Texts) => tool.key === 'tasks2' && tab === 'checklists'
 
-/** What can be chosen, in the order of the sheet. */
-export function choiceFields(offer: Offer): FilterField[] {
-  const ofFigures = [
-    ...comparisonFields(offer),
+/** Returns the filters in the order in which the dialog shows them. */
+export function analyticsFilterFields(filterOptions: FilterOptions): FilterField[] {
+  const metricFields = [
+    ...comparisonFields(filterOptions),
     flag({ name: 'showAverage', label: lang.t('Average per day', 'statistic') }),
-    onlyFor(
-      offer,
+    showIf(
+      filterOptions,
       ({ hotels }) => isCluster(hotels),
       flag({ name: 'avgPerQuorl', label: lang.t('Average per hotel', 'statistic') }),
     ),
   ]
-  const ofDays = [
-    periodField(offer),
-    daysBetween(['start', 'end'], ({ dateRange }) => dateRange === 'custom'),
-    ...ofFigures.map(field => onlyFor(offer, (...chosen) => !areChecklists(...chosen), field)),
+  const dailyFields = [
+    periodField(filterOptions),
+    dateRangeField(['start', 'end'], ({ dateRange }) => dateRange === 'custom'),
+    ...metricFields.map(field => showIf(filterOptions, (...chosen) => !isChecklistTab(...chosen), field)),
   ]
   return [
     choice({
       name: 'type',
       label: lang.t('What', 'statistic'),
-      options: offer.tools.map(({ type, name }) => ({ value: type, label: name })),
+      options: filterOptions.tools.map(({ type, name }) => ({ value: type, label: name })),
       told: 'always',
     }),
-    hotelField(offer),
+    hotelField(filterOptions),
     { params: { tab: '' }, isApart: true },
-    ...ofDays.map(field => onlyFor(offer, ({ tool }) => hasDays(tool), field)),
+    ...dailyFields.map(field => showIf(filterOptions, ({ tool }) => hasPeriod(tool), field)),
   ]
 }

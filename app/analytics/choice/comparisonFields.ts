@@ -1,65 +1,66 @@
 import { lang } from '@/i18n/lang.ts'
 import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
 import { periodBefore } from '@api/time/periods.ts'
-import { compared, type Choice, type Comparison, type Offer } from './choice.ts'
-import { choiceWords, comparisonName, comparisonWords } from './dayWords.ts'
+import { comparisonParams, type AnalyticsFilter, type Comparison, type FilterOptions } from './choice.ts'
+import { describePeriod, comparisonLabel, comparisonText } from './dayWords.ts'
 import type { HotelGroup } from './hotelGroups.ts'
-import { boundsOf, daysBetween, hotelsOf, oneOf, withChoice } from './inputs.ts'
+import { customDates, dateRangeField, hotelGroupField, radioField, withFilter } from './inputs.ts'
 
 const bounds = ['startCompare', 'endCompare'] as const
 
-function write(comparison: Comparison, choice: Choice, [other]: HotelGroup[]): Texts {
-  const view = choice.hotels.quorlID ? '' : 'area'
+function toParams(comparison: Comparison, selection: AnalyticsFilter, [other]: HotelGroup[]): Texts {
+  const view = selection.hotels.quorlID ? '' : 'area'
   if (!comparison) return { compareMode: '', view }
   if (comparison === 'hotels') {
     return { compareMode: 'true', view: 'benchmark', quorlIDCompare: other!.quorlID, areaCompare: other!.area }
   }
-  // Whoever goes on to choose the days begins with some that make sense.
-  const days = choice.comparison === 'hotels' ? undefined : choice.compared?.period
+  // Prefill custom dates with the current comparison, or with the week before.
+  const days = selection.comparison === 'hotels' ? undefined : selection.compared?.period
   return {
     compareMode: 'true',
     view,
     dateRangeCompare: comparison,
-    ...(comparison === 'custom' && boundsOf(days ?? periodBefore('weekBefore', choice.period)!, [...bounds])),
+    ...(comparison === 'custom' && customDates(days ?? periodBefore('weekBefore', selection.period)!, [...bounds])),
   }
 }
 
-/** Other days of the same hotels, or the same days of others. */
-export function comparisonFields(offer: Offer): FilterField[] {
-  const othersOf = ({ tool, hotels }: Choice) => offer.groups(tool).filter(one => one !== hotels)
+/** Filters that compare with other dates, or with other hotels. */
+export function comparisonFields(filterOptions: FilterOptions): FilterField[] {
+  const otherHotels = ({ tool, hotels }: AnalyticsFilter) =>
+    filterOptions.groups(tool).filter(group => group !== hotels)
   return [
     {
-      params: compared,
-      input: withChoice(offer, choice => {
-        const others = othersOf(choice)
-        const offered: Comparison[] =
-          choice.periodName === 'overall' ? ['', 'custom'] : ['', 'weekBefore', 'yearBefore', 'custom']
-        if (others.length) offered.push('hotels')
-        return oneOf(
+      params: comparisonParams,
+      input: withFilter(filterOptions, selection => {
+        const others = otherHotels(selection)
+        const comparisons: Comparison[] =
+          selection.periodName === 'overall' ? ['', 'custom'] : ['', 'weekBefore', 'yearBefore', 'custom']
+        if (others.length) comparisons.push('hotels')
+        return radioField(
           {
             name: 'comparison',
             label: lang.t('Compare with', 'statistic'),
-            options: offered.map(value => ({ value, label: comparisonName(value, choice.period) })),
-            hint: choiceWords(choice, offer.today),
+            options: comparisons.map(value => ({ value, label: comparisonLabel(value, selection.period) })),
+            hint: describePeriod(selection, filterOptions.today),
           },
-          choice.comparison,
-          comparison => write(comparison, choice, others),
+          selection.comparison,
+          comparison => toParams(comparison, selection, others),
         )
       }),
-      summary: withChoice(offer, choice => comparisonWords(choice, offer.today)),
+      summary: withFilter(filterOptions, selection => comparisonText(selection, filterOptions.today)),
     },
-    daysBetween(
+    dateRangeField(
       [...bounds],
-      withChoice(offer, ({ comparison }) => comparison === 'custom'),
+      withFilter(filterOptions, ({ comparison }) => comparison === 'custom'),
     ),
     {
       params: {},
-      input: withChoice(offer, choice =>
-        choice.comparison === 'hotels'
-          ? hotelsOf(
+      input: withFilter(filterOptions, selection =>
+        selection.comparison === 'hotels'
+          ? hotelGroupField(
               { name: 'others', label: lang.t('Other hotels', 'statistic') },
-              othersOf(choice),
-              choice.compared!.hotels,
+              otherHotels(selection),
+              selection.compared!.hotels,
               ({ quorlID, area }) => ({ quorlIDCompare: quorlID, areaCompare: area }),
             )
           : undefined,

@@ -3,14 +3,14 @@ import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { dateOf, type Day } from '@api/time/days.ts'
 import type { Period } from '@api/time/periods.ts'
-import type { Choice, Comparison } from './choice.ts'
-import { hotelWords } from './hotelGroups.ts'
+import type { AnalyticsFilter, Comparison } from './choice.ts'
+import { hotelNameInSentence } from './hotelGroups.ts'
 
 /**
- * "Sunday, 20 December", "21 November to 21 December": with the year only where it isn't the present one. Whoever
- * compares a day that isn't over has to know it.
+ * Formats a period: "Sunday, 20 December" or "21 November to 21 December", with the year unless it is the current one.
+ * A period that ends today says so, because its last day isn't complete.
  */
-export function periodWords({ first, last }: Period, today: Day): string {
+export function formatPeriod({ first, last }: Period, today: Day): string {
   if (first === last) {
     const day = dayWords(first, today)
     return last === today ? lang.t('%day (so far)', 'statistic', { '%day': day }) : day
@@ -21,10 +21,10 @@ export function periodWords({ first, last }: Period, today: Day): string {
   return lang.t('%from to %to', 'statistic', { '%from': from, '%to': dateWords(last, isOther) })
 }
 
-export const periodName = (name: string) => (name === 'custom' ? lang.t('Custom', 'statistic') : periodText(name))
+export const periodLabel = (name: string) => (name === 'custom' ? lang.t('Custom', 'statistic') : periodText(name))
 
-/** What some days can be compared with. */
-export function comparisonName(comparison: Comparison, { first, last }: Period): string {
+/** Label of an option in "Compare with". */
+export function comparisonLabel(comparison: Comparison, { first, last }: Period): string {
   switch (comparison) {
     case '':
       return lang.t('Nothing', 'statistic')
@@ -40,25 +40,25 @@ export function comparisonName(comparison: Comparison, { first, last }: Period):
   }
 }
 
-/** The same within a sentence. */
-export function comparisonWords({ comparison, period, compared }: Choice, today: Day): string | undefined {
+/** The comparison as part of a sentence: "compared with the week before". */
+export function comparisonText({ comparison, period, compared }: AnalyticsFilter, today: Day): string | undefined {
   if (!compared) return undefined
   if (comparison === 'yearBefore') return lang.t('compared with the year before', 'statistic')
   if (comparison === 'weekBefore') {
     if (period.last - period.first <= 7) return lang.t('compared with the week before', 'statistic')
     return lang.t('compared with the days before', 'statistic')
   }
-  const other = comparison === 'hotels' ? hotelWords(compared.hotels) : periodWords(compared.period, today)
+  const other = comparison === 'hotels' ? hotelNameInSentence(compared.hotels) : formatPeriod(compared.period, today)
   return lang.t('compared with %other', 'statistic', { '%other': other })
 }
 
-/** Which days come of it all. */
-export function choiceWords({ hotels, period, comparison, compared }: Choice, today: Day): string {
-  const days = periodWords(period, today)
+/** Describes the period, and the comparison if there is one. */
+export function describePeriod({ hotels, period, comparison, compared }: AnalyticsFilter, today: Day): string {
+  const days = formatPeriod(period, today)
   if (!compared) return days
-  const [one, other] =
+  const [current, other] =
     comparison === 'hotels'
-      ? [lang.labelled(days, hotelWords(hotels)), hotelWords(compared.hotels)]
-      : [days, periodWords(compared.period, today)]
-  return lang.list([one, lang.t('compared with %other', 'statistic', { '%other': other })])
+      ? [lang.labelled(days, hotelNameInSentence(hotels)), hotelNameInSentence(compared.hotels)]
+      : [days, formatPeriod(compared.period, today)]
+  return lang.list([current, lang.t('compared with %other', 'statistic', { '%other': other })])
 }

@@ -1,25 +1,30 @@
 import { lang } from '@/i18n/lang.ts'
 import { moduleName } from '@/ui/frame/sideMenu.ts'
 import type { AnalyticsTool } from '@api/analytics/statistics.ts'
-import { figures } from '../openFigures.ts'
+import { analyticsAccess } from '../openFigures.ts'
 
-/** Something whose figures can be seen. */
-export interface FigureTool {
+/** A module or custom tool that has metrics. */
+export interface MetricsTool {
   key: AnalyticsTool
-  /** What stands for it in an address: the type of its entries. */
+  /** The type of its entries, used in URLs. */
   type: string
   name: string
 }
 
-const modules = { tasks2: 'tasks', repairTool: 'repair', guestRequest: 'guest', housekeeping: 'housekeeping' } as const
-const isModule = (key: string): key is keyof typeof modules => Object.hasOwn(modules, key)
+const typeOfModule = {
+  tasks2: 'tasks',
+  repairTool: 'repair',
+  guestRequest: 'guest',
+  housekeeping: 'housekeeping',
+} as const
+const isModule = (key: string): key is keyof typeof typeOfModule => Object.hasOwn(typeOfModule, key)
 
-export function figureTool(key: AnalyticsTool): FigureTool {
-  if (isModule(key)) return { key, type: modules[key], name: moduleName(key) }
+export function metricsTool(key: AnalyticsTool): MetricsTool {
+  if (isModule(key)) return { key, type: typeOfModule[key], name: moduleName(key) }
   if (key === 'member') return { key, type: key, name: lang.t('Users', 'statistics') }
-  const tool = figures.ownTool(key)
+  const tool = analyticsAccess.ownTool(key)
   return { key, type: tool?.v2_tasks_type ?? key, name: tool?.name ?? key }
 }
 
-/** Who works here is told as of now. */
-export const hasDays = ({ key }: FigureTool) => key !== 'member'
+/** Whether the metrics have a period. Users and devices are only counted as of now. */
+export const hasPeriod = ({ key }: MetricsTool) => key !== 'member'

@@ -6,21 +6,23 @@ import type { Id } from '@api/common.ts'
 import type { Day } from '@api/time/days.ts'
 import type { AnalysableQuorl, AnalyticsArea } from '@api/analytics/statistics.ts'
 
-/** One hotel, or several that are seen together. */
+/** One hotel, or several that are analysed together. */
 export interface HotelGroup {
   key: string
-  /** In an address: a hotel by its number, a cluster by its own, and all of them by neither. */
+  /** URL parameters: a hotel has a `quorlID`, a cluster has an `area`, and the group of all hotels has neither. */
   quorlID: string
   area: string
   name: string
-  /** Tells its size, too. */
+  /** The name with the number of rooms or hotels. */
   label: string
   quorlIDs: Id[]
-  /** When the oldest of them began. */
+  /** The day on which the oldest hotel was created. */
   begin: Day
 }
 
-/** All, then the clusters, then each hotel. Who may see one has nothing else to choose. */
+/**
+ * Returns the group of all hotels, then the clusters, then each hotel. If there is only one hotel, returns just that.
+ */
 export function hotelGroups(
   hotels: AnalysableQuorl[],
   areas: AnalyticsArea[],
@@ -33,7 +35,7 @@ export function hotelGroups(
   })
   if (hotels.length < 2) return single
 
-  const together = (area: string, name: string, members: HotelGroup[]): HotelGroup => {
+  const createGroup = (area: string, name: string, members: HotelGroup[]): HotelGroup => {
     const count = { '%hotelCount': members.length }
     const size = lang.tn('%hotelCount property', '%hotelCount properties', members.length, 'statistics', count)
     return {
@@ -46,25 +48,25 @@ export function hotelGroups(
       begin: Math.min(...members.map(({ begin }) => begin)),
     }
   }
-  const all = together('', lang.t('All properties', 'statistic'), single)
-  const taken = new Set([all, ...single].map(({ name }) => name))
-  /** Nobody could tell two of the same name apart, in a table neither. */
-  function ownName(name: string, count = 1): string {
-    const own = count > 1 ? `${name} (${count})` : name
-    if (taken.has(own)) return ownName(name, count + 1)
-    taken.add(own)
-    return own
+  const all = createGroup('', lang.t('All properties', 'statistic'), single)
+  const usedNames = new Set([all, ...single].map(({ name }) => name))
+  /** Adds a number to a name that is taken: users couldn't tell the two apart, nor could tables. */
+  function uniqueName(name: string, count = 1): string {
+    const numberedName = count > 1 ? `${name} (${count})` : name
+    if (usedNames.has(numberedName)) return uniqueName(name, count + 1)
+    usedNames.add(numberedName)
+    return numberedName
   }
   const clusters = areas.flatMap(({ ID, name, quorls }) => {
-    const named = new Set(quorls.map(quorl => String(quorl.ID)))
-    const members = single.filter(({ quorlID }) => named.has(quorlID))
-    return members.length ? together(String(ID), ownName(name), members) : []
+    const memberIDs = new Set(quorls.map(quorl => String(quorl.ID)))
+    const members = single.filter(({ quorlID }) => memberIDs.has(quorlID))
+    return members.length ? createGroup(String(ID), uniqueName(name), members) : []
   })
   return [all, ...clusters, ...single]
 }
 
-/** Whether figures of several hotels are seen together. */
+/** Whether this is a group of hotels, not a single one. */
 export const isCluster = ({ quorlID }: HotelGroup) => !quorlID
 
-/** As it stands in a sentence. */
-export const hotelWords = ({ key, name }: HotelGroup) => (key === 'area' ? lcfirst(name) : name)
+/** The name for use within a sentence. */
+export const hotelNameInSentence = ({ key, name }: HotelGroup) => (key === 'area' ? lcfirst(name) : name)

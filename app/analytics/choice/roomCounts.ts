@@ -5,15 +5,15 @@ import type { Id } from '@api/common.ts'
 import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
 import { stretchOf } from '@api/analytics/stretches.ts'
 import { shallowRef } from 'vue'
-import { askedDays } from '../askedDays.ts'
-import { figures } from '../openFigures.ts'
+import { toTimeRange } from '../askedDays.ts'
+import { analyticsAccess } from '../openFigures.ts'
 
-const known = shallowRef<Record<string, number>>({})
-let isAsked = false
+const countsByHotel = shallowRef<Record<string, number>>({})
+let isRequested = false
 
-async function read(quorls: Id[]) {
+async function loadCounts(quorls: Id[]) {
   const yesterday = stretchOf('day', today() - 1)
-  const { minDate, maxDate } = askedDays(yesterday, yesterday)
+  const { minDate, maxDate } = toTimeRange(yesterday, yesterday)
   const query: StatisticsQuery = {
     quorls,
     types: ['numTotalRooms'],
@@ -25,15 +25,15 @@ async function read(quorls: Id[]) {
   }
   const { result } = await ajax('qvStatistic/getStatistics', { quiet: true }).post<StatisticsAnswer>(query)
   const rows = Object.entries(result as Record<string, Figures>)
-  known.value = Object.fromEntries(rows.map(([ID, { numTotalRooms }]) => [ID, Number(numTotalRooms)]))
+  countsByHotel.value = Object.fromEntries(rows.map(([ID, { numTotalRooms }]) => [ID, Number(numTotalRooms)]))
 }
 
-/** How many rooms each hotel had yesterday, once that is known. Whoever chooses a hotel can do without. */
+/** Returns yesterday's number of rooms by hotel ID. Empty until loaded: at first, hotels are listed without it. */
 export function roomCounts(): Record<string, number> {
-  const hotels = figures.hotels('housekeeping')
-  if (!isAsked && hotels.length > 1) {
-    isAsked = true
-    void whenIdle(() => read(hotels.map(({ ID }) => ID)).catch(() => (isAsked = false)))
+  const hotels = analyticsAccess.hotels('housekeeping')
+  if (!isRequested && hotels.length > 1) {
+    isRequested = true
+    void whenIdle(() => loadCounts(hotels.map(({ ID }) => ID)).catch(() => (isRequested = false)))
   }
-  return known.value
+  return countsByHotel.value
 }

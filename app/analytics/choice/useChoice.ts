@@ -4,51 +4,56 @@ import type { Texts } from '@/ui/list/filterFields.ts'
 import type { AnalysableQuorl, AnalyticsTool } from '@api/analytics/statistics.ts'
 import { computed, watch } from 'vue'
 import { useRoute } from 'vue-router'
-import { figures } from '../openFigures.ts'
-import { addressOf, places, readChoice, type Offer } from './choice.ts'
-import { choiceFields } from './choiceFields.ts'
-import { figureTool } from './figureTools.ts'
+import { analyticsAccess } from '../openFigures.ts'
+import { toUrlParams, hotelParams, parseFilter, type FilterOptions } from './choice.ts'
+import { analyticsFilterFields } from './choiceFields.ts'
+import { metricsTool } from './figureTools.ts'
 import { hotelGroups } from './hotelGroups.ts'
 import { roomCounts } from './roomCounts.ts'
 
-/** The tools that a screen is for, and the hotels in which each may be seen there. */
+/** The tools that a page offers, and the hotels available for each. */
 export interface Scope {
   tools(): AnalyticsTool[]
   hotels(tool: AnalyticsTool): AnalysableQuorl[]
 }
 
 /**
- * What is looked at stands in the address, all of it: a reload, a shared link and going back show the same. What the
- * address leaves open, or nobody knows, is written into it.
+ * Keeps the complete filter in the URL, so that a reload, a shared link and the back button show the same. Missing and
+ * invalid parameters are replaced with defaults.
  */
-export function useChoice({ tools, hotels }: Scope) {
+export function useAnalyticsFilter({ tools, hotels }: Scope) {
   const route = useRoute()
   const { path } = route
 
-  const offer = computed((): Offer => {
-    const groups = new Map(tools().map(tool => [tool, hotelGroups(hotels(tool), figures.areas(tool), roomCounts())]))
-    return { tools: tools().map(figureTool), groups: tool => groups.get(tool.key) ?? [], today: today() }
+  const filterOptions = computed((): FilterOptions => {
+    const groups = new Map(
+      tools().map(tool => [tool, hotelGroups(hotels(tool), analyticsAccess.areas(tool), roomCounts())]),
+    )
+    return { tools: tools().map(metricsTool), groups: tool => groups.get(tool.key) ?? [], today: today() }
   })
-  const inAddress = useListFilters(() => choiceFields(offer.value))
+  const urlFilters = useListFilters(() => analyticsFilterFields(filterOptions.value))
 
-  const choice = computed(() => readChoice(inAddress.texts.value, offer.value))
-  const texts = computed(() => (choice.value ? addressOf(choice.value, inAddress.texts.value) : inAddress.texts.value))
+  const selection = computed(() => parseFilter(urlFilters.texts.value, filterOptions.value))
+  const texts = computed(() =>
+    selection.value ? toUrlParams(selection.value, urlFilters.texts.value) : urlFilters.texts.value,
+  )
   function set(changes: Texts) {
     const next = { ...texts.value, ...changes }
-    // Another tool may not be open to her in the same hotels.
-    const found = readChoice(next, offer.value) ?? readChoice({ ...next, ...places }, offer.value)
-    inAddress.set(found ? addressOf(found, next) : next)
+    // The user may not have access to the new tool in the same hotels.
+    const parsed =
+      parseFilter(next, filterOptions.value) ?? parseFilter({ ...next, ...hotelParams }, filterOptions.value)
+    urlFilters.set(parsed ? toUrlParams(parsed, next) : next)
   }
 
   watch(
     texts,
     () => {
-      const isComplete = Object.entries(texts.value).every(([name, text]) => text === inAddress.texts.value[name])
-      if (!isComplete && route.path === path) inAddress.set(texts.value)
+      const isComplete = Object.entries(texts.value).every(([name, text]) => text === urlFilters.texts.value[name])
+      if (!isComplete && route.path === path) urlFilters.set(texts.value)
     },
     { immediate: true },
   )
 
-  const filters: ListFilters = { ...inAddress, texts, set }
-  return { choice, offer, filters }
+  const filters: ListFilters = { ...urlFilters, texts, set }
+  return { selection, filterOptions, filters }
 }

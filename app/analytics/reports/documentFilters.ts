@@ -6,33 +6,35 @@ import { choice, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
 import { stretchOf } from '@api/analytics/stretches.ts'
 import { figurePeriod } from '@api/time/periods.ts'
 import { periods } from '../choice/choiceFields.ts'
-import { periodName } from '../choice/dayWords.ts'
-import { daysBetween, oneOf } from '../choice/inputs.ts'
+import { periodLabel } from '../choice/dayWords.ts'
+import { dateRangeField, radioField } from '../choice/inputs.ts'
 
-const usual = 'lastDays_30'
+const defaultRange = 'lastDays_30'
 
-/** The days whose documents are wanted. They stand in the address as those of figures do, so that both are of the same. */
-export function documentDays({ dateRange = usual, start, end }: Texts) {
+/**
+ * Returns the dates to request. The URL parameters are the same as for metrics, so changing the tab keeps the period.
+ */
+export function requestedDates({ dateRange = defaultRange, start, end }: Texts) {
   if (dateRange === 'custom') return { reportDateFrom: start, reportDateTo: end }
   if (dateRange === 'overall') return {}
-  const { first, last } = figurePeriod(dateRange, today(), 0) ?? figurePeriod(usual, today(), 0)!
+  const { first, last } = figurePeriod(dateRange, today(), 0) ?? figurePeriod(defaultRange, today(), 0)!
   return { reportDateFrom: stretchOf('day', first), reportDateTo: stretchOf('day', last) }
 }
 
-/** `typesOf` gives the types of report that have made any. */
+/** `typesOf` returns the report types that have documents. */
 export const documentFilters = (typesOf: (texts: Texts) => Choice<string>[]): FilterField[] => [
   { params: { reportTool: '' }, isApart: true },
   {
-    params: { dateRange: usual },
-    input({ dateRange = usual }) {
-      const options = periods.map(value => ({ value, label: periodName(value) }))
+    params: { dateRange: defaultRange },
+    input({ dateRange = defaultRange }) {
+      const options = periods.map(value => ({ value, label: periodLabel(value) }))
       const field = { name: 'dateRange', label: lang.t('Period', 'statistic'), options }
-      return oneOf(field, dateRange, next => ({ dateRange: next }))
+      return radioField(field, dateRange, next => ({ dateRange: next }))
     },
-    summary: ({ dateRange = usual, start, end }) =>
-      dateRange === 'custom' ? [start, end].join(' – ') : lcfirst(periodName(dateRange)),
+    summary: ({ dateRange = defaultRange, start, end }) =>
+      dateRange === 'custom' ? [start, end].join(' – ') : lcfirst(periodLabel(dateRange)),
   },
-  { ...daysBetween(['start', 'end'], ({ dateRange }) => dateRange === 'custom'), params: { start: '', end: '' } },
+  { ...dateRangeField(['start', 'end'], ({ dateRange }) => dateRange === 'custom'), params: { start: '', end: '' } },
   choice({
     name: 'reportType',
     label: lang.t('Type', 'report'),

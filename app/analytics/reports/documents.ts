@@ -4,22 +4,22 @@ import type { ReportDocuments } from '@api/entries/reports.ts'
 
 interface DocumentsAnswer extends Answer {
   reportQueueList: ReportDocuments
-  /** There are older ones. */
+  /** Whether there are older documents. */
   showMore?: boolean
 }
 
-interface Asked {
-  /** Of all without it. */
+interface DocumentsRequest {
+  /** Defaults to all reports. */
   reportSchedulerID?: Id
-  /** "DD.MM.YYYY", as all days here; empty for an open end. */
+  /** "DD.MM.YYYY", or empty for an open end. */
   reportDateFrom?: string
   reportDateTo?: string
 }
 
-/** What was made for analytics in the hotels in which she works, the latest first. */
-export const readDocuments = (asked: Asked) =>
+/** Loads the documents generated for analytics in the user's hotels, latest first. */
+export const loadDocuments = (request: DocumentsRequest) =>
   ajax('report/reportQueueList').postc<DocumentsAnswer>({
     listType: 'analytics',
     outputAs: 'analytics',
-    ...asked,
+    ...request,
   })

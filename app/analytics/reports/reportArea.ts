@@ -4,21 +4,21 @@ import { mayReport } from '@/entries/reports/reportOffer.ts'
 import { moduleName } from '@/ui/frame/sideMenu.ts'
 import type { Id } from '@api/common.ts'
 
-/** Repairs, guest requests or a tool, as reports know them. */
+/** A module or custom tool, with its names in scheduled reports. */
 export interface ReportArea {
   name: string
-  /** The type of a new one. */
+  /** The type of new reports. */
   reportType: string
-  /** By which lists name all of its types. */
+  /** The filter value for all of its report types. */
   listed: string
-  /** By which a hotel has it. */
+  /** The product that a hotel must have. */
   product: string
-  /** Whose right "report" opens them. */
+  /** The module in which the user needs the permission "report". */
   module: string
 }
 
 export interface OpenReportArea extends ReportArea {
-  /** Where she may have them made. */
+  /** The hotels in which the user may schedule such reports. */
   quorlIDs: Id[]
 }
 
@@ -46,7 +46,7 @@ function toolArea(key: string): ReportArea | undefined {
   return { name, reportType: `${key}Export`, listed: key, product, module }
 }
 
-/** Nothing for whoever may have them made in none of her hotels. */
+/** Returns undefined if the user may not schedule such reports in any hotel. */
 export function reportArea(type: string): OpenReportArea | undefined {
   const area = areas[type]?.() ?? toolArea(type)
   if (!area) return undefined

@@ -5,14 +5,14 @@ import { groupBy } from '@api/groupBy.ts'
 import type { ReportRun, ReportTypeInfo } from '@api/entries/reports.ts'
 
 const names = new Map([
-  // Of a tool that is gone.
+  // For report types of deleted tools.
   ['', () => lang.t('Reports', 'header')],
   ['engineering', () => lang.t('Engineering', 'report')],
   ['guest', () => moduleName('guestRequest')],
   ['housekeeping', () => moduleName('housekeeping')],
   ['task', () => moduleName('tasks2')],
   ['idea', () => moduleName('ideas')],
-  // Of other figures, the tool tells the group.
+  // This type is about users. Reports on other metrics are grouped by their module.
   ['analytics', () => lang.t('Users', 'statistics')],
 ])
 
@@ -27,8 +27,8 @@ export interface ReportGroup {
   runs: ReportRun[]
 }
 
-/** Reports that stand together, and what they have made. Engineering comes first, the others by name. */
-export function groupsOf(runs: ReportRun[], types: Record<string, ReportTypeInfo>): ReportGroup[] {
+/** Groups documents by topic: engineering first, the others by name. */
+export function groupByTopic(runs: ReportRun[], types: Record<string, ReportTypeInfo>): ReportGroup[] {
   const groups = groupBy(runs, ({ reportType }) => types[reportType]?.moduleGroup ?? '')
   return [...groups]
     .map(([name, own]) => ({ name, label: nameOf(name), runs: own }))

@@ -4,10 +4,13 @@ import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { ReportSchedule, ReportTypeInfo } from '@api/entries/reports.ts'
 import type { ReportArea } from './reportArea.ts'
 
-/** Links name what a report is called; here one searches by any word of it. */
-const byName = (): FilterField => ({ params: { reportName: '' }, summary: ({ reportName }) => reportName || undefined })
+/** Links may filter by the name of a report. The page itself has a search instead. */
+const nameFilter = (): FilterField => ({
+  params: { reportName: '' },
+  summary: ({ reportName }) => reportName || undefined,
+})
 
-const inOrder = () =>
+const sortField = () =>
   order({
     label: lang.t('Sort', 'asset'),
     options: [
@@ -20,7 +23,7 @@ const inOrder = () =>
     folded: true,
   })
 
-const schedules = () => ({
+const scheduleList = () => ({
   url: 'report/reportSchedulerList',
   items: 'reportSchedulerList',
   key: ({ ID }: ReportSchedule) => String(ID),
@@ -32,13 +35,13 @@ const schedules = () => ({
 export const captionOf = (type: string, info?: ReportTypeInfo): string =>
   type.endsWith('PDF') ? `${info?.caption ?? type} (${lang.t('PDF', 'tasks')})` : (info?.caption ?? type)
 
-/** The reports that come by themselves, the next one on top. */
+/** The page of all scheduled reports, with the next run first. */
 export const reportList = (types: Record<string, ReportTypeInfo>): ListDescription<ReportSchedule> => ({
-  ...schedules(),
+  ...scheduleList(),
   title: lang.t('Reports', 'header'),
   search: { type: 3 },
   filters: [
-    byName(),
+    nameFilter(),
     choice({
       name: 'reportType',
       label: lang.t('Type', 'report'),
@@ -48,33 +51,33 @@ export const reportList = (types: Record<string, ReportTypeInfo>): ListDescripti
       ],
       folded: true,
     }),
-    inOrder(),
+    sortField(),
   ],
   section: () => lang.t('Scheduled reports', 'report'),
   empty: lang.t('No scheduled reports yet. To get one, choose “Schedule” where you export something.', 'report'),
 })
 
-/** Those of an area, whatever the address says. */
-const ofArea = ({ name }: ReportArea, params: Texts) => ({
-  ...schedules(),
+/** List settings for the reports of one module. The filter is fixed, and ignores the URL. */
+const listOfArea = ({ name }: ReportArea, params: Texts) => ({
+  ...scheduleList(),
   title: lang.t('Statistics', 'statistic'),
   search: { type: 3, ...params },
   only: { params, isReadable: () => false, summary: () => name } satisfies FilterField,
 })
 
 export function areaReports(area: ReportArea, begin: () => unknown): ListDescription<ReportSchedule> {
-  const { only, ...list } = ofArea(area, { reportType: area.listed })
+  const { only, ...list } = listOfArea(area, { reportType: area.listed })
   return {
     ...list,
-    filters: [only, inOrder()],
+    filters: [only, sortField()],
     begin,
     empty: lang.t('No scheduled reports yet. Tap the plus to create one.', 'report'),
   }
 }
 
-/** Those that leave documents in analytics, with the days whose documents one wants. */
+/** Scheduled reports that save their documents in analytics, with a filter for the dates of the documents. */
 export function areaDocuments(area: ReportArea): ListDescription<ReportSchedule> {
-  const { only, ...list } = ofArea(area, { reportType: area.listed, outputAs: 'analytics' })
+  const { only, ...list } = listOfArea(area, { reportType: area.listed, outputAs: 'analytics' })
   return {
     ...list,
     filters: [only, period()],

@@ -6,10 +6,10 @@ import type { ReportSchedule } from '@api/entries/reports.ts'
 
 type Schedule = Pick<ReportSchedule, 'ID' | 'reportStatus'>
 
-/** What can be done with a report that comes by itself. Each says whether something may have changed. */
+/** Actions on a scheduled report. Each returns true if the report may have changed. */
 export const scheduleActions = {
   async edit({ ID }: Schedule): Promise<boolean> {
-    // Whoever gives up may have been refused, since it has changed elsewhere.
+    // True even if the user cancelled: saving may have failed because the report was changed elsewhere.
     await report.open({ reportID: ID }).result.catch(() => undefined)
     return true
   },

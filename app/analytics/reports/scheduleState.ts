@@ -2,12 +2,12 @@ import { lang } from '@/i18n/lang.ts'
 import type { Mark } from '@/ui/marks.ts'
 import type { ReportSchedule } from '@api/entries/reports.ts'
 
-/** One that has been made has nothing to wait with. */
-export const isOver = ({ reportStatus, nextTime }: ReportSchedule) => reportStatus === 'active' && !nextTime
+/** A report that ran for the last time stays active, but has no next run. */
+export const hasEnded = ({ reportStatus, nextTime }: ReportSchedule) => reportStatus === 'active' && !nextTime
 
-export function stateMark(schedule: ReportSchedule): Mark {
+export function statusBadge(schedule: ReportSchedule): Mark {
   const { reportStatus, pauseReason } = schedule
   if (reportStatus === 'paused') return { text: lang.t('Paused', 'report'), tone: pauseReason ? 'late' : 'open' }
-  if (isOver(schedule)) return { text: lang.t('Ended', 'report'), tone: 'open' }
+  if (hasEnded(schedule)) return { text: lang.t('Ended', 'report'), tone: 'open' }
   return { text: lang.t('Active', 'report'), tone: 'done' }
 }

@@ -1,6 +1,6 @@
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
 
-/** One change of a schedule at a time, told by whether it has happened: then `reload` shows what holds now. */
+/** Runs one change of a schedule at a time. Reloads the data if `action` returns true. */
 export function useScheduleChanges(reload: () => unknown) {
   const { busy, run } = useBusy()
   const change = (action: () => Promise<boolean>) =>
@@ -9,7 +9,7 @@ export function useScheduleChanges(reload: () => unknown) {
       try {
         isChanged = await action()
       } finally {
-        // What was refused has changed elsewhere.
+        // Also after an error: it usually means that the schedule was changed elsewhere.
         if (isChanged) await reload()
       }
     })

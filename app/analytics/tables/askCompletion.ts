@@ -1,16 +1,16 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskStatisticsAnswer, TaskStatisticsRequest } from '@api/analytics/entryCharts.ts'
-import { askedDays } from '../askedDays.ts'
-import { asFigures } from './asFigures.ts'
+import { toTimeRange } from '../askedDays.ts'
+import { countsToMetrics } from './asFigures.ts'
 import { hotelsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 
-/** How complete the checklists of tasks were. */
-export async function askCompletion(settings: TableSettings) {
+/** Loads how complete the checklists of tasks were. */
+export async function loadCompletion(settings: TableSettings) {
   const { startDate, endDate, filters } = settings
-  const { minDate, maxDate } = askedDays(startDate, endDate)
+  const { minDate, maxDate } = toTimeRange(startDate, endDate)
   const query: TaskStatisticsRequest = { quorls: hotelsOf(settings), ...filters, minDate, maxDate }
   const tasks = await ajax('tasks2/getStatistics', { quiet: true }).post<TaskStatisticsAnswer>(query)
   const rows = tasks.result.map(({ taskID, total, done }): [Id, Record<string, number>] => [taskID, { total, done }])
-  return { now: asFigures(rows, tasks.all), tasks }
+  return { now: countsToMetrics(rows, tasks.all), tasks }
 }

@@ -2,37 +2,37 @@ import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
 import type { Span } from '@api/analytics/calculateTable.ts'
 import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
-import { askedDays } from '../askedDays.ts'
+import { toTimeRange } from '../askedDays.ts'
 import { hotelsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 
-/** The figures of each hotel; of two clusters, of each as a whole; or of each person of a single hotel. */
-export async function askFigures(types: string[], settings: TableSettings, byPerson?: boolean) {
+/** Loads the metrics of each hotel, of each of two clusters, or of each user of a single hotel. */
+export async function loadMetrics(types: string[], settings: TableSettings, byPerson?: boolean) {
   const { startDate, endDate, startDateCompare, endDateCompare, area, areaCompare } = settings
 
-  async function ask(quorls: Id[], from: string, to: string, groupQuorls = true) {
-    const { days, ...dates } = askedDays(from, to)
+  async function request(quorls: Id[], from: string, to: string, groupQuorls = true) {
+    const { days, ...dates } = toTimeRange(from, to)
     const query: StatisticsQuery = { quorls, types, period: 'day', sumTypes: true, groupQuorls, ...dates }
     const { result, names } = await ajax('qvStatistic/getStatistics', { quiet: true }).post<StatisticsAnswer>(query)
     return { days, result, names }
   }
-  async function askForRows(from: string, to: string): Promise<Span & Pick<StatisticsAnswer, 'names'>> {
+  async function loadRows(from: string, to: string): Promise<Span & Pick<StatisticsAnswer, 'names'>> {
     const hotels = hotelsOf(settings)
     const [hotel = ''] = hotels
-    const { days, result, names } = await ask(byPerson ? [hotel, hotel] : hotels, from, to)
+    const { days, result, names } = await request(byPerson ? [hotel, hotel] : hotels, from, to)
     const rows = byPerson ? (result as Record<string, Record<string, Figures>>)[hotel] : result
     return { days, figures: (rows ?? {}) as Span['figures'], names }
   }
 
   if (area && areaCompare) {
     const [now, other] = await Promise.all(
-      [area, areaCompare].map(({ quorlIDs }) => ask(quorlIDs, startDate, endDate, false)),
+      [area, areaCompare].map(({ quorlIDs }) => request(quorlIDs, startDate, endDate, false)),
     )
     const figures = { [area.name]: now!.result as Figures, [areaCompare.name]: other!.result as Figures }
     return { now: { days: now!.days, figures } }
   }
   const [now, before] = await Promise.all([
-    askForRows(startDate, endDate),
-    startDateCompare && endDateCompare ? askForRows(startDateCompare, endDateCompare) : undefined,
+    loadRows(startDate, endDate),
+    startDateCompare && endDateCompare ? loadRows(startDateCompare, endDateCompare) : undefined,
   ])
   return { now, before, names: { ...before?.names, ...now.names } }
 }

@@ -1,41 +1,41 @@
 import type { StatTableName } from '@api/analytics/columns.ts'
 import type { TaskStatisticsAnswer } from '@api/analytics/entryCharts.ts'
 import { keysOf, type TableFigures } from '@api/analytics/tableByName.ts'
-import { figures } from '../openFigures.ts'
-import { askActivity } from './askActivity.ts'
-import { askCompletion } from './askCompletion.ts'
-import { askFigures } from './askFigures.ts'
+import { analyticsAccess } from '../openFigures.ts'
+import { loadActivity } from './askActivity.ts'
+import { loadCompletion } from './askCompletion.ts'
+import { loadMetrics } from './askFigures.ts'
 import { hotelsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 
-export interface AskedTable extends TableFigures {
-  /** In place of hotels. */
+export interface TableData extends TableFigures {
+  /** Set instead of hotels if the rows are tasks. */
   tasks?: TaskStatisticsAnswer
-  /** Of people. */
+  /** Names of users by their ID. */
   names?: Record<string, string>
 }
 
-/** Tables that are not made of the figures of days. */
-const others: Partial<Record<StatTableName, (settings: TableSettings) => Promise<AskedTable>>> = {
-  activeUsersTableModule: settings => askActivity('getActiveUsers', settings, 0),
-  activeDevicesTableModule: settings => askActivity('getActiveDevices', settings),
-  taskCompletionTableModule: askCompletion,
+/** Tables that aren't made of daily metrics. */
+const otherLoaders: Partial<Record<StatTableName, (settings: TableSettings) => Promise<TableData>>> = {
+  activeUsersTableModule: settings => loadActivity('getActiveUsers', settings, 0),
+  activeDevicesTableModule: settings => loadActivity('getActiveDevices', settings),
+  taskCompletionTableModule: loadCompletion,
 }
 
-export const isOfDays = (table: StatTableName) => !others[table]
+export const usesDailyMetrics = (table: StatTableName) => !otherLoaders[table]
 
-/** Those of housekeeping, where the table has a column for each. */
-export async function labelsOf(table: StatTableName, settings: TableSettings) {
+/** Returns the hotel's housekeeping labels for the table that has a column for each label. */
+export async function loadLabels(table: StatTableName, settings: TableSettings) {
   if (table !== 'credits_table_1') return undefined
   const [quorlID = ''] = hotelsOf(settings)
-  const known = figures.hotel(quorlID)?.labels
-  if (known) return known
-  const { houseOfChart } = await import('../hotelHouse.ts')
-  return (await houseOfChart({ quorlID })).getActiveAvailableLabels()
+  const loadedLabels = analyticsAccess.hotel(quorlID)?.labels
+  if (loadedLabels) return loadedLabels
+  const { loadOperationsConfig } = await import('../hotelHouse.ts')
+  return (await loadOperationsConfig({ quorlID })).getActiveAvailableLabels()
 }
 
-export async function askTable(table: StatTableName, settings: TableSettings, byPerson?: boolean): Promise<AskedTable> {
-  const other = others[table]
-  if (other) return other(settings)
-  const labels = await labelsOf(table, settings)
-  return { ...(await askFigures(keysOf(table, { ...settings, labels }), settings, byPerson)), labels }
+export async function loadTable(table: StatTableName, settings: TableSettings, byPerson?: boolean): Promise<TableData> {
+  const otherLoader = otherLoaders[table]
+  if (otherLoader) return otherLoader(settings)
+  const labels = await loadLabels(table, settings)
+  return { ...(await loadMetrics(keysOf(table, { ...settings, labels }), settings, byPerson)), labels }
 }

@@ -10,48 +10,52 @@ import type { FigureExportRequest } from '@api/analytics/export.ts'
 import { headingsOf, headingText } from '@api/analytics/headings.ts'
 import { rightToReport } from '@api/analytics/openTools.ts'
 import { figureReportType, isReported } from '@api/analytics/reportTypes.ts'
-import type { Choice } from '../choice/choice.ts'
+import type { AnalyticsFilter } from '../choice/choice.ts'
 import type { TableSettings } from '@api/analytics/tableSettings.ts'
-import { hasDays, type FigureTool } from '../choice/figureTools.ts'
+import { hasPeriod, type MetricsTool } from '../choice/figureTools.ts'
 import { isCluster } from '../choice/hotelGroups.ts'
-import { arePeopleShown } from '../keptHere.ts'
-import type { FigureView } from '../views.ts'
+import { useUsersShown } from '../keptHere.ts'
+import type { AnalyticsView } from '../views.ts'
 import { tableSettings } from '../viewSettings.ts'
-import { labelsOf } from './askedTable.ts'
+import { loadLabels } from './askedTable.ts'
 
-function mayReport({ key }: FigureTool): boolean {
+function canSchedule({ key }: MetricsTool): boolean {
   const { module, action } = rightToReport(key, quorls.getTmToolByKey(key))
   return rights.hasAccess(currentGlobals.value?.ID ?? '', module, action)
 }
 
-/** The days by their names: those of each report are counted from its own. */
-const daysToCome = ({ tool, periodName, comparison }: Choice, { startDate, endDate }: TableSettings) =>
-  hasDays(tool) && {
+/** Filters for scheduled runs: they contain the name of the period, which each run counts from its own date. */
+const scheduledFilters = ({ tool, periodName, comparison }: AnalyticsFilter, { startDate, endDate }: TableSettings) =>
+  hasPeriod(tool) && {
     duration: periodName,
     ...(periodName === 'custom' && { fromDate: startDate, toDate: endDate }),
     durationCompare: comparison === 'hotels' ? '' : comparison,
   }
 
-const inOrder = (columns: number[]) => columns.toSorted((a, b) => a - b)
+const sortNumbers = (columns: number[]) => columns.toSorted((a, b) => a - b)
 
-/** Offers a table of figures as a file, with the columns that one chooses: at first those with a name of their own. */
-export async function exportTable(table: StatTableName, { isOfPeople, label }: FigureView, choice: Choice) {
-  const { tool, hotels, comparison } = choice
-  const isOfHotel = !isCluster(hotels) && comparison !== 'hotels'
-  const byPerson = isOfPeople || (isOfHotel && arePeopleShown(table).value)
-  const settings = tableSettings(choice)
+/** Opens the export dialog for a table. At first, the columns with a heading of their own are selected. */
+export async function exportTable(
+  table: StatTableName,
+  { showsUsers, label }: AnalyticsView,
+  selection: AnalyticsFilter,
+) {
+  const { tool, hotels, comparison } = selection
+  const isSingleHotel = !isCluster(hotels) && comparison !== 'hotels'
+  const byPerson = showsUsers || (isSingleHotel && useUsersShown(table).value)
+  const settings = tableSettings(selection)
   const { startDate, endDate, startDateCompare } = settings
-  const columns = columnsOf(table, { ...settings, labels: await labelsOf(table, settings) }).filter(
+  const columns = columnsOf(table, { ...settings, labels: await loadLabels(table, settings) }).filter(
     column => startDateCompare || column.isComparable !== 'combined',
   )
   const headings = headingsOf(columns, lang)
-  const place = [hotels, ...(comparison === 'hotels' ? [choice.compared!.hotels] : [])]
+  const hotelNames = [hotels, ...(comparison === 'hotels' ? [selection.compared!.hotels] : [])]
     .map(({ name }) => name)
     .join(' – ')
   const offer: ReportOffer<{ reportColumns: number[] }> = {
     headline: lang.t('Export figures', 'statistic'),
     formats: ['pdf', 'xlsx', 'csv'],
-    print: { kind: 'figures', place },
+    print: { kind: 'figures', place: hotelNames },
     staysOpen: true,
     chosen: { reportColumns: columns.filter(({ headerText }) => headerText).map(({ uniqueId }) => uniqueId) },
     fields: () => [
@@ -64,15 +68,15 @@ export async function exportTable(table: StatTableName, { isOfPeople, label }: F
       },
     ],
     schedule:
-      isReported(table) && mayReport(tool)
+      isReported(table) && canSchedule(tool)
         ? ({ reportColumns }, format) => ({
-            reportName: [tool.name, label, place].join(' – '),
+            reportName: [tool.name, label, hotelNames].join(' – '),
             reportType: figureReportType(tool.key, table, format === 'pdf'),
             meta: {
               filters: {
                 exportParams: { ...settings, byPerson },
-                reportColumns: inOrder(reportColumns),
-                ...daysToCome(choice, settings),
+                reportColumns: sortNumbers(reportColumns),
+                ...scheduledFilters(selection, settings),
               },
             },
           })
@@ -80,12 +84,12 @@ export async function exportTable(table: StatTableName, { isOfPeople, label }: F
     request({ reportColumns }, format) {
       const body: FigureExportRequest = {
         reportParams: { ...settings, table, byPerson },
-        reportColumns: inOrder(reportColumns),
+        reportColumns: sortNumbers(reportColumns),
       }
       return {
         path: format === 'pdf' ? 'analytics/export/pdf' : 'analytics/export/data',
-        // Who works here is told as of now.
-        name: hasDays(tool) ? `${tool.name} ${startDate} – ${endDate}` : [...new Set([tool.name, label])].join(' – '),
+        // Users and devices are only counted as of now, so their file name has no dates.
+        name: hasPeriod(tool) ? `${tool.name} ${startDate} – ${endDate}` : [...new Set([tool.name, label])].join(' – '),
         body,
       }
     },

@@ -3,22 +3,22 @@ import { quorls } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
 import type { FigureRow } from '@api/analytics/calculateTable.ts'
 import type { RowKind } from '@api/analytics/tableSettings.ts'
-import { figures } from '../openFigures.ts'
+import { analyticsAccess } from '../openFigures.ts'
 
 export interface NamedRow extends FigureRow {
   name: string
-  /** The hotel that the app runs for. */
+  /** Whether this is the user's current hotel. */
   isOwn: boolean
 }
 
-/** Also of hotels in which somebody may only look at figures. */
+/** Also finds hotels of which the user isn't a member. */
 const hotelName = (ID: string) =>
-  quorls.getName(ID) || (figures.hotels().find(hotel => sameId(hotel.ID, ID))?.name ?? ID)
+  quorls.getName(ID) || (analyticsAccess.hotels().find(hotel => sameId(hotel.ID, ID))?.name ?? ID)
 
-/** Clusters bear their names as keys. */
-export function namedRows(rows: FigureRow[], kind: RowKind, answered: Record<string, string>): NamedRow[] {
-  const answeredName = (ID: string) => answered[ID] ?? ''
-  const nameOf = { quorl: hotelName, person: answeredName, area: (name: string) => name, task: answeredName }[kind]
+/** The key of a cluster is its name. */
+export function withNames(rows: FigureRow[], kind: RowKind, namesByKey: Record<string, string>): NamedRow[] {
+  const nameFromServer = (ID: string) => namesByKey[ID] ?? ''
+  const nameOf = { quorl: hotelName, person: nameFromServer, area: (name: string) => name, task: nameFromServer }[kind]
   return rows.map(row => ({
     ...row,
     name: nameOf(row.key),

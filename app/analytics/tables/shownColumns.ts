@@ -5,29 +5,29 @@ import type { Cell, FigureTable } from '@api/analytics/calculateTable.ts'
 import { headingsOf } from '@api/analytics/headings.ts'
 import { percentText } from '@api/numbers.ts'
 
-/** A column as people read it. */
-export interface ShownColumn {
+/** A column, ready to be displayed. */
+export interface DisplayColumn {
   id: number
   name: string
-  /** What its numbers are. */
-  about: string
-  /** The same, as far as the numbers don't say it themselves where they have their unit. */
-  aboutTold: string
-  /** Whether the range before stands beside it. */
+  /** What the numbers are: their group and unit. */
+  description: string
+  /** `description` without the unit, for numbers that have it. */
+  shortDescription: string
+  /** Whether the previous period has a column beside it. */
   isCompared: boolean
   cellOf(row: { cells: Cell[] }): Cell
-  /** Under the heading. */
-  write(value?: number): string
-  /** Beside it, where the range before is known. */
-  writeBefore(value?: number): string
-  /** Where no heading says what it is. */
-  tell(value?: number): string
+  /** Formats a value for a cell below the heading. */
+  formatCell(value?: number): string
+  /** Formats a value of the previous period, or returns an empty text if there is none. */
+  formatPrevious(value?: number): string
+  /** Formats a value with its unit, for use without a heading. */
+  formatWithUnit(value?: number): string
 }
 
-/** From here on nobody thinks in minutes. */
-const manyMinutes = 120
+/** Above this, times are shown in hours and minutes. */
+const maxMinutes = 120
 
-/** "37 min", "44:05h": hours don't become days, since nobody works around the clock. */
+/** "37 min", "44:05h". There are no days, since a working day doesn't have 24 hours. */
 function timeText(minutes: number): string {
   if (minutes < 60) return minutesToString(minutes)
   const rest = String(minutes % 60).padStart(2, '0')
@@ -41,43 +41,44 @@ export const signed = (value: number, text: string) => (value ? `${value > 0 ? '
 const change = (write: (value: number) => string) => (value: number) => signed(value, write(Math.abs(value)))
 const percent = (value: number) => percentText(value, lang.locale())
 
-export function shownColumns({ columns, rows, total, isCompared }: FigureTable): ShownColumn[] {
+export function displayColumns({ columns, rows, total, isCompared }: FigureTable): DisplayColumn[] {
   const headings = headingsOf(columns, lang)
   return columns.map((column, at) => {
     const { formula, uniqueId, isComparable, forceTotal } = column
     const { name, group, measure } = headings[at]!
     const cellOf = (row: { cells: Cell[] }) => row.cells[at]!
     const isTime = formula === 'averageTimeInMinutes' || formula === 'totalTimeInMinutes'
-    const isLong = isTime && [...rows, total].some(row => (cellOf(row).value ?? 0) > manyMinutes)
+    const isLong = isTime && [...rows, total].some(row => (cellOf(row).value ?? 0) > maxMinutes)
     const isChange = formula === 'avgTimeChangePercent'
     const isShare = formula === 'percent' || isChange
     const isOfDay = formula === 'totalTimeInMinutes' && !forceTotal
-    /** What is left of it to say beside numbers that have their unit. */
+    /** What the heading must still say if the numbers have their unit. */
     const besideUnit = isOfDay ? lang.t('Average per day', 'statistic') : isTime || isShare ? '' : measure
     const number = (value: number) => lang.amount(value)
-    const told = isTime ? timeText : isShare ? percent : number
-    const written = (write: (value: number) => string) => (value?: number) => (value === undefined ? '-' : write(value))
-    const write = written(isLong ? timeText : isChange ? change(number) : number)
+    const withUnit = isTime ? timeText : isShare ? percent : number
+    const optional = (write: (value: number) => string) => (value?: number) =>
+      value === undefined ? '-' : write(value)
+    const write = optional(isLong ? timeText : isChange ? change(number) : number)
     return {
       id: uniqueId,
       name,
-      about: joined(group, isLong ? besideUnit : measure),
-      aboutTold: joined(group, besideUnit),
+      description: joined(group, isLong ? besideUnit : measure),
+      shortDescription: joined(group, besideUnit),
       isCompared: isCompared && isComparable === 'separate',
       cellOf,
-      write,
-      writeBefore: value => (value === undefined ? '' : write(value)),
-      tell: written(isChange ? change(told) : told),
+      formatCell: write,
+      formatPrevious: value => (value === undefined ? '' : write(value)),
+      formatWithUnit: optional(isChange ? change(withUnit) : withUnit),
     }
   })
 }
 
-/** The largest first, and last what can't be told. */
-export const fromLargest = <Row extends { cells: Cell[] }>(rows: Row[], { cellOf }: ShownColumn): Row[] =>
+/** Sorts by a column: largest first, missing values last. */
+export const sortDescending = <Row extends { cells: Cell[] }>(rows: Row[], { cellOf }: DisplayColumn): Row[] =>
   rows.toSorted((a, b) => (cellOf(b).value ?? -Infinity) - (cellOf(a).value ?? -Infinity) || 0)
 
-/** How much of its former size a value has won or lost. */
-export function growthOf({ value, before }: Cell): number {
+/** Returns the change relative to the previous value, without a sign. */
+export function relativeChange({ value, before }: Cell): number {
   if (value === undefined || before === undefined || value === before) return 0
   return Math.abs(value - before) / Math.abs(before)
 }

@@ -6,12 +6,12 @@ import type { SettingsOf } from '@api/dashboard/records.ts'
 import type { ModuleKind, ModuleOptions } from '../moduleKind.ts'
 import CalendarsInput from './CalendarsInput.vue'
 
-const isOpen = (ID: string) => !calendars.getLoaded().length || Boolean(calendars.getCalendar(ID))
-/** Without those that are gone, or closed to her by now. When none is left it is all that she sees. */
-export const openCalendars = (chosen: string[]) => chosen.filter(isOpen)
+const isAccessible = (ID: string) => !calendars.getLoaded().length || Boolean(calendars.getCalendar(ID))
+/** Drops calendars that were deleted or that the user can no longer see. An empty list means all calendars. */
+export const accessibleCalendars = (chosen: string[]) => chosen.filter(isAccessible)
 
-/** Some calendars, unless it is all of them. */
-const whichCalendars = (): FilterField => ({
+/** The list of calendars, hidden if all are selected. */
+const calendarsField = (): FilterField => ({
   params: { calendars: '' },
   input: texts =>
     texts.all === '1'
@@ -24,13 +24,13 @@ const whichCalendars = (): FilterField => ({
 })
 
 function options({ config }: SettingsOf<'currentAppointments'>): ModuleOptions<'currentAppointments'> {
-  const chosen = openCalendars(config.calendars)
+  const selectedCalendars = accessibleCalendars(config.calendars)
   return {
-    fields: [flag({ name: 'all', label: lang.t('All calendars', 'calendar') }), whichCalendars()],
-    texts: { all: chosen.length ? '0' : '1', calendars: chosen.join(',') },
+    fields: [flag({ name: 'all', label: lang.t('All calendars', 'calendar') }), calendarsField()],
+    texts: { all: selectedCalendars.length ? '0' : '1', calendars: selectedCalendars.join(',') },
     config: texts => ({
       ...config,
-      calendars: texts.all === '1' ? [] : openCalendars(texts.calendars!.split(',').filter(Boolean)),
+      calendars: texts.all === '1' ? [] : accessibleCalendars(texts.calendars!.split(',').filter(Boolean)),
     }),
   }
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { comingAppointments, comingHours } from './comingAppointments.ts'
+import { upcomingAppointments, timeTexts } from './comingAppointments.ts'
 
 // Thursday evening.
 const now = new Date(2026, 11, 24, 20).getTime()
@@ -13,23 +13,25 @@ const allDay = (first: number, last = first) => ({
 })
 
 it.each([
-  ['what is over', timed(at(24, 18), at(24, 20)), undefined],
-  ['what goes on', timed(at(24, 18), at(24, 21)), ['18:00', '21:00']],
-  ['what goes on since yesterday', timed(at(23, 18), at(24, 21)), ['until 21:00']],
-  ['what is tomorrow', timed(at(25, 9), at(25, 10)), ['09:00', 'Tomorrow']],
-  ['what begins later than in a day', timed(at(25, 21), at(25, 22)), undefined],
-  ['all of yesterday', allDay(23), undefined],
-  ['all of today', allDay(24), ['All day', undefined]],
-  ['all of today until Saturday', allDay(24, 26), ['All day', 'until Sat']],
-  ['all of today until another Saturday', allDay(24, 33), ['All day', 'until 02.01.2027']],
-  ['all of tomorrow', allDay(25), ['All day', 'Tomorrow']],
-  ['all of the day after', allDay(26), undefined],
+  ['an appointment that has ended', timed(at(24, 18), at(24, 20)), undefined],
+  ['an appointment in progress', timed(at(24, 18), at(24, 21)), ['18:00', '21:00']],
+  ['an appointment in progress since yesterday', timed(at(23, 18), at(24, 21)), ['until 21:00']],
+  ['an appointment tomorrow', timed(at(25, 9), at(25, 10)), ['09:00', 'Tomorrow']],
+  ['an appointment that starts in more than 24 hours', timed(at(25, 21), at(25, 22)), undefined],
+  ['all day yesterday', allDay(23), undefined],
+  ['all day today', allDay(24), ['All day', undefined]],
+  ['all day from today until Saturday', allDay(24, 26), ['All day', 'until Sat']],
+  ['all day from today until the Saturday after next', allDay(24, 33), ['All day', 'until 02.01.2027']],
+  ['all day tomorrow', allDay(25), ['All day', 'Tomorrow']],
+  ['all day the day after tomorrow', allDay(26), undefined],
 ])('%s', (_, appointment, hours) => {
-  expect(comingAppointments([appointment], [], now).map(one => comingHours(one, now))).toEqual(hours ? [hours] : [])
+  expect(upcomingAppointments([appointment], [], now).map(appointment => timeTexts(appointment, now))).toEqual(
+    hours ? [hours] : [],
+  )
 })
 
-it('shows the chosen calendars, whether their numbers are texts or not', () => {
+it('filters by calendar, whether the IDs are strings or numbers', () => {
   const appointment = timed(at(25, 9), at(25, 10))
-  const isShown = (calendars: string[]) => comingAppointments([appointment], calendars, now).length === 1
+  const isShown = (calendars: string[]) => upcomingAppointments([appointment], calendars, now).length === 1
   expect([[], ['7'], ['8'], ['8', '7']].map(isShown)).toEqual([true, true, false, true])
 })

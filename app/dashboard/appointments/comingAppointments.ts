@@ -7,26 +7,26 @@ import type { Id } from '@api/common.ts'
 
 type Timed = Pick<AppointmentRow, 'calendarID' | 'isAllDay' | 'startTime' | 'endTime'>
 
-const ahead = 86_400_000
+const lookAheadMs = 86_400_000
 
-/** What is on now or begins within 24 hours, in these calendars; without any, in all of them. */
-export function comingAppointments<Appointment extends Timed>(
+/** Returns the appointments that are in progress or start within 24 hours. An empty `calendars` means all of them. */
+export function upcomingAppointments<Appointment extends Timed>(
   appointments: Appointment[],
   calendars: Id[],
   now: number,
 ): Appointment[] {
-  const chosen = new Set(calendars.map(String))
+  const calendarIDs = new Set(calendars.map(String))
   return appointments.filter(
-    one =>
-      (!chosen.size || chosen.has(String(one.calendarID))) &&
-      !isOver(one, new Date(now)) &&
-      startOf(one).getTime() < now + ahead,
+    appointment =>
+      (!calendarIDs.size || calendarIDs.has(String(appointment.calendarID))) &&
+      !isOver(appointment, new Date(now)) &&
+      startOf(appointment).getTime() < now + lookAheadMs,
   )
 }
 
-/** When it begins or goes on, and until when; of what isn't on today rather the day. */
-export function comingHours(one: Timed, now: number): [string, string?] {
+/** Returns when an appointment starts and ends today. If it doesn't start before tomorrow: its start and the day. */
+export function timeTexts(appointment: Timed, now: number): [string, string?] {
   const today = localDay(new Date(now))
-  const { first } = daysHere(one)
-  return first > today ? [hoursOn(one, first)[0], shortDay(first, today)] : hoursOn(one, today)
+  const { first } = daysHere(appointment)
+  return first > today ? [hoursOn(appointment, first)[0], shortDay(first, today)] : hoursOn(appointment, today)
 }

@@ -9,7 +9,7 @@ import type { ModuleKind, ModuleOptions } from '../moduleKind.ts'
 export const listTypeOf = ({ type }: ConfigOf<'memorized'>): WatchListType =>
   type === 'favored' ? 'favList' : 'watchList'
 
-/** The tag that the list is narrowed to. The chosen one stays in reach when no entry has it any more. */
+/** Filters by tag. The selected tag stays an option even if no entry has it any more. */
 function options({ config }: SettingsOf<'memorized'>): ModuleOptions<'memorized'> {
   const { filter = '' } = config
   const tags = [...new Set([...memorized.getTagArray(), filter])].filter(Boolean)

@@ -6,7 +6,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { ActivityRecord } from '@api/entries/activities.ts'
 import type { Cells } from './cell.ts'
 
-/** What a row can say of something that happened. */
+/** The details that a row can show about an activity. */
 export const activityCells: Cells<ActivityRecord> = {
   title: { label: () => lang.t('Title', 'dashboard'), text: ({ headline }) => headline },
   text: { label: () => lang.t('What happened', 'dashboard'), text: ({ linkedText }) => plainText(linkedText) },

@@ -6,9 +6,9 @@ import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { ActivityRecord } from '@api/entries/activities.ts'
 import { allAreas } from '@api/house/entryTypes.ts'
 
-/** Of which kinds of entries it tells; of all where none is chosen. */
+/** Filters by the type of entries. By default all types are included. */
 function types(): FilterField {
-  // What nobody hears of happens in silence.
+  // Types without notifications have no activities, either.
   const offered = allAreas.flatMap(([area, { module, notices }]) =>
     module && notices && membership.hasProduct(module) ? [{ value: area, label: getTypeName(area, 2) }] : [],
   )
@@ -22,7 +22,7 @@ function types(): FilterField {
   }
 }
 
-/** What happened, as the start page tells it. */
+/** The list of activities, as on the start page. */
 export const activityList = (): Pick<
   ListDescription<ActivityRecord>,
   'title' | 'url' | 'items' | 'key' | 'filters'

@@ -9,79 +9,79 @@ import { stretchOf } from '@api/analytics/stretches.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import { boardRow, type BoardRow } from './boardRow.ts'
 import type { Cells } from './cell.ts'
-import { keptFields, textsOfModule, type KeptFilter } from './keptFilters.ts'
+import { storableFields, filtersFromConfig, type StoredFilter } from './keptFilters.ts'
 
-type Listed<Item> = Pick<ListDescription<Item>, 'title' | 'url' | 'items' | 'key' | 'type' | 'filters'>
+type ListBasics<Item> = Pick<ListDescription<Item>, 'title' | 'url' | 'items' | 'key' | 'type' | 'filters'>
 
-/** A list as a board shows it: the description that its own screen has, and what a row can say. */
-export interface Listing<Item> {
-  list: Listed<Item>
-  /** The address of its own screen. */
+/** A list for a dashboard module: the description that its own page uses, and the details that a row can show. */
+export interface ListSource<Item> {
+  list: ListBasics<Item>
+  /** The URL of its own page. */
   address: string
-  kept: KeptFilter[]
-  /** What the list would otherwise leave out. */
-  always?: Texts
-  /** What travels in another form than that of the filters. */
-  also?(config: DashboardListConfig): object
+  storedFilters: StoredFilter[]
+  /** Filters that are always sent, because the list's defaults would hide entries. */
+  fixedFilters?: Texts
+  /** Parameters of the request that have another format than the filters. */
+  extraParams?(config: DashboardListConfig): object
   cells: Cells<Item>
-  /** What a row says that has nothing for any of its cells. */
+  /** The title of a row if none of its cells has a text. */
   name(item: Item): string
-  /** The time by which an entry lies before or after "now". */
+  /** The time that decides whether an entry is before or after "now". */
   time?(item: Item): number
 }
 
-/** The same for whoever shows one without knowing of what it is. */
-export interface BoardList extends Omit<Listed<unknown>, 'key'> {
-  kept: KeptFilter[]
-  /** What a row can say, by name. */
+/** A `ListSource` without the type of its items, for components that show any list. */
+export interface BoardList extends Omit<ListBasics<unknown>, 'key'> {
+  storedFilters: StoredFilter[]
+  /** The details that a row can show. */
   cells: { value: string; label: string }[]
   hasDays: boolean
-  /** The filters by which its own screen shows the same. */
+  /** The filters with which its own page shows the same entries. */
   query(config: DashboardListConfig, today: Day): Texts
   request(query: Texts, config: DashboardListConfig): object
   address(query: Texts): string
   rows(answer: Record<string, unknown>, config: DashboardListConfig, chosen: string[]): BoardRow[]
 }
 
-/** A day that ends or begins now is only a part of it. */
+/** A range that starts or ends "now" includes only a part of today. */
 function isWithinNow(time: number, { dateRange, customDateRange }: DashboardListConfig): boolean {
   if (dateRange !== 'custom' || !customDateRange) return true
   const now = toSeconds(new Date())
   return !(customDateRange.from === 'now' && time < now) && !(customDateRange.to === 'now' && time > now)
 }
 
-export function boardListOf<Item extends ItemRef>({
+export function createBoardList<Item extends ItemRef>({
   list,
   address,
-  kept,
-  always = {},
-  also,
+  storedFilters,
+  fixedFilters = {},
+  extraParams,
   cells,
   name,
   time,
-}: Listing<Item>): BoardList {
+}: ListSource<Item>): BoardList {
   const { key, ...known } = list
-  const filters: FilterField[] = keptFields(list.filters, kept)
+  const filters: FilterField[] = storableFields(list.filters, storedFilters)
   const hasDays = list.filters.some(({ params }) => 'periodStart' in params)
   return {
     ...known,
     filters,
-    kept,
+    storedFilters,
     cells: Object.entries(cells).map(([value, { label }]) => ({ value, label: label() })),
     hasDays,
     query(config, today) {
       const period = hasDays ? listDays(config, today) : undefined
       return {
-        ...textsOfModule(filters, kept, config),
-        ...always,
-        // An open end is told, too: the list itself would put in its own.
+        ...filtersFromConfig(filters, storedFilters, config),
+        ...fixedFilters,
+        // Send open ends as well, or the list would apply its default period.
         ...(hasDays && {
           periodStart: period ? stretchOf('day', period.first) : '',
           periodEnd: period ? stretchOf('day', period.last) : '',
         }),
       }
     },
-    request: (query, config) => ({ ...sentOf(query), ...also?.(config) }),
+    request: (query, config) => ({ ...sentOf(query), ...extraParams?.(config) }),
     address: query => `${address}?${new URLSearchParams(query).toString()}`,
     rows(answer, config, chosen) {
       const items = (answer[list.items] ?? []) as Item[]

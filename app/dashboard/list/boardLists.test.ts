@@ -3,7 +3,7 @@ import type { DashboardListConfig } from '@api/dashboard/records.ts'
 import { readDay } from '@api/time/days.ts'
 import { expect, it, vi } from 'vitest'
 import { boardList } from './boardLists.ts'
-import { settingsOfTexts } from './keptFilters.ts'
+import { configFromFilters } from './keptFilters.ts'
 
 const [me, colleague] = ['7', '8']
 vi.spyOn(user, 'get').mockReturnValue({ ID: me } as ReturnType<typeof user.get>)
@@ -40,14 +40,14 @@ it.each<[DashboardListConfig, Record<string, string>]>([
     { type: 'idea', filter: 'byMe', sort: 'createTimeDesc', userID: colleague },
     { filter: '/otherUser/byMe', sort: 'chronologically', otherUserID: '8' },
   ],
-])('%j asks its list for %j, and is stored the same again', (config, expected) => {
-  const { query, kept } = listOf(config)
+])('converts the settings %j to the filters %j and back', (config, expected) => {
+  const { query, storedFilters } = listOf(config)
   const texts = query(config, today)
   expect(texts).toMatchObject(expected)
-  expect({ ...config, ...settingsOfTexts(kept, texts) }).toMatchObject(config)
+  expect({ ...config, ...configFromFilters(storedFilters, texts) }).toMatchObject(config)
 })
 
-it('"now" parts the entries of today, and what has no deadline is never overdue', () => {
+it('"now" splits the entries of today, and tasks without a deadline are never overdue', () => {
   vi.useFakeTimers({ now: new Date('2026-02-15T12:00:00') })
   const at = (hour: number) => new Date(2026, 1, 15, hour).getTime() / 1000
   const tasks = [at(9), at(18), 0].map((deadline, taskID) => ({ taskID, title: String(taskID), deadline }))
@@ -63,7 +63,7 @@ it('"now" parts the entries of today, and what has no deadline is never overdue'
   vi.useRealTimers()
 })
 
-it('tells how many are through with a task that each has to do', () => {
+it('shows how many recipients have done a task that each of them has to do', () => {
   const entry = { taskID: 1, dayID: 1, title: 'Read the fire plan', stateString: 'open', options: {}, actions: {} }
   const marksFor = (stateDistribution: object) =>
     listOf({ type: 'tasks' })

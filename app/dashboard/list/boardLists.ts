@@ -9,84 +9,84 @@ import type { PostKind, PostRecord } from '@api/posts/posts.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { activityCells } from './activityCells.ts'
 import { activityList } from './activityList.ts'
-import { boardListOf, type BoardList, type Listing } from './boardList.ts'
-import { activityTypes, flag, path, showDone, word } from './keptFilters.ts'
+import { createBoardList, type BoardList, type ListSource } from './boardList.ts'
+import { activityTypes, booleanFilter, postsFilter, showDone, valueFilter } from './keptFilters.ts'
 import { postCells } from './postCells.ts'
 import { taskCells } from './taskCells.ts'
 
-const ofTasks = (kind: ListedKind, address: string, own: Partial<Listing<TaskEvent>> = {}) =>
-  boardListOf<TaskEvent>({
+const taskBoardList = (kind: ListedKind, address: string, own: Partial<ListSource<TaskEvent>> = {}) =>
+  createBoardList<TaskEvent>({
     list: taskList(kind),
     address,
-    kept: [
-      word('filter'),
-      word('state'),
+    storedFilters: [
+      valueFilter('filter'),
+      valueFilter('state'),
       showDone,
-      flag('showExpired'),
-      // To a module all that people have to do are tasks, rounds as well.
-      word('tmType', 'type', { TASK: '' }),
-      word('sort'),
-      word('categoryID', typeof kind === 'string' ? undefined : `${kind.categoryTreeKey}ID`),
-      word('locationID'),
-      word('userID'),
-      word('groupID'),
+      booleanFilter('showExpired'),
+      // In a module, `TASK` stands for all types of tasks, including maintenance rounds.
+      valueFilter('tmType', 'type', { TASK: '' }),
+      valueFilter('sort'),
+      valueFilter('categoryID', typeof kind === 'string' ? undefined : `${kind.categoryTreeKey}ID`),
+      valueFilter('locationID'),
+      valueFilter('userID'),
+      valueFilter('groupID'),
     ],
     cells: taskCells,
     name: ({ title }) => title,
-    // What has no deadline is never overdue.
+    // Tasks without a deadline are never overdue.
     time: ({ deadline, createTime }) => (kind === 'task' ? deadline || Infinity : createTime),
     ...own,
   })
 
-/** Their own list doesn't ask for it. */
+/** The page of ideas doesn't have this filter. */
 const unreadIdeas = () => flagField({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })
 
-const ofPosts = (kind: PostKind, address: string) => () => {
+const postBoardList = (kind: PostKind, address: string) => () => {
   const list = postList(kind)
-  return boardListOf<PostRecord>({
+  return createBoardList<PostRecord>({
     list: kind === 'idea' ? { ...list, filters: [...list.filters, unreadIdeas()] } : list,
     address,
-    kept: [
-      path,
-      word('sort', 'sort', { createTimeDesc: kind === 'idea' ? 'chronologically' : 'createTime' }),
-      flag('unreadOnly'),
-      word('state'),
-      word('categoryID'),
-      word('quorlID'),
-      word('userID', kind === 'idea' ? 'otherUserID' : 'userID'),
-      word('groupID'),
+    storedFilters: [
+      postsFilter,
+      valueFilter('sort', 'sort', { createTimeDesc: kind === 'idea' ? 'chronologically' : 'createTime' }),
+      booleanFilter('unreadOnly'),
+      valueFilter('state'),
+      valueFilter('categoryID'),
+      valueFilter('quorlID'),
+      valueFilter('userID', kind === 'idea' ? 'otherUserID' : 'userID'),
+      valueFilter('groupID'),
     ],
     cells: postCells(kind),
     name: ({ title }) => title,
   })
 }
 
-const houseLists: Record<HouseListType, () => BoardList> = {
-  tasks: () => ofTasks('task', '/tasks'),
-  repair: () => ofTasks('repair', '/repair', { always: { parkingState: 'normal' } }),
-  guest: () => ofTasks('guest', '/guest'),
-  handover: ofPosts('handover', '/handovers'),
-  news: ofPosts('news', '/news'),
-  idea: ofPosts('idea', '/ideas'),
+const builtInLists: Record<HouseListType, () => BoardList> = {
+  tasks: () => taskBoardList('task', '/tasks'),
+  repair: () => taskBoardList('repair', '/repair', { fixedFilters: { parkingState: 'normal' } }),
+  guest: () => taskBoardList('guest', '/guest'),
+  handover: postBoardList('handover', '/handovers'),
+  news: postBoardList('news', '/news'),
+  idea: postBoardList('idea', '/ideas'),
   activities: () =>
-    boardListOf<ActivityRecord>({
+    createBoardList<ActivityRecord>({
       list: activityList(),
       address: '/home',
-      kept: [word('quorlID'), activityTypes],
-      always: { type: 'Activitystream' },
-      also: ({ activityTypes }) => ({ activityTypes }),
+      storedFilters: [valueFilter('quorlID'), activityTypes],
+      fixedFilters: { type: 'Activitystream' },
+      extraParams: ({ activityTypes }) => ({ activityTypes }),
       cells: activityCells,
       name: ({ headline }) => headline,
     }),
 }
 
-/** A hotel's own tool whose entries a module lists. */
+/** Finds the custom tool whose entries a module lists. */
 export const toolOf = (type: string) =>
   Object.values(quorls.getTmTools() ?? {}).findLast(({ accessedType }) => accessedType === type)
 
-/** By the type that a module names; nothing for the list of a tool that is gone. */
+/** Returns the list for the type of a module. Undefined if its tool was deleted. */
 export function boardList(type: string): BoardList | undefined {
-  if (Object.hasOwn(houseLists, type)) return houseLists[type as HouseListType]()
+  if (Object.hasOwn(builtInLists, type)) return builtInLists[type as HouseListType]()
   const tool = toolOf(type)
-  return tool && ofTasks(tool, `/tmTool/${tool.key}`)
+  return tool && taskBoardList(tool, `/tmTool/${tool.key}`)
 }

@@ -22,7 +22,7 @@ it.each([
   [{ ...post, user: undefined }, ['title', 'user', 'recipients'], 'Breakfast', 'Kitchen', 1],
   [post, ['user', 'recipients'], 'Maya → Kitchen', '', 0],
   [post, ['constructor', 'gone'], 'its name', '', 0],
-])('%j in the cells %j', (item, chosen, title, facts, marks) => {
+])('renders %j with the cells %j', (item, chosen, title, facts, marks) => {
   const row = boardRow(item, { cells, chosen, key: '1', name: 'its name' })
   expect([row.title, row.facts, row.marks.length]).toEqual([title, facts, marks])
 })

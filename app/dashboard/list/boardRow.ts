@@ -3,7 +3,7 @@ import type { Id } from '@api/common.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import type { Cell, Cells, Count, Readers } from './cell.ts'
 
-/** All that a row says of an entry, whatever its type. */
+/** The content of a row, whatever the type of the entry. */
 export interface BoardRow {
   key: string
   item: ItemRef
@@ -16,47 +16,47 @@ export interface BoardRow {
   person?: Id
 }
 
-/** What the cells say in words, each by itself, but for who wrote to whom. */
-function wordsOf<Item>(item: Item, cells: [name: string, Cell<Item>][]): string[] {
-  const said: string[] = []
-  let before = ''
+/** Returns the texts of the cells, long ones last. The author and the recipients are joined: "Maya → Kitchen". */
+function textsOfCells<Item>(item: Item, cells: [name: string, Cell<Item>][]): string[] {
+  const texts: string[] = []
+  let previousCell = ''
   const inOrder = cells.toSorted(([, a], [, b]) => Number(a.isLong ?? false) - Number(b.isLong ?? false))
   for (const [name, { text }] of inOrder) {
-    const words = text?.(item)
-    if (!words) continue
-    if (before === 'user' && name === 'recipients') said.push(`${said.pop()} → ${words}`)
-    else said.push(words)
-    before = name
+    const cellText = text?.(item)
+    if (!cellText) continue
+    if (previousCell === 'user' && name === 'recipients') texts.push(`${texts.pop()} → ${cellText}`)
+    else texts.push(cellText)
+    previousCell = name
   }
-  return said
+  return texts
 }
 
-interface Chosen<Item> {
+interface RowOptions<Item> {
   cells: Cells<Item>
-  /** Their names. What isn't known says nothing. */
+  /** Names of the selected cells. Unknown ones are ignored. */
   chosen: string[]
   key: string
-  /** Leads where no cell has any words. */
+  /** The title if no cell has a text. */
   name: string
 }
 
-export function boardRow<Item extends ItemRef>(item: Item, { cells, chosen, key, name }: Chosen<Item>): BoardRow {
-  const named = [...new Set(chosen)].flatMap((one): [string, Cell<Item>][] =>
+export function boardRow<Item extends ItemRef>(item: Item, { cells, chosen, key, name }: RowOptions<Item>): BoardRow {
+  const selectedCells = [...new Set(chosen)].flatMap((one): [string, Cell<Item>][] =>
     Object.hasOwn(cells, one) ? [[one, cells[one]!]] : [],
   )
-  const known = named.map(([, cell]) => cell)
-  const [title = name, ...facts] = wordsOf(item, named)
-  const marks = known.flatMap(({ marks }) => marks?.(item) ?? []).flatMap(mark => mark ?? [])
+  const availableCells = selectedCells.map(([, cell]) => cell)
+  const [title = name, ...facts] = textsOfCells(item, selectedCells)
+  const marks = availableCells.flatMap(({ marks }) => marks?.(item) ?? []).flatMap(mark => mark ?? [])
   return {
     key,
     item,
     title,
     facts: facts.join(' · '),
-    counts: known.flatMap(({ count }) => count?.(item) ?? []),
-    readers: known.flatMap(({ readers }) => readers?.(item) ?? [])[0],
-    // Two cells may say the same, such as how long something has been done.
+    counts: availableCells.flatMap(({ count }) => count?.(item) ?? []),
+    readers: availableCells.flatMap(({ readers }) => readers?.(item) ?? [])[0],
+    // Two cells may have the same badge, such as how long something has been done.
     marks: [...new Map(marks.map(mark => [mark.text, mark])).values()],
-    kind: known.flatMap(({ kind }) => kind?.(item) ?? [])[0],
-    person: known.flatMap(({ person }) => person?.(item) ?? [])[0],
+    kind: availableCells.flatMap(({ kind }) => kind?.(item) ?? [])[0],
+    person: availableCells.flatMap(({ person }) => person?.(item) ?? [])[0],
   }
 }

@@ -1,31 +1,31 @@
 import type { Mark } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
 
-/** A number beside its picture. */
+/** A number with an icon. */
 export interface Count {
   icon: string
   text: string | number
   label: string
 }
 
-/** How many of those whom it concerns have read something. */
+/** How many of the recipients have read an entry. */
 export interface Readers {
   read: number
   all: number
 }
 
-/** What one cell says of an entry, in the pieces that the rows of the lists themselves have. */
+/** A detail that a row can show, in one or more of the forms that other lists use, too. */
 export interface Cell<Item> {
-  /** In the dialog where one chooses what shows. */
+  /** Its name in the options of the module. */
   label: () => string
-  /** The first words lead the row, those of the other cells follow in a quiet line. */
+  /** The first text is the title of the row. Those of other cells follow in a second line. */
   text?: (item: Item) => string | undefined
-  /** They may go on for long, and so come after all others. */
+  /** Long texts come after all others. */
   isLong?: true
   marks?: (item: Item) => (Mark | undefined)[]
   count?: (item: Item) => Count | undefined
   readers?: (item: Item) => Readers | undefined
-  /** What stands before the words: the picture of a kind of entries, or that of a person. */
+  /** The icon of the entry type or the picture of a user, before the text. */
   kind?: (item: Item) => string | undefined
   person?: (item: Item) => Id | undefined
 }

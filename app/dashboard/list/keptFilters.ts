@@ -4,73 +4,81 @@ import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
 import { textsOf } from '@/ui/list/filterTexts.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'
 
-/** A setting of a module as the list's own filter has it. */
-export interface KeptFilter {
-  /** The filter's parameter. */
+/** Converts a setting of a module to a filter of the list, and back. */
+export interface StoredFilter {
+  /** The name of the filter's parameter. */
   param: string
-  /** Its text; nothing where the module leaves it to the list. */
+  /** Returns the value of the parameter, or undefined for the list's default. */
   text(config: DashboardListConfig): string | undefined
   settings(text: string): Partial<DashboardListConfig>
 }
 
-/** The settings that a list's filters have in the same form. */
-type Worded = 'state' | 'sort' | 'tmType' | 'filter' | `${'category' | 'location' | 'user' | 'group' | 'quorl'}ID`
+/** Settings that have the same format as the filters. */
+type ValueSetting = 'state' | 'sort' | 'tmType' | 'filter' | `${'category' | 'location' | 'user' | 'group' | 'quorl'}ID`
 
-/** `words` are those of the list, by those of the board, where they differ. */
-export const word = (name: Worded, param: string = name, words: Record<string, string> = {}): KeptFilter => ({
+/** `valueMap` maps values of the setting to those of the filter, where they differ. */
+export const valueFilter = (
+  name: ValueSetting,
+  param: string = name,
+  valueMap: Record<string, string> = {},
+): StoredFilter => ({
   param,
-  text: ({ [name]: value }) => (value ? (words[value] ?? String(value)) : undefined),
+  text: ({ [name]: value }) => (value ? (valueMap[value] ?? String(value)) : undefined),
   settings(text) {
-    const [known] = Object.entries(words).find(([, own]) => own === text) ?? []
-    return { [name]: known ?? (text || undefined) }
+    const [setting] = Object.entries(valueMap).find(([, own]) => own === text) ?? []
+    return { [name]: setting ?? (text || undefined) }
   },
 })
 
-export const flag = (name: 'showExpired' | 'unreadOnly'): KeptFilter => ({
+export const booleanFilter = (name: 'showExpired' | 'unreadOnly'): StoredFilter => ({
   param: name,
   text: ({ [name]: value }) => String(Number(Boolean(value))),
   settings: text => ({ [name]: text === '1' }),
 })
 
-export const showDone: KeptFilter = {
+export const showDone: StoredFilter = {
   param: 'showDone',
   text: config => String(Number(Boolean(config.showDone))),
   settings: text => ({ showDone: text === '1' ? 1 : 0 }),
 }
 
-/** Several words, separated by commas. */
-export const activityTypes: KeptFilter = {
+/** Several types, separated by commas. */
+export const activityTypes: StoredFilter = {
   param: 'activityTypes',
   text: config => config.activityTypes?.join(','),
   settings: text => ({ activityTypes: text ? text.split(',') : undefined }),
 }
 
-const ofOthers = '/otherUser'
+const colleaguePath = '/otherUser'
 
-/** Whose posts: a path in their lists, which also tells whether a colleague's are meant. */
-export const path: KeptFilter = {
+/** Whose posts are shown. In the list this is a path, such as "/mine", or "/otherUser/all" for those of a colleague. */
+export const postsFilter: StoredFilter = {
   param: 'filter',
   text({ filter = 'my', userID }) {
     const isColleague = userID !== undefined && !sameId(userID, user.get()?.ID)
     const part = filter === 'my' ? '' : `/${filter}`
-    return isColleague ? `${ofOthers}${part}` : part || '/mine'
+    return isColleague ? `${colleaguePath}${part}` : part || '/mine'
   },
   settings(text) {
-    const filter = text.replace(ofOthers, '').slice(1)
+    const filter = text.replace(colleaguePath, '').slice(1)
     return { filter: filter && filter !== 'mine' ? filter : 'my' }
   },
 }
 
-/** The filters of a list that a board can keep. */
-export const keptFields = (fields: FilterField[], kept: KeptFilter[]): FilterField[] =>
-  fields.filter(({ params }) => Object.keys(params).every(name => kept.some(({ param }) => param === name)))
+/** Returns the filters that a module can store. */
+export const storableFields = (fields: FilterField[], storedFilters: StoredFilter[]): FilterField[] =>
+  fields.filter(({ params }) => Object.keys(params).every(name => storedFilters.some(({ param }) => param === name)))
 
-/** What a module says of them, and the usual texts for all else. */
-export function textsOfModule(fields: FilterField[], kept: KeptFilter[], config: DashboardListConfig): Texts {
-  const texts = textsOf(fields, Object.fromEntries(kept.map(({ param, text }) => [param, text(config)])))
-  // A hotel that was closed to her since isn't all of them.
+/** Returns the values of the filters: those set in the module, and defaults for the others. */
+export function filtersFromConfig(
+  fields: FilterField[],
+  storedFilters: StoredFilter[],
+  config: DashboardListConfig,
+): Texts {
+  const texts = textsOf(fields, Object.fromEntries(storedFilters.map(({ param, text }) => [param, text(config)])))
+  // Keep a hotel that is no longer accessible. Without it, the list would show all hotels.
   return config.quorlID ? { ...texts, quorlID: String(config.quorlID) } : texts
 }
 
-export const settingsOfTexts = (kept: KeptFilter[], texts: Texts): Partial<DashboardListConfig> =>
-  Object.assign({}, ...kept.map(({ param, settings }) => (param in texts ? settings(texts[param]!) : {})))
+export const configFromFilters = (storedFilters: StoredFilter[], texts: Texts): Partial<DashboardListConfig> =>
+  Object.assign({}, ...storedFilters.map(({ param, settings }) => (param in texts ? settings(texts[param]!) : {})))

@@ -19,27 +19,27 @@ const headings: Record<string, () => string> = {
   'repair/recent': () => lang.t('Recently completed repairs', 'dashboard'),
 }
 
-/** A heading by what the module was made for. It follows the language. */
+/** The default heading, which depends on what the module was created for. It follows the user's language. */
 export function listHeading({ type, titleType }: DashboardListConfig): string {
-  const known = headings[`${type}/${titleType}`]
-  if (known) return known()
+  const heading = headings[`${type}/${titleType}`]
+  if (heading) return heading()
   const tool = toolOf(type)
-  const words = { '%type': tool?.titleListing ?? tool?.name ?? '' }
-  if (tool && titleType === 'newest') return lang.t('Newest %type', 'dashboard', words)
-  if (tool && titleType === 'recent') return lang.t('Recently completed %type', 'dashboard', words)
+  const placeholders = { '%type': tool?.titleListing ?? tool?.name ?? '' }
+  if (tool && titleType === 'newest') return lang.t('Newest %type', 'dashboard', placeholders)
+  if (tool && titleType === 'recent') return lang.t('Recently completed %type', 'dashboard', placeholders)
   return boardList(type)?.title ?? ''
 }
 
 type TitleType = NonNullable<DashboardListConfig['titleType']>
 
-/** The options on whose former choice each heading rests. */
-const grounds: Record<TitleType, string[]> = {
+/** The options that must stay the same for a heading to remain true. */
+const relevantOptions: Record<TitleType, string[]> = {
   newest: ['sort'],
   recent: ['sort', 'state'],
   todays: ['range'],
   overdue: ['range', 'rangeTo', 'state'],
 }
 
-/** Whether a heading is still true of other options. */
-export const stillHolds = (titleType: TitleType, former: Texts, texts: Texts): boolean =>
-  grounds[titleType].every(name => texts[name] === former[name])
+/** Whether a heading is still true after the options were changed. */
+export const isStillTrue = (titleType: TitleType, initialTexts: Texts, texts: Texts): boolean =>
+  relevantOptions[titleType].every(name => texts[name] === initialTexts[name])

@@ -6,10 +6,10 @@ import type { ModuleOptions } from '../moduleKind.ts'
 import { rangeFields, rangeTexts } from '../rangeFields.ts'
 import type { BoardList } from './boardList.ts'
 import { boardList } from './boardLists.ts'
-import { settingsOfTexts, textsOfModule } from './keptFilters.ts'
-import { stillHolds } from './listHeading.ts'
+import { configFromFilters, filtersFromConfig } from './keptFilters.ts'
+import { isStillTrue } from './listHeading.ts'
 
-/** What each row says. What leads where several things are chosen doesn't depend on what was chosen first. */
+/** The details that each row shows. They are always stored in the same order, since the first one becomes the title. */
 const cellsField = (options: BoardList['cells']): FilterField => ({
   params: { cells: '' },
   input: texts => ({
@@ -26,31 +26,31 @@ const dayFields = () =>
     name: 'range',
     label: lang.t('Timespan:', 'tasks'),
     names: listRangeNames,
-    none: lang.t('All days', 'dashboard'),
-    ahead: true,
+    emptyLabel: lang.t('All days', 'dashboard'),
+    includesFuture: true,
   })
 
-const daysAway = (away: number | string | undefined, otherwise: number) =>
+const parseDays = (away: number | string | undefined, otherwise: number) =>
   away === undefined ? otherwise : away === 'now' ? 0 : Number(away)
 
 export function listOptions({ config, columnOptions }: SettingsOf<'list'>): ModuleOptions<'list'> {
-  const { filters = [], kept = [], cells = [], hasDays } = boardList(config.type) ?? {}
+  const { filters = [], storedFilters = [], cells = [], hasDays } = boardList(config.type) ?? {}
   const { titleType, dateRange = '', customDateRange } = config
-  const days = [daysAway(customDateRange?.from, -30), daysAway(customDateRange?.to, 0)] as const
-  const formerDays = rangeTexts('range', dateRange, ...days)
-  const formerCells = columnOptions.flat().join(',')
-  const former = { ...textsOfModule(filters, kept, config), ...formerDays, cells: formerCells }
+  const days = [parseDays(customDateRange?.from, -30), parseDays(customDateRange?.to, 0)] as const
+  const initialRange = rangeTexts('range', dateRange, ...days)
+  const initialCells = columnOptions.flat().join(',')
+  const initialTexts = { ...filtersFromConfig(filters, storedFilters, config), ...initialRange, cells: initialCells }
   return {
     fields: [...filters, ...(hasDays ? dayFields() : []), cellsField(cells)],
-    texts: former,
+    texts: initialTexts,
     config(texts: Texts) {
-      const areSameDays = Object.entries(formerDays).every(([name, text]) => texts[name] === text)
+      const areSameDays = Object.entries(initialRange).every(([name, text]) => texts[name] === text)
       const isCustom = texts.range === 'custom'
       return {
         ...config,
-        ...settingsOfTexts(kept, texts),
-        titleType: titleType && stillHolds(titleType, former, texts) ? titleType : undefined,
-        // "Now" is more than today: it also has an hour.
+        ...configFromFilters(storedFilters, texts),
+        titleType: titleType && isStillTrue(titleType, initialTexts, texts) ? titleType : undefined,
+        // "Now" includes a time, which the fields can't express. So keep a range that wasn't changed.
         ...(!areSameDays && {
           dateRange: texts.range || undefined,
           customDateRange: isCustom ? { from: texts.rangeFrom!, to: texts.rangeTo! } : undefined,
@@ -58,6 +58,6 @@ export function listOptions({ config, columnOptions }: SettingsOf<'list'>): Modu
       }
     },
     columnOptions: ({ cells = '' }) =>
-      cells === formerCells ? columnOptions : cells.split(',').flatMap(cell => (cell ? [[cell]] : [])),
+      cells === initialCells ? columnOptions : cells.split(',').flatMap(cell => (cell ? [[cell]] : [])),
   }
 }

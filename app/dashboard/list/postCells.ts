@@ -6,23 +6,23 @@ import { newMark } from '@/posts/newMark.ts'
 import type { PostKind, PostRecord } from '@api/posts/posts.ts'
 import type { Cells } from './cell.ts'
 import { recipientsText } from './recipientsText.ts'
-import { writtenCells } from './writtenCells.ts'
+import { authorCells } from './writtenCells.ts'
 
-/** An empty list is everybody. */
+/** An empty list means everybody. */
 function recipientsOf({ recipients }: PostRecord): string {
   const idsOf = (type: 'user' | 'group') =>
-    recipients.flatMap(one => (one.recipientType === type ? one.recipientID : []))
+    recipients.flatMap(recipient => (recipient.recipientType === type ? recipient.recipientID : []))
   return recipientsText({ user: idsOf('user'), group: idsOf('group'), all: !recipients.length })
 }
 
-const ofAll: Cells<PostRecord> = {
+const commonCells: Cells<PostRecord> = {
   title: { label: () => lang.t('Title', 'dashboard'), text: ({ title }) => title, marks: post => [newMark(post)] },
   excerpt: {
     label: () => lang.t('Text', 'dashboard'),
     text: ({ text }) => plainText(text).trim(),
     isLong: true,
   },
-  ...writtenCells(recipientsOf),
+  ...authorCells(recipientsOf),
   state: {
     label: () => lang.t('Read by', 'dashboard'),
     readers: ({ read, recipientCount }) =>
@@ -30,7 +30,7 @@ const ofAll: Cells<PostRecord> = {
   },
 }
 
-const ofIdeas: Cells<PostRecord> = {
+const ideaCells: Cells<PostRecord> = {
   ideaState: {
     label: () => lang.t('State', 'dashboard'),
     marks: ({ currentStatus }) => [currentStatus && ideaMark(currentStatus)],
@@ -41,5 +41,6 @@ const ofIdeas: Cells<PostRecord> = {
   },
 }
 
-/** What a row can say of a piece of news, a handover or an idea. */
-export const postCells = (kind: PostKind): Cells<PostRecord> => (kind === 'idea' ? { ...ofAll, ...ofIdeas } : ofAll)
+/** The details that a row can show about news, handovers or ideas. */
+export const postCells = (kind: PostKind): Cells<PostRecord> =>
+  kind === 'idea' ? { ...commonCells, ...ideaCells } : commonCells

@@ -5,7 +5,7 @@ import { getIcon } from '@/ui/icons.ts'
 import type { Mark } from '@/ui/marks.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { Cells, Count } from './cell.ts'
-import { writtenCells } from './writtenCells.ts'
+import { authorCells } from './writtenCells.ts'
 import { recipientsText } from './recipientsText.ts'
 
 const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(' ')
@@ -21,13 +21,13 @@ function checklistCount(entry: TaskEvent): Count | undefined {
   )
 }
 
-function priorityMark(entry: TaskEvent): Mark | undefined {
+function priorityBadge(entry: TaskEvent): Mark | undefined {
   const text = priorityText(entry)
   return text ? { text, tone: entry.priority === 'low' ? 'open' : 'late' } : undefined
 }
 
-/** How many are through, where each does it and some are further than others. */
-function shareMark({ stateDistribution = {} }: TaskEvent): Mark | undefined {
+/** Shows how many recipients have done a task, if each has to do it and their states differ. */
+function progressBadge({ stateDistribution = {} }: TaskEvent): Mark | undefined {
   const counts = Object.values(stateDistribution)
   if (counts.length < 2) return undefined
   const share = `${stateDistribution.done ?? 0}/${counts.reduce((sum, count) => sum + count, 0)}`
@@ -39,7 +39,7 @@ function createdText({ createTime }: TaskEvent): string | undefined {
   return days > 1 ? lang.t('created %count days ago', 'repairs', { '%count': days }) : undefined
 }
 
-/** What a row can say of a task, a repair, a guest request, or an entry of a hotel's own tool. */
+/** The details that a row can show about tasks, repairs, guest requests and entries of custom tools. */
 export const taskCells: Cells<TaskEvent> = {
   title: { label: () => lang.t('Title', 'dashboard'), text: ({ title }) => title },
   location: {
@@ -47,9 +47,9 @@ export const taskCells: Cells<TaskEvent> = {
     text: ({ locName, locExtra }) => joined(locName, locExtra),
   },
   category: { label: () => lang.t('Type', 'dashboard'), text: ({ catName, catExtra }) => joined(catName, catExtra) },
-  ...writtenCells(({ realRecipients }) => recipientsText(realRecipients) || lang.t('no default recipients', 'tasks')),
+  ...authorCells(({ realRecipients }) => recipientsText(realRecipients) || lang.t('no default recipients', 'tasks')),
   createdDays: { label: () => lang.t('Age in days', 'dashboard'), text: createdText },
-  priority: { label: () => lang.t('Priority', 'dashboard'), marks: entry => [priorityMark(entry)] },
+  priority: { label: () => lang.t('Priority', 'dashboard'), marks: entry => [priorityBadge(entry)] },
   checklistInfo: { label: () => lang.t('Checklist', 'dashboard'), count: checklistCount },
   deadline: {
     label: () => lang.t('Due', 'dashboard'),
@@ -63,6 +63,6 @@ export const taskCells: Cells<TaskEvent> = {
     label: () => lang.t('Done', 'tasks'),
     marks: entry => (isDone(entry) ? marksOf(entry) : []),
   },
-  state: { label: () => lang.t('State', 'dashboard'), marks: entry => [...marksOf(entry), shareMark(entry)] },
+  state: { label: () => lang.t('State', 'dashboard'), marks: entry => [...marksOf(entry), progressBadge(entry)] },
   typeIcon: { label: () => lang.t('Icon', 'dashboard'), kind: ({ type }) => type },
 }

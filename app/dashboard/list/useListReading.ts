@@ -11,24 +11,24 @@ import type { BoardList } from './boardList.ts'
 
 type ListAnswer = Record<string, unknown>
 
-/** The first entries of a module's list. They follow its settings, the day, and what anybody does with them. */
-export function useListReading(list: () => BoardList | undefined, config: () => DashboardListConfig) {
+/** Loads the first entries of a module's list. Reloads them when its settings, the date or the entries change. */
+export function useListData(list: () => BoardList | undefined, config: () => DashboardListConfig) {
   const query = computed(() => list()?.query(config(), today()) ?? {})
   const request = computed(() => list()?.request(query.value, config()) ?? {})
-  const name = computed(() => JSON.stringify([list()?.url, request.value]))
+  const requestKey = computed(() => JSON.stringify([list()?.url, request.value]))
 
-  async function read(): Promise<ListAnswer> {
+  async function loadList(): Promise<ListAnswer> {
     const url = list()?.url
     return url ? ajax(url).post<ListAnswer>(request.value) : {}
   }
-  const reading = useReading(() => fromLastAnswer(name.value, read), name)
+  const reading = useReading(() => fromLastAnswer(requestKey.value, loadList), requestKey)
   const { reload } = reading
 
-  /** Whatever happens is an activity. */
-  const isOurs = (one: ItemRef) => !list()?.type || isOfType(one, list()!.type)
-  staysFresh(reload, isOurs)
-  for (const happening of ['itemCreated', 'itemUpdated', 'itemRemoved'] as const) {
-    events.on(happening, ({ data }) => isOurs(data.item) && void reload())
+  /** A list without a type contains activities, so any change concerns it. */
+  const isInList = (item: ItemRef) => !list()?.type || isOfType(item, list()!.type)
+  staysFresh(reload, isInList)
+  for (const eventName of ['itemCreated', 'itemUpdated', 'itemRemoved'] as const) {
+    events.on(eventName, ({ data }) => isInList(data.item) && void reload())
   }
   return { reading, query }
 }

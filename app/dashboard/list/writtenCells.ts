@@ -6,21 +6,21 @@ import type { Id } from '@api/common.ts'
 import { mdiCommentTextOutline } from '@mdi/js'
 import type { Cells, Count } from './cell.ts'
 
-interface Written {
+interface AuthoredEntry {
   quorlID: Id
   createrID: Id
   createTime: number
   commentCount?: number
 }
 
-function commentsOf({ commentCount: count }: Written): Count | undefined {
+function commentsOf({ commentCount: count }: AuthoredEntry): Count | undefined {
   if (!count) return undefined
   const label = lang.tn('One comment', '%count comments', count, 'tasks', { '%count': count })
   return { icon: mdiCommentTextOutline, text: count, label }
 }
 
-/** What a row can say of anything that somebody has written to others. */
-export const writtenCells = <Item extends Written>(recipients: (item: Item) => string): Cells<Item> => ({
+/** The details that a row can show about any entry with an author and recipients. */
+export const authorCells = <Item extends AuthoredEntry>(recipients: (item: Item) => string): Cells<Item> => ({
   user: { label: () => lang.t('Creator', 'dashboard'), text: ({ createrID }) => people.fromName(createrID) },
   recipients: { label: () => lang.t('Recipients', 'dashboard'), text: recipients },
   date: { label: () => lang.t('Created at', 'dashboard'), text: ({ createTime }) => timeAgo(createTime) },

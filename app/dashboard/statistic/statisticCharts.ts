@@ -1,6 +1,6 @@
-import { periodWords } from '@/analytics/choice/dayWords.ts'
+import { formatPeriod } from '@/analytics/choice/dayWords.ts'
 import type { ChartModule, StatModuleAttributes } from '@/analytics/charts/chartSettings.ts'
-import { figureTool } from '@/analytics/choice/figureTools.ts'
+import { metricsTool } from '@/analytics/choice/figureTools.ts'
 import { viewOfChart } from '@/analytics/views.ts'
 import { lang } from '@/i18n/lang.ts'
 import { mayOverlook } from '@/operations/flavours.ts'
@@ -27,30 +27,30 @@ const chartOf: Record<StatisticType, ChartModule> = {
   'compare_type-count-statistic-module': 'typeCountStatisticModule',
 }
 
-/** It tells how things stand now, whatever days were chosen. */
-export const isNow = (type: StatisticType) => type === 'housekeeping-work-statistic-module'
-/** Whether it has days beside which others can stand. */
+/** Whether the statistic is live, and has no period. */
+export const isLive = (type: StatisticType) => type === 'housekeeping-work-statistic-module'
+/** Whether the statistic compares two periods. */
 export const isComparison = ({ type, options }: DashboardStatisticConfig) =>
   type.startsWith('compare_') || Boolean(options.rangeCompare)
 
-/** "Last 30 days", or the days themselves. */
+/** Returns "Last 30 days", for example, or the dates of the range. */
 export function rangeText(code: string | undefined, today: Day): string {
   if (code && rangeNames.includes(code)) return periodText(code)
   const { first, last } = rangeDays(code, today)
-  return last === today && first < today ? periodText(`lastDays_${last - first}`) : periodWords({ first, last }, today)
+  return last === today && first < today ? periodText(`lastDays_${last - first}`) : formatPeriod({ first, last }, today)
 }
 
-export interface PlacedChart {
+export interface ChartWithSettings {
   module: ChartModule
   settings: StatModuleAttributes
-  /** Where two stand side by side. */
+  /** Set if there are two charts. */
   title?: string
 }
 
 const datesOf = ({ first, last }: Period) => ({ startDate: stretchOf('day', first), endDate: stretchOf('day', last) })
 
-/** What a chart takes as it is stored. */
-const plainOptions = ({
+/** Converts the stored options that don't depend on the date to chart settings. */
+const chartOptions = ({
   range: _range,
   rangeCompare: _rangeCompare,
   quorlID: _quorlID,
@@ -65,37 +65,40 @@ const plainOptions = ({
   isBrief: true,
 })
 
-/** The charts of a statistic: two where days or hotels are compared, unless one shows both. */
+/** Returns the charts of a statistic: two for a comparison, unless one chart can show both. */
 export function statisticCharts(
   config: DashboardStatisticConfig,
   today: Day,
   hotels: { shown?: Id; compared?: Id },
-): PlacedChart[] {
+): ChartWithSettings[] {
   const { type, options } = config
   const module = chartOf[type]
   const { range, rangeCompare, groupBy } = options
   const settings = (code: string | undefined, quorlId: Id | undefined): StatModuleAttributes => ({
-    ...plainOptions(options),
+    ...chartOptions(options),
     quorlId,
-    ...(isNow(type) ? {} : datesOf(rangeDays(code, today))),
+    ...(isLive(type) ? {} : datesOf(rangeDays(code, today))),
   })
-  const own = settings(range, hotels.shown)
-  if (!isComparison(config)) return [{ module, settings: own }]
+  const mainSettings = settings(range, hotels.shown)
+  if (!isComparison(config)) return [{ module, settings: mainSettings }]
 
-  const other = settings(rangeCompare, hotels.compared)
+  const comparedSettings = settings(rangeCompare, hotels.compared)
   if (module === 'createHoursStatisticModule' || (module === 'createDoneStatisticModule' && groupBy)) {
-    const { startDate: startDateCompare, endDate: endDateCompare, quorlId: quorlIdCompare } = other
-    return [{ module, settings: { ...own, startDateCompare, endDateCompare, quorlIdCompare } }]
+    const { startDate: startDateCompare, endDate: endDateCompare, quorlId: quorlIdCompare } = comparedSettings
+    return [{ module, settings: { ...mainSettings, startDateCompare, endDateCompare, quorlIdCompare } }]
   }
   return [
-    { module, settings: own, title: rangeText(range, today) },
-    { module, settings: other, title: rangeText(rangeCompare, today) },
+    { module, settings: mainSettings, title: rangeText(range, today) },
+    { module, settings: comparedSettings, title: rangeText(rangeCompare, today) },
   ]
 }
 
-/** Where more is said about it: in analytics, or the rooms themselves. A head office may see the figures alone. */
-export function statisticAddress({ type, options }: DashboardStatisticConfig, today: Day, quorlID: string) {
-  if (isNow(type)) {
+/**
+ * Returns the URL of a page with more details: analytics, or the room overview. Undefined if the user may see only the
+ * metrics, as in a head office.
+ */
+export function statisticUrl({ type, options }: DashboardStatisticConfig, today: Day, quorlID: string) {
+  if (isLive(type)) {
     const query = new URLSearchParams({ selectedQuorl: quorlID }).toString()
     return mayOverlook('housekeeping', quorlID) ? `/housekeeping/overview?${query}` : undefined
   }
@@ -106,7 +109,7 @@ export function statisticAddress({ type, options }: DashboardStatisticConfig, to
   const { startDate, endDate } = datesOf(period)
   const view = viewOfChart(chartOf[type], options.type)
   const query = {
-    type: figureTool(countedTool(options.tmType)).type,
+    type: metricsTool(countedTool(options.tmType)).type,
     tab: options.tmType ? view : options.routineType === 'inspection' ? 'inspectionTime' : 'cleaningTime',
     quorlID,
     ...(isNamed ? { dateRange: name } : { dateRange: 'custom', start: startDate, end: endDate }),
@@ -114,8 +117,8 @@ export function statisticAddress({ type, options }: DashboardStatisticConfig, to
   return `/analytics?${new URLSearchParams(query).toString()}`
 }
 
-/** What stands beside the heading. */
-export const daysOfStatistic = (config: DashboardStatisticConfig, today: Day): string | undefined => {
-  if (isNow(config.type)) return lang.t('Today', 'dashboard')
+/** The period beside the heading. */
+export const periodOfStatistic = (config: DashboardStatisticConfig, today: Day): string | undefined => {
+  if (isLive(config.type)) return lang.t('Today', 'dashboard')
   return statisticCharts(config, today, {}).length > 1 ? undefined : rangeText(config.options.range, today)
 }

@@ -2,18 +2,18 @@ import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { DashboardStatisticConfig, DashboardStatisticOptions, StatisticType } from '@api/dashboard/records.ts'
 
-interface Words extends Record<string, string> {
-  /** Of a hotel's own tool: several of its entries, one of them, and what they are filed by. */
+interface ToolNames extends Record<string, string> {
+  /** Names in a custom tool: its entries, a single entry, and the tree by which they are grouped. */
   '%type': string
   '%item': string
   '%treeType': string
 }
 
-/** Some speak of a single entry under the same name. */
-const ofOne = (words: Words) => ({ ...words, '%type': words['%item'] })
+/** Some texts use `%type` for a single entry. */
+const withSingular = (words: ToolNames) => ({ ...words, '%type': words['%item'] })
 
-/** The same of repairs, of guest requests, and of a hotel's own tool. */
-type Headings = Record<'REPAIR' | 'GUEST' | 'tool', (words: Words) => string>
+/** A heading for repairs, guest requests and custom tools. */
+type Headings = Record<'REPAIR' | 'GUEST' | 'tool', (words: ToolNames) => string>
 
 const overTime: Headings = {
   REPAIR: () => lang.t('Created/Done repairs over time', 'dashboard'),
@@ -43,7 +43,7 @@ const byType: Headings = {
 const topLocations: Headings = {
   REPAIR: () => lang.t('Comparison of the top 5 repair locations', 'dashboard'),
   GUEST: () => lang.t('Comparison of the top 5 guest request locations', 'dashboard'),
-  tool: words => lang.t('Comparison of the top 5 %type locations', 'dashboard', ofOne(words)),
+  tool: words => lang.t('Comparison of the top 5 %type locations', 'dashboard', withSingular(words)),
 }
 const topTypes: Headings = {
   REPAIR: () => lang.t('Comparison of the top 5 repair types', 'dashboard'),
@@ -51,12 +51,12 @@ const topTypes: Headings = {
   tool: words =>
     words['%treeType']
       ? lang.t('Comparison of the top 5 %type by %treeType', 'dashboard', words)
-      : lang.t('Comparison of the top 5 %type types', 'dashboard', ofOne(words)),
+      : lang.t('Comparison of the top 5 %type types', 'dashboard', withSingular(words)),
 }
 
-type Written = Headings | ((options: DashboardStatisticOptions) => Headings | string)
+type HeadingSource = Headings | ((options: DashboardStatisticOptions) => Headings | string)
 
-const headings: Record<StatisticType, Written> = {
+const headings: Record<StatisticType, HeadingSource> = {
   'tm-states-statistic-module': {
     REPAIR: () => lang.t('Status repairs', 'dashboard'),
     GUEST: () => lang.t('Status guest requests', 'dashboard'),
@@ -72,7 +72,7 @@ const headings: Record<StatisticType, Written> = {
   'done-time-statistic-module': {
     REPAIR: () => lang.t('% repair completion after hours', 'dashboard'),
     GUEST: () => lang.t('% guest request completion after hours', 'dashboard'),
-    tool: words => lang.t('% %type completion after hours', 'dashboard', ofOne(words)),
+    tool: words => lang.t('% %type completion after hours', 'dashboard', withSingular(words)),
   },
   'create-hours-statistic-module': {
     REPAIR: () => lang.t('Created and done repairs by hour of the day', 'dashboard'),
@@ -106,7 +106,7 @@ const headings: Record<StatisticType, Written> = {
       : lang.t('Work time - cleaning', 'dashboard'),
 }
 
-function wordsOf({ tmType, type }: DashboardStatisticOptions): Words {
+function toolNames({ tmType, type }: DashboardStatisticOptions): ToolNames {
   const tool = quorls.getTmToolByKey(tmType)
   const { name = '', titleListing = name, titleDetail = name, trees = [] } = tool || {}
   const tree = trees.find(({ key }) => key === type)
@@ -117,11 +117,11 @@ function wordsOf({ tmType, type }: DashboardStatisticOptions): Words {
   }
 }
 
-/** What a statistic shows, in the words that everybody knows it by. */
+/** The default heading of a statistic. */
 export function statisticHeading({ type, options }: DashboardStatisticConfig): string {
-  const written = headings[type]
-  const found = typeof written === 'function' ? written(options) : written
-  if (typeof found === 'string') return found
+  const source = headings[type]
+  const headingOrTexts = typeof source === 'function' ? source(options) : source
+  if (typeof headingOrTexts === 'string') return headingOrTexts
   const { tmType } = options
-  return found[tmType === 'REPAIR' || tmType === 'GUEST' ? tmType : 'tool'](wordsOf(options))
+  return headingOrTexts[tmType === 'REPAIR' || tmType === 'GUEST' ? tmType : 'tool'](toolNames(options))
 }

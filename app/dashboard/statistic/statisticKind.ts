@@ -1,4 +1,4 @@
-import { figures } from '@/analytics/openFigures.ts'
+import { analyticsAccess } from '@/analytics/openFigures.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { flag, type Texts } from '@/ui/list/filterFields.ts'
@@ -17,10 +17,10 @@ import {
 import { hotelField } from '../hotelField.ts'
 import type { ModuleKind } from '../moduleKind.ts'
 import { rangeFields, rangeTexts } from '../rangeFields.ts'
-import { isComparison, isNow } from './statisticCharts.ts'
+import { isComparison, isLive } from './statisticCharts.ts'
 import { statisticHeading } from './statisticHeading.ts'
 
-/** Comparisons have one in common. */
+/** All comparisons have the same icon. */
 const icons: Record<Exclude<StatisticType, `compare_${string}`>, string> = {
   'tm-states-statistic-module': mdiChartDonut,
   'create-done-statistic-module': mdiChartBar,
@@ -32,31 +32,37 @@ const icons: Record<Exclude<StatisticType, `compare_${string}`>, string> = {
   'housekeeping-work-time-statistic-module': mdiChartLine,
 }
 
-/** A stored range in the words of the dialog. */
-function textsOfRange(name: string, code: string | undefined): Texts {
+/** Converts a stored range to the values of the fields. */
+function rangeFieldValues(name: string, code: string | undefined): Texts {
   const { first, last } = rangeDays(code, today())
   const [from, to] = [first - today(), last - today()]
-  const known = code && rangeNames.includes(code) ? code : to === 0 && { '-30': 'last30Days', '-7': 'last7Days' }[from]
-  return rangeTexts(name, known || 'custom', from, to)
+  const rangeName =
+    code && rangeNames.includes(code) ? code : to === 0 && { '-30': 'last30Days', '-7': 'last7Days' }[from]
+  return rangeTexts(name, rangeName || 'custom', from, to)
 }
 
-const codeOf = (name: string, texts: Texts) =>
+const rangeCode = (name: string, texts: Texts) =>
   texts[name] === 'custom' ? `${texts[`${name}From`]}_${texts[`${name}To`]}` : texts[name]
 
-/** What somebody can choose for a statistic: hotel, days, and what they are compared with. */
+/** The options of a statistic: hotel, period and comparison. */
 function optionsOf({ config }: { config: DashboardStatisticConfig }) {
   const { options, type } = config
-  const hasDays = !isNow(type)
+  const hasDays = !isLive(type)
   const isAlwaysCompared = type.startsWith('compare_')
-  const compares = (texts: Texts) => hasDays && (isAlwaysCompared || texts.isCompared === '1')
+  const hasComparison = (texts: Texts) => hasDays && (isAlwaysCompared || texts.isCompared === '1')
   const hotels = [
     { value: '', label: lang.t('Not fixed (determined by logged in network)', 'dashboard') },
-    ...figures.hotels(countedTool(options.tmType)).map(({ ID, name }) => ({ value: String(ID), label: name })),
+    ...analyticsAccess.hotels(countedTool(options.tmType)).map(({ ID, name }) => ({ value: String(ID), label: name })),
   ]
   return {
     fields: [
-      hotelField({ name: 'quorlID', label: lang.t('Hotel', 'dashboard'), hotels, former: options.quorlID }),
-      ...rangeFields({ name: 'range', label: lang.t('Period', 'statistic'), names: rangeNames, when: () => hasDays }),
+      hotelField({ name: 'quorlID', label: lang.t('Hotel', 'dashboard'), hotels, stored: options.quorlID }),
+      ...rangeFields({
+        name: 'range',
+        label: lang.t('Period', 'statistic'),
+        names: rangeNames,
+        isShown: () => hasDays,
+      }),
       ...(hasDays && !isAlwaysCompared
         ? [flag({ name: 'isCompared', label: lang.t('Compare with other days', 'dashboard') })]
         : []),
@@ -64,32 +70,32 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
         name: 'rangeCompare',
         label: lang.t('Compare with', 'dashboard'),
         names: rangeNames,
-        when: compares,
+        isShown: hasComparison,
       }),
       hotelField({
         name: 'quorlIDCompare',
         label: lang.t('Hotel to compare with', 'dashboard'),
         hotels,
-        former: options.quorlIDCompare,
-        likeIn: 'quorlID',
-        when: compares,
+        stored: options.quorlIDCompare,
+        defaultFrom: 'quorlID',
+        isShown: hasComparison,
       }),
     ],
     texts: {
       quorlID: String(options.quorlID ?? ''),
       quorlIDCompare: String(options.quorlIDCompare ?? ''),
       isCompared: isComparison(config) ? '1' : '0',
-      ...textsOfRange('range', options.range),
-      ...textsOfRange('rangeCompare', options.rangeCompare ?? rangeBefore),
+      ...rangeFieldValues('range', options.range),
+      ...rangeFieldValues('rangeCompare', options.rangeCompare ?? rangeBefore),
     },
     config: (texts: Texts): DashboardStatisticConfig => ({
       ...config,
       options: {
         ...options,
         quorlID: texts.quorlID || undefined,
-        quorlIDCompare: (compares(texts) && texts.quorlIDCompare) || undefined,
-        ...(hasDays && { range: codeOf('range', texts) }),
-        rangeCompare: compares(texts) ? codeOf('rangeCompare', texts) : undefined,
+        quorlIDCompare: (hasComparison(texts) && texts.quorlIDCompare) || undefined,
+        ...(hasDays && { range: rangeCode('range', texts) }),
+        rangeCompare: hasComparison(texts) ? rangeCode('rangeCompare', texts) : undefined,
       },
     }),
   }

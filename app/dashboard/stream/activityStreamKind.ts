@@ -21,7 +21,7 @@ export const activityStreamKind: ModuleKind<'activityStream'> = {
           name: 'streamQuorl',
           label: lang.t('Hotel', 'dashboard'),
           hotels: streamPlaces(),
-          former: config.streamQuorl,
+          stored: config.streamQuorl,
         }),
       ],
       texts: { streamType: config.streamType ?? usualStream(), streamQuorl: String(config.streamQuorl ?? '') },

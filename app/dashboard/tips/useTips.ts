@@ -6,36 +6,36 @@ import type { TippEntry, TippListAnswer, TippListRequest } from '@api/entries/ac
 import type { ConfigOf } from '@api/dashboard/records.ts'
 import { computed, watch } from 'vue'
 
-async function list(type: 'update' | 'tipps'): Promise<TippEntry[]> {
+async function loadTips(type: 'update' | 'tipps'): Promise<TippEntry[]> {
   const request: TippListRequest = { onlyUnignored: true, onlyStillValid: true, type }
   return (await ajax('tipps/getList', { quiet: true }).post<TippListAnswer>(request)).items
 }
 
-/** News about the app, or tips, one after the other. Where both are wanted, the tips come once all news is noticed. */
-export function useTips(wanted: () => ConfigOf<'tippUpdate'>['type']) {
+/** Loads tips or news about the app. If the module shows both, the tips follow when all news is dismissed. */
+export function useTips(selectedType: () => ConfigOf<'tippUpdate'>['type']) {
   let isNewsRead = false
-  async function readTips() {
-    const tips = await list('tipps')
+  async function loadShuffledTips() {
+    const tips = await loadTips('tipps')
     const first = Math.floor(Math.random() * tips.length)
     return [...tips.slice(first), ...tips.slice(0, first)]
   }
-  async function read() {
-    const news = isNewsRead || wanted() === 'tipps' ? [] : await list('update')
-    return news.length || wanted() === 'updates' ? news : readTips()
+  async function loadCurrent() {
+    const news = isNewsRead || selectedType() === 'tipps' ? [] : await loadTips('update')
+    return news.length || selectedType() === 'updates' ? news : loadShuffledTips()
   }
-  /** The one that shows stands first. */
-  const reading = useReading(read, wanted)
+  /** The first item is the one that is shown. */
+  const reading = useReading(loadCurrent, selectedType)
   const { data } = reading
   const current = computed(() => data.value?.[0])
 
-  function putAway({ ID, update }: TippEntry) {
-    const left = data.value?.filter(one => !sameId(one.ID, ID)) ?? []
-    isNewsRead = !left.length && Boolean(update) && wanted() === 'tippsAndUpdates'
-    data.value = isNewsRead ? undefined : left
+  function removeTip({ ID, update }: TippEntry) {
+    const remainingTips = data.value?.filter(one => !sameId(one.ID, ID)) ?? []
+    isNewsRead = !remainingTips.length && Boolean(update) && selectedType() === 'tippsAndUpdates'
+    data.value = isNewsRead ? undefined : remainingTips
     if (isNewsRead) void reading.reload()
   }
   async function open(tip: TippEntry) {
-    if (await showTippDetailModal(tip.ID)) putAway(tip)
+    if (await showTippDetailModal(tip.ID)) removeTip(tip)
   }
   watch(data, () => void (current.value?.update && isUrgent(current.value) && open(current.value)), { once: true })
 
@@ -44,9 +44,9 @@ export function useTips(wanted: () => ConfigOf<'tippUpdate'>['type']) {
     current,
     open,
     showNext: () => void (data.value = [...data.value!.slice(1), ...data.value!.slice(0, 1)]),
-    notice(tip: TippEntry) {
+    dismiss(tip: TippEntry) {
       void noticeTipp(tip.ID)
-      putAway(tip)
+      removeTip(tip)
     },
   }
 }

@@ -4,17 +4,22 @@ import { namedQuorl, type Asker } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { idOrNothing, textOrNull } from '../../core/requests/schemas.ts'
 import { readDay } from '../../core/time/localTime.ts'
-import type { Span } from '../figure.ts'
-import { always, spanOfSeconds } from '../requests.ts'
-import { openFigures } from '../rights.ts'
-import type { Asked } from './countedEntries.ts'
+import type { DayRange } from '../figure.ts'
+import { allDays, rangeOfTimes } from '../requests.ts'
+import { metricAccess } from '../rights.ts'
+import type { EntrySelection } from './countedEntries.ts'
 import { familiesOf } from './families.ts'
 
-export const ofChart = { type: textOrNull(60), quorlID: idOrNothing }
+export const chartProperties = { type: textOrNull(60), quorlID: idOrNothing }
 
-/** What is asked of one hotel. Refuses whoever may not see it. */
-export function askedEntries(asker: Asker, quorlID: number, type: string | null | undefined, span: Span): Asked {
-  const open = openFigures(asker, [quorlID]).get(quorlID)
+/** Returns the selection of entries in one hotel. Throws if the user has no access to their metrics. */
+export function requireEntries(
+  asker: Asker,
+  quorlID: number,
+  type: string | null | undefined,
+  span: DayRange,
+): EntrySelection {
+  const open = metricAccess(asker, [quorlID]).get(quorlID)
   const families = familiesOf(asker.server.db, quorlID).filter(
     family => open?.has(family.tool) && (!type || family.type === type),
   )
@@ -22,23 +27,28 @@ export function askedEntries(asker: Asker, quorlID: number, type: string | null 
   return { quorlIDs: [quorlID], lists: families.map(({ list }) => list.list), span }
 }
 
-/** The running hotel where a chart names none. */
-export const hotelOf = (request: FastifyRequest, { quorlID }: EntryChartRequest): number =>
+/** Defaults to the user's current hotel. */
+export const requestedHotel = (request: FastifyRequest, { quorlID }: EntryChartRequest): number =>
   Number(quorlID) || namedQuorl(request)
 
 const day = textOrNull(20)
-export const daysInTexts = { minDate: day, maxDate: day }
-export const ofDays = { ...ofChart, ...daysInTexts, includeDoneInTimespan: { type: 'boolean' } }
+export const dateProperties = { minDate: day, maxDate: day }
+export const dailyChartProperties = {
+  ...chartProperties,
+  ...dateProperties,
+  includeDoneInTimespan: { type: 'boolean' },
+}
 
-export const spanOfTexts = ({ minDate, maxDate }: DaysInTexts): Span => ({
-  first: readDay(minDate) ?? always.first,
-  last: readDay(maxDate) ?? always.last,
+export const rangeOfDates = ({ minDate, maxDate }: DaysInTexts): DayRange => ({
+  first: readDay(minDate) ?? allDays.first,
+  last: readDay(maxDate) ?? allDays.last,
 })
 
-export const askedInTexts = (request: FastifyRequest, body: EntryChartRequest & DaysInTexts): Asked =>
-  askedEntries(request, hotelOf(request, body), body.type, spanOfTexts(body))
+export const entriesByDates = (request: FastifyRequest, body: EntryChartRequest & DaysInTexts): EntrySelection =>
+  requireEntries(request, requestedHotel(request, body), body.type, rangeOfDates(body))
 
-export const askedInSeconds = (
+export const entriesByTimes = (
   request: FastifyRequest,
   body: EntryChartRequest & { start?: number; end?: number },
-): Asked => askedEntries(request, hotelOf(request, body), body.type, spanOfSeconds(request, body.start, body.end))
+): EntrySelection =>
+  requireEntries(request, requestedHotel(request, body), body.type, rangeOfTimes(request, body.start, body.end))

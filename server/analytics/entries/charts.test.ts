@@ -2,15 +2,15 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { addNode, type TreeName } from '../../core/house/trees.ts'
 import { grant } from '../../core/house/usualRights.ts'
 import { ann, ben, cem, dora } from '../../tasks/fixture.ts'
-import { at, lostAndFound, openNewYear } from './fixture.ts'
+import { at, lostAndFound, createNewYearHotel } from './fixture.ts'
 
 afterEach(() => void vi.useRealTimers())
 
 const days = { minDate: '31.12.2026', maxDate: '02.01.2027' }
 const seconds = { start: at('31 0:00'), end: at('2 23:59') }
 
-async function openCharts() {
-  const hotel = await openNewYear()
+async function createChartHotel() {
+  const hotel = await createNewYearHotel()
   const { db, entry, goTo } = hotel
   const plant = (tree: TreeName, name: string, parentID: number | null) =>
     addNode(db, { tree, quorlID: 1, parentID, name, createTime: 1 })
@@ -24,7 +24,7 @@ async function openCharts() {
   const colour = (value: object) => ({ basicData: { additionalFields: [{ name: 'colour', value: [value] }] } })
 
   const high = { priority: 'high' as const }
-  // Before these days, in them, and after them.
+  // Entries before, during and after these days.
   await entry('30 22:10', 'REPAIR', { '31 8:00': 'do' }, { basicData: { ...high, locationID: room } })
   await entry('31 9:00', 'REPAIR', { '31 9:30': 'do' }, { basicData: { ...high, locationID: room } })
   await entry('31 22:30', 'REPAIR', { '1 0:30': 'do' }, { basicData: { locationID: floor, isPublic: 0 } })
@@ -47,8 +47,8 @@ async function openCharts() {
   return { ...hotel, chart, nodes: { house, floor, room, umbrella, things, red, colours } }
 }
 
-test('what was done is told by its own days, or of what was created in them', async () => {
-  const { chart } = await openCharts()
+test('counts entries by the day on which they were done, or only those that were created in the period', async () => {
+  const { chart } = await createChartHotel()
   const included = { includeDoneInTimespan: true }
   const created = { '31.12.2026': 2, '01.01.2027': 1, '02.01.2027': 2 }
   const cases: [path: string, body: object, answer: object][] = [
@@ -111,7 +111,7 @@ test('what was done is told by its own days, or of what was created in them', as
   const percents = async (body: object) =>
     (await chart('doneTimePercent', body)).doneAfterTime.map((row: { donePercent: number }) => row.donePercent)
   expect(await percents(days)).toEqual([20, 40, 40, 40, 40, 40, 60, 60, 60])
-  // One more was done, one of the others later than that.
+  // Six entries: one was created earlier, but done in the period. Another one was done only after it.
   expect(await percents({ ...days, ...included })).toEqual([17, 33, 33, 33, 50, 50, 50, 50, 50])
   expect(await percents({ minDate: '05.01.2027' })).toEqual([])
 
@@ -123,8 +123,8 @@ test('what was done is told by its own days, or of what was created in them', as
   expect(await states({ ...seconds, hideDone: true })).toEqual(['2', { inProgress: 1, inProcess: 1 }])
 })
 
-test('entries are counted by their nodes, and by what was typed in their stead', async () => {
-  const { chart, nodes, call } = await openCharts()
+test('counts entries by tree node, and free text separately', async () => {
+  const { chart, nodes, call } = await createChartHotel()
   const { house, floor, room, umbrella, things, red, colours } = nodes
   const found = { type: 'LOSTANDFOUND' }
   const cases: [path: string, body: object, rows: [ID: number | '', count: number, name: string][]][] = [
@@ -164,7 +164,7 @@ test('entries are counted by their nodes, and by what was typed in their stead',
     const read = res.map((row: Record<string, unknown>) => [row.ID, row.Anzahl, row.Ort ?? row.Typ])
     expect(read, `${path} ${JSON.stringify(body)}`).toEqual(rows)
   }
-  // Whoever doesn't work there knows no tree of the hotel: what is empty isn't told.
+  // The user isn't a member of the hotel, so the response has its tree, without branches that have no entries.
   const { tree } = await chart('locationCountExport', days)
   expect(tree).toEqual({
     1: {
@@ -177,8 +177,8 @@ test('entries are counted by their nodes, and by what was typed in their stead',
   expect((await call(ann, 'tmExport/manualTypesExport', file)).csv).toContain('"Behind the bar",2')
 })
 
-test('a list that a chart opens shows what was counted', async () => {
-  const { chart, titles, nodes } = await openCharts()
+test('the lists that charts link to contain the counted entries', async () => {
+  const { chart, titles, nodes } = await createChartHotel()
   const body = { ...days, includeDoneInTimespan: true }
   const sum = (counts: Record<string, number>) => Object.values(counts).reduce((all, one) => all + one, 0)
   const { statsCreated, statsDone } = await chart('createDoneHoursOfDay', body)
@@ -207,8 +207,8 @@ test('a list that a chart opens shows what was counted', async () => {
   }
 })
 
-test('nobody counts what she may not see', async () => {
-  const { chart, db } = await openCharts()
+test('counts only entries of tools whose metrics the user may see', async () => {
+  const { chart, db } = await createChartHotel()
   const all = { groupBy: 'year', type: undefined }
   expect((await chart('getCompareCountForDoneTasks', all)).statsCreated).toEqual({ 2026: 3, 2027: 6 })
   expect(await chart('getCompareCountForDoneTasks', all, ben)).toMatchObject({ error: expect.any(String) })
@@ -218,8 +218,8 @@ test('nobody counts what she may not see', async () => {
   expect(await chart('createHoursExport', { quorlID: 2 }, ben)).toMatchObject({ error: expect.any(String) })
 })
 
-test('a figure is as much as the list that it opens, together with what is private there', async () => {
-  const { db, call, chart, nodes } = await openCharts()
+test('a metric equals the length of the list that it links to, plus the private entries', async () => {
+  const { db, call, chart, nodes } = await createChartHotel()
   grant(db, 1, null, { repair: ['statistic'] })
   const asked = { quorlID: 1, showDone: 1, parkingState: 'normal', periodStart: days.minDate, periodEnd: days.maxDate }
   const listed = async (more: object = {}) => {

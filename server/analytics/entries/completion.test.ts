@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { grant } from '../../core/house/usualRights.ts'
 import { ann, ben, dora } from '../../tasks/fixture.ts'
-import { at, openNewYear } from './fixture.ts'
+import { at, createNewYearHotel } from './fixture.ts'
 
 afterEach(() => void vi.useRealTimers())
 
-test('checklists are as complete as on an average day', async () => {
-  const { db, attach, call, entry, goTo } = await openNewYear()
+test('averages how complete a checklist was over all occurrences of a task', async () => {
+  const { db, attach, call, entry, goTo } = await createNewYearHotel()
   const quests = Array.from({ length: 4 }, () => ({
     questType: 'quest' as const,
     quest: 'Look',
@@ -38,7 +38,7 @@ test('checklists are as complete as on an average day', async () => {
     call(ann, 'tasks2/getStatistics', { quorls: [1], minDate: at('31 0:00') + 0.5, maxDate: at('1 23:59'), ...more })
   goTo('1 9:00')
   for (const quest of [0, 1, 2, 3]) await answer(0, quest)
-  // The round of this evening is still to come.
+  // This evening's round isn't due yet.
   expect(await ask({ types: ['WALK'] })).toMatchObject({ result: [{ total: 4, done: 4 }], pendingScheduled: 2 })
   goTo('1 20:00')
   for (const quest of [0, 1]) await answer(1, quest)
@@ -57,7 +57,7 @@ test('checklists are as complete as on an average day', async () => {
   expect((await ask({ checklist: false })).result).toMatchObject([{ total: 0, done: 0 }])
   expect(await call(ben, 'tasks2/getStatistics', { quorls: [1], minDate: 0, maxDate: 1 })).toHaveProperty('error')
 
-  // Whoever may not read a task is told how complete it was, and no more.
+  // Users who may not read a task see how complete it was, but not its title.
   const all = await ask()
   db.run('UPDATE taskDays SET isPublic = 0')
   grant(db, 1, null, { analytics: ['read'] })

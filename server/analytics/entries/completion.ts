@@ -8,24 +8,24 @@ import { unixNow } from '../../core/time/time.ts'
 import { tasksList } from '../../tasks/kinds.ts'
 import { isDue } from '../../tasks/paper/checklistDays.ts'
 import { isReadable } from '../../tasks/rights.ts'
-import type { Span } from '../figure.ts'
-import { hotels, spanOfSeconds } from '../requests.ts'
-import { requireFigures } from '../rights.ts'
-import { cameUp, countEntries } from './countedEntries.ts'
+import type { DayRange } from '../figure.ts'
+import { hotels, rangeOfTimes } from '../requests.ts'
+import { requireMetricAccess } from '../rights.ts'
+import { createdSql, queryEntries } from './countedEntries.ts'
 
-/** Where each recipient has a list to answer, there is as much more to do. */
-const recipients = `iif(mode = 'each', (
+/** The number of checklists to answer: one for each recipient, if each has to do the task. */
+const recipientCountSql = `iif(mode = 'each', (
   SELECT count(*) FROM taskRecipients WHERE taskRecipients.eventID = taskDays.eventID AND state != 'inactive'), 1)`
-const answers = `(SELECT count(*) FROM questResponses
+const answerCountSql = `(SELECT count(*) FROM questResponses
   WHERE kind = 'task' AND entryID = taskDays.taskID AND dayID = taskDays.dayID AND state = 'done')`
 
-/** All tasks count for whoever may see the figures, their titles are for those who may read them. */
-const select = `
+/** Counts all tasks for users who may see the metrics, but returns titles only to those who may read them. */
+const selectSql = `
   SELECT tasks.ID AS taskID, tasks.quorlID, coalesce(max(questCount), 0) AS total,
     iif(max(${isReadable.replaceAll('?1', '$reader')}), newest.title, NULL) AS title,
-    total(questCount * ${recipients}) FILTER (WHERE ${isDue}) AS asked, total(${answers}) AS answered,
+    total(questCount * ${recipientCountSql}) FILTER (WHERE ${isDue}) AS questions, total(${answerCountSql}) AS answered,
     count(*) FILTER (WHERE repeatType != 'noRepeat' AND NOT taskDays.isDone) AS pending
-  FROM ${cameUp} AS entry
+  FROM ${createdSql} AS entry
     JOIN taskDays ON taskDays.eventID = entry.eventID
     JOIN tasks ON tasks.ID = taskDays.taskID
     JOIN taskVersions ON taskVersions.ID = taskDays.versionID
@@ -41,44 +41,44 @@ interface Row {
   quorlID: number
   title: string | null
   total: number
-  asked: number
+  questions: number
   answered: number
   pending: number
 }
 
-const mostRows = 1000
-const hotelsAtOnce = 1
+const maxRows = 1000
+const hotelsPerBatch = 1
 
-/** A filter that is absent, or says yes or no. */
-const yesOrNo = (value: unknown) =>
+/** Converts an optional flag to 0 or 1, or to null if it is absent. */
+const toFlag = (value: unknown) =>
   value === undefined || value === null || value === '' ? null : Number(hasValue(value))
 
 type Filters = Pick<TaskStatisticsRequest, 'types' | 'repeated' | 'checklist'>
 
-/** How complete the checklists of tasks were. */
-export async function completionOf(
+/** Returns how complete the checklists of tasks were. */
+export async function loadCompletion(
   asker: Asker,
   quorlIDs: number[],
-  span: Span,
+  span: DayRange,
   { types, repeated, checklist }: Filters,
 ): Promise<Omit<TaskStatisticsAnswer, 'success'>> {
-  requireFigures(asker, 'tasks2', quorlIDs)
+  requireMetricAccess(asker, 'tasks2', quorlIDs)
   const filters = {
     types: JSON.stringify([types ?? []].flat().filter(Boolean)),
-    repeated: yesOrNo(repeated),
-    hasChecklist: yesOrNo(checklist) ?? 1,
+    repeated: toFlag(repeated),
+    hasChecklist: toFlag(checklist) ?? 1,
     reader: sessionOf(asker).userID,
     now: unixNow(),
   }
   const rows: Row[] = []
-  for await (const few of inPieces(quorlIDs, hotelsAtOnce)) {
-    const asked = { quorlIDs: few, lists: [tasksList.list], span }
-    rows.push(...countEntries<Row>(asker.server.db, asked, select, filters))
+  for await (const batch of inPieces(quorlIDs, hotelsPerBatch)) {
+    const selection = { quorlIDs: batch, lists: [tasksList.list], span }
+    rows.push(...queryEntries<Row>(asker.server.db, selection, selectSql, filters))
   }
-  const shareOf = ({ asked, answered }: Row) => (asked ? Math.min(1, answered / asked) : 0)
+  const shareOf = ({ questions, answered }: Row) => (questions ? Math.min(1, answered / questions) : 0)
   const result = rows
-    // A list of which no day is due yet says nothing.
-    .filter(({ asked, total }) => asked || !total)
+    // Leave out checklists that weren't due yet.
+    .filter(({ questions, total }) => questions || !total)
     .sort((a, b) => shareOf(a) - shareOf(b) || (a.title ?? '').localeCompare(b.title ?? ''))
     .map(row => ({
       taskID: row.taskID,
@@ -89,7 +89,7 @@ export async function completionOf(
     }))
   const sumOf = <Item>(items: Item[], one: (item: Item) => number) => items.reduce((sum, item) => sum + one(item), 0)
   return {
-    result: result.slice(0, mostRows),
+    result: result.slice(0, maxRows),
     all: { total: sumOf(result, ({ total }) => total), done: sumOf(result, ({ done }) => done) },
     pendingScheduled: sumOf(rows, ({ pending }) => pending),
     count: result.length,
@@ -110,8 +110,8 @@ export function completion(app: FastifyInstance) {
     async (request): Promise<TaskStatisticsAnswer> => {
       const { quorls, minDate, maxDate, ...filters } = request.body
       const quorlIDs = [...new Set(quorls.map(Number))]
-      const span = spanOfSeconds(request, minDate, maxDate)
-      return { success: true, ...(await completionOf(request, quorlIDs, span, filters)) }
+      const span = rangeOfTimes(request, minDate, maxDate)
+      return { success: true, ...(await loadCompletion(request, quorlIDs, span, filters)) }
     },
   )
 }

@@ -1,59 +1,58 @@
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/data/database.ts'
-import type { Span } from '../figure.ts'
-import { hotelDays, morningOf, withClocks } from './hotelDays.ts'
+import type { DayRange } from '../figure.ts'
+import { daysByTimeZone, dayStartSql, withClocksSql } from './hotelDays.ts'
 
-// What figures count. Private entries are among them; templates and drafts stand in a list of their own, and in none of
-// those that are asked for. Of a series each day counts, where somebody wanted that.
+// How metrics count entries. Private ones are included. Templates and drafts aren't, since they are in lists of their
+// own. The occurrences of a repeating task count if its author included it in analytics.
 //
-// - An entry comes up when it is written; a day of a series on its own morning, however early it was planned.
-// - It is done since its state became "done". One that was opened again is not, until it is done anew: then it counts on
-//   that later day, and no more on the earlier one.
-// - Its resolution time goes from the one to the other.
+// - An entry is created when it is written, but an occurrence on the morning of its day, however early it was planned.
+// - It is done when its state becomes "done". If it is reopened, only its next completion counts.
+// - Its resolution time is the time between the two.
 
-const series = "SELECT ID FROM tasks WHERE repeatType != 'noRepeat'"
-const isAskedFor = (table: string) =>
+const seriesSql = "SELECT ID FROM tasks WHERE repeatType != 'noRepeat'"
+const isSelectedSql = (table: string) =>
   `${table}.quorlID IN (SELECT value FROM json_each($quorls)) AND ${table}.list IN (SELECT value FROM json_each($lists))`
 
-const columns = (begins: string) => `
+const columnsSql = (begins: string) => `
   taskDays.quorlID, taskDays.list, taskDays.eventID, taskDays.versionID, taskDays.createrID, taskDays.priority,
   taskDays.locationID, taskDays.categoryID, taskDays.state, taskDays.isDone, taskDays.stateTime, ${begins} AS begins`
-const ownMorning = `max(taskDays.createTime, ${morningOf('taskDays.planned')})`
+const occurrenceStartSql = `max(taskDays.createTime, ${dayStartSql('taskDays.planned')})`
 
-/** SQL for the entries that came up in the days. */
-export const cameUp = `(
-  SELECT ${columns('taskDays.createTime')} FROM taskDays
-  WHERE ${isAskedFor('taskDays')} AND createTime >= $start AND createTime < $end AND taskID NOT IN (${series})
+/** SQL for the entries that were created in the period. */
+export const createdSql = `(
+  SELECT ${columnsSql('taskDays.createTime')} FROM taskDays
+  WHERE ${isSelectedSql('taskDays')} AND createTime >= $start AND createTime < $end AND taskID NOT IN (${seriesSql})
   UNION ALL
-  SELECT ${columns(ownMorning)} FROM tasks JOIN taskDays ON taskID = tasks.ID
-  WHERE repeatType != 'noRepeat' AND includeInAnalytics = 1 AND ${isAskedFor('tasks')} AND planned BETWEEN $first AND $last)`
+  SELECT ${columnsSql(occurrenceStartSql)} FROM tasks JOIN taskDays ON taskID = tasks.ID
+  WHERE repeatType != 'noRepeat' AND includeInAnalytics = 1 AND ${isSelectedSql('tasks')} AND planned BETWEEN $first AND $last)`
 
-/** SQL for those that were done in them. */
-export const wereDone = `(
-  SELECT ${columns(`iif(taskID IN (${series}), ${ownMorning}, taskDays.createTime)`)} FROM taskDays INDEXED BY daysThatWereDone
-  WHERE ${isAskedFor('taskDays')} AND isDone = 1 AND stateTime >= $start AND stateTime < $end
-    AND taskID NOT IN (${series} AND includeInAnalytics = 0))`
+/** SQL for the entries that were done in the period. */
+export const doneSql = `(
+  SELECT ${columnsSql(`iif(taskID IN (${seriesSql}), ${occurrenceStartSql}, taskDays.createTime)`)} FROM taskDays INDEXED BY daysThatWereDone
+  WHERE ${isSelectedSql('taskDays')} AND isDone = 1 AND stateTime >= $start AND stateTime < $end
+    AND taskID NOT IN (${seriesSql} AND includeInAnalytics = 0))`
 
-/** SQL for what is done by now of those that came up in them. */
-export const doneSince = `${cameUp} WHERE isDone = 1`
+/** SQL for the entries that were created in the period and are done by now. */
+export const createdAndDoneSql = `${createdSql} WHERE isDone = 1`
 
-/** SQL for the seconds that an entry took. */
-export const resolutionTime = 'max(0, stateTime - begins)'
+/** SQL for the resolution time in seconds. */
+export const resolutionSecondsSql = 'max(0, stateTime - begins)'
 
-export interface Asked {
+export interface EntrySelection {
   quorlIDs: number[]
-  /** The words of the lists in which the entries stand. */
+  /** Names of the lists that contain the entries. */
   lists: string[]
-  span: Span
+  span: DayRange
 }
 
-/** Asks for entries, once for all hotels whose clocks go alike. */
-export const countEntries = <Row>(
+/** Runs a query on entries, once for all hotels in the same time zone. */
+export const queryEntries = <Row>(
   db: Database,
-  { quorlIDs, lists, span }: Asked,
+  { quorlIDs, lists, span }: EntrySelection,
   select: string,
   values: Record<string, SQLInputValue> = {},
 ): Row[] =>
-  hotelDays(db, quorlIDs, span).flatMap(days =>
-    db.find<Row>(`${withClocks} ${select}`, { ...days, lists: JSON.stringify(lists), ...values }),
+  daysByTimeZone(db, quorlIDs, span).flatMap(days =>
+    db.find<Row>(`${withClocksSql} ${select}`, { ...days, lists: JSON.stringify(lists), ...values }),
   )

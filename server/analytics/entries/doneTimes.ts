@@ -1,34 +1,34 @@
 import type { DoneTimeAnswer, EntryDaysRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
 import { record } from '../../core/requests/schemas.ts'
-import { askedInTexts, ofDays } from './asked.ts'
-import { cameUp, countEntries, resolutionTime, wereDone } from './countedEntries.ts'
+import { entriesByDates, dailyChartProperties } from './asked.ts'
+import { createdSql, queryEntries, resolutionSecondsSql, doneSql } from './countedEntries.ts'
 
-/** In hours: within the shift, the day, the week, the month. */
-const spans = [1, 2, 4, 8, 24, 48, 72, 168, 720]
+/** In hours: from one hour to 30 days. */
+const hourLimits = [1, 2, 4, 8, 24, 48, 72, 168, 720]
 
-const within = (from: string) => `SELECT
-  ${spans.map(hours => `total(isDone AND ${resolutionTime} <= ${hours * 3600}) AS within${hours}`).join()},
+const countsWithinSql = (from: string) => `SELECT
+  ${hourLimits.map(hours => `total(isDone AND ${resolutionSecondsSql} <= ${hours * 3600}) AS within${hours}`).join()},
   count(*) AS count FROM ${from}`
-const ofCreated = within(cameUp)
-/** With what was created in these days, but not done in them. */
-const ofTimespan = within(`(
-  SELECT isDone, stateTime, begins FROM ${wereDone}
-  UNION ALL SELECT 0, stateTime, begins FROM ${cameUp} WHERE NOT (isDone AND stateTime >= $start AND stateTime < $end))`)
+const createdEntriesSql = countsWithinSql(createdSql)
+/** Entries done in the period, and those that were created but not done in it. */
+const doneEntriesSql = countsWithinSql(`(
+  SELECT isDone, stateTime, begins FROM ${doneSql}
+  UNION ALL SELECT 0, stateTime, begins FROM ${createdSql} WHERE NOT (isDone AND stateTime >= $start AND stateTime < $end))`)
 
-/** Which share of the entries was done within an hour, two ... */
+/** The percentage of entries that were done within one hour, two hours, and so on. */
 export function doneTimes(app: FastifyInstance) {
   app.post(
     '/tmStatistic/doneTimePercent',
-    { schema: { body: record<EntryDaysRequest>({}, ofDays) } },
+    { schema: { body: record<EntryDaysRequest>({}, dailyChartProperties) } },
     async (request): Promise<DoneTimeAnswer> => {
-      const select = request.body.includeDoneInTimespan ? ofTimespan : ofCreated
-      const [row] = countEntries<Record<string, number>>(app.db, askedInTexts(request, request.body), select)
+      const select = request.body.includeDoneInTimespan ? doneEntriesSql : createdEntriesSql
+      const [row] = queryEntries<Record<string, number>>(app.db, entriesByDates(request, request.body), select)
       const count = row?.count
       return {
         success: true,
         doneAfterTime: count
-          ? spans.map(timeInHours => ({
+          ? hourLimits.map(timeInHours => ({
               timeInHours,
               donePercent: Math.round((row[`within${timeInHours}`]! / count) * 100),
             }))

@@ -1,23 +1,23 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { ann, ben, cem } from '../../tasks/fixture.ts'
-import { at, openNewYear } from './fixture.ts'
+import { at, createNewYearHotel } from './fixture.ts'
 
 afterEach(() => void vi.useRealTimers())
 
 const hour = 3600
 
-async function openCounted() {
-  const hotel = await openNewYear()
+async function createCountedHotel() {
+  const hotel = await createNewYearHotel()
   const { entry, goTo, db } = hotel
   await entry('30 10:00', 'REPAIR', { '30 12:00': 'do' })
   await entry('31 23:30', 'REPAIR', { '1 0:30': 'do' }, { basicData: { isPublic: 0 } })
-  // Open again, and done anew on a later day.
+  // Both were reopened, and one was done again on a later day.
   await entry('2 9:00', 'REPAIR', { '2 10:00': 'do', '3 9:00': 'reopen' })
   await entry('2 9:00', 'REPAIR', { '2 10:00': 'do', '3 9:00': 'reopen', '4 9:00': 'do' })
   await entry('1 9:00', 'GUEST', { '1 9:10': 'do' })
   await entry('1 9:00', 'LOSTANDFOUND')
   await entry('1 9:00', 'REPAIR_TEMPLATE')
-  // Midnight comes earlier in Berlin.
+  // Midnight is earlier in Berlin.
   await entry('31 23:30', 'REPAIR', {}, { basicData: { quorlID: 2 }, recipients: { user: [cem] } })
   const daily = { start: `@${at('1 18:00')}`, repeatType: 'daily' as const }
   await entry('31 8:00', 'TASK', {}, { timeOptions: daily })
@@ -46,8 +46,8 @@ async function openCounted() {
   return { ...hotel, ask }
 }
 
-test('each figure falls on its day', async () => {
-  const { ask } = await openCounted()
+test('counts each metric on the right day', async () => {
+  const { ask } = await createCountedHotel()
   const figures = async (key: string, from: string, to = from, quorlID = 1) => {
     const range = { minDate: at(`${from} 0:00`), maxDate: at(`${to} 23:59`) }
     return (await ask({ types: [key], quorls: [quorlID], ...range })).result[quorlID][key]
@@ -67,7 +67,7 @@ test('each figure falls on its day', async () => {
     ['GUEST_resolutionTime_total', '30', '4', hour / 6],
     ['LOSTANDFOUND_created_total', '30', '4', 1],
     ['LOSTANDFOUND_done_total', '30', '4', 0],
-    // A single one, and the days of the series that is to be counted.
+    // A single task, and the occurrences of the repeating task that is included in analytics.
     ['TASKS_created_total', '31', '31', 1],
     ['TASKS_created_total', '31', '4', 5],
     ['TASKS_created_total', '31', '18', 11],
@@ -79,8 +79,8 @@ test('each figure falls on its day', async () => {
   }
 })
 
-test('sums are told by hotel, as one, and by who created and who did it', async () => {
-  const { ask } = await openCounted()
+test('returns sums by hotel, in total, and by the user who created or did the entries', async () => {
+  const { ask } = await createCountedHotel()
   const [created, done] = ['REPAIR_created_total', 'REPAIR_done_total']
   const types = [created, done]
   expect((await ask({ quorls: [1, 2], types })).result).toEqual({
@@ -92,6 +92,6 @@ test('sums are told by hotel, as one, and by who created and who did it', async 
   expect(result).toEqual({
     1: { [ann]: { [created]: '4', [done]: '0' }, [ben]: { [created]: '0', [done]: '3' } },
   })
-  // Who has left, or works in a hotel of which she only sees the figures, is told by nobody else.
+  // The app may not know their names, if they have left or if the user isn't a member of the hotel.
   expect(names).toEqual({ [ann]: 'Ann Lee', [ben]: 'Ben Bo' })
 })

@@ -1,77 +1,77 @@
 import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { Figure, FigureSource, Span, Sums } from '../figure.ts'
-import { cameUp, countEntries, resolutionTime, wereDone } from './countedEntries.ts'
+import type { Metric, MetricSource, DayRange, Sums } from '../figure.ts'
+import { createdSql, queryEntries, resolutionSecondsSql, doneSql } from './countedEntries.ts'
 import { familyOf } from './families.ts'
 
-const counted = {
-  created: 'Entries that came up on a day',
-  done: 'Entries that were done on a day',
-  resolutionTime: 'Seconds that the entries took which were done on a day',
+const meanings = {
+  created: 'Entries created on a day',
+  done: 'Entries done on a day',
+  resolutionTime: 'Resolution time of entries done on a day, in seconds',
 }
-type Counted = keyof typeof counted
+type Counted = keyof typeof meanings
 
-/** A key names its family and what is counted of it: "REPAIR_done_total". */
-function readKey(key: string): { type: string; what: Counted } | undefined {
+/** Parses a key such as "REPAIR_done_total" into the type of entries and what is counted. */
+function parseKey(key: string): { type: string; what: Counted } | undefined {
   const [, type, what] = /^(.+)_(created|done|resolutionTime)_total$/.exec(key) ?? []
   return type ? { type, what: what as Counted } : undefined
 }
 
-/** Who brought an entry to its end: the last one to say that it is done, or of whom that was said. */
-const doer = `(SELECT coalesce(userID, createrID) FROM taskHistory
+/** SQL for the user who did an entry: the last one who marked it as done, or for whom somebody else did so. */
+const doneBySql = `(SELECT coalesce(userID, createrID) FROM taskHistory
   WHERE taskHistory.eventID = entry.eventID AND action = 'do' ORDER BY ID DESC LIMIT 1)`
 
 type Row = Partial<Record<Counted, number>> & { ID: number | null }
 
 const queries = (createrID: string, doerID: string) => ({
-  created: `SELECT ${createrID} AS ID, count(*) AS created FROM ${cameUp} AS entry GROUP BY 1`,
-  done: `SELECT ${doerID} AS ID, count(*) AS done, sum(${resolutionTime}) AS resolutionTime
-    FROM ${wereDone} AS entry GROUP BY 1`,
+  created: `SELECT ${createrID} AS ID, count(*) AS created FROM ${createdSql} AS entry GROUP BY 1`,
+  done: `SELECT ${doerID} AS ID, count(*) AS done, sum(${resolutionSecondsSql}) AS resolutionTime
+    FROM ${doneSql} AS entry GROUP BY 1`,
 })
 const byQuorl = queries('quorlID', 'quorlID')
-const byPerson = queries('createrID', doer)
+const byPerson = queries('createrID', doneBySql)
 
-const hotelsAtOnce = 20
+const hotelsPerBatch = 20
 
-async function sumUp(db: Database, keys: string[], quorlIDs: number[], span: Span, select: typeof byQuorl) {
+async function sumUp(db: Database, keys: string[], quorlIDs: number[], span: DayRange, select: typeof byQuorl) {
   const sums: Sums = new Map()
-  for (const [type, own] of Map.groupBy(keys, key => readKey(key)!.type)) {
+  for (const [type, typeKeys] of Map.groupBy(keys, key => parseKey(key)!.type)) {
     const lists = [familyOf(db, type)!.list.list]
-    const wanted = new Map(own.map(key => [readKey(key)!.what, key]))
+    const wanted = new Map(typeKeys.map(key => [parseKey(key)!.what, key]))
     const rows: Row[] = []
     for (const query of new Set([...wanted.keys()].map(what => select[what === 'created' ? 'created' : 'done']))) {
-      for await (const few of inPieces(quorlIDs, hotelsAtOnce)) {
-        rows.push(...countEntries<Row>(db, { quorlIDs: few, lists, span }, query))
+      for await (const batch of inPieces(quorlIDs, hotelsPerBatch)) {
+        rows.push(...queryEntries<Row>(db, { quorlIDs: batch, lists, span }, query))
       }
     }
     for (const { ID, ...counts } of rows) {
       if (ID === null) continue
-      const figures = sums.get(ID) ?? {}
-      for (const [what, key] of wanted) if (counts[what] !== undefined) figures[key] = counts[what]
-      sums.set(ID, figures)
+      const metrics = sums.get(ID) ?? {}
+      for (const [what, key] of wanted) if (counts[what] !== undefined) metrics[key] = counts[what]
+      sums.set(ID, metrics)
     }
   }
   return sums
 }
 
-/** Who has none of the entries has nought of them; only times are unknown then. */
-function withNoughts(sums: Sums, keys: string[], IDs: Iterable<number>): Sums {
-  const counts = keys.filter(key => readKey(key)!.what !== 'resolutionTime')
-  const noughts = Object.fromEntries(counts.map(key => [key, 0]))
-  return new Map([...IDs].map(ID => [ID, { ...noughts, ...sums.get(ID) }]))
+/** Adds zeros for hotels or users without any entries. Only their resolution times are unknown. */
+function withZeros(sums: Sums, keys: string[], IDs: Iterable<number>): Sums {
+  const counts = keys.filter(key => parseKey(key)!.what !== 'resolutionTime')
+  const zeros = Object.fromEntries(counts.map(key => [key, 0]))
+  return new Map([...IDs].map(ID => [ID, { ...zeros, ...sums.get(ID) }]))
 }
 
-/** What became of tasks, repairs, guest requests and the entries of a hotel's own tools. */
-export const entryFigures: FigureSource = {
-  figureOf(key, db): Figure | undefined {
-    const { type, what } = readKey(key) ?? {}
+/** Metrics of tasks, repairs, guest requests and the entries of custom tools. */
+export const entryMetrics: MetricSource = {
+  metricOf(key, db): Metric | undefined {
+    const { type, what } = parseKey(key) ?? {}
     const family = type && familyOf(db, type)
-    return family && what ? { means: counted[what], tool: family.tool, byPerson: true } : undefined
+    return family && what ? { means: meanings[what], tool: family.tool, isByUser: true } : undefined
   },
-  ofQuorls: async (db, keys, quorlIDs, span) =>
-    withNoughts(await sumUp(db, keys, quorlIDs, span, byQuorl), keys, quorlIDs),
-  async ofPeople(db, keys, quorlID, span) {
+  sumByQuorl: async (db, keys, quorlIDs, span) =>
+    withZeros(await sumUp(db, keys, quorlIDs, span, byQuorl), keys, quorlIDs),
+  async sumByUser(db, keys, quorlID, span) {
     const sums = await sumUp(db, keys, [quorlID], span, byPerson)
-    return withNoughts(sums, keys, sums.keys())
+    return withZeros(sums, keys, sums.keys())
   },
 }

@@ -3,26 +3,26 @@ import type { Database } from '../../core/data/database.ts'
 import { toolsOf } from '../../core/house/tools.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../../tasks/kinds.ts'
 
-/** Entries that are counted together. */
+/** A type of entries that are counted together, such as all repairs. */
 export interface Family {
-  /** Its name in requests and keys. */
+  /** Its name in requests and in the keys of metrics. */
   type: string
-  /** Who may see this of a hotel may count them. */
+  /** The tool whose metrics a user must have access to. */
   tool: AnalyticsTool
   list: TaskList
 }
 
-const houseFamilies: Family[] = [
+const builtInFamilies: Family[] = [
   { type: 'REPAIR', tool: 'repairTool', list: repairsList },
   { type: 'GUEST', tool: 'guestRequest', list: guestsList },
   { type: 'TASKS', tool: 'tasks2', list: tasksList },
 ]
 
-/** Those of a quorl, or of all. */
+/** Returns the families of one hotel, or of all. */
 export const familiesOf = (db: Database, quorlID?: number): Family[] => [
-  ...houseFamilies,
+  ...builtInFamilies,
   ...toolsOf(db, quorlID).map(tool => ({ type: tool.v2_tasks_type, tool: tool.key, list: toolList(tool) })),
 ]
 
 export const familyOf = (db: Database, type: string, quorlID?: number): Family | undefined =>
-  houseFamilies.find(family => family.type === type) ?? familiesOf(db, quorlID).find(family => family.type === type)
+  builtInFamilies.find(family => family.type === type) ?? familiesOf(db, quorlID).find(family => family.type === type)

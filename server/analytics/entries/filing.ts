@@ -1,64 +1,69 @@
 import type { Database } from '../../core/data/database.ts'
 import type { TreeName } from '../../core/house/trees.ts'
 import { rootOf } from '../../tasks/categories.ts'
-import { cameUp, countEntries, type Asked } from './countedEntries.ts'
+import { createdSql, queryEntries, type EntrySelection } from './countedEntries.ts'
 import type { Family } from './families.ts'
 
-// Entries are filed by their place, by their type, or in a field of their own by another tree. Where no node fits, people
-// type words in its stead.
+// Entries are grouped by location, by type, or by another tree in a custom field. If no node fits, users enter free
+// text instead.
 
-const ofVersion = (column: string) => `(SELECT ${column} FROM taskVersions WHERE ID = entry.versionID)`
-const ofField = (path: string) => `(
+const versionColumnSql = (column: string) => `(SELECT ${column} FROM taskVersions WHERE ID = entry.versionID)`
+const fieldValueSql = (path: string) => `(
   SELECT iif(json_valid(field.value), field.value ->> '${path}', NULL)
   FROM taskVersions, json_each(options, '$.additionalFields') AS field
   WHERE taskVersions.ID = entry.versionID AND field.key IN (SELECT value FROM json_each($fields)) LIMIT 1)`
 
-/** To choose the root says nothing. Words are only read where there is no node. */
-const filed = (node: string, words: string) => `(
+/** The root node counts as no selection. Free text is read only if there is no node. */
+const nodeOrTextSql = (node: string, words: string) => `(
   SELECT node, iif(node IS NULL, trim(${words}), '') AS words
-  FROM (SELECT nullif(${node}, $root) AS node, versionID FROM ${cameUp} AS entry) AS entry)`
+  FROM (SELECT nullif(${node}, $root) AS node, versionID FROM ${createdSql} AS entry) AS entry)`
 
 const queriesOf = (node: string, words: string) => ({
-  /** All words together stand for the root, and no node for what is filed nowhere. */
+  /** All free text counts for the root node. Entries with neither have no node. */
   nodes: `SELECT treeNodes.ID, name, count(*) AS count
-    FROM ${filed(node, words)} LEFT JOIN treeNodes ON treeNodes.ID = coalesce(node, iif(words != '', $root, NULL))
+    FROM ${nodeOrTextSql(node, words)} LEFT JOIN treeNodes ON treeNodes.ID = coalesce(node, iif(words != '', $root, NULL))
     GROUP BY treeNodes.ID ORDER BY count DESC, folded(name)`,
   words: `SELECT words AS name, count(*) AS count
-    FROM ${filed(node, words)} WHERE words != '' GROUP BY words ORDER BY count DESC, folded(name)`,
+    FROM ${nodeOrTextSql(node, words)} WHERE words != '' GROUP BY words ORDER BY count DESC, folded(name)`,
 })
 const queries = {
-  location: queriesOf('locationID', ofVersion('locExtra')),
-  category: queriesOf('categoryID', ofVersion('catExtra')),
-  field: queriesOf(ofField('$[0].ID'), ofField('$[0].freetext')),
+  location: queriesOf('locationID', versionColumnSql('locExtra')),
+  category: queriesOf('categoryID', versionColumnSql('catExtra')),
+  field: queriesOf(fieldValueSql('$[0].ID'), fieldValueSql('$[0].freetext')),
 }
 
-/** By what entries are counted. */
-export interface Filing {
+/** What entries are grouped by. */
+export interface Grouping {
   by: keyof typeof queries
   tree: TreeName | undefined
-  /** The fields that hold the nodes of this tree. */
+  /** The custom fields that contain nodes of this tree. */
   fields: string[]
 }
 
-export const byLocation: Filing = { by: 'location', tree: 'locations', fields: [] }
+export const byLocation: Grouping = { by: 'location', tree: 'locations', fields: [] }
 
-/** By the tree that names their types, or by another one of a tool. */
-export function byTree({ list }: Family, treeKey?: string | null): Filing {
+/** Groups by type, or by another tree of a custom tool. */
+export function byTree({ list }: Family, treeKey?: string | null): Grouping {
   const { tool, tree } = list
   if (!tool || !treeKey || treeKey === tool.categoryTreeKey) return { by: 'category', tree, fields: [] }
   const fields = (tool.additionalFields ?? []).filter(({ type, meta }) => type === 'tree' && meta?.key === treeKey)
   return { by: 'field', tree: `tmToolType_${treeKey}`, fields: fields.map(({ name }) => name) }
 }
 
-interface Counted {
-  /** None for words, and where neither a node nor words were chosen. */
+interface GroupCount {
+  /** Null for free text, and for entries with neither a node nor a text. */
   ID?: number | null
   name: string | null
   count: number
 }
 
-/** The most frequent first. */
-export function countFiled(db: Database, asked: Asked, { by, tree, fields }: Filing, what: 'nodes' | 'words') {
-  const root = rootOf(db, tree, asked.quorlIDs[0]!)
-  return countEntries<Counted>(db, asked, queries[by][what], { root, fields: JSON.stringify(fields) })
+/** Counts entries by node or by free text, the most frequent first. */
+export function countGroups(
+  db: Database,
+  selection: EntrySelection,
+  { by, tree, fields }: Grouping,
+  what: 'nodes' | 'words',
+) {
+  const root = rootOf(db, tree, selection.quorlIDs[0]!)
+  return queryEntries<GroupCount>(db, selection, queries[by][what], { root, fields: JSON.stringify(fields) })
 }

@@ -15,7 +15,9 @@ export const lostAndFound = {
   additionalFields: [{ name: 'colour', label: 'Colour', type: 'tree', meta: { key: 'colour', freetext: true } }],
 }
 
-/** A moment of these two weeks in Seaview: "1 9:30" is on the 1st of January, a Friday, "31 22:00" on the day before. */
+/**
+ * Returns a time in Seaview around New Year: "1 9:30" is on Friday, 1 January 2027, and "31 22:00" on the day before.
+ */
 export function at(text: string): number {
   const [, date, hours, minutes] = /^(\d+) (\d+):(\d+)$/.exec(text)!.map(Number) as [number, number, number, number]
   const day =
@@ -23,8 +25,8 @@ export function at(text: string): number {
   return momentOf({ day, seconds: hours * 3600 + minutes * 60 }, 'Europe/London')
 }
 
-/** Seaview and Park around New Year, with few enough entries to count them by hand. Ann looks after both. */
-export async function openNewYear() {
+/** Seaview and Park around New Year, with few enough entries to count them by hand. Ann manages both. */
+export async function createNewYearHotel() {
   const goTo = (time: string) => void vi.setSystemTime(at(time) * 1000)
   vi.useFakeTimers({ toFake: ['Date'], now: at('28 8:00') * 1000 })
   const hotel = await openTaskHotel()
@@ -33,7 +35,7 @@ export async function openNewYear() {
   db.run('UPDATE quorls SET products = ?, tmTools = ?', JSON.stringify(products), JSON.stringify([lostAndFound]))
   db.insert('groupMembers', { groupID: 2, userID: ann })
 
-  /** Ann gives it to Ben, and he does the steps. */
+  /** Ann creates an entry for Ben, who then applies the steps. */
   async function entry(time: string, type: string, steps: Record<string, string> = {}, changes: Changes = {}) {
     goTo(time)
     const event = await hotel.create(`${type} of ${time}`, {

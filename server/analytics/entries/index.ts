@@ -8,7 +8,7 @@ import { states } from './states.ts'
 import { unreadable } from './unreadable.ts'
 import { wordsExports } from './wordsTable.ts'
 
-/** The charts of tasks, repairs, guest requests and tools. */
+/** Charts about tasks, repairs, guest requests and custom tools. */
 export function entryCharts(app: FastifyInstance) {
   overTime(app)
   byPriority(app)

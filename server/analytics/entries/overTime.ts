@@ -10,29 +10,34 @@ import type { FastifyInstance } from 'fastify'
 import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
 import { record, time } from '../../core/requests/schemas.ts'
-import { askedInSeconds, askedInTexts, ofChart, ofDays } from './asked.ts'
-import { cameUp, countEntries, doneSince, wereDone, type Asked } from './countedEntries.ts'
-import { clockAt } from './hotelDays.ts'
+import { entriesByTimes, entriesByDates, chartProperties, dailyChartProperties } from './asked.ts'
+import { createdSql, queryEntries, createdAndDoneSql, doneSql, type EntrySelection } from './countedEntries.ts'
+import { localTimeSql } from './hotelDays.ts'
 
-const countBy = (what: string, from: string) => `SELECT ${what} AS at, count(*) AS count FROM ${from} GROUP BY at`
-const dayOf = (time: string) => `${clockAt(time)} / 86400`
-const hourOf = (time: string) => `${clockAt(time)} % 86400 / 3600`
-const days = {
-  created: countBy(dayOf('begins'), cameUp),
-  done: countBy(dayOf('begins'), doneSince),
-  doneInTimespan: countBy(dayOf('stateTime'), wereDone),
+const countBySql = (what: string, from: string) => `SELECT ${what} AS at, count(*) AS count FROM ${from} GROUP BY at`
+const dayOfSql = (time: string) => `${localTimeSql(time)} / 86400`
+const hourOfSql = (time: string) => `${localTimeSql(time)} % 86400 / 3600`
+const countsByDaySql = {
+  created: countBySql(dayOfSql('begins'), createdSql),
+  done: countBySql(dayOfSql('begins'), createdAndDoneSql),
+  doneInTimespan: countBySql(dayOfSql('stateTime'), doneSql),
 }
-const hours = {
-  created: countBy(hourOf('begins'), cameUp),
-  done: countBy(hourOf('stateTime'), doneSince),
-  doneInTimespan: countBy(hourOf('stateTime'), wereDone),
+const countsByHourSql = {
+  created: countBySql(hourOfSql('begins'), createdSql),
+  done: countBySql(hourOfSql('stateTime'), createdAndDoneSql),
+  doneInTimespan: countBySql(hourOfSql('stateTime'), doneSql),
 }
 
-async function counts(db: Database, asked: Asked, select: string, nameOf: (at: number) => string): Promise<Counts> {
-  // All entries of some years take a tenth of a second.
+async function loadCounts(
+  db: Database,
+  selection: EntrySelection,
+  select: string,
+  nameOf: (at: number) => string,
+): Promise<Counts> {
+  // Counting the entries of some years takes a tenth of a second.
   await nextTurn()
   const all: Counts = {}
-  for (const { at, count } of countEntries<{ at: number; count: number }>(db, asked, select)) {
+  for (const { at, count } of queryEntries<{ at: number; count: number }>(db, selection, select)) {
     const name = nameOf(at)
     all[name] = (all[name] ?? 0) + count
   }
@@ -43,7 +48,7 @@ const hourName = (hour: number) => String(hour).padStart(2, '0')
 
 const anyCase = stretches.join('|').replace(/[a-z]/g, letter => `[${letter}${letter.toUpperCase()}]`)
 
-/** What was created and what was done, along the calendar and along the day. */
+/** The number of entries created and done, by date and by hour of the day. */
 export function overTime(app: FastifyInstance) {
   const { db } = app
 
@@ -53,29 +58,34 @@ export function overTime(app: FastifyInstance) {
       schema: {
         body: record<CompareCountRequest>(
           { groupBy: { type: 'string', pattern: `^(${anyCase})$` } },
-          { ...ofChart, start: time, end: time, includeDoneInTimespan: { type: 'boolean' } },
+          { ...chartProperties, start: time, end: time, includeDoneInTimespan: { type: 'boolean' } },
         ),
       },
     },
     async (request): Promise<CompareCountAnswer> => {
       const { groupBy, includeDoneInTimespan } = request.body
-      const asked = askedInSeconds(request, request.body)
+      const selection = entriesByTimes(request, request.body)
       const nameOf = (day: number) => stretchOf(groupBy.toLowerCase() as Stretch, day)
       return {
         success: true,
-        statsCreated: await counts(db, asked, days.created, nameOf),
-        statsDone: await counts(db, asked, includeDoneInTimespan ? days.doneInTimespan : days.done, nameOf),
+        statsCreated: await loadCounts(db, selection, countsByDaySql.created, nameOf),
+        statsDone: await loadCounts(
+          db,
+          selection,
+          includeDoneInTimespan ? countsByDaySql.doneInTimespan : countsByDaySql.done,
+          nameOf,
+        ),
       }
     },
   )
 
-  const schema = { body: record<EntryDaysRequest>({}, ofDays) }
+  const schema = { body: record<EntryDaysRequest>({}, dailyChartProperties) }
   type Hours = (what: 'created' | 'done') => Promise<Counts>
   const hoursRoute = (path: string, answer: (hoursOf: Hours) => Promise<CompareCountAnswer | HoursAnswer>) =>
     app.post(`/tmStatistic/${path}`, { schema }, async request => {
-      const asked = askedInTexts(request, request.body)
-      const done = request.body.includeDoneInTimespan ? hours.doneInTimespan : hours.done
-      return answer(what => counts(db, asked, what === 'done' ? done : hours.created, hourName))
+      const selection = entriesByDates(request, request.body)
+      const done = request.body.includeDoneInTimespan ? countsByHourSql.doneInTimespan : countsByHourSql.done
+      return answer(what => loadCounts(db, selection, what === 'done' ? done : countsByHourSql.created, hourName))
     })
   hoursRoute('createDoneHoursOfDay', async hoursOf => ({
     success: true,

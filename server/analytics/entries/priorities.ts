@@ -3,13 +3,13 @@ import type { FastifyInstance } from 'fastify'
 import { record } from '../../core/requests/schemas.ts'
 import { hour } from '../../core/time/time.ts'
 import { priorities } from '../../tasks/reading/record.ts'
-import { askedInTexts, ofDays } from './asked.ts'
-import { cameUp, countEntries, doneSince, resolutionTime, wereDone } from './countedEntries.ts'
+import { entriesByDates, dailyChartProperties } from './asked.ts'
+import { createdSql, queryEntries, createdAndDoneSql, resolutionSecondsSql, doneSql } from './countedEntries.ts'
 
-const created = `SELECT priority, count(*) AS count FROM ${cameUp} GROUP BY priority`
-const doneIn = (from: string) =>
-  `SELECT priority, count(*) AS count, avg(${resolutionTime}) AS time FROM ${from} GROUP BY priority`
-const done = { since: doneIn(doneSince), inTimespan: doneIn(wereDone) }
+const createdCountsSql = `SELECT priority, count(*) AS count FROM ${createdSql} GROUP BY priority`
+const doneCountsSql = (from: string) =>
+  `SELECT priority, count(*) AS count, avg(${resolutionSecondsSql}) AS time FROM ${from} GROUP BY priority`
+const done = { since: doneCountsSql(createdAndDoneSql), inTimespan: doneCountsSql(doneSql) }
 
 interface Row {
   priority: number
@@ -17,20 +17,20 @@ interface Row {
   time: number
 }
 
-/** How much of what was how pressing, and how long that took. */
+/** The number of entries by priority, and how long they took. */
 export function byPriority(app: FastifyInstance) {
   app.post(
     '/tmStatistic/repairsByPriority',
-    { schema: { body: record<EntryDaysRequest>({}, ofDays) } },
+    { schema: { body: record<EntryDaysRequest>({}, dailyChartProperties) } },
     async (request): Promise<PriorityAnswer> => {
-      const asked = askedInTexts(request, request.body)
+      const selection = entriesByDates(request, request.body)
       const rows = (select: string) =>
-        new Map(countEntries<Row>(app.db, asked, select).map(row => [priorities[row.priority], row]))
-      const all = rows(created)
+        new Map(queryEntries<Row>(app.db, selection, select).map(row => [priorities[row.priority], row]))
+      const all = rows(createdCountsSql)
       const finished = rows(request.body.includeDoneInTimespan ? done.inTimespan : done.since)
       return {
         success: true,
-        // The most pressing first.
+        // The highest priority first.
         res: priorities
           .filter(priority => all.has(priority) || finished.has(priority))
           .map(priority => {

@@ -4,10 +4,10 @@ import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/house/access.ts'
 import { record, time } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
-import { askedInSeconds, ofChart } from './asked.ts'
-import { cameUp, countEntries } from './countedEntries.ts'
+import { entriesByTimes, chartProperties } from './asked.ts'
+import { createdSql, queryEntries } from './countedEntries.ts'
 
-/** As the work goes on. What is overdue keeps its state here. */
+/** In the order of the work. Overdue entries keep their state here. */
 const colors: Record<Exclude<TaskState, 'expired'>, string> = {
   inDispatch: '#990099',
   pending: '#FF9900',
@@ -17,21 +17,28 @@ const colors: Record<Exclude<TaskState, 'expired'>, string> = {
   done: '#109618',
 }
 
-const select = `SELECT state, count(*) AS value FROM ${cameUp} GROUP BY state`
+const selectSql = `SELECT state, count(*) AS value FROM ${createdSql} GROUP BY state`
 
-/** How far the entries have come that were created in these days. */
+/** The current states of entries that were created in a period. */
 export function states(app: FastifyInstance) {
   const flag = { type: 'boolean' }
   app.post(
     '/tmStatistic/getTmStates',
     {
       schema: {
-        body: record<StatesRequest>({}, { ...ofChart, start: time, end: time, hideDone: flag, hideInDispatch: flag }),
+        body: record<StatesRequest>(
+          {},
+          { ...chartProperties, start: time, end: time, hideDone: flag, hideInDispatch: flag },
+        ),
       },
     },
     async (request): Promise<StatesAnswer> => {
       const { hideDone, hideInDispatch } = request.body
-      const rows = countEntries<{ state: string; value: number }>(app.db, askedInSeconds(request, request.body), select)
+      const rows = queryEntries<{ state: string; value: number }>(
+        app.db,
+        entriesByTimes(request, request.body),
+        selectSql,
+      )
       const values = new Map(rows.map(({ state, value }) => [state, value]))
       if (hideDone) values.delete('done')
       if (hideInDispatch) values.delete('inDispatch')

@@ -7,8 +7,8 @@ const flag = { type: 'boolean' }
 const day = text(10)
 const area = record({ name: text(200), quorlIDs: hotels })
 
-/** What is asked of a table of figures. */
-const asked = {
+/** The parameters of a table of metrics. */
+const tableProperties = {
   table: { enum: statTables },
   quorlIds: { ...hotels, minItems: 0 },
   startDate: day,
@@ -25,6 +25,6 @@ const asked = {
   filters: record({}, completionFilters),
 }
 
-/** What a schedule keeps of it: the rest follows from its type and its days. */
-export const exportParams = record({}, asked)
+/** What a schedule stores. The rest follows from the type of the report and its date. */
+export const exportParams = record({}, tableProperties)
 export const reportParams = { ...exportParams, required: ['table', 'quorlIds', 'startDate', 'endDate'] }

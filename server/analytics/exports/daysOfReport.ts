@@ -4,7 +4,7 @@ import { periodBefore, type Period } from '../../../api/time/periods.ts'
 import type { AskedSpan } from '../../entries/reports/report.ts'
 import { dayText } from '../../operations/works/records.ts'
 
-type Chosen = Partial<TableSettings>
+type StoredSettings = Partial<TableSettings>
 
 function periodOf(...bounds: (string | undefined)[]): Period | undefined {
   const [first, last] = bounds.map(readDay)
@@ -13,26 +13,34 @@ function periodOf(...bounds: (string | undefined)[]): Period | undefined {
 
 const lengthOf = ({ first, last }: Period) => last - first
 
-/** As far before as they were when they were chosen. Where they were as many as the others, they still are. */
-function movedAlong(covered: Period, chosen: Period, other: Period): Period {
-  const first = covered.first - (chosen.first - other.first)
-  return { first, last: first + lengthOf(lengthOf(other) === lengthOf(chosen) ? covered : other) }
+/**
+ * Moves the compared period along with the covered one. If both were equally long when they were selected, they still
+ * are.
+ */
+function moveComparison(covered: Period, originalPeriod: Period, originalComparison: Period): Period {
+  const first = covered.first - (originalPeriod.first - originalComparison.first)
+  return {
+    first,
+    last: first + lengthOf(lengthOf(originalComparison) === lengthOf(originalPeriod) ? covered : originalComparison),
+  }
 }
 
-function comparedWith(covered: Period | undefined, chosen: Chosen, comparison = ''): Period | undefined {
+function comparisonPeriod(covered: Period | undefined, stored: StoredSettings, comparison = ''): Period | undefined {
   if (comparison !== 'custom') return covered && periodBefore(comparison, covered)
-  const former = periodOf(chosen.startDate, chosen.endDate)
-  const other = periodOf(chosen.startDateCompare, chosen.endDateCompare)
-  // Whoever wants to know all that there was compares it with days that stay.
-  return covered && former && other ? movedAlong(covered, former, other) : other
+  const storedPeriod = periodOf(stored.startDate, stored.endDate)
+  const storedComparison = periodOf(stored.startDateCompare, stored.endDateCompare)
+  // A report on all data is compared with fixed dates.
+  return covered && storedPeriod && storedComparison
+    ? moveComparison(covered, storedPeriod, storedComparison)
+    : storedComparison
 }
 
 /**
- * The days of a table that comes by itself, and those that stand beside them: the week or the year before by its name,
- * other days by how far they lay from those of the table for which they were chosen.
+ * Returns the dates of a scheduled table, and those that it is compared with. The week or year before is calculated,
+ * while custom dates keep their distance to the period for which they were selected.
  */
-export function daysOfReport({ fromDate, toDate }: AskedSpan, chosen: Chosen, comparison?: string) {
-  const before = comparedWith(periodOf(fromDate, toDate), chosen, comparison)
+export function datesOfReport({ fromDate, toDate }: AskedSpan, stored: StoredSettings, comparison?: string) {
+  const before = comparisonPeriod(periodOf(fromDate, toDate), stored, comparison)
   return {
     startDate: fromDate,
     endDate: toDate,

@@ -5,9 +5,9 @@ import type { ReportRun, ReportScheduleForm } from '../../../api/entries/reports
 import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
 import { ann } from '../../tasks/fixture.ts'
 import { temporaryFolder } from '../../testing/fixture.ts'
-import { openNewYear } from '../entries/fixture.ts'
-import { reportMaker, writeDueRuns } from '../reports/runs.ts'
-import { daysOfReport } from './daysOfReport.ts'
+import { createNewYearHotel } from '../entries/fixture.ts'
+import { reportMaker, createDueRuns } from '../reports/runs.ts'
+import { datesOfReport } from './daysOfReport.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -18,9 +18,9 @@ const filters = {
   exportParams: { type: 'REPAIR', quorlIds: [1, 2], startDate: '21.12.2026', endDate: '27.12.2026' },
 }
 
-/** On Saturday, the 2nd of January, Ann has some repairs behind her. From then on she wants their figures every morning. */
-async function openSchedule(reportType: string) {
-  const { app, db, call, entry, goTo, get, post, enter } = await openNewYear()
+/** On Saturday, 2 January, Ann has some repairs, and schedules a daily report on them. */
+async function createSchedule(reportType: string) {
+  const { app, db, call, entry, goTo, get, post, enter } = await createNewYearHotel()
   db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'repair', 'report')")
   await entry('30 9:00', 'REPAIR')
   await entry('31 9:00', 'REPAIR', { '31 10:00': 'do' })
@@ -43,10 +43,10 @@ async function openSchedule(reportType: string) {
     db,
     reportSchedulerID: reportSchedule.ID,
     call,
-    /** The run of this morning, and its file. */
+    /** Runs the report on a day of January, and returns it with its file. */
     async run(day: number) {
       goTo(`${day} 6:30`)
-      writeDueRuns(app.db)
+      createDueRuns(app.db)
       await reportMaker(app)()
       const last = { listType: 'queue', reportSchedulerID: reportSchedule.ID }
       const [run]: ReportRun[] = (await call(ann, 'report/reportQueueList', last)).reportQueueList
@@ -72,7 +72,7 @@ async function cellsOf(file: Buffer) {
   return rows.map(({ cells }) => cells)
 }
 
-/** All but when it was printed. */
+/** Removes the time of creation. */
 const printOf = (file: Buffer) => file.toString('latin1').replace(/\(D:\d+Z\)|\/ID .*/g, '')
 
 const lastWeek = {
@@ -82,23 +82,23 @@ const lastWeek = {
   endDateCompare: '27.12.2026',
 }
 
-test('a table that comes by itself is what is exported by hand at that moment', async () => {
-  const { run, byHand } = await openSchedule('repairTool-createdExport')
+test('a scheduled table equals an export at the same time', async () => {
+  const { run, byHand } = await createSchedule('repairTool-createdExport')
   const cells = await cellsOf((await run(4)).file!)
   expect(cells).toHaveLength(4)
   expect(await cellsOf(Buffer.from((await byHand(lastWeek)).body, 'base64'))).toEqual(cells)
 })
 
-test('and so it is on paper', async () => {
-  const { run, byHand } = await openSchedule('repairTool-createdPDF')
+test('a scheduled PDF equals an export at the same time', async () => {
+  const { run, byHand } = await createSchedule('repairTool-createdPDF')
   const { file } = await run(4)
   expect(printOf((await byHand(lastWeek, { pdfOption: {}, header: { left: 'Park and Seaview' } })).rawPayload)).toBe(
     printOf(file!),
   )
 })
 
-test('a hotel that is no longer open is left out, and without any the schedule pauses', async () => {
-  const { db, run, call, reportSchedulerID } = await openSchedule('repairTool-createdExport')
+test('leaves out a hotel that is no longer accessible, and pauses the schedule if there are no others', async () => {
+  const { db, run, call, reportSchedulerID } = await createSchedule('repairTool-createdExport')
   db.run('DELETE FROM memberships WHERE quorlID = 2 AND userID = ?', ann)
   const { file, remark } = await run(3)
   expect(remark).toMatch(/left out: Park$/)
@@ -116,7 +116,7 @@ const chosen = {
   startDateCompare: '01.11.2025',
   endDateCompare: '30.11.2025',
 }
-test.for<[string, Parameters<typeof daysOfReport>, string[]]>([
+test.for<[string, Parameters<typeof datesOfReport>, string[]]>([
   [
     'the week before',
     [{ fromDate: '21.12.2026', toDate: '27.12.2026' }, chosen, 'weekBefore'],
@@ -128,22 +128,22 @@ test.for<[string, Parameters<typeof daysOfReport>, string[]]>([
     ['01.12.2025', '31.12.2025'],
   ],
   [
-    'as far away as they were',
+    'dates at their original distance',
     [{ fromDate: '01.12.2026', toDate: '31.12.2026' }, chosen, 'custom'],
     ['01.12.2025', '31.12.2025'],
   ],
   [
-    'as many as they were',
+    'a period of its original length',
     [{ fromDate: '01.12.2026', toDate: '31.12.2026' }, { ...chosen, endDateCompare: '07.11.2025' }, 'custom'],
     ['01.12.2025', '07.12.2025'],
   ],
   [
-    'the same beside all that there was',
+    'fixed dates if the report covers all data',
     [{ fromDate: '', toDate: '' }, chosen, 'custom'],
     ['01.11.2025', '30.11.2025'],
   ],
-  ['none', [{ fromDate: '01.12.2026', toDate: '31.12.2026' }, chosen, ''], []],
-])('days of a report are compared with %s', ([, asked, before]) => {
-  const { startDateCompare, endDateCompare } = daysOfReport(...asked)
+  ['nothing', [{ fromDate: '01.12.2026', toDate: '31.12.2026' }, chosen, ''], []],
+])('compares the days of a report with %s', ([, asked, before]) => {
+  const { startDateCompare, endDateCompare } = datesOfReport(...asked)
   expect([startDateCompare, endDateCompare].filter(Boolean)).toEqual(before)
 })

@@ -12,23 +12,23 @@ import type { Module } from '../../core/house/rights.ts'
 import type { Texts } from '../../core/texts.ts'
 import { filterByChoice } from '../../entries/reports/filters.ts'
 import type { AskedSpan, Reader, Report } from '../../entries/reports/report.ts'
-import { daysOfReport } from './daysOfReport.ts'
+import { datesOfReport } from './daysOfReport.ts'
 import { figuresExport, figuresPdf } from './figuresExport.ts'
-import { openHotelsOf, openPart } from './openPart.ts'
+import { accessibleHotels, accessiblePart } from './openPart.ts'
 import { labelsOf } from './readFigures.ts'
-import { houseTools, ownTool, tableName, type ReportedTool } from './reportedTools.ts'
+import { builtInTools, customTool, tableName, type SchedulableTool } from './reportedTools.ts'
 
-/** What a schedule keeps of a table: what was asked for when it was chosen, and how its days were compared. */
-interface Scheduled {
+/** What a schedule stores about a table: its parameters when it was scheduled, and the type of comparison. */
+interface StoredTable {
   exportParams?: Partial<TableSettings>
   durationCompare?: string
 }
-type Asked = FigureExportRequest & Scheduled
+type Asked = FigureExportRequest & StoredTable
 
-/** What the days can be compared with. Other days are known only where some were chosen. */
+/** Offers comparisons. "Other days" is possible only if dates were selected when the table was scheduled. */
 function comparisonFilter(
   { texts: { t } }: Reader,
-  { exportParams = {} }: Scheduled,
+  { exportParams = {} }: StoredTable,
 ): Record<string, ReportFilterDefinition> {
   if (exportParams.areaCompare) return {}
   const options = [
@@ -39,68 +39,71 @@ function comparisonFilter(
   return { durationCompare: filterByChoice(t('Compare with', 'statistic'), options, t('Nothing', 'statistic')) }
 }
 
-/** Each table of a tool, and the same on paper. */
-function reportsOf({ key, type, name, group, tables }: ReportedTool, own?: TmToolRecord): Report[] {
-  const { module, action } = rightToReport(key, own)
+/** Returns the reports for all tables of a tool, each as a spreadsheet and as a PDF. */
+function reportsOf({ key, type, name, group, tables }: SchedulableTool, customRecord?: TmToolRecord): Report[] {
+  const { module, action } = rightToReport(key, customRecord)
   const hasDays = key !== 'member'
   return tables.flatMap(table => {
-    const fixed = { table, type, selectedTool: key }
-    const usual = columnsOf(table).flatMap(one => (one.isComparable === 'combined' ? [] : one.uniqueId))
+    const fixedParams = { table, type, selectedTool: key }
+    const defaultColumns = columnsOf(table).flatMap(one => (one.isComparable === 'combined' ? [] : one.uniqueId))
     const report = {
       caption: (texts: Texts) => [...new Set([name(texts), tableName(table, texts)])].join(' – '),
       group,
       accessedType: module as Module,
       accessedBy: action,
       covers: hasDays ? 'any' : 'none',
-      onDays: ({ exportParams = {}, durationCompare, reportColumns = usual, ...asked }: Asked, days: AskedSpan) => ({
-        ...asked,
+      onDays: (
+        { exportParams = {}, durationCompare, reportColumns = defaultColumns, ...params }: Asked,
+        days: AskedSpan,
+      ) => ({
+        ...params,
         reportColumns,
         reportParams: {
           quorlIds: [],
           ...exportParams,
-          ...daysOfReport(days, exportParams, durationCompare),
-          ...fixed,
+          ...datesOfReport(days, exportParams, durationCompare),
+          ...fixedParams,
         },
       }),
-      filters: (reader: Reader, asked: Scheduled) =>
-        hasDays && table !== 'taskCompletionTableModule' ? comparisonFilter(reader, asked) : {},
-      columns(reader: Reader, { exportParams = {} }: Scheduled) {
-        const asked = { quorlIds: [], startDate: '', endDate: '', ...exportParams, ...fixed }
-        const labels = labelsOf(reader.server.db, table, openHotelsOf(reader, asked))
-        const columns = columnsOf(table, { ...asked, labels }).filter(
+      filters: (reader: Reader, params: StoredTable) =>
+        hasDays && table !== 'taskCompletionTableModule' ? comparisonFilter(reader, params) : {},
+      columns(reader: Reader, { exportParams = {} }: StoredTable) {
+        const params = { quorlIds: [], startDate: '', endDate: '', ...exportParams, ...fixedParams }
+        const labels = labelsOf(reader.server.db, table, accessibleHotels(reader, params))
+        const columns = columnsOf(table, { ...params, labels }).filter(
           ({ isComparable }) => isComparable !== 'combined' || exportParams.startDateCompare,
         )
         const headings = headingsOf(columns, reader.texts)
         const options = columns.map(({ uniqueId }, at) => ({ value: uniqueId, label: headingText(headings[at]!) }))
         return { name: 'reportColumns' as const, options }
       },
-      quorls: (reader: Reader, { reportParams }: Asked) => openHotelsOf(reader, reportParams),
+      quorls: (reader: Reader, { reportParams }: Asked) => accessibleHotels(reader, reportParams),
       areOpen: true,
     } as const
-    const openTo = <One extends Asked>(reader: Reader, asked: One): One => ({
-      ...asked,
-      reportParams: openPart(reader, asked.reportParams),
+    const limitToAccess = <One extends Asked>(reader: Reader, params: One): One => ({
+      ...params,
+      reportParams: accessiblePart(reader, params.reportParams),
     })
-    const asTable = {
+    const tableReport = {
       ...figuresExport,
       ...report,
       type: figureReportType(key, table, false),
-      table: (reader: Reader, asked: Asked) => figuresExport.table(reader, openTo(reader, asked)),
+      table: (reader: Reader, params: Asked) => figuresExport.table(reader, limitToAccess(reader, params)),
     }
-    const onPaper = {
+    const pdfReport = {
       ...figuresPdf,
       ...report,
       type: figureReportType(key, table, true),
-      paper: (reader: Reader, asked: Asked & PdfRequest) => figuresPdf.paper(reader, openTo(reader, asked)),
+      paper: (reader: Reader, params: Asked & PdfRequest) => figuresPdf.paper(reader, limitToAccess(reader, params)),
     }
-    return [asTable, onPaper]
+    return [tableReport, pdfReport]
   })
 }
 
-/** The tables of analytics, for those who want them again and again. */
+/** Lets users schedule the tables of analytics. */
 export function figureReports(app: FastifyInstance) {
-  for (const report of houseTools.flatMap(tool => reportsOf(tool))) app.reports.set(report.type, report)
+  for (const report of builtInTools.flatMap(tool => reportsOf(tool))) app.reports.set(report.type, report)
 }
 
-/** The same for something that a hotel has for itself. */
-export const figureReportsOf = (tool: TmToolRecord): Report[] => reportsOf(ownTool(tool), tool)
+/** Returns the reports of a custom tool. */
+export const figureReportsOf = (tool: TmToolRecord): Report[] => reportsOf(customTool(tool), tool)

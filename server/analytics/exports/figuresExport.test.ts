@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { ann, ben } from '../../tasks/fixture.ts'
-import { openNewYear } from '../entries/fixture.ts'
+import { createNewYearHotel } from '../entries/fixture.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -13,8 +13,8 @@ const reportParams = {
   endDate: '01.01.2027',
 }
 
-test('a table leaves the house as its own columns say, for those who may see it', async () => {
-  const { app, enter, post, entry, goTo } = await openNewYear()
+test('exports the selected columns of a table, if the user may see its metrics', async () => {
+  const { app, enter, post, entry, goTo } = await createNewYearHotel()
   await entry('30 9:00', 'REPAIR')
   await entry('31 9:00', 'REPAIR', { '31 10:00': 'do' })
   await entry('1 9:00', 'REPAIR', { '1 9:30': 'do' })
@@ -46,7 +46,7 @@ test('a table leaves the house as its own columns say, for those who may see it'
     ',,,',
     '"All","31.12.2026 – 01.01.2027",3,2',
   ])
-  // Whoever did nothing on one of the days belongs to what all did.
+  // A user who did nothing in one of the two periods is included.
   expect(
     await lines(
       ann,

@@ -13,23 +13,23 @@ import { tableOf, type PaperReport, type Reader, type TableReport } from '../../
 import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { namesOf } from '../figures.ts'
 import { reportParams } from './askedTable.ts'
-import { houseTool } from './houseTool.ts'
-import { todayFor } from './openPart.ts'
-import { readFigures } from './readFigures.ts'
-import { tablesOnPaper, type FigureColumn } from './tablesOnPaper.ts'
+import { builtInName } from './houseTool.ts'
+import { todayText } from './openPart.ts'
+import { loadTableData } from './readFigures.ts'
+import { createPdfTables, type FigureColumn } from './tablesOnPaper.ts'
 
 const toolName = ({ server, texts }: Reader, tool: AnalyticsTool): string =>
-  houseTool(tool, texts) ??
+  builtInName(tool, texts) ??
   inWordsOf(texts, toolsOf(server.db).find(({ key }) => key === tool)?.name ?? texts.t('Analytics', 'analytics'))
 
-/** Clusters bear their names as keys. */
+/** The key of a cluster is its name. */
 function namesOfRows({ server: { db } }: Reader, kind: RowKind, keys: string[]): (key: string) => string {
   if (kind === 'area') return key => key
   const names = namesOf(db, kind === 'person' ? 'users' : 'quorls', keys)
   return key => names[key] ?? ''
 }
 
-const headOf = (kind: RowKind, { t }: Texts) =>
+const rowHeading = (kind: RowKind, { t }: Texts) =>
   ({
     quorl: t('Hotel', 'statistic'),
     person: t('Person', 'statistic'),
@@ -37,39 +37,42 @@ const headOf = (kind: RowKind, { t }: Texts) =>
     task: t('Task', 'statistic'),
   })[kind]
 
-/** The rows of a table and its chosen columns: each with the range before, where it is compared. */
-async function chosenFigures(reader: Reader, { reportParams: asked, reportColumns }: FigureExportRequest) {
+/**
+ * Returns the rows and the selected columns of a table. A column that is compared comes with the one of the previous
+ * period.
+ */
+async function selectedData(reader: Reader, { reportParams: params, reportColumns }: FigureExportRequest) {
   const { texts } = reader
-  const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare } = asked
-  const figures = await readFigures(reader, asked)
-  const { columns, rows, total } = tableByName(table, asked, figures, byPerson)
-  const kind = kindOfRows(table, asked, byPerson)
+  const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare } = params
+  const tableData = await loadTableData(reader, params)
+  const { columns, rows, total } = tableByName(table, params, tableData, byPerson)
+  const kind = kindOfRows(table, params, byPerson)
   const keys = rows.map(({ key }) => key)
-  const { titles } = figures
+  const { titles } = tableData
   const nameOf = titles ? (key: string) => titles.get(key) ?? '' : namesOfRows(reader, kind, keys)
   const { compare } = new Intl.Collator(texts.locale)
   const sorted = rows.toSorted((a, b) => compare(nameOf(a.key), nameOf(b.key)))
   const all = kind === 'quorl' ? texts.t('All properties', 'statistic') : texts.t('All', 'statistic')
 
-  // A single hotel is all that there is to tell.
-  const isAddedUp = kind !== 'area' && !(kind === 'quorl' && rows.length === 1)
+  // With a single hotel, the total would only repeat it.
+  const hasTotal = kind !== 'area' && !(kind === 'quorl' && rows.length === 1)
 
-  const chosen = new Set(reportColumns.map(Number))
+  const selectedIDs = new Set(reportColumns.map(Number))
   const headings = headingsOf(columns, texts)
-  // Who works here is told as of now.
-  const days = asked.selectedTool === 'member' ? undefined : `${startDate} – ${endDate}`
+  // Users and devices are only counted as of now.
+  const days = params.selectedTool === 'member' ? undefined : `${startDate} – ${endDate}`
   return {
-    title: `${toolName(reader, asked.selectedTool)} ${days ?? todayFor(reader)}`,
+    title: `${toolName(reader, params.selectedTool)} ${days ?? todayText(reader)}`,
     days,
     rows: sorted,
-    total: isAddedUp ? total : undefined,
+    total: hasTotal ? total : undefined,
     names: {
-      label: headOf(kind, texts),
+      label: rowHeading(kind, texts),
       width: 30,
       cell: row => (row === total ? all : nameOf(row.key) || null),
     } as FigureColumn,
     columns: columns.flatMap((column, at): FigureColumn[][] => {
-      if (!chosen.has(column.uniqueId)) return []
+      if (!selectedIDs.has(column.uniqueId)) return []
       const label = headingText(headings[at]!)
       const now: FigureColumn = { label, cell: ({ cells }) => cells[at]?.value ?? null }
       if (!startDateCompare || column.isComparable !== 'separate') return [[now]]
@@ -86,35 +89,35 @@ const report = {
   asked: record({ reportParams, reportColumns: { type: 'array', items: id, minItems: 1, maxItems: 500 } }),
 } as const
 
-/** A table of figures, as it is seen in analytics. */
+/** A table of metrics, as shown in analytics. */
 export const figuresExport: TableReport<FigureExportRequest> = {
   ...report,
   type: 'figuresExport',
-  async table(reader, asked) {
-    const { title, days, names, columns, rows, total } = await chosenFigures(reader, asked)
-    // Apart from the others, so that whoever sums a column up doesn't count all twice.
-    const gap = { key: '', cells: [] }
-    // Tables of several weeks end up below each other, and a sheet has no title.
+  async table(reader, params) {
+    const { title, days, names, columns, rows, total } = await selectedData(reader, params)
+    // An empty row separates the total, so that users who sum up a column don't count everything twice.
+    const emptyRow = { key: '', cells: [] }
+    // Users collect tables of several weeks below each other, and a sheet has no title: so each row has the dates.
     const ofDays = days
       ? [
           {
             label: reader.texts.t('Days', 'statistic'),
             width: 24,
-            cell: (row: FigureRow) => (row === gap ? null : days),
+            cell: (row: FigureRow) => (row === emptyRow ? null : days),
           },
         ]
       : []
-    return tableOf([names, ...ofDays, ...columns.flat()], [total ? [...rows, gap, total] : rows], title)
+    return tableOf([names, ...ofDays, ...columns.flat()], [total ? [...rows, emptyRow, total] : rows], title)
   },
 }
 
 export const figuresPdf: PaperReport<FigureExportRequest> = {
   ...report,
   type: 'figuresPDF',
-  async paper(reader, asked) {
-    const { title, rows, total, ...figures } = await chosenFigures(reader, asked)
+  async paper(reader, params) {
+    const { title, rows, total, ...figures } = await selectedData(reader, params)
     const all = { ...figures, rows: total ? [total, ...rows] : rows }
-    const parts = tablesOnPaper(all, asked.pdfOption, reader.texts.locale)
+    const parts = createPdfTables(all, params.pdfOption, reader.texts.locale)
     return { title, parts: [[{ text: title, style: 'title' }, ...parts]] }
   },
 }

@@ -1,8 +1,8 @@
 import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
 import type { Texts } from '../../core/texts.ts'
 
-/** What people call something that every hotel can have; tools of a hotel's own have names of their own. */
-export function houseTool(tool: AnalyticsTool, { t }: Texts): string | undefined {
+/** Returns the name of a built-in module. Custom tools have their own names. */
+export function builtInName(tool: AnalyticsTool, { t }: Texts): string | undefined {
   const names = new Map<AnalyticsTool, string>([
     ['tasks2', t('Tasks', 'tasks')],
     ['repairTool', t('Repairs', 'repairs')],

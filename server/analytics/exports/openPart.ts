@@ -7,36 +7,38 @@ import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Reader } from '../../entries/reports/report.ts'
 import { dayText } from '../../operations/works/records.ts'
-import { figureOf } from '../figures.ts'
-import { openFigures } from '../rights.ts'
+import { requireMetric } from '../figures.ts'
+import { metricAccess } from '../rights.ts'
 
 type AskedTable = FigureExportRequest['reportParams']
 
-/** Of tables that are not made of the figures of days. */
+/** The tools of tables that aren't made of daily metrics. */
 const toolOf: Partial<Record<StatTableName, AnalyticsTool>> = {
   activeUsersTableModule: 'member',
   activeDevicesTableModule: 'member',
   taskCompletionTableModule: 'tasks2',
 }
 
-function toolsOf({ server }: Reader, asked: AskedTable): AnalyticsTool[] {
-  const own = toolOf[asked.table]
-  return own ? [own] : [...new Set(keysOf(asked.table, asked).map(key => figureOf(server.db, key).tool))]
+function toolsOf({ server }: Reader, params: AskedTable): AnalyticsTool[] {
+  const fixedTool = toolOf[params.table]
+  return fixedTool
+    ? [fixedTool]
+    : [...new Set(keysOf(params.table, params).map(key => requireMetric(server.db, key).tool))]
 }
 
-/** Those of a table's hotels whose figures somebody may see now. One that names none is about the hotel that it is for. */
-export function openHotelsOf(reader: Reader, asked: AskedTable): number[] {
-  const chosen = [...hotelsOf(asked), ...(asked.areaCompare?.quorlIDs ?? [])]
-  const named = chosen.length ? [...new Set(chosen.map(Number))] : [reader.quorlID]
-  const open = openFigures(reader, named)
-  const tools = toolsOf(reader, asked)
-  return named.filter(ID => tools.every(tool => open.get(ID)?.has(tool)))
+/** Returns the hotels of a table whose metrics the user may see now. By default, this is the hotel of the report. */
+export function accessibleHotels(reader: Reader, params: AskedTable): number[] {
+  const namedHotels = [...hotelsOf(params), ...(params.areaCompare?.quorlIDs ?? [])]
+  const requestedIDs = namedHotels.length ? [...new Set(namedHotels.map(Number))] : [reader.quorlID]
+  const access = metricAccess(reader, requestedIDs)
+  const tools = toolsOf(reader, params)
+  return requestedIDs.filter(ID => tools.every(tool => access.get(ID)?.has(tool)))
 }
 
 const dayAt = (time: number, { timezone }: Reader) => dayText(localTime(time, timezone).day)
-export const todayFor = (reader: Reader) => dayAt(unixNow(), reader)
+export const todayText = (reader: Reader) => dayAt(unixNow(), reader)
 
-function beginOf(reader: Reader, hotels: number[]): string {
+function creationDate(reader: Reader, hotels: number[]): string {
   const { time } = reader.server.db.get<{ time: number }>(
     'SELECT min(createTime) AS time FROM quorls WHERE ID IN (SELECT value FROM json_each(?))',
     JSON.stringify(hotels),
@@ -45,19 +47,19 @@ function beginOf(reader: Reader, hotels: number[]): string {
 }
 
 /**
- * A table that was chosen long ago, as somebody may see it now. Where its days are open, it begins with the oldest of its
- * hotels, and ends today.
+ * Reduces a stored table to what the user may see now. An open period begins with the oldest of its hotels and ends
+ * today.
  */
-export function openPart(reader: Reader, asked: AskedTable): AskedTable {
-  const hotels = openHotelsOf(reader, asked)
+export function accessiblePart(reader: Reader, params: AskedTable): AskedTable {
+  const hotels = accessibleHotels(reader, params)
   const isOpen = (ID: number | string) => hotels.includes(Number(ID))
-  const openIn = (area?: TableArea) => area && { ...area, quorlIDs: area.quorlIDs.filter(isOpen) }
+  const limitArea = (area?: TableArea) => area && { ...area, quorlIDs: area.quorlIDs.filter(isOpen) }
   return {
-    ...asked,
-    quorlIds: asked.quorlIds.length ? asked.quorlIds.filter(isOpen) : hotels,
-    area: openIn(asked.area),
-    areaCompare: openIn(asked.areaCompare),
-    startDate: asked.startDate || beginOf(reader, hotels),
-    endDate: asked.endDate || todayFor(reader),
+    ...params,
+    quorlIds: params.quorlIds.length ? params.quorlIds.filter(isOpen) : hotels,
+    area: limitArea(params.area),
+    areaCompare: limitArea(params.areaCompare),
+    startDate: params.startDate || creationDate(reader, hotels),
+    endDate: params.endDate || todayText(reader),
   }
 }

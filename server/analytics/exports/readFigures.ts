@@ -9,75 +9,75 @@ import { readDay } from '../../core/time/localTime.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import type { Reader } from '../../entries/reports/report.ts'
 import { labelsOfQuorl } from '../../operations/labels/labels.ts'
-import { activityOf } from '../activity.ts'
-import { completionOf } from '../entries/completion.ts'
-import type { Span } from '../figure.ts'
-import { addUp, written } from '../figures.ts'
-import { requireFigures } from '../rights.ts'
-import { sumsFor } from '../sumsFor.ts'
+import { countActivity } from '../activity.ts'
+import { loadCompletion } from '../entries/completion.ts'
+import type { DayRange } from '../figure.ts'
+import { addUp, toTexts } from '../figures.ts'
+import { requireMetricAccess } from '../rights.ts'
+import { loadMetrics } from '../sumsFor.ts'
 
 const numbersOf = (IDs: (number | string)[]) => [...new Set(IDs.map(Number))]
 
-function spanOf(startDate: string, endDate: string): Span & { days: number } {
+function parseDates(startDate: string, endDate: string): DayRange & { days: number } {
   const [first, last] = [readDay(startDate), readDay(endDate)]
   if (first === undefined || last === undefined) throw new Refusal(400, 'Please enter a valid date')
   return { first, last, days: last - first + 1 }
 }
 
-function readActivity(reader: Reader, what: 'people' | 'devices', quorlIDs: number[]): TableFigures {
-  requireFigures(reader, 'member', quorlIDs)
+function loadActivity(reader: Reader, what: 'people' | 'devices', quorlIDs: number[]): TableFigures {
+  requireMetricAccess(reader, 'member', quorlIDs)
   const [last30, last7] = [30, 7].map(days => unixNow() - days * day) as [number, number]
-  const { result, all } = activityOf(reader.server.db, what, quorlIDs, last30, last7)
-  const figures = result.map(({ quorlID, ...counts }) => [quorlID, written(counts)])
-  return { now: { days: 1, figures: Object.fromEntries(figures), all: written(all) } }
+  const { result, all } = countActivity(reader.server.db, what, quorlIDs, last30, last7)
+  const figures = result.map(({ quorlID, ...counts }) => [quorlID, toTexts(counts)])
+  return { now: { days: 1, figures: Object.fromEntries(figures), all: toTexts(all) } }
 }
 
 type Asked = FigureExportRequest['reportParams']
 
-async function readCompletion(reader: Reader, quorlIDs: number[], { startDate, endDate, filters = {} }: Asked) {
-  const { result, all } = await completionOf(reader, quorlIDs, spanOf(startDate, endDate), filters)
-  const figures = result.map(({ taskID, total, done }) => [taskID, written({ total, done })])
+async function loadChecklists(reader: Reader, quorlIDs: number[], { startDate, endDate, filters = {} }: Asked) {
+  const { result, all } = await loadCompletion(reader, quorlIDs, parseDates(startDate, endDate), filters)
+  const figures = result.map(({ taskID, total, done }) => [taskID, toTexts({ total, done })])
   const hidden = reader.texts.t('No access', 'statistic')
   const titles = new Map(result.map(({ taskID, title }) => [String(taskID), title ?? hidden]))
-  return { now: { days: 1, figures: Object.fromEntries(figures), all: written(all) }, titles }
+  return { now: { days: 1, figures: Object.fromEntries(figures), all: toTexts(all) }, titles }
 }
 
-interface ReadFigures extends TableFigures {
-  /** Of rows that are no hotels, people or clusters. */
+interface TableData extends TableFigures {
+  /** Names of the rows if they are tasks. */
   titles?: Map<string, string>
 }
 
-/** Those of housekeeping, where the table has a column for each. */
+/** Returns the hotel's housekeeping labels for the table that has a column for each label. */
 export const labelsOf = (db: Database, table: StatTableName, [quorlID = 0]: number[]) =>
   table === 'credits_table_1'
     ? labelsOfQuorl(db, quorlID, 'housekeeping').filter(({ activationStatus }) => activationStatus === 'activated')
     : undefined
 
-/** What the table in the app is made of, too. */
-export async function readFigures(reader: Reader, asked: Asked): Promise<ReadFigures> {
+/** Loads the data of a table, like the app does for its own tables. */
+export async function loadTableData(reader: Reader, params: Asked): Promise<TableData> {
   const { db } = reader.server
-  const { table, area, areaCompare, byPerson, startDate, endDate, startDateCompare, endDateCompare } = asked
-  const quorlIDs = numbersOf(hotelsOf(asked))
-  if (table === 'activeUsersTableModule') return readActivity(reader, 'people', quorlIDs)
-  if (table === 'activeDevicesTableModule') return readActivity(reader, 'devices', quorlIDs)
-  if (table === 'taskCompletionTableModule') return readCompletion(reader, quorlIDs, asked)
+  const { table, area, areaCompare, byPerson, startDate, endDate, startDateCompare, endDateCompare } = params
+  const quorlIDs = numbersOf(hotelsOf(params))
+  if (table === 'activeUsersTableModule') return loadActivity(reader, 'people', quorlIDs)
+  if (table === 'activeDevicesTableModule') return loadActivity(reader, 'devices', quorlIDs)
+  if (table === 'taskCompletionTableModule') return loadChecklists(reader, quorlIDs, params)
 
   const labels = labelsOf(db, table, quorlIDs)
-  const keys = keysOf(table, { ...asked, labels })
-  const read = async (hotels: number[], span: Span) => sumsFor(reader, keys, hotels, span, byPerson)
+  const keys = keysOf(table, { ...params, labels })
+  const read = async (hotels: number[], span: DayRange) => loadMetrics(reader, keys, hotels, span, byPerson)
 
-  const { days, ...span } = spanOf(startDate, endDate)
-  if (area && areaCompare && kindOfRows(table, asked, byPerson) === 'area') {
+  const { days, ...span } = parseDates(startDate, endDate)
+  if (area && areaCompare && kindOfRows(table, params, byPerson) === 'area') {
     const figures: Answered['figures'] = {}
     for (const { name, quorlIDs } of [area, areaCompare]) {
-      figures[name] = written(addUp(await read(numbersOf(quorlIDs), span)))
+      figures[name] = toTexts(addUp(await read(numbersOf(quorlIDs), span)))
     }
     return { now: { days, figures }, labels }
   }
   async function rowsOf(from: string, to: string): Promise<Answered> {
-    const { days, ...span } = spanOf(from, to)
+    const { days, ...span } = parseDates(from, to)
     const sums = await read(quorlIDs, span)
-    return { days, figures: Object.fromEntries([...sums].map(([ID, one]) => [ID, written(one)])) }
+    return { days, figures: Object.fromEntries([...sums].map(([ID, one]) => [ID, toTexts(one)])) }
   }
   return {
     now: await rowsOf(startDate, endDate),

@@ -3,7 +3,7 @@ import type { ReportedTable } from '../../../api/analytics/reportTypes.ts'
 import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
 import { inWordsOf } from '../../../api/texts/givenNames.ts'
 import type { Texts } from '../../core/texts.ts'
-import { houseTool } from './houseTool.ts'
+import { builtInName } from './houseTool.ts'
 
 export const tableName = (table: ReportedTable, { t }: Texts) =>
   ({
@@ -20,18 +20,18 @@ export const tableName = (table: ReportedTable, { t }: Texts) =>
     activeDevicesTableModule: t('Devices', 'statistic'),
   })[table]
 
-/** Something whose tables can come by themselves. */
-export interface ReportedTool {
+/** A module or custom tool whose tables can be scheduled. */
+export interface SchedulableTool {
   key: AnalyticsTool
-  /** Of its entries, in the names of figures. */
+  /** The type of its entries in the keys of metrics. */
   type: string
   name(texts: Texts): string
-  /** What its reports stand with. */
+  /** The group in which its reports are listed. */
   group: string
   tables: ReportedTable[]
 }
 
-export const houseTools: ReportedTool[] = [
+export const builtInTools: SchedulableTool[] = [
   { key: 'tasks2', type: 'TASKS', group: 'task', tables: ['createDoneTableModule', 'taskCompletionTableModule'] },
   { key: 'repairTool', type: 'REPAIR', group: 'engineering', tables: ['createDoneTableModule'] },
   { key: 'guestRequest', type: 'GUEST', group: 'guest', tables: ['createDoneTableModule'] },
@@ -50,10 +50,10 @@ export const houseTools: ReportedTool[] = [
     ],
   },
   { key: 'member', type: '', group: 'analytics', tables: ['activeUsersTableModule', 'activeDevicesTableModule'] },
-].map(tool => ({ ...tool, name: texts => houseTool(tool.key, texts)! }) as ReportedTool)
+].map(tool => ({ ...tool, name: texts => builtInName(tool.key, texts)! }) as SchedulableTool)
 
-/** What a hotel has for itself. */
-export const ownTool = ({ key, v2_tasks_type: type, name }: TmToolRecord): ReportedTool => ({
+/** A custom tool of a hotel. */
+export const customTool = ({ key, v2_tasks_type: type, name }: TmToolRecord): SchedulableTool => ({
   key,
   type,
   group: key,

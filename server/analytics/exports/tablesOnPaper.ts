@@ -8,16 +8,16 @@ export type FigureColumn = Column<FigureRow>
 
 interface Figures {
   names: FigureColumn
-  /** What stands in one of them is not parted. */
+  /** Columns in the same array stay in the same table. */
   columns: FigureColumn[][]
   rows: FigureRow[]
 }
 
-/** In points, as all widths here. */
+/** In points, like all widths here. */
 const padding = 6
 
-/** What is wider than the page goes on in further tables, each with the names in front. */
-export function tablesOnPaper({ names, columns, rows }: Figures, option: PdfOptions, locale: string): Content[] {
+/** Splits a table that is wider than the page into several. Each of them begins with the names. */
+export function createPdfTables({ names, columns, rows }: Figures, option: PdfOptions, locale: string): Content[] {
   const point = fontSizeOf(option.fontSize?.point)
   const pageWidth = option.format === 'landscape' ? 762 : 515
   const number = new Intl.NumberFormat(locale)
@@ -26,28 +26,28 @@ export function tablesOnPaper({ names, columns, rows }: Figures, option: PdfOpti
     return typeof value === 'number' ? number.format(value) : String(value ?? '-')
   }
   const widthOf = (column: FigureColumn) => {
-    const words = [...column.label.split(/\s/), ...rows.map(row => textOf(column, row))]
-    return Math.max(...words.map(({ length }) => length)) * point * 0.56 + padding
+    const texts = [...column.label.split(/\s/), ...rows.map(row => textOf(column, row))]
+    return Math.max(...texts.map(({ length }) => length)) * point * 0.56 + padding
   }
 
   const tables: FigureColumn[][] = []
-  let room = 0
-  for (const together of columns) {
-    const width = together.reduce((sum, column) => sum + widthOf(column), 0)
-    if (width > room) {
+  let remainingWidth = 0
+  for (const columnGroup of columns) {
+    const width = columnGroup.reduce((sum, column) => sum + widthOf(column), 0)
+    if (width > remainingWidth) {
       tables.push([])
-      room = 0.75 * pageWidth
+      remainingWidth = 0.75 * pageWidth
     }
-    tables.at(-1)!.push(...together)
-    room -= width
+    tables.at(-1)!.push(...columnGroup)
+    remainingWidth -= width
   }
-  return tables.map((figures): Content => {
+  return tables.map((tableColumns): Content => {
     const line = (bold: boolean, write: (column: FigureColumn) => string): TableCell[] => [
       { text: write(names), bold },
-      ...figures.map((column): TableCell => ({ text: write(column), bold, alignment: 'right' })),
+      ...tableColumns.map((column): TableCell => ({ text: write(column), bold, alignment: 'right' })),
     ]
     const body = [line(true, ({ label }) => label), ...rows.map(row => line(!row.key, column => textOf(column, row)))]
-    const widths = ['*', ...figures.map(widthOf)]
+    const widths = ['*', ...tableColumns.map(widthOf)]
     return { table: { headerRows: 1, widths, body }, layout: 'rows', margin: [0, 0, 0, 16] }
   })
 }

@@ -3,14 +3,14 @@ import type { ReportRun } from '../../../api/entries/reports.ts'
 import { ownSession } from '../../core/accounts/sessions.ts'
 import { readerOf, type TableReport } from '../../entries/reports/report.ts'
 import { ann, ben, cem } from '../../tasks/fixture.ts'
-import { lostAndFound, openNewYear } from '../entries/fixture.ts'
-import { reportMaker, writeDueRuns } from './runs.ts'
+import { lostAndFound, createNewYearHotel } from '../entries/fixture.ts'
+import { reportMaker, createDueRuns } from './runs.ts'
 
 const { accessedType: tool } = lostAndFound
 
-/** Ann has the week told among the documents, one report of each area. */
-async function openAreas() {
-  const hotel = await openNewYear()
+/** A hotel in which Ann schedules reports about the last week. Their documents are saved in analytics. */
+async function createAreaHotel() {
+  const hotel = await createNewYearHotel()
   const { app, db, call, goTo } = hotel
   await hotel.entry('1 9:30', 'REPAIR', { '1 10:30': 'do' })
   await hotel.entry('2 9:30', 'LOSTANDFOUND')
@@ -33,7 +33,7 @@ async function openAreas() {
     save,
     async pass() {
       goTo('3 7:00')
-      writeDueRuns(db)
+      createDueRuns(db)
       await reportMaker(app)()
     },
     documents: async (userID: number, more = {}): Promise<ReportRun[]> =>
@@ -42,8 +42,8 @@ async function openAreas() {
   }
 }
 
-test('repairs, guest requests and each tool have reports of their own, by the word of their list', async () => {
-  const { save, pass, documents, call } = await openAreas()
+test('repairs, guest requests and each tool have their own reports, found by the name of their list', async () => {
+  const { save, pass, documents, call } = await createAreaHotel()
   for (const type of ['repairToolExport', 'repairToolPDF', 'guestRequestExport', `${tool}Export`]) await save(type)
   await pass()
   expect((await documents(ann)).map(({ fileTitle, failure }) => fileTitle ?? failure).toSorted()).toEqual([
@@ -62,8 +62,8 @@ test('repairs, guest requests and each tool have reports of their own, by the wo
   expect(await listed(`${tool}Export`)).toEqual([`${tool}Export`])
 })
 
-test('a table has the chosen figures of its hotel, and says of which days', async () => {
-  const { app } = await openAreas()
+test('a table contains the selected metrics of its hotel, and the dates', async () => {
+  const { app } = await createAreaHotel()
   const report = app.reports.get('repairToolExport') as TableReport<object>
   const reader = readerOf({ server: app, session: ownSession(app.db, ann) }, 1)
   const asked = (reportColumns?: number[]) =>
@@ -79,8 +79,8 @@ test('a table has the chosen figures of its hotel, and says of which days', asyn
   expect(await written([37, 40])).toEqual([4, [[...begin, 1, 60]]])
 })
 
-test('documents are open to whoever may have such reports made in that hotel, by no other way', async () => {
-  const { db, get, enter, call, save, pass, documents } = await openAreas()
+test('documents are accessible only to users who may schedule such reports in that hotel', async () => {
+  const { db, get, enter, call, save, pass, documents } = await createAreaHotel()
   const { ID } = await save('repairToolExport')
   await save('guestRequestExport')
   await pass()
@@ -95,7 +95,7 @@ test('documents are open to whoever may have such reports made in that hotel, by
   expect(await documents(ben)).toMatchObject([{ ID: run!.ID }])
   expect(await status(ben)).toBe(200)
 
-  // Cem works elsewhere, and knows all numbers.
+  // Cem works in another hotel, but knows the IDs.
   expect(await documents(cem, { quorlID: 2, reportSchedulerID: ID })).toEqual([])
   const foreign = { listType: 'analytics', quorlID: 1, reportSchedulerID: ID }
   expect(await call(cem, 'report/reportQueueList', foreign)).toMatchObject({ error: expect.any(String) })

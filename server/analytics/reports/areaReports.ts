@@ -11,10 +11,10 @@ import type { Texts } from '../../core/texts.ts'
 import type { AskedSpan, PaperReport, Reader, Report, TableReport } from '../../entries/reports/report.ts'
 import { figuresExport, figuresPdf } from '../exports/figuresExport.ts'
 
-/** Whose entries are told of. */
+/** A module or custom tool with its own reports. */
 interface Area {
   tool: AnalyticsTool
-  /** Of its entries, in the names of figures. */
+  /** The type of its entries in the keys of metrics. */
   type: string
   group: string
   accessedType: string
@@ -27,13 +27,13 @@ interface Asked extends AskedSpan {
 
 const table = 'createDoneTableModule'
 
-/** How many entries came up and were done, and how long that took: a table and the same on paper. */
+/** How many entries were created and done, and how long that took, as a spreadsheet and as a PDF. */
 function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
   const columns = columnsOf(table, { type }).filter(({ isComparable }) => isComparable !== 'combined')
   const day = text(10, 1)
   const report = {
     ...area,
-    // Tools bring modules of their own.
+    // Custom tools have modules of their own.
     accessedType: accessedType as Module,
     asked: record({
       fromDate: day,
@@ -52,24 +52,24 @@ function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
       reportColumns,
     }),
   }
-  const figures = ({ quorlID }: Reader, { fromDate, toDate, reportColumns }: Asked): FigureExportRequest => ({
+  const exportRequest = ({ quorlID }: Reader, { fromDate, toDate, reportColumns }: Asked): FigureExportRequest => ({
     reportParams: { table, selectedTool: tool, type, quorlIds: [quorlID], startDate: fromDate, endDate: toDate },
     reportColumns: reportColumns.map(Number),
   })
-  const asTable: TableReport<Asked> = {
+  const tableReport: TableReport<Asked> = {
     ...report,
     type: `${tool}Export`,
-    table: (reader, asked) => figuresExport.table(reader, figures(reader, asked)),
+    table: (reader, params) => figuresExport.table(reader, exportRequest(reader, params)),
   }
-  const onPaper: PaperReport<Asked> = {
+  const pdfReport: PaperReport<Asked> = {
     ...report,
     type: `${tool}PDF`,
-    paper: (reader, asked) => figuresPdf.paper(reader, { ...asked, ...figures(reader, asked) }),
+    paper: (reader, params) => figuresPdf.paper(reader, { ...params, ...exportRequest(reader, params) }),
   }
-  return [asTable, onPaper]
+  return [tableReport, pdfReport]
 }
 
-export const houseReports: Report[] = [
+export const builtInReports: Report[] = [
   ...reportsOf({
     tool: 'repairTool',
     type: 'REPAIR',

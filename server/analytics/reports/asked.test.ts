@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { readDay } from '../../../api/time/days.ts'
 import type { ReportFilterDetail } from '../../../api/entries/reports.ts'
 import { betweenDays, type Report } from '../../entries/reports/report.ts'
-import { askedOn, isComplete } from './asked.ts'
+import { requestOn, isComplete } from './asked.ts'
 
 const day = readDay('24.12.2026')!
 const report = { onDays: betweenDays } as unknown as Report
@@ -12,13 +12,13 @@ test.for<[Omit<ReportFilterDetail, 'key'>, string, string]>([
   [{ operator: 'custom', value: '01.02.2026', valueTo: '03.02.2026' }, '01.02.2026', '03.02.2026'],
   [{ operator: 'from', value: '01.02.2026' }, '01.02.2026', ''],
   [{ operator: 'to', value: '01.02.2026' }, '', '01.02.2026'],
-])('%o narrows a date, beside the days that the report covers', ([detail, periodStart, periodEnd]) => {
+])('%o filters by a date, in addition to the period of the report', ([detail, periodStart, periodEnd]) => {
   const reportFilterDetails = [
     { key: 'sold', ...detail },
     { key: 'state', value: 'new' },
   ]
   const meta = { filters: { duration: 'yesterday', state: 'old' }, reportFilterDetails }
-  expect(askedOn(report, meta, day)).toMatchObject({
+  expect(requestOn(report, meta, day)).toMatchObject({
     state: 'new',
     fromDate: '23.12.2026',
     dateFilters: [{ dateFilter: 'sold', periodStart, periodEnd }],
@@ -31,6 +31,6 @@ test.for<Omit<ReportFilterDetail, 'key'>>([
   { operator: 'timeDuration', value: 'someday' },
   { operator: 'from', value: 'soon' },
   { operator: 'custom' },
-])('%o narrows nothing', detail => {
+])('ignores the incomplete filter %o', detail => {
   expect(isComplete({ key: 'sold', ...detail })).toBe(false)
 })

@@ -6,7 +6,7 @@ import { dayText } from '../../operations/works/records.ts'
 
 const textsOf = ({ first, last }: Period) => [dayText(first), dayText(last)] as const
 
-/** The days that a report covers which is due on this one. */
+/** Returns the period that a report covers if it is due on this day. */
 export function coveredDays({ filters = {} }: ReportMeta, day: Day): AskedSpan {
   const { duration, fromDate, toDate } = filters
   const period = namedPeriod(duration ?? '', day)
@@ -17,8 +17,11 @@ export function coveredDays({ filters = {} }: ReportMeta, day: Day): AskedSpan {
   return duration === 'custom' ? { fromDate: fromDate ?? '', toDate: toDate ?? '' } : { fromDate: '', toDate: '' }
 }
 
-/** Between which days a date lies; nothing when that makes no sense. */
-function daysOf({ operator, value, valueTo }: ReportFilterDetail, day: Day): readonly [string, string] | undefined {
+/** Returns the first and last day of a filter, or undefined if it is invalid. */
+function datesOfFilter(
+  { operator, value, valueTo }: ReportFilterDetail,
+  day: Day,
+): readonly [string, string] | undefined {
   if (operator === 'timeDuration') {
     const period = namedPeriod(String(value), day)
     return period && textsOf(period)
@@ -29,23 +32,23 @@ function daysOf({ operator, value, valueTo }: ReportFilterDetail, day: Day): rea
   return isReadable && (first || last) ? [first, last] : undefined
 }
 
-/** What narrows it, as a request for the same file would hold it. */
-function narrowedBy(details: ReportFilterDetail[], day: Day): object {
-  const dateFilters = details.flatMap((one): DateFilter[] => {
-    const days = one.operator && daysOf(one, day)
-    return days ? [{ dateFilter: one.key, periodStart: days[0], periodEnd: days[1] }] : []
+/** Converts filters to what a request for the same file would contain. */
+function convertFilters(details: ReportFilterDetail[], day: Day): object {
+  const dateFilters = details.flatMap((detail): DateFilter[] => {
+    const days = detail.operator && datesOfFilter(detail, day)
+    return days ? [{ dateFilter: detail.key, periodStart: days[0], periodEnd: days[1] }] : []
   })
   const values = details.flatMap(({ key, operator, value }) => (operator ? [] : [[key, value] as const]))
   return { ...Object.fromEntries(values), ...(dateFilters.length && { dateFilters }) }
 }
 
-/** Whether a filter says what it narrows. */
+/** Whether a filter has a valid value. */
 export const isComplete = (detail: ReportFilterDetail): boolean =>
-  detail.operator ? daysOf(detail, 0) !== undefined : Boolean(detail.value)
+  detail.operator ? datesOfFilter(detail, 0) !== undefined : Boolean(detail.value)
 
-/** What a request for the same file would hold on the day on which the report is due. */
-export function askedOn(report: Report, meta: ReportMeta, day: Day): object {
+/** Returns the parameters of a request for the same file, on the day when the report is due. */
+export function requestOn(report: Report, meta: ReportMeta, day: Day): object {
   const { filters, reportFields, reportFilterDetails = [] } = meta
-  const asked = { ...filters, ...narrowedBy(reportFilterDetails, day), ...(reportFields && { reportFields }) }
-  return report.onDays!(asked as never, coveredDays(meta, day))
+  const params = { ...filters, ...convertFilters(reportFilterDetails, day), ...(reportFields && { reportFields }) }
+  return report.onDays!(params as never, coveredDays(meta, day))
 }

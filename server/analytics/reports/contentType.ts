@@ -3,5 +3,5 @@ const types: Record<string, string> = {
   xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
 }
 
-/** Of a report, by its name. */
+/** Returns the content type for the file name of a report. */
 export const contentTypeOf = (title: string): string => types[title.split('.').at(-1)!]!

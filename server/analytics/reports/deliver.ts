@@ -8,58 +8,60 @@ import type { Database } from '../../core/data/database.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { contentTypeOf } from './contentType.ts'
-import { intoArticle } from './intoArticle.ts'
+import { saveInArticle } from './intoArticle.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 
-/** By which the outbox knows a report's mail to this address. */
+/** The key of a report's email to this address in the outbox. */
 const mailKey = ({ ID }: RunRow, address: string) => `report-${ID}-${hashOf(address).slice(0, 20)}`
 
 const mailedTo = (run: RunRow) => JSON.parse(run.mailedTo) as string[]
 
-const among = (addresses: string[], { locale }: Texts) => new Intl.ListFormat(locale).format(addresses)
+const joinAddresses = (addresses: string[], { locale }: Texts) => new Intl.ListFormat(locale).format(addresses)
 
-/** Whose address it is. A successor may have taken it over from somebody who has left. */
-const personAt = (db: Database, address: string) =>
+/** Finds the user of an address. A successor may have taken it over from a user who has left. */
+const userByAddress = (db: Database, address: string) =>
   db.get<{ ID: number; hasLeft: 0 | 1 }>(
     `SELECT ID, NOT ${worksSomewhere} AS hasLeft FROM users
      WHERE email = ? COLLATE NOCASE ORDER BY hasLeft, ID LIMIT 1`,
     address,
   )
 
-/** To whom it has yet to go. Whoever has left stays among them, since she may come back, and is sent nothing. */
+/**
+ * Returns the addresses that haven't got the report yet. Users who have left stay on the list, because they may return,
+ * but get no email.
+ */
 const recipientsOf = (db: Database, run: RunRow, recipientEmails: string) =>
   Map.groupBy(
     recipientEmails.split(';').filter(address => !mailedTo(run).includes(address)),
-    address => (personAt(db, address)?.hasLeft ? 'left' : 'here'),
+    address => (userByAddress(db, address)?.hasLeft ? 'left' : 'here'),
   )
 
-/** Whom a report hasn't reached. */
-export function mailTrouble(
+/** Explains which recipients haven't got the report. Returns an empty text if all have it. */
+export function deliveryProblems(
   app: FastifyInstance,
   run: RunRow & Pick<ScheduleRow, 'recipientEmails'>,
   texts: Texts,
 ): string | undefined {
   const troubles = Map.groupBy(mailedTo(run), address => missedMail(app, mailKey(run, address)))
   const [waiting, refused] = [troubles.get('waiting'), troubles.get('refused')]
-  const left = recipientsOf(app.db, run, run.recipientEmails).get('left')
+  const addressesOfLeavers = recipientsOf(app.db, run, run.recipientEmails).get('left')
   const { t } = texts
   return [
-    refused && t('The mail server refuses %addresses.', 'report', { '%addresses': among(refused, texts) }),
-    waiting && t('Still on its way to %addresses.', 'report', { '%addresses': among(waiting, texts) }),
-    left && texts.labelled(t('No longer works here', 'user'), among(left, texts)),
+    refused && t('The mail server refuses %addresses.', 'report', { '%addresses': joinAddresses(refused, texts) }),
+    waiting && t('Still on its way to %addresses.', 'report', { '%addresses': joinAddresses(waiting, texts) }),
+    addressesOfLeavers && texts.labelled(t('No longer works here', 'user'), joinAddresses(addressesOfLeavers, texts)),
   ]
     .filter(Boolean)
     .join(' ')
 }
 
-/** So long the reports of a schedule that changes are still of use to a new address. */
-const latest = 3 * day
+/** If the recipients of a schedule change, new ones get reports that are no older than this. */
+const maxAgeSeconds = 3 * day
 
 /**
- * Takes back the mails that haven't arrived at addresses which a schedule no longer has. Its new ones get these reports
- * in their place.
+ * Cancels undelivered emails to addresses that were removed from a schedule. New addresses get these reports instead.
  */
 export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 'ID' | 'recipientEmails'>) {
   const { db } = app
@@ -67,7 +69,7 @@ export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 
   const runs = db.all<RunRow>(
     "SELECT * FROM reportRuns WHERE scheduleID = ? AND mailedTo != '[]' AND time > ?",
     schedule.ID,
-    unixNow() - latest,
+    unixNow() - maxAgeSeconds,
   )
   for (const run of runs) {
     const missed = mailedTo(run).filter(one => !wanted.includes(one) && missedMail(app, mailKey(run, one)))
@@ -82,7 +84,7 @@ export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 
 }
 
 async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
-  const known = mailedTo(run)
+  const mailedAddresses = mailedTo(run)
   const recipients = recipientsOf(app.db, run, schedule.recipientEmails).get('here') ?? []
   countMails(app.db, schedule.createrID, recipients.length, 'ofReports')
   const filename = run.fileTitle!
@@ -92,20 +94,20 @@ async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow
     subject: schedule.reportName,
     attachments: [{ filename, contentType, content, encoding: 'base64' as const }],
   }
-  // One for each, so that an address that is wrong keeps nobody else from theirs.
+  // Send an email to each address, so that an invalid one doesn't affect the others.
   for (const to of recipients) {
-    const { t } = textsFor(app.db, personAt(app.db, to)?.ID ?? schedule.createrID)
+    const { t } = textsFor(app.db, userByAddress(app.db, to)?.ID ?? schedule.createrID)
     const text = t('The report "%name" is attached.', 'report', { '%name': schedule.reportName })
     await app.sendMail({ to, text, ...mail }, mailKey(run, to))
-    known.push(to)
-    app.db.update('reportRuns', run.ID, { mailedTo: JSON.stringify(known) })
+    mailedAddresses.push(to)
+    app.db.update('reportRuns', run.ID, { mailedTo: JSON.stringify(mailedAddresses) })
   }
 }
 
-/** Takes a file to where it is wanted. Among the documents it lies in any case. */
+/** Delivers a file to where the schedule sends it. It is listed among the documents in any case. */
 export async function deliver(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
-  const note = () => void app.db.update('reportRuns', run.ID, { state: 'done' })
-  if (schedule.outputAs === 'article') return intoArticle(app, run, schedule, note)
+  const markDone = () => void app.db.update('reportRuns', run.ID, { state: 'done' })
+  if (schedule.outputAs === 'article') return saveInArticle(app, run, schedule, markDone)
   if (schedule.outputAs === 'email') await sendMail(app, run, schedule)
-  note()
+  markDone()
 }

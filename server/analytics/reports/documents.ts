@@ -9,23 +9,23 @@ import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay } from '../../core/time/time.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 import { savedAs } from '../../entries/files/download.ts'
-import { mailTrouble } from './deliver.ts'
-import { askedHotels, leftOutText, placeName } from './hotels.ts'
-import { mayOpenReport, openReports } from './reportTypes.ts'
+import { deliveryProblems } from './deliver.ts'
+import { requestedHotels, leftOutText, quorlsName } from './hotels.ts'
+import { canOpenReport, createAccessCheck } from './reportTypes.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
-import { openSchedule } from './schedules.ts'
+import { requireSchedule } from './schedules.ts'
 
 type Row = RunRow & { reportName: string; recipientEmails: string; timetable: string; orderedFor: string }
 
-const rows = `
+const rowsSql = `
   SELECT reportRuns.*, reportName, recipientEmails, reportSchedules.time AS timetable,
     reportSchedules.quorlIDs AS orderedFor
   FROM reportRuns JOIN reportSchedules ON reportSchedules.ID = scheduleID`
 
-/** By the clocks of its schedule. */
-const momentText = (day: Day, seconds: number): string =>
+/** Formats a time in the time zone of the schedule. */
+const formatTime = (day: Day, seconds: number): string =>
   new Date((day * secondsOfDay + seconds) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 
 function recordOf(app: FastifyInstance, row: Row, hotels: string, texts: Texts): ReportRun {
@@ -33,13 +33,13 @@ function recordOf(app: FastifyInstance, row: Row, hotels: string, texts: Texts):
   const { timeZone } = JSON.parse(timetable) as ReportTime
   const { day, seconds } = localTime(time, timeZone)
   const remark = leftOutText(app.db, JSON.parse(row.leftOut) as number[], texts)
-  const trouble = failure ? texts.t(failure, 'report') : mailTrouble(app, row, texts)
+  const trouble = failure ? texts.t(failure, 'report') : deliveryProblems(app, row, texts)
   return {
     ID,
     schedulerID: scheduleID,
     reportName,
     reportType,
-    reportDateTime: momentText(day, seconds),
+    reportDateTime: formatTime(day, seconds),
     time,
     timeZone,
     hotels,
@@ -52,12 +52,15 @@ function recordOf(app: FastifyInstance, row: Row, hotels: string, texts: Texts):
 const hotelsOf = ({ quorlIDs }: RunRow) => JSON.parse(quorlIDs) as number[]
 
 function recordsOf(app: FastifyInstance, rows: Row[], texts: Texts): ReportRun[] {
-  // One that failed tells of none.
-  const placeOf = (row: Row) => (row.fileTitle ? row.quorlIDs : row.orderedFor)
+  // A run that failed has no hotels, so name those of its schedule.
+  const hotelsJson = (row: Row) => (row.fileTitle ? row.quorlIDs : row.orderedFor)
   const names = new Map(
-    [...new Set(rows.map(placeOf))].map(place => [place, placeName(app.db, JSON.parse(place) as number[], texts)]),
+    [...new Set(rows.map(hotelsJson))].map(quorlsJson => [
+      quorlsJson,
+      quorlsName(app.db, JSON.parse(quorlsJson) as number[], texts),
+    ]),
   )
-  return rows.map(row => recordOf(app, row, names.get(placeOf(row))!, texts))
+  return rows.map(row => recordOf(app, row, names.get(hotelsJson(row))!, texts))
 }
 
 interface QueueRequest {
@@ -69,15 +72,15 @@ interface QueueRequest {
   reportDateTo?: string | null
 }
 
-const mostRuns = 1000
-const mostLast = 100
+const maxRuns = 1000
+const maxRecentRuns = 100
 
-/** What was made for the analytics of hotels, the latest first. Of a single report, one also wants to know what failed. */
-function documentsFor(asker: Asker, quorlIDs: number[], asked: QueueRequest) {
+/** Returns the documents generated for analytics, latest first. For a single report, failed runs are included. */
+function documentsFor(asker: Asker, quorlIDs: number[], params: QueueRequest) {
   const { db } = asker.server
-  const { reportSchedulerID, reportDateFrom, reportDateTo } = asked
-  const isOpen = openReports(asker)
-  const open = db
+  const { reportSchedulerID, reportDateFrom, reportDateTo } = params
+  const isOpen = createAccessCheck(asker)
+  const accessibleSchedules = db
     .all<ScheduleRow>(
       `SELECT * FROM reportSchedules
        WHERE quorlID IN (SELECT value FROM json_each(?1)) AND outputAs = 'analytics' AND ?2 IN (0, ID)`,
@@ -86,18 +89,18 @@ function documentsFor(asker: Asker, quorlIDs: number[], asked: QueueRequest) {
     )
     .filter(schedule => isOpen(schedule, [schedule.quorlID]))
   const runs = db.all<Row>(
-    `${rows} WHERE scheduleID IN (SELECT value FROM json_each(?)) AND state IN ('done', ?) AND day BETWEEN ? AND ?
-     ORDER BY reportRuns.time DESC LIMIT ${mostRuns + 1}`,
-    JSON.stringify(open.map(({ ID }) => ID)),
+    `${rowsSql} WHERE scheduleID IN (SELECT value FROM json_each(?)) AND state IN ('done', ?) AND day BETWEEN ? AND ?
+     ORDER BY reportRuns.time DESC LIMIT ${maxRuns + 1}`,
+    JSON.stringify(accessibleSchedules.map(({ ID }) => ID)),
     reportSchedulerID ? 'failed' : 'done',
     readDay(reportDateFrom) ?? 0,
     readDay(reportDateTo) ?? Number.MAX_SAFE_INTEGER,
   )
-  // Some tell of other hotels, too.
-  return { runs: runs.slice(0, mostRuns).filter(run => isOpen(run, hotelsOf(run))), showMore: runs.length > mostRuns }
+  // A report may contain other hotels, too, so check each run.
+  return { runs: runs.slice(0, maxRuns).filter(run => isOpen(run, hotelsOf(run))), showMore: runs.length > maxRuns }
 }
 
-/** What was made, and what went wrong. */
+/** The documents of scheduled reports, with the errors of failed runs. */
 export function reportDocuments(app: FastifyInstance) {
   const { db } = app
 
@@ -121,27 +124,30 @@ export function reportDocuments(app: FastifyInstance) {
       const { listType, reportSchedulerID, limit } = request.body
       const { userID } = sessionOf(request)
       const texts = textsFor(db, userID)
-      const told = (all: Row[]) => recordsOf(app, all, texts)
-      const isOpen = openReports(request)
-      // Some were made for others, or tell of hotels in which she doesn't work any more.
-      const openOnes = (all: Row[]) => all.filter(row => isOpen(row, hotelsOf(row)))
+      const toRecords = (all: Row[]) => recordsOf(app, all, texts)
+      const isOpen = createAccessCheck(request)
+      // Leave out documents that were made for others, or about hotels that the user has left.
+      const filterAccessible = (all: Row[]) => all.filter(row => isOpen(row, hotelsOf(row)))
       if (listType === 'notification') {
-        const own = db.all<Row>(
-          `${rows} WHERE reportRuns.createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT ${mostRuns}`,
+        const ownRuns = db.all<Row>(
+          `${rowsSql} WHERE reportRuns.createrID = ? AND state IN ('done', 'failed') ORDER BY reportRuns.time DESC LIMIT ${maxRuns}`,
           userID,
         )
-        return { success: true, reportQueueList: told(openOnes(own)) }
+        return { success: true, reportQueueList: toRecords(filterAccessible(ownRuns)) }
       }
       if (listType === 'queue') {
-        const { ID } = openSchedule(request, reportSchedulerID || 0)
-        const last = db.all<Row>(`${rows} WHERE scheduleID = ? ORDER BY reportRuns.time DESC LIMIT ${mostLast}`, ID)
-        return { success: true, reportQueueList: told(openOnes(last).slice(0, Number(limit || 5))) }
+        const { ID } = requireSchedule(request, reportSchedulerID || 0)
+        const last = db.all<Row>(
+          `${rowsSql} WHERE scheduleID = ? ORDER BY reportRuns.time DESC LIMIT ${maxRecentRuns}`,
+          ID,
+        )
+        return { success: true, reportQueueList: toRecords(filterAccessible(last).slice(0, Number(limit || 5))) }
       }
-      const { runs, showMore } = documentsFor(request, askedHotels(request, request.body.quorlID), request.body)
+      const { runs, showMore } = documentsFor(request, requestedHotels(request, request.body.quorlID), request.body)
       return {
         success: true,
         reportQueueList: {
-          scheduleQueue: told(runs),
+          scheduleQueue: toRecords(runs),
           scheduleReports: Object.fromEntries(
             runs.map(({ scheduleID, reportName, fileTitle }) => [
               scheduleID,
@@ -164,8 +170,8 @@ export function reportDocuments(app: FastifyInstance) {
       },
     },
     (request, reply) => {
-      const row = db.get<Row>(`${rows} WHERE reportRuns.ID = ?`, Number(request.params.ID))
-      if (!row?.fileTitle || !mayOpenReport(request, row, hotelsOf(row)))
+      const row = db.get<Row>(`${rowsSql} WHERE reportRuns.ID = ?`, Number(request.params.ID))
+      if (!row?.fileTitle || !canOpenReport(request, row, hotelsOf(row)))
         throw new Refusal(404, 'This no longer exists.')
       return reply
         .header('content-disposition', savedAs(request.query.title || row.fileTitle))

@@ -8,33 +8,33 @@ import { requireQuorl, sessionOf, type Asker } from '../../core/house/access.ts'
 import { textsOf, type Texts } from '../../core/texts.ts'
 import { quorlNames } from '../../entries/reports/filters.ts'
 import { readerOf, type Reader, type Report } from '../../entries/reports/report.ts'
-import { mayReport } from './reportTypes.ts'
+import { canSchedule } from './reportTypes.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { NotHers } from './whyNot.ts'
 
-/** The one whose reports somebody asks for, or all in which she may have any. */
-export const askedHotels = (asker: Asker, quorlID?: Id | null): number[] =>
+/** Returns the requested hotel, or by default all hotels that the user may see. */
+export const requestedHotels = (asker: Asker, quorlID?: Id | null): number[] =>
   Number(quorlID) ? [requireQuorl(asker, Number(quorlID))] : visibleQuorls(asker.server.db, sessionOf(asker)).open
 
-/** The hotels that a report tells of. */
-export const toldQuorls = (report: Report, reader: Reader, asked: object): number[] =>
-  report.quorls?.(reader, asked as never) ?? [reader.quorlID]
+/** Returns the hotels that a report covers. */
+export const coveredQuorls = (report: Report, reader: Reader, params: object): number[] =>
+  report.quorls?.(reader, params as never) ?? [reader.quorlID]
 
-/** It is kept, and read by others. */
-function reasonFor(isThere: boolean, count: number): string {
+/** Returns the reason in the default language. It is stored, and translated for each reader. */
+function accessProblem(isMember: boolean, count: number): string {
   const { t } = textsOf(defaultLanguage)
-  if (isThere) return t('Whoever made this report no longer has the right to do so.', 'report')
+  if (isMember) return t('Whoever made this report no longer has the right to do so.', 'report')
   return count > 1
     ? t('Whoever made this report may no longer see any of its hotels.', 'report')
     : t('Whoever made this report no longer works in this hotel.', 'report')
 }
 
-const mostNamed = 3
+const maxNames = 3
 
-/** What hotels are called together: by their names as long as they are few, else by that of their cluster. */
-export function placeName(db: Database, quorlIDs: number[], { t, locale }: Texts): string {
+/** Names several hotels: by their names if there are few, otherwise by the name of their cluster. */
+export function quorlsName(db: Database, quorlIDs: number[], { t, locale }: Texts): string {
   const names = [...quorlNames(db, quorlIDs).values()]
-  if (names.length <= mostNamed) return new Intl.ListFormat(locale).format(names)
+  if (names.length <= maxNames) return new Intl.ListFormat(locale).format(names)
   const cluster = db.get<{ name: string }>(
     `SELECT name FROM analyticsAreas WHERE ?1 =
        (SELECT json_group_array(quorlID ORDER BY quorlID) FROM analyticsAreaQuorls WHERE areaID = analyticsAreas.ID)`,
@@ -43,34 +43,44 @@ export function placeName(db: Database, quorlIDs: number[], { t, locale }: Texts
   return cluster?.name ?? t('All properties', 'statistic')
 }
 
-interface Told {
+interface ReportAccess {
   reader: Reader
   quorlIDs: number[]
-  /** Of which it told before. */
+  /** Hotels that were covered before. */
   leftOut: number[]
 }
 
-/** For whom a report is made, and what of it she may still see. */
-export function openHotels(app: FastifyInstance, schedule: ScheduleRow, report: Report, asked: object): Told {
+/** Returns for whom a report is made, and which of its hotels that user may still see. Throws if there are none. */
+export function requireHotels(
+  app: FastifyInstance,
+  schedule: ScheduleRow,
+  report: Report,
+  params: object,
+): ReportAccess {
   const { createrID, quorlID, reportType } = schedule
   const asker = { server: app, session: ownSession(app.db, createrID) }
-  const { open } = visibleQuorls(app.db, asker.session)
+  const { open: memberQuorls } = visibleQuorls(app.db, asker.session)
   const reader = readerOf(asker, quorlID)
-  const quorlIDs = toldQuorls(report, reader, asked).filter(ID => report.areOpen || open.includes(ID))
-  const former = JSON.parse(schedule.quorlIDs) as number[]
-  const here =
-    quorlIDs.length && [quorlID, ...quorlIDs].find(ID => open.includes(ID) && mayReport(asker, reportType, ID))
-  if (!here)
+  const quorlIDs = coveredQuorls(report, reader, params).filter(ID => report.areOpen || memberQuorls.includes(ID))
+  const previousQuorls = JSON.parse(schedule.quorlIDs) as number[]
+  const permittedHotel =
+    quorlIDs.length &&
+    [quorlID, ...quorlIDs].find(ID => memberQuorls.includes(ID) && canSchedule(asker, reportType, ID))
+  if (!permittedHotel)
     throw new NotHers(
-      reasonFor(
-        [quorlID, ...former].some(ID => open.includes(ID)),
-        former.length,
+      accessProblem(
+        [quorlID, ...previousQuorls].some(ID => memberQuorls.includes(ID)),
+        previousQuorls.length,
       ),
     )
-  return { reader: { ...reader, quorlID: here }, quorlIDs, leftOut: former.filter(ID => !quorlIDs.includes(ID)) }
+  return {
+    reader: { ...reader, quorlID: permittedHotel },
+    quorlIDs,
+    leftOut: previousQuorls.filter(ID => !quorlIDs.includes(ID)),
+  }
 }
 
-/** "... are left out: Hill House"; nothing where all are told of. */
+/** Returns a note that names the hotels that were left out, if there are any. */
 export function leftOutText(db: Database, quorlIDs: number[], { t, locale }: Texts): string | undefined {
   const names = [...quorlNames(db, quorlIDs).values()]
   if (!names.length) return undefined

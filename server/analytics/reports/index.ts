@@ -5,34 +5,34 @@ import { minute, unixNow } from '../../core/time/time.ts'
 import { reportDocuments } from './documents.ts'
 import { sweepReports } from './reportFile.ts'
 import { reportTypes } from './reportTypes.ts'
-import { nextDue, reportMaker, writeDueRuns } from './runs.ts'
+import { nextDueTime, reportMaker, createDueRuns } from './runs.ts'
 import { reportSchedules } from './schedules.ts'
 
-/** Files that are made by themselves at their time, and taken to where people want them. */
+/** Scheduled reports: files that are generated at a given time and delivered to where users want them. */
 export function scheduledReports(app: FastifyInstance) {
   for (const routes of [reportTypes, reportSchedules, reportDocuments]) routes(app)
   app.addHook('onReady', () => sweepReports(app))
-  let isOver = false
+  let isClosing = false
   let timer: NodeJS.Timeout | undefined
   app.addHook('preClose', async () => {
-    isOver = true
+    isClosing = true
     clearTimeout(timer)
   })
 
-  const goOn = inSteps(app, 'Writing down due reports', () => writeDueRuns(app.db))
-  const makeReports = reportMaker(app, () => !isOver)
+  const createRuns = inSteps(app, 'Creating report runs', () => createDueRuns(app.db))
+  const makeReports = reportMaker(app, () => !isClosing)
   async function make() {
-    await goOn()
+    await createRuns()
     try {
       await makeReports()
     } catch (err) {
-      app.log.error({ err }, 'Making reports failed')
+      app.log.error({ err }, 'Generating reports failed')
     }
   }
-  everyMinute(app, 'Making reports', () => {
+  everyMinute(app, 'Generating reports', () => {
     void make()
-    // Whoever wants hers at half past six has it then, whenever this clock ticks.
-    const wait = (nextDue(app.db) ?? Infinity) - unixNow()
+    // Run reports exactly when they are due, instead of when this job happens to run.
+    const wait = (nextDueTime(app.db) ?? Infinity) - unixNow()
     clearTimeout(timer)
     if (wait > 0 && wait <= minute) timer = setTimeout(() => void make(), wait * 1000).unref()
   })

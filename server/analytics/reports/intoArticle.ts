@@ -15,12 +15,14 @@ import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 
-/** The article gets a new version with this file in place of the last one, approved as any other. */
-export async function intoArticle(
+/**
+ * Creates a new version of the article with this file in place of the previous one. It needs approval like any other.
+ */
+export async function saveInArticle(
   app: FastifyInstance,
   run: RunRow,
   { createrID, outputObjectID }: ScheduleRow,
-  note: () => void,
+  markDone: () => void,
 ) {
   const { db, settings } = app
   if (!db.get('SELECT 1 FROM articles WHERE ID = ?', outputObjectID)) throw new Refusal(404, 'This no longer exists.')
@@ -30,28 +32,28 @@ export async function intoArticle(
   const stored = await storeFile(settings.dataDir, createReadStream(reportFile(app, run)), { title, mimeType })
 
   db.transaction(() => {
-    const place = articlePlace(article)
+    const articleRef = articlePlace(article)
     const shown = pendingVersion(db, article, partIn(db, article, createrID), createrID)
     const version = shown ?? versionRow(db, article.currentID)!
-    const ticket = openUploads(db, createrID, findPool(db, place, partOf(version))?.ID ?? null)
+    const ticket = openUploads(db, createrID, findPool(db, articleRef, partOf(version))?.ID ?? null)
     const session = uploadSession(db, ticket, createrID)
-    // The report may have had another name then.
+    // The report may have had another name at the time of the previous file.
     const titles = db
       .all<{ fileTitle: string }>(
         'SELECT DISTINCT fileTitle FROM reportRuns WHERE scheduleID = ? AND fileTitle IS NOT NULL',
         run.scheduleID,
       )
       .map(({ fileTitle }) => fileTitle)
-    const former = sessionFiles(db, session).filter(file => titles.includes(file.title))
+    const previousFiles = sessionFiles(db, session).filter(file => titles.includes(file.title))
     takeOut(
       db,
       session,
-      former.map(({ ID }) => ID),
+      previousFiles.map(({ ID }) => ID),
     )
     addStored(db, stored, { ticket: session.ticket, title, createrID })
     const { tags, comments } = version
     const text = { title: version.title, tags, comments, text: textOf(db, version) }
     writeText(db, article, text, { userID: createrID, ticket, hash: null }, true)
-    note()
+    markDone()
   })
 }

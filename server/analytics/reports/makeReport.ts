@@ -5,8 +5,8 @@ import { rename, writeFile } from 'node:fs/promises'
 import { requireRoom } from '../../entries/files/storedFile.ts'
 import { makePaper, makeSheet } from '../../entries/reports/makeFile.ts'
 import type { PaperReport, TableReport } from '../../entries/reports/report.ts'
-import { askedOn } from './asked.ts'
-import { leftOutText, openHotels, placeName } from './hotels.ts'
+import { requestOn } from './asked.ts'
+import { leftOutText, requireHotels, quorlsName } from './hotels.ts'
 import { reportFile } from './reportFile.ts'
 import { reportOf } from './reportTypes.ts'
 import type { RunRow } from './runRow.ts'
@@ -20,32 +20,32 @@ export interface MadeReport {
 
 declare module 'fastify' {
   interface FastifyInstance {
-    /** Where it keeps nobody waiting. */
+    /** Generates the file of a run in a worker thread, so that requests don't have to wait. */
     makeReport(run: RunRow, schedule: ScheduleRow): Promise<MadeReport>
   }
 }
 
-/** Lays the file of a run down. It only reads the database, and so can be done in another thread. */
+/** Writes the file of a run. This only reads the database, so a worker thread can do it. */
 export async function makeReport(app: FastifyInstance, run: RunRow, schedule: ScheduleRow): Promise<MadeReport> {
   const report = reportOf(app, schedule.reportType, schedule.quorlID)
-  const asked = askedOn(report, JSON.parse(schedule.meta) as ReportMeta, run.day)
-  const { reader, quorlIDs, leftOut } = openHotels(app, schedule, report, asked)
+  const params = requestOn(report, JSON.parse(schedule.meta) as ReportMeta, run.day)
+  const { reader, quorlIDs, leftOut } = requireHotels(app, schedule, report, params)
   const remark = leftOutText(app.db, leftOut, reader.texts)
-  const isPaper = 'paper' in report
+  const isPdf = 'paper' in report
   let file: Buffer
-  if (isPaper) {
-    const { header, ...others }: PdfRequest = { pdfOption: {}, ...asked }
-    // Hotels come and go, and get other names.
-    const page = { ...others, header: { ...header, left: placeName(app.db, quorlIDs, reader.texts) } }
+  if (isPdf) {
+    const { header, ...others }: PdfRequest = { pdfOption: {}, ...params }
+    // Hotels may have changed or been renamed since the schedule was saved.
+    const page = { ...others, header: { ...header, left: quorlsName(app.db, quorlIDs, reader.texts) } }
     const paper = await (report as unknown as PaperReport<object>).paper(reader, page)
     file = await makePaper({ ...paper, remark }, reader, page)
   } else {
-    const table = await (report as unknown as TableReport<object>).table(reader, asked)
+    const table = await (report as unknown as TableReport<object>).table(reader, params)
     file = await makeSheet({ ...table, remark: [remark, table.remark].filter(Boolean).join(' · ') }, reader)
   }
   await requireRoom(app.settings.dataDir)
   const path = reportFile(app, run)
   await writeFile(`${path}.part`, file, { flush: true })
   await rename(`${path}.part`, path)
-  return { ending: isPaper ? 'pdf' : 'xlsx', quorlIDs, leftOut }
+  return { ending: isPdf ? 'pdf' : 'xlsx', quorlIDs, leftOut }
 }

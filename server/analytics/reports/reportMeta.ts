@@ -22,7 +22,7 @@ const detail = record(
   },
 )
 
-/** What a report is about, as it travels. Each type knows the rest. */
+/** The schema of a report's settings in requests. The type of the report validates the rest. */
 export const reportMeta = record(
   {},
   {

@@ -12,88 +12,92 @@ import { idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { readerOf, type Report } from '../../entries/reports/report.ts'
 import { figureReportsOf } from '../exports/figureReports.ts'
-import { houseReports, reportsOfTool } from './areaReports.ts'
-import { askedOn } from './asked.ts'
+import { builtInReports, reportsOfTool } from './areaReports.ts'
+import { requestOn } from './asked.ts'
 import { reportMeta } from './reportMeta.ts'
 import type { Order } from './runRow.ts'
 
-const reportsOfOwn = (tool: TmToolRecord) => [...reportsOfTool(tool), ...figureReportsOf(tool)]
+const reportsOfCustomTool = (tool: TmToolRecord) => [...reportsOfTool(tool), ...figureReportsOf(tool)]
 
-/** Hotels have tools of their own, and with them reports. Without one, any that has such a tool will do. */
+/** Finds a report by its type. Custom tools have their own reports. Without a hotel, the tool of any hotel will do. */
 const findReport = ({ reports, db }: FastifyInstance, type: string, quorlID?: number): Report | undefined =>
   reports.get(type) ??
   toolsOf(db, quorlID)
-    .flatMap(reportsOfOwn)
+    .flatMap(reportsOfCustomTool)
     .find(report => report.type === type)
 
-/** Only files that know their days come by themselves. */
+/** Returns a report that can be scheduled, because it knows how to calculate its period. Throws if there is none. */
 export function reportOf(app: FastifyInstance, type: string, quorlID: number): Report {
   const report = findReport(app, type, quorlID)
   if (!report?.onDays) throw new Refusal(404, 'This no longer exists.')
   return report
 }
 
-/** Whether somebody may have reports of this type made in a hotel. */
-export function mayReport(asker: Asker, type: string, quorlID: number): boolean {
+/** Whether the user may schedule reports of this type in a hotel. */
+export function canSchedule(asker: Asker, type: string, quorlID: number): boolean {
   const { accessedType = '', accessedBy = 'report' } = findReport(asker.server, type, quorlID) ?? {}
   return hasRight(asker.server.db, sessionOf(asker).userID, quorlID, accessedType, accessedBy)
 }
 
-/** Lists hold hundreds of reports, but few types in few hotels. */
-export function oncePerType<Found>(find: (type: string, quorlID: number) => Found) {
-  const known = new Map<string, Found>()
+/** Caches the results of `find`, since lists contain hundreds of reports, but few types and hotels. */
+export function cachePerType<Found>(find: (type: string, quorlID: number) => Found) {
+  const cache = new Map<string, Found>()
   return (type: string, quorlID: number): Found => {
     const key = `${quorlID} ${type}`
-    if (!known.has(key)) known.set(key, find(type, quorlID))
-    return known.get(key)!
+    if (!cache.has(key)) cache.set(key, find(type, quorlID))
+    return cache.get(key)!
   }
 }
 
 /**
- * Whoever has it made, as long as she works in one of its hotels, and those who may have such reports made themselves in all hotels of which it tells. One that is
- * about a single entry is open only to whoever may read that.
+ * Returns a check for who may open a report. Its creator may, as long as they work in one of its hotels. Others need
+ * the permission to schedule such reports in all hotels that it covers. If it is about a single entry, they must also
+ * be able to read that entry.
  */
-export function openReports(asker: Asker): (made: Order, quorlIDs: number[]) => boolean {
+export function createAccessCheck(asker: Asker): (made: Order, quorlIDs: number[]) => boolean {
   const session = sessionOf(asker)
-  const { open } = visibleQuorls(asker.server.db, session)
-  const isGranted = oncePerType((type, quorlID) => mayReport(asker, type, quorlID))
-  const typeOf = oncePerType((type, quorlID) => reportOf(asker.server, type, quorlID))
+  const { open: memberQuorls } = visibleQuorls(asker.server.db, session)
+  const isGranted = cachePerType((type, quorlID) => canSchedule(asker, type, quorlID))
+  const typeOf = cachePerType((type, quorlID) => reportOf(asker.server, type, quorlID))
   return ({ quorlID, createrID, reportType, meta }, quorlIDs) => {
-    if (createrID === session.userID) return [quorlID, ...quorlIDs].some(ID => open.includes(ID))
+    if (createrID === session.userID) return [quorlID, ...quorlIDs].some(ID => memberQuorls.includes(ID))
     if (!quorlIDs.every(ID => isGranted(reportType, ID))) return false
     const report = typeOf(reportType, quorlID)
-    return report.isReadable?.(asker, askedOn(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
+    return report.isReadable?.(asker, requestOn(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
   }
 }
 
-export const mayOpenReport = (asker: Asker, made: Order, quorlIDs: number[]): boolean =>
-  openReports(asker)(made, quorlIDs)
+export const canOpenReport = (asker: Asker, made: Order, quorlIDs: number[]): boolean =>
+  createAccessCheck(asker)(made, quorlIDs)
 
-/** Lists name the types of an area by one word. */
-export function typesOfWord(app: FastifyInstance, word: string): string[] {
+/** Returns the types for a filter, which has a single name for all reports of a module or tool. */
+export function typesOfFilter(app: FastifyInstance, word: string): string[] {
   const area = word === 'guestRequests' ? 'guestRequest' : word
   if (findReport(app, word)) return [word]
   const ofFigures = [true, false].map(isPaper => figureReportType(area, 'createDoneTableModule', isPaper))
   return [`${area}Export`, `${area}PDF`, ...ofFigures]
 }
 
-/** The tools of the hotels into which somebody can look: where several have one, that of the running hotel counts. */
-function openTools(request: FastifyRequest): Report[] {
+/**
+ * Returns the reports of custom tools in all hotels of the user. The current hotel is last, so that its tool is used if
+ * several hotels have the same one.
+ */
+function customReports(request: FastifyRequest): Report[] {
   const { db } = request.server
-  const here = namedQuorl(request)
-  const { open } = visibleQuorls(db, sessionOf(request))
-  return open
-    .toSorted((a, b) => Number(a === here) - Number(b === here))
+  const currentQuorl = namedQuorl(request)
+  const { open: memberIDs } = visibleQuorls(db, sessionOf(request))
+  return memberIDs
+    .toSorted((a, b) => Number(a === currentQuorl) - Number(b === currentQuorl))
     .flatMap(ID => toolsOf(db, ID))
-    .flatMap(reportsOfOwn)
+    .flatMap(reportsOfCustomTool)
 }
 
 export function reportTypes(app: FastifyInstance) {
-  for (const report of houseReports) app.reports.set(report.type, report)
+  for (const report of builtInReports) app.reports.set(report.type, report)
 
   app.post('/report/reportTypesList', (request): ReportTypesAnswer => {
     const texts = textsFor(app.db, sessionOf(request).userID)
-    const types = [...app.reports.values(), ...openTools(request)].filter(({ onDays }) => onDays)
+    const types = [...app.reports.values(), ...customReports(request)].filter(({ onDays }) => onDays)
     return {
       success: true,
       reportTypesList: Object.fromEntries(
@@ -117,16 +121,16 @@ export function reportTypes(app: FastifyInstance) {
     },
     (request): ReportFiltersAnswer => {
       const { reportType, quorlID, meta = {} } = request.body
-      const house = requireQuorl(request, Number(quorlID) || namedQuorl(request))
-      const report = reportOf(app, reportType, house)
-      const reader = readerOf(request, house)
-      const asked = (meta.filters ?? {}) as never
-      const reportFilters = report.filters?.(reader, asked) ?? {}
+      const hotelID = requireQuorl(request, Number(quorlID) || namedQuorl(request))
+      const report = reportOf(app, reportType, hotelID)
+      const reader = readerOf(request, hotelID)
+      const params = (meta.filters ?? {}) as never
+      const reportFilters = report.filters?.(reader, params) ?? {}
       return {
         success: true,
         reportFilters,
         reportFiltersCount: Object.keys(reportFilters).length,
-        columns: report.columns?.(reader, asked),
+        columns: report.columns?.(reader, params),
       }
     },
   )

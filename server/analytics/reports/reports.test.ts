@@ -12,13 +12,13 @@ import type { Settings } from '../../settings.ts'
 import { openHotel, runForLong } from '../../testing/fixture.ts'
 import { openMailServer } from '../../testing/mailServer.ts'
 import { sweepReports } from './reportFile.ts'
-import { reportMaker, writeDueRuns } from './runs.ts'
+import { reportMaker, createDueRuns } from './runs.ts'
 
 const [ann, ben, cem] = [1, 2, 3]
 const monday = Date.UTC(2026, 11, 21, 12) / 1000
 
-/** Ann has the ideas of last week sent to her every morning at half past six. */
-async function openReports(settings: Partial<Settings> = {}) {
+/** Ann schedules an email with the ideas of last week, every morning at half past six. */
+async function createReportHotel(settings: Partial<Settings> = {}) {
   vi.useFakeTimers({ now: monday * 1000, toFake: ['Date'] })
   const hotel = await openHotel(settings)
   const { app, dataDir, enter, post } = hotel
@@ -44,10 +44,10 @@ async function openReports(settings: Partial<Settings> = {}) {
     call,
     save: (userID: number, changes: Partial<ReportScheduleForm> = {}) =>
       call(userID, 'report/saveReportSchedule', { ...form, ...changes }),
-    /** What the clock brings by then. */
-    async pass(days: number) {
+    /** Sets the clock to this many days after Monday, and runs everything that is due. */
+    async runUntilDay(days: number) {
       vi.setSystemTime((monday + days * day) * 1000)
-      writeDueRuns(app.db)
+      createDueRuns(app.db)
       await makeReports()
     },
     runs: async (schedulerID: number): Promise<ReportRun[]> =>
@@ -62,13 +62,13 @@ async function openReports(settings: Partial<Settings> = {}) {
   }
 }
 
-test('a report is made on its day, sent once, and made up for after the server was away', async () => {
-  const { app, call, save, pass, runs, mails, get, enter } = await openReports()
+test('runs a report when it is due, sends it once, and catches up after the server was down', async () => {
+  const { app, call, save, runUntilDay, runs, mails, get, enter } = await createReportHotel()
   const { reportSchedule } = await save(ann, { reportName: 'Übergabe' })
-  await pass(0)
+  await runUntilDay(0)
   expect(await runs(reportSchedule.ID)).toEqual([])
 
-  await pass(1)
+  await runUntilDay(1)
   const [run] = await runs(reportSchedule.ID)
   const list = await call(ann, 'report/reportSchedulerList', {
     sort: 'nameAsc',
@@ -82,43 +82,43 @@ test('a report is made on its day, sent once, and made up for after the server w
   expect((await get(`/${run!.filePath}`, enter(ann))).rawPayload.subarray(0, 2).toString()).toBe('PK')
   expect((await get(`/${run!.filePath}`, enter(ben))).statusCode).toBe(404)
 
-  // Killed before it was noted that the mail had been handed over.
+  // The server was killed before it stored that the email was in the outbox.
   app.db.run("UPDATE reportRuns SET state = 'made'")
-  await pass(1)
+  await runUntilDay(1)
   expect(mails()).toHaveLength(1)
 
-  await pass(41)
+  await runUntilDay(41)
   expect(await runs(reportSchedule.ID)).toHaveLength(31)
 })
 
-test('whoever works in two hotels finds the reports of both, and what they have made', async () => {
-  const { app, call, save, pass } = await openReports()
+test('a user of two hotels finds the reports and documents of both', async () => {
+  const { app, call, save, runUntilDay } = await createReportHotel()
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (2, 'idea', 'report'), (2, 'idea', 'export')")
   await save(ann, {
     quorlID: 2,
     outputAs: 'analytics',
     meta: { reportFields: ['title'], filters: { filter: '/all', duration: 'lastWeek', quorlID: 2 } },
   })
-  await pass(1)
-  const found = async (userID: number, quorlID?: number) => {
+  await runUntilDay(1)
+  const listedHotels = async (userID: number, quorlID?: number) => {
     const { reportSchedulerList } = await call(userID, 'report/reportSchedulerList', { quorlID })
     const { reportQueueList } = await call(userID, 'report/reportQueueList', { listType: 'analytics', quorlID })
-    return [reportSchedulerList, reportQueueList.scheduleQueue].map(all => all.map((one: ReportRun) => one.hotels))
+    return [reportSchedulerList, reportQueueList.scheduleQueue].map(all => all.map((item: ReportRun) => item.hotels))
   }
-  expect(await found(ann)).toEqual([['Park'], ['Park']])
-  expect(await found(ann, 1)).toEqual([[], []])
-  expect(await found(ben)).toEqual([[], []])
+  expect(await listedHotels(ann)).toEqual([['Park'], ['Park']])
+  expect(await listedHotels(ann, 1)).toEqual([[], []])
+  expect(await listedHotels(ben)).toEqual([[], []])
 })
 
-test('what is private to whoever has ordered a report doesn’t come to others with it', async () => {
-  const { app, dataDir, call, save, pass, runs } = await openReports()
+test('a report leaves out entries that only its creator may read', async () => {
+  const { app, dataDir, call, save, runUntilDay, runs } = await createReportHotel()
   const write = (title: string, readers: object) =>
     call(ann, 'ideas/save', { title, text: title, quorlID: 1, ...readers })
   await write('Longer breaks', { public: 2 })
   await write('Ben leaves in spring', { public: 1, recipients: [ann] })
   app.db.run('UPDATE posts SET createTime = 1')
   const { reportSchedule } = await save(ann, { meta: { reportFields: ['title'], filters: { filter: '/all' } } })
-  await pass(1)
+  await runUntilDay(1)
   const [run] = await runs(reportSchedule.ID)
   const sheet = await readSheet(join(dataDir, 'reports', String(run!.ID)), { rows: 10, signs: 1000 })
   expect((sheet as ReadTable).rows.map(({ cells }) => cells)).toEqual([
@@ -131,32 +131,29 @@ test('what is private to whoever has ordered a report doesn’t come to others w
 test.for([
   [0, 200],
   [1, 404],
-] as const)(
-  'what one person has had made of a task, private results: %i, opens for others: %i',
-  async ([isPrivate, status]) => {
-    const { app, call, enter, get, pass, runs, save } = await openReports()
-    app.db.run(`UPDATE quorls SET products = '["tasks2"]'`)
-    app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'tasks', 'report')")
-    const { event } = await call(ann, 'tasks2/edit', {
-      editOptions: { taskID: 0 },
-      basicData: { head: 'How are you?', text: '', quorlID: 1, isPublic: 1 },
-      stateOptions: { finishType: 'all', privateResult: isPrivate },
-      timeOptions: {},
-      recipients: { user: [ann] },
-    })
-    const filters = { taskID: event.taskID, dayID: event.dayID }
-    const { reportSchedule } = await save(ann, { reportType: 'taskPDF', meta: { filters } })
-    await pass(1)
-    const [run] = await runs(reportSchedule.ID)
-    expect((await get(`/${run!.filePath}`, enter(ben))).statusCode).toBe(status)
-  },
-)
+] as const)('other users can open the PDF of a task, private results: %i, status: %i', async ([isPrivate, status]) => {
+  const { app, call, enter, get, runUntilDay, runs, save } = await createReportHotel()
+  app.db.run(`UPDATE quorls SET products = '["tasks2"]'`)
+  app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'tasks', 'report')")
+  const { event } = await call(ann, 'tasks2/edit', {
+    editOptions: { taskID: 0 },
+    basicData: { head: 'How are you?', text: '', quorlID: 1, isPublic: 1 },
+    stateOptions: { finishType: 'all', privateResult: isPrivate },
+    timeOptions: {},
+    recipients: { user: [ann] },
+  })
+  const filters = { taskID: event.taskID, dayID: event.dayID }
+  const { reportSchedule } = await save(ann, { reportType: 'taskPDF', meta: { filters } })
+  await runUntilDay(1)
+  const [run] = await runs(reportSchedule.ID)
+  expect((await get(`/${run!.filePath}`, enter(ben))).statusCode).toBe(status)
+})
 
-test('a clock that was ahead keeps no report from its day', async () => {
+test('reports run on their day even after the system clock was ahead', async () => {
   runForLong()
-  const { save, pass, runs } = await openReports()
+  const { save, runUntilDay, runs } = await createReportHotel()
   const { reportSchedule } = await save(ann)
-  for (const days of [1, 40, 1.5, 3]) await pass(days)
+  for (const days of [1, 40, 1.5, 3]) await runUntilDay(days)
   expect((await runs(reportSchedule.ID)).map(({ reportDateTime }) => reportDateTime.slice(0, 10))).toEqual([
     '2026-12-24',
     '2026-12-23',
@@ -164,12 +161,12 @@ test('a clock that was ahead keeps no report from its day', async () => {
   ])
 })
 
-test('nobody floods others with mails by ordering reports', async () => {
-  const { app, save, pass, runs, mails } = await openReports()
+test('limits the emails and scheduled reports of a user', async () => {
+  const { app, save, runUntilDay, runs, mails } = await createReportHotel()
   app.db.insert('mailsOfPeople', { userID: ann, time: monday + day / 2, count: 2999, isReport: 1 })
   const recipientEmails = ['ann@hotel.example', 'ben@hotel.example']
   const { reportSchedule } = await save(ann, { recipientEmails })
-  await pass(1)
+  await runUntilDay(1)
   expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/as many e-mails/)
   expect(mails()).toEqual([])
 
@@ -178,22 +175,22 @@ test('nobody floods others with mails by ordering reports', async () => {
     INSERT INTO reportSchedules (quorlID, createrID, createTime, reportName, reportType, time, outputAs, meta)
     SELECT quorlID, createrID, createTime, reportName, reportType, time, outputAs, meta FROM reportSchedules, numbers`)
   expect((await save(ann)).error).toMatch(/too many/)
-  // Those that there are can still be changed.
+  // Existing schedules can still be changed.
   expect((await save(ann, { reportSchedulerID: reportSchedule.ID })).success).toBe(true)
 
-  // Nor do they fill the list of the hotel with long ones.
+  // The total size is limited, too, since the list of the hotel contains all of them.
   app.db.run('DELETE FROM reportSchedules WHERE ID > 1')
   app.db.run("UPDATE reportSchedules SET meta = json_object('filters', ?)", 'x'.repeat(2_000_000))
   expect((await save(ann)).error).toMatch(/too many/)
 })
 
-test('a report says whom it hasn’t reached, and follows when an address is mended', async () => {
+test('a report names recipients whom it did not reach, and is sent again when an address is corrected', async () => {
   const { mails, smtpUrl } = await openMailServer({ answers: ['250 Fine', '550 Unknown', '450 Later'] })
-  const { app, call, save, pass, runs } = await openReports({ smtpUrl })
+  const { app, call, save, runUntilDay, runs } = await createReportHotel({ smtpUrl })
   app.db.run("UPDATE users SET language = 'de_DE.utf8.stavora' WHERE ID = ?", ann)
   const [here, wrong, late] = ['ann@hotel.example', 'bne@hotel.example', 'cem@hotel.example']
   const { reportSchedule } = await save(ann, { recipientEmails: [here, wrong, late] })
-  await pass(1)
+  await runUntilDay(1)
   const trouble = async () => (await runs(reportSchedule.ID))[0]!.failure
   await vi.waitFor(async () =>
     expect(await trouble()).toBe(`Der Mailserver lehnt ${wrong} ab. Noch unterwegs zu ${late}.`),
@@ -201,82 +198,82 @@ test('a report says whom it hasn’t reached, and follows when an address is men
   expect(mails).toHaveLength(1)
 
   await save(ann, { reportSchedulerID: reportSchedule.ID, recipientEmails: [here, 'ben@hotel.example', late] })
-  await pass(1)
+  await runUntilDay(1)
   await vi.waitFor(() => expect(mails[1]).toContain('To: ben@hotel.example'))
   await vi.waitFor(async () => expect(await trouble()).toBe(`Noch unterwegs zu ${late}.`))
   await call(ann, `report/deleteReport/${reportSchedule.ID}`, {})
   expect(readdirSync(join(app.settings.dataDir, 'outbox'))).toEqual([])
 })
 
-test('each colleague reads the mail of a report in her own language, and others in that of whoever ordered it', async () => {
-  const { app, save, pass, mails } = await openReports()
+test('emails are in the language of the recipient, or of the creator for unknown addresses', async () => {
+  const { app, save, runUntilDay, mails } = await createReportHotel()
   app.db.run("UPDATE users SET language = 'de_DE.utf8.stavora', email = 'Ben@hotel.example' WHERE ID = ?", ben)
   await save(ann, { recipientEmails: ['ben@hotel.example', 'owner@outside.example'] })
-  await pass(1)
+  await runUntilDay(1)
   const mailTo = (address: string) => mails().find(mail => mail.includes(`To: ${address}`))
   expect(mailTo('ben@hotel.example')).toContain('Anhang')
   expect(mailTo('owner@outside.example')).toContain('is attached.')
 })
 
-test('whoever has left is sent nothing more, also of what a colleague has ordered', async () => {
-  const { app, save, pass, runs, mails } = await openReports()
+test('a user who has left gets no more emails, even from schedules of colleagues', async () => {
+  const { app, save, runUntilDay, runs, mails } = await createReportHotel()
   app.db.run("UPDATE users SET email = 'ben@home.example' WHERE ID = ?", ben)
   const { reportSchedule } = await save(ann, { recipientEmails: ['Ben@home.example', 'owner@outside.example'] })
   const leave = (isActivated: string) =>
     app.db.run('UPDATE memberships SET isActivated = ? WHERE userID = ?', isActivated, ben)
   leave('0')
-  await pass(1)
+  await runUntilDay(1)
   expect(mails().map(mail => /^To: (.*)/m.exec(mail)![1])).toEqual(['owner@outside.example'])
   expect((await runs(reportSchedule.ID))[0]!.failure).toBe('No longer works here: Ben@home.example')
   leave('1')
-  await pass(2)
+  await runUntilDay(2)
   expect(mails()).toHaveLength(3)
 })
 
-test('an article has the newest report only, each in a version of its own', async () => {
-  const { app, call, save, pass } = await openReports()
+test('an article contains only the latest report, each in a new version', async () => {
+  const { app, call, save, runUntilDay } = await createReportHotel()
   const parentID = addNode(app.db, { tree: 'handbookCats', quorlID: 1, parentID: null, name: 'All', createTime: 1 })
   const category = addNode(app.db, { tree: 'handbookCats', quorlID: 1, parentID, name: 'Figures', createTime: 1 })
-  const words = { title: 'Our ideas', text: '<p>Each morning</p>', quorlID: 1, category }
-  const { article } = await call(ann, 'article/create', words)
+  const content = { title: 'Our ideas', text: '<p>Each morning</p>', quorlID: 1, category }
+  const { article } = await call(ann, 'article/create', content)
   const intoIt = { outputAs: 'article', outputObjectID: article.ID } as const
   const { reportSchedule } = await save(ann, intoIt)
   expect(reportSchedule.article).toBe('Our ideas')
-  await pass(1)
+  await runUntilDay(1)
   await save(ann, { ...intoIt, reportSchedulerID: reportSchedule.ID, reportName: 'Ideas' })
-  await pass(2)
+  await runUntilDay(2)
   const { versions } = await call(ann, `article/getArticleVersions/${article.ID}`, { versionNumber: null })
   const files = versions.map(({ attachements }: ArticleVersion) => attachements.map(({ title }) => title))
   expect(files).toEqual([['Ideas.xlsx'], ['Ideas of the week.xlsx'], []])
 
   await call(ann, `article/delete/${article.ID}`, {})
-  await pass(3)
+  await runUntilDay(3)
   expect(app.db.get('SELECT pauseReason FROM reportSchedules')).toEqual({ pauseReason: 'This no longer exists.' })
 })
 
-test('whoever changes a report takes it over, and one at a later hour of the same day is another report', async () => {
-  const { app, save, pass, runs, call, get, enter } = await openReports()
+test('saving a schedule makes the user its creator, and a later time on the same day causes another run', async () => {
+  const { app, save, runUntilDay, runs, call, get, enter } = await createReportHotel()
   const { reportSchedule } = await save(ann)
   const changes = { reportSchedulerID: reportSchedule.ID, reportDateTime: '0000-00-00 18:00:00' }
-  await pass(1)
-  expect((await save(ben, changes)).error).toMatch(/no longer exists/)
+  await runUntilDay(1)
+  expect((await save(ben, changes)).error).toMatch(/no longer there/)
 
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
   expect((await save(ben, changes)).reportSchedule.createrID).toBe(ben)
-  // She began before he had saved.
+  // Ann opened the form before Ben saved.
   expect((await save(ann, { ...changes, version: reportSchedule.version })).error).toMatch(/has changed/)
-  await pass(1.5)
+  await runUntilDay(1.5)
   const made = await runs(reportSchedule.ID)
   expect(made.map(({ reportDateTime }) => reportDateTime)).toEqual(['2026-12-22 18:00:00', '2026-12-22 06:30:00'])
 
-  // It tells of another hotel, too.
+  // The document covers another hotel, too.
   app.db.run("UPDATE reportRuns SET quorlIDs = '[1, 2]'")
   const statusFor = async (at: number, userID: number) =>
     (await get(`/${made[at]!.filePath}`, enter(userID))).statusCode
   expect([await statusFor(0, ben), await statusFor(0, ann)]).toEqual([200, 404])
-  // Taking a report over opens nothing that was made for somebody else.
+  // The new creator can't open documents that were made for the previous one.
   expect([await statusFor(1, ben), await statusFor(1, ann)]).toEqual([404, 200])
-  // Nor does anything stay open to whoever has left.
+  // Users who have left can't open their own documents, either.
   app.db.run("UPDATE reportRuns SET quorlIDs = '[1]'")
   app.db.run('DELETE FROM memberships WHERE userID = ? AND quorlID = 1', ann)
   expect(await statusFor(1, ann)).toBe(404)
@@ -287,31 +284,31 @@ test('whoever changes a report takes it over, and one at a later hour of the sam
   expect(existsSync(file)).toBe(false)
 })
 
-test('files of reports that are gone are deleted, and no others', async () => {
-  const { app, dataDir, save, pass } = await openReports()
+test('deletes only files whose report no longer exists', async () => {
+  const { app, dataDir, save, runUntilDay } = await createReportHotel()
   await save(ann)
-  await pass(1)
+  await runUntilDay(1)
   const [kept = ''] = readdirSync(join(dataDir, 'reports'))
-  // As a server leaves them that was killed at the wrong moment.
+  // A server that was killed at the wrong moment leaves such files.
   for (const name of ['700', '701.part']) writeFileSync(join(dataDir, 'reports', name), 'PK')
   await sweepReports(app)
   expect(readdirSync(join(dataDir, 'reports'))).toEqual([kept])
 })
 
-test('who has left or lost the right pauses the schedule, and it says why', async () => {
-  const { app, save, pass, runs, call } = await openReports()
+test('a schedule pauses and says why if its creator has left or lost the permission', async () => {
+  const { app, save, runUntilDay, runs, call } = await createReportHotel()
   const { reportSchedule } = await save(ann)
   app.db.run('DELETE FROM groupMembers WHERE userID = ?', ann)
-  // The server was off for three of them.
-  await pass(3)
+  // The server was down for three of the runs.
+  await runUntilDay(3)
   expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/no longer has the right/)
-  const bellOf = async (userID: number): Promise<string[]> =>
+  const notificationsOf = async (userID: number): Promise<string[]> =>
     (await call(userID, 'notifications.json', {})).notifications.map(
       ({ itemTitle, headline }: NotificationRecord) => `${itemTitle}: ${headline}`,
     )
-  // Whoever can do something about it hears so, and has heard it once she has looked why.
-  const told = ['Ideas of the week: No longer created. Ordered by Ann Lee']
-  expect([await bellOf(ann), await bellOf(cem)]).toEqual([told, []])
+  // Users who can resume the schedule are notified, until they have looked at it.
+  const expectedNotifications = ['Ideas of the week: No longer created. Ordered by Ann Lee']
+  expect([await notificationsOf(ann), await notificationsOf(cem)]).toEqual([expectedNotifications, []])
   expect(app.db.all('SELECT action FROM notifications')).toEqual([{ action: 'stop' }])
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })
   expect(reportScheduler).toMatchObject({
@@ -319,31 +316,31 @@ test('who has left or lost the right pauses the schedule, and it says why', asyn
     pauseReason: expect.stringMatching(/right/),
     mayEdit: false,
   })
-  expect(await bellOf(ann)).toEqual([])
+  expect(await notificationsOf(ann)).toEqual([])
 
-  // Nobody is told that it comes again, until somebody who may do so takes it over.
+  // It stays paused until a user with the permission takes it over.
   const changes = { reportSchedulerID: reportSchedule.ID }
   expect((await call(ann, 'report/changeStatus', { ...changes, status: 'active' })).error).toMatch(/right/)
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
-  const { reportSchedule: taken } = await save(ben, changes)
-  expect(taken).toMatchObject({ reportStatus: 'active', mayEdit: true })
-  expect(taken.pauseReason).toBeUndefined()
+  const { reportSchedule: takenOver } = await save(ben, changes)
+  expect(takenOver).toMatchObject({ reportStatus: 'active', mayEdit: true })
+  expect(takenOver.pauseReason).toBeUndefined()
 })
 
-test('whoever resumes the report of somebody who has left takes it over', async () => {
-  const { app, save, pass, call } = await openReports()
+test('resuming a report whose creator has left makes the user its creator', async () => {
+  const { app, save, runUntilDay, call } = await createReportHotel()
   const { reportSchedule } = await save(ann)
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ann)
-  await pass(1)
+  await runUntilDay(1)
   const report = { reportSchedulerID: reportSchedule.ID }
   expect((await call(ben, 'report/changeStatus', { ...report, status: 'active' })).success).toBe(true)
   const { reportScheduler } = await call(ben, 'report/reportSchedulerDetail', report)
   expect(reportScheduler).toMatchObject({ reportStatus: 'active', createrID: ben })
 })
 
-test('whoever is taken off a report while it is being made doesn’t get it', async () => {
-  const { app, save, pass, mails, runs } = await openReports()
+test('a recipient who is removed while the report is generated does not get it', async () => {
+  const { app, save, runUntilDay, mails, runs } = await createReportHotel()
   const { reportSchedule } = await save(ann, { recipientEmails: ['ann@hotel.example', 'gone@hotel.example'] })
   const { makeReport } = app
   app.makeReport = async (...order) => {
@@ -352,52 +349,52 @@ test('whoever is taken off a report while it is being made doesn’t get it', as
     await save(ann, { reportSchedulerID: reportSchedule.ID, reportName: 'Without her' })
     return made
   }
-  await pass(1)
+  await runUntilDay(1)
   expect(mails()).toEqual([expect.stringContaining('Without her')])
   expect(mails()[0]).not.toContain('gone@hotel.example')
   expect(await runs(reportSchedule.ID)).toHaveLength(1)
 })
 
-test('a thread of its own makes reports, or tells why it can’t', async () => {
-  const { app, save, pass, runs } = await openReports()
+test('a worker thread generates reports, or returns why it cannot', async () => {
+  const { app, save, runUntilDay, runs } = await createReportHotel()
   app.makeReport = reportDesk(app)
   const { reportSchedule } = await save(ann)
-  await pass(1)
+  await runUntilDay(1)
   expect((await runs(reportSchedule.ID))[0]!.fileTitle).toBe('Ideas of the week.xlsx')
   app.db.run('DELETE FROM memberships WHERE userID = ?', ann)
-  await pass(2)
+  await runUntilDay(2)
   expect(app.db.get('SELECT reportStatus, pauseReason FROM reportSchedules')).toMatchObject({
     reportStatus: 'paused',
     pauseReason: expect.stringMatching(/this hotel/),
   })
 })
 
-test('a report that fails has a second turn, and one that takes long holds up no others', async () => {
-  const { app, save, pass, runs } = await openReports()
+test('retries a failed report once, and a slow report does not delay others', async () => {
+  const { app, save, runUntilDay, runs } = await createReportHotel()
   const { makeReport } = app
   const [slow, broken, sound] = [await save(ann), await save(ann), await save(ann)].map(
     ({ reportSchedule }) => reportSchedule.ID,
   )
   let release: (() => void) | undefined
-  let turns = 0
+  let attempts = 0
   app.makeReport = async (run, schedule) => {
     if (schedule.ID === slow && !release) await new Promise<void>(done => (release = done))
-    if (schedule.ID === broken || (schedule.ID === sound && !turns++)) throw new Error('The thread has ended')
+    if (schedule.ID === broken || (schedule.ID === sound && !attempts++)) throw new Error('The thread has ended')
     return makeReport(run, schedule)
   }
-  const first = pass(1)
+  const first = runUntilDay(1)
   await vi.waitFor(async () => expect((await runs(sound))[0]!.filePath).toBeTruthy())
   expect((await runs(broken))[0]!.failure).toMatch(/could not be made/)
   const late = (await save(ann)).reportSchedule.ID
-  await pass(2)
-  // Whoever still sends the last one off makes this one, too.
+  await runUntilDay(2)
+  // The loop that is still delivering the previous report generates this one, too.
   await vi.waitFor(async () => expect((await runs(late))[0]!.filePath).toBeTruthy())
   release!()
   await first
 })
 
-test('whoever has ordered many reports leaves a place to the others', async () => {
-  const { app, save, pass, runs } = await openReports()
+test('a user with many reports does not block those of others', async () => {
+  const { app, save, runUntilDay, runs } = await createReportHotel()
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
   const { makeReport } = app
   let release = () => {}
@@ -408,50 +405,50 @@ test('whoever has ordered many reports leaves a place to the others', async () =
   }
   for (let count = 0; count < 4; count++) await save(ann)
   const { reportSchedule } = await save(ben)
-  const all = pass(1)
+  const all = runUntilDay(1)
   await vi.waitFor(async () => expect((await runs(reportSchedule.ID))[0]!.filePath).toBeTruthy())
   release()
   await all
   expect(app.db.all("SELECT 1 FROM reportRuns WHERE state = 'done'")).toHaveLength(5)
 })
 
-test('a hotel that its creator may no longer see is missing, and the file names it', async () => {
-  const { app, dataDir, save, pass, runs } = await openReports()
+test('leaves out a hotel that the creator may no longer see, and names it in the file', async () => {
+  const { app, dataDir, save, runUntilDay, runs } = await createReportHotel()
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (2, 'idea', 'export')")
   const { reportSchedule } = await save(ann)
-  await pass(1)
+  await runUntilDay(1)
   expect((await runs(reportSchedule.ID))[0]!.remark).toBeUndefined()
 
   app.db.run('DELETE FROM memberships WHERE userID = ? AND quorlID = 2', ann)
-  await pass(2)
+  await runUntilDay(2)
   const [run] = await runs(reportSchedule.ID)
   expect(run!.remark).toBe('Hotels that the creator may no longer see are left out: Park')
   const sheet = await readSheet(join(dataDir, 'reports', String(run!.ID)), { rows: 10, signs: 1000 })
   expect((sheet as ReadTable).rows[0]!.cells).toEqual([expect.stringContaining(`${run!.remark} · `)])
 
   app.db.run('DELETE FROM memberships WHERE userID = ?', ann)
-  await pass(3)
+  await runUntilDay(3)
   const { pauseReason } = app.db.get<{ pauseReason: string }>('SELECT pauseReason FROM reportSchedules')!
   expect(pauseReason).toBe('Whoever made this report may no longer see any of its hotels.')
 })
 
 test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
-  ['nobody without the right', ben, {}, /not allowed/],
-  ['nobody from another hotel', cem, {}, /hotel/],
-  ['not without a name', ann, { reportName: ' ' }, /validationFailure/],
-  ['not on paper that makes no sense', ann, { meta: { filters: { pdfOption: 5 } } }, /pdfOption/],
-  ['not about more than a list can hold', ann, { meta: { filters: { q: 'x'.repeat(60_000) } } }, /large/],
-  ['not without an address', ann, { recipientEmails: ['ann'] }, /e-mail/],
-  ['not on a day that has passed', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /date/],
-  ['not about nothing', ann, { meta: {} }, /validationFailure/],
+  ['without the permission', ben, {}, /not allowed/],
+  ['by a user of another hotel', cem, {}, /hotel/],
+  ['without a name', ann, { reportName: ' ' }, /validationFailure/],
+  ['with invalid options for the PDF', ann, { meta: { filters: { pdfOption: 5 } } }, /pdfOption/],
+  ['with too many filters', ann, { meta: { filters: { q: 'x'.repeat(60_000) } } }, /large/],
+  ['without a valid address', ann, { recipientEmails: ['ann'] }, /e-mail/],
+  ['on a past day', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /day/],
+  ['without the filters that it needs', ann, { meta: {} }, /validationFailure/],
   [
-    'not without the days that it needs',
+    'without the period that it needs',
     ann,
     { reportType: 'workGroupExport', meta: { filters: { selectedQuorl: 1, duration: 'overall' } } },
     /validationFailure/,
   ],
-  ['not what is only made by hand', ann, { reportType: 'appointmentPDF' }, /not allowed/],
-])('%s', async ([, userID, changes, reason]) => {
-  const { save } = await openReports()
+  ['of a type that can only be exported manually', ann, { reportType: 'appointmentPDF' }, /not allowed/],
+])('rejects a schedule %s', async ([, userID, changes, reason]) => {
+  const { save } = await createReportHotel()
   expect((await save(userID, changes)).error).toMatch(reason)
 })

@@ -1,27 +1,27 @@
 import type { Day } from '../../core/time/localTime.ts'
 
-/** What a report is made from, and for whom. A run keeps it as it was: its schedule may change. */
+/** What a report contains, and for whom it is made. Each run has a copy, since its schedule may change. */
 export interface Order {
   quorlID: number
   createrID: number
   reportType: string
-  /** As JSON. */
+  /** JSON. */
   meta: string
 }
 
-/** A report on its way, or one that has arrived. */
+/** One run of a scheduled report. */
 export interface RunRow extends Order {
   ID: number
   scheduleID: number
-  /** On which it was due. */
+  /** The day on which it was due. */
   day: Day
   time: number
   state: 'due' | 'made' | 'done' | 'failed'
   fileTitle: string | null
-  /** As JSON: the hotels that it tells of, and those that its creator may no longer see. */
+  /** JSON arrays: the hotels that it covers, and those that its creator may no longer see. */
   quorlIDs: string
   leftOut: string
   failure: string | null
-  /** As JSON: the addresses for which it was given to the mails' outbox. */
+  /** JSON array: the addresses whose emails are in the outbox or sent. */
   mailedTo: string
 }

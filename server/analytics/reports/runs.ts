@@ -9,15 +9,15 @@ import { textsOf } from '../../core/texts.ts'
 import { deliver } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
-import { tellOfPause } from './scheduleKind.ts'
+import { notifyPaused } from './scheduleKind.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { nextOf, scheduleRow } from './schedules.ts'
 import { whyNot } from './whyNot.ts'
 
-/** A server that was away for long makes up for the latest of each schedule. */
-const mostMissed = 30
+/** After a long downtime, the server catches up on this many runs of each schedule. */
+const maxMissedRuns = 30
 
-/** Those of a schedule whose time has come, and the next one after them. */
+/** Returns the runs of a schedule that are due, and the next one after them. */
 function dueReports({ time, nextDay, nextTime }: ScheduleRow, now: number) {
   const due: DueReport[] = []
   let next: DueReport | undefined = { day: nextDay!, time: nextTime! }
@@ -25,14 +25,16 @@ function dueReports({ time, nextDay, nextTime }: ScheduleRow, now: number) {
     due.push(next)
     next = nextReport(JSON.parse(time) as ReportTime, next.day + 1)
   }
-  return { due: due.slice(-mostMissed), next }
+  return { due: due.slice(-maxMissedRuns), next }
 }
 
-/** Most people want theirs at the same minute: so many are written down before others have their turn. */
-const slice = 25
+/** Batch size. Most reports are due at the same minute, and other work has to continue between the batches. */
+const batchSize = 25
 
-/** A clock that was ahead has made the reports of days to come, and none would follow until then. */
-function takeBackRunsToCome(db: Database) {
+/**
+ * If the system clock was ahead, there are runs of future days, and no others would follow until then. So delete them.
+ */
+function deleteFutureRuns(db: Database) {
   const { time } = db.get<{ time: number }>('SELECT time FROM reportRuns ORDER BY ID DESC LIMIT 1') ?? { time: 0 }
   if (time <= noClockBeyond()) return
   db.transaction(() => {
@@ -45,11 +47,11 @@ function takeBackRunsToCome(db: Database) {
   })
 }
 
-/** Writes down reports whose time has come, so that they are made whatever happens next. Tells whether there may be more. */
-export function writeDueRuns(db: Database, now = unixNow()): boolean {
-  takeBackRunsToCome(db)
+/** Creates the runs that are due, so that no crash can lose them. Returns true if there may be more. */
+export function createDueRuns(db: Database, now = unixNow()): boolean {
+  deleteFutureRuns(db)
   const schedules = db.all<ScheduleRow>(
-    `SELECT * FROM reportSchedules WHERE reportStatus = 'active' AND nextTime <= ? ORDER BY nextTime LIMIT ${slice}`,
+    `SELECT * FROM reportSchedules WHERE reportStatus = 'active' AND nextTime <= ? ORDER BY nextTime LIMIT ${batchSize}`,
     now,
   )
   db.transaction(() => {
@@ -67,23 +69,23 @@ export function writeDueRuns(db: Database, now = unixNow()): boolean {
       db.update('reportSchedules', schedule.ID, { nextDay: next?.day ?? null, nextTime: next?.time ?? null })
     }
   })
-  return schedules.length === slice
+  return schedules.length === batchSize
 }
 
-/** When the next report is due, in unix seconds. */
-export const nextDue = (db: Database): number | null =>
+/** Returns when the next report is due, in Unix seconds. */
+export const nextDueTime = (db: Database): number | null =>
   db.get<{ time: number | null }>("SELECT min(nextTime) AS time FROM reportSchedules WHERE reportStatus = 'active'")!
     .time
 
-/** Whether somebody has changed since then what is made, or for whom. */
+/** Whether the contents or recipients of a schedule have changed since it was loaded. */
 function isOutdated(db: Database, schedule: ScheduleRow): boolean {
-  const orderOf = ({ quorlID, createrID, reportName, reportType, outputAs, ...row }: ScheduleRow) =>
+  const fingerprintOf = ({ quorlID, createrID, reportName, reportType, outputAs, ...row }: ScheduleRow) =>
     [quorlID, createrID, reportName, reportType, outputAs, row.recipientEmails, row.outputObjectID, row.meta].join('\n')
   const latest = scheduleRow(db, schedule.ID)
-  return !!latest && orderOf(latest) !== orderOf(schedule)
+  return !!latest && fingerprintOf(latest) !== fingerprintOf(schedule)
 }
 
-async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
+async function generateFile(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const { ending, quorlIDs, leftOut } = await app.makeReport(run, schedule)
   if (isOutdated(app.db, schedule)) return
   const { quorlID, createrID, reportType, meta } = schedule
@@ -98,32 +100,34 @@ async function make(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
       reportType,
       meta,
     })
-    // Whoever misses one of them later shall know why.
-    const told = JSON.stringify([...quorlIDs, ...leftOut])
-    if (told !== schedule.quorlIDs) app.db.update('reportSchedules', schedule.ID, { quorlIDs: told })
+    // Store the hotels, so that a later run can name those that are missing.
+    const coveredJson = JSON.stringify([...quorlIDs, ...leftOut])
+    if (coveredJson !== schedule.quorlIDs) app.db.update('reportSchedules', schedule.ID, { quorlIDs: coveredJson })
   })
 }
 
-/** Tells whether that's all. What failed for no reason that people would understand has another turn, and then its last. */
-async function finish(app: FastifyInstance, run: RunRow, isLastTurn = false): Promise<boolean> {
+/**
+ * Generates and delivers a run. Returns false if it has to be retried, which happens once after an unexpected error.
+ */
+async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastTurn = false): Promise<boolean> {
   const schedule = scheduleRow(app.db, run.scheduleID)
   if (!schedule) return true
   const fail = (failure: string) => app.db.update('reportRuns', run.ID, { state: 'failed', failure })
   try {
-    if (run.state === 'due') await make(app, run, schedule)
-    if (isOutdated(app.db, schedule)) return await finish(app, run, isLastTurn)
-    const made = app.db.get<RunRow>('SELECT * FROM reportRuns WHERE ID = ?', run.ID)
-    if (made) await deliver(app, made, schedule)
-    // Deleted while it was being made.
+    if (run.state === 'due') await generateFile(app, run, schedule)
+    if (isOutdated(app.db, schedule)) return await generateAndDeliver(app, run, isLastTurn)
+    const finishedRun = app.db.get<RunRow>('SELECT * FROM reportRuns WHERE ID = ?', run.ID)
+    if (finishedRun) await deliver(app, finishedRun, schedule)
+    // The run was deleted while its file was generated.
     else await rm(reportFile(app, run), { force: true })
   } catch (err) {
-    // It may have failed for what is no longer so.
-    if (isOutdated(app.db, schedule)) return finish(app, run, isLastTurn)
-    const known = whyNot(err)
-    if (!known) app.log.error({ err, scheduleID: schedule.ID }, 'A report failed')
-    if (!known && !isLastTurn) return false
+    // The settings that caused the error may have changed meanwhile.
+    if (isOutdated(app.db, schedule)) return generateAndDeliver(app, run, isLastTurn)
+    const explained = whyNot(err)
+    if (!explained) app.log.error({ err, scheduleID: schedule.ID }, 'Report failed')
+    if (!explained && !isLastTurn) return false
     const { t } = textsOf(defaultLanguage)
-    const { reason, isOver } = known ?? { reason: t('The report could not be made.', 'report'), isOver: false }
+    const { reason, isOver } = explained ?? { reason: t('The report could not be made.', 'report'), isOver: false }
     fail(reason)
     if (isOver) {
       app.db.transaction(() => {
@@ -132,54 +136,54 @@ async function finish(app: FastifyInstance, run: RunRow, isLastTurn = false): Pr
           reason,
           schedule.ID,
         )
-        // Another one of those that were missed may have done so already.
-        if (changes) tellOfPause(app, schedule)
+        // Another run that was missed may have paused the schedule already.
+        if (changes) notifyPaused(app, schedule)
       })
     }
   }
   return true
 }
 
-/** One for each thread in which they are made: whatever ends its thread takes no other report with it. */
+/** Maximum number of reports in progress. Each has its own worker thread, so a crash affects no other report. */
 export const atOnce = 3
-/** Whoever has ordered hundreds leaves a place to the others. */
-const ofOnePerson = atOnce - 1
+/** A user with hundreds of reports leaves a slot for others. */
+const maxPerCreator = atOnce - 1
 
 /**
- * Gives what makes all that is written down, the oldest first. Whoever calls it while one takes long sends the others on:
- * they don't wait for that one.
+ * Returns a function that generates and delivers all pending runs, oldest first. If it is called again while a run
+ * takes long, it continues with the others.
  */
-export function reportMaker(app: FastifyInstance, goesOn = () => true) {
-  /** With whoever it is for. */
-  const underWay = new Map<number, number>()
-  /** They have a second turn when nothing else is left to do, and then no other. */
+export function reportMaker(app: FastifyInstance, shouldContinue = () => true) {
+  /** Runs in progress, with the IDs of their creators. */
+  const inProgress = new Map<number, number>()
+  /** Failed runs, which are retried once when nothing else is left. */
   const failed = new Set<number>()
 
   function next() {
-    const people = Map.groupBy(underWay.values(), ID => ID)
-    const served = [...people].flatMap(([ID, all]) => (all.length < ofOnePerson ? [] : ID))
+    const people = Map.groupBy(inProgress.values(), ID => ID)
+    const creatorsAtLimit = [...people].flatMap(([ID, all]) => (all.length < maxPerCreator ? [] : ID))
     return app.db.get<RunRow>(
       `SELECT * FROM reportRuns
        WHERE state IN ('due', 'made') AND ID NOT IN (SELECT value FROM json_each(?))
          AND createrID NOT IN (SELECT value FROM json_each(?))
        ORDER BY ID IN (SELECT value FROM json_each(?)), time, ID LIMIT 1`,
-      JSON.stringify([...underWay.keys()]),
-      JSON.stringify(served),
+      JSON.stringify([...inProgress.keys()]),
+      JSON.stringify(creatorsAtLimit),
       JSON.stringify([...failed]),
     )
   }
-  async function makeAll() {
-    while (goesOn()) {
+  async function processQueue() {
+    while (shouldContinue()) {
       const run = next()
       if (!run) return
-      underWay.set(run.ID, run.createrID)
+      inProgress.set(run.ID, run.createrID)
       try {
-        const isLastTurn = failed.delete(run.ID)
-        if (!(await finish(app, run, isLastTurn))) failed.add(run.ID)
+        const isLastAttempt = failed.delete(run.ID)
+        if (!(await generateAndDeliver(app, run, isLastAttempt))) failed.add(run.ID)
       } finally {
-        underWay.delete(run.ID)
+        inProgress.delete(run.ID)
       }
     }
   }
-  return async () => void (await Promise.all(Array.from({ length: atOnce - underWay.size }, makeAll)))
+  return async () => void (await Promise.all(Array.from({ length: atOnce - inProgress.size }, processQueue)))
 }

@@ -4,13 +4,13 @@ import type { Database } from '../../core/data/database.ts'
 import { adminsOf } from '../../core/house/rights.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { notify, settle, tellNoLonger } from '../../entries/telling/happenings.ts'
-import { mayOpenReport } from './reportTypes.ts'
+import { canOpenReport } from './reportTypes.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 
 const kind = 'report'
-const placeOf = ({ ID }: Pick<ScheduleRow, 'ID'>) => ({ kind, ID, dayID: 0 })
+const scheduleRef = ({ ID }: Pick<ScheduleRow, 'ID'>) => ({ kind, ID, dayID: 0 })
 
-/** A report that comes by itself: people hear when it does no longer. */
+/** A scheduled report as an entry, so that users can be notified when it is paused. */
 export const scheduleKind: EntryKind = {
   name: kind,
   find(db, ID) {
@@ -18,13 +18,13 @@ export const scheduleKind: EntryKind = {
     if (!row) return undefined
     const { quorlID, reportName, createrID, createTime } = row
     return {
-      ...placeOf(row),
+      ...scheduleRef(row),
       quorlID,
       title: reportName,
       createrID,
       createTime,
       itemType: kind,
-      // Its screen asks by itself who may look at it.
+      // Its page checks the user's access itself.
       mayRead: userID =>
         !!db.get('SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND userID = ?', kind, ID, userID),
       rights: () => ({ comment: false, edit: false, close: false }),
@@ -33,7 +33,7 @@ export const scheduleKind: EntryKind = {
   },
 }
 
-const colleaguesAt = (db: Database, addresses: string[]) =>
+const usersByAddress = (db: Database, addresses: string[]) =>
   db
     .all<{ ID: number }>(
       'SELECT ID FROM users WHERE email COLLATE NOCASE IN (SELECT value FROM json_each(?))',
@@ -42,21 +42,21 @@ const colleaguesAt = (db: Database, addresses: string[]) =>
     .map(({ ID }) => ID)
 
 /**
- * Nobody has it made any more. Those who may take it over hear so: administrators, its readers, and whoever has ordered
- * it. To be called in the transaction that pauses it.
+ * Notifies all users who may resume a schedule that it was paused: its creator, its recipients and administrators. Call
+ * this inside the transaction that pauses it.
  */
-export function tellOfPause(app: FastifyInstance, schedule: ScheduleRow) {
+export function notifyPaused(app: FastifyInstance, schedule: ScheduleRow) {
   const { db } = app
   const { quorlID, createrID: userID, recipientEmails } = schedule
-  const people = [userID, ...adminsOf(db, quorlID), ...colleaguesAt(db, recipientEmails.split(';'))]
+  const people = [userID, ...adminsOf(db, quorlID), ...usersByAddress(db, recipientEmails.split(';'))]
   const mayOpen = (userID: number) =>
-    mayOpenReport({ server: app, session: ownSession(db, userID) }, schedule, [quorlID])
-  notify(db, { entry: { ...placeOf(schedule), quorlID }, action: 'stop', userID }, people.filter(mayOpen))
+    canOpenReport({ server: app, session: ownSession(db, userID) }, schedule, [quorlID])
+  notify(db, { entry: { ...scheduleRef(schedule), quorlID }, action: 'stop', userID }, people.filter(mayOpen))
 }
 
-/** She has looked why. */
-export const pauseIsSeen = (db: Database, schedule: ScheduleRow, userID: number) =>
-  db.whenPossible(() => settle(db, placeOf(schedule), userID))
+/** Marks the notification about a pause as read, after the user has opened the schedule. */
+export const markPauseRead = (db: Database, schedule: ScheduleRow, userID: number) =>
+  db.whenPossible(() => settle(db, scheduleRef(schedule), userID))
 
-/** It comes again, or nobody wants it any more. */
-export const pauseIsOver = (db: Database, schedule: Pick<ScheduleRow, 'ID'>) => tellNoLonger(db, placeOf(schedule))
+/** Resolves the notifications about a pause, after the schedule was resumed or deleted. */
+export const resolvePause = (db: Database, schedule: Pick<ScheduleRow, 'ID'>) => tellNoLonger(db, scheduleRef(schedule))

@@ -1,7 +1,7 @@
 import type { ReportSchedule } from '../../../api/entries/reports.ts'
 import type { Day } from '../../core/time/localTime.ts'
 
-/** A schedule as the database holds it. */
+/** A row of the table `reportSchedules`. */
 export interface ScheduleRow {
   ID: number
   quorlID: number
@@ -14,7 +14,7 @@ export interface ScheduleRow {
   recipientEmails: string
   outputObjectID: number | null
   meta: string
-  /** As JSON: the hotels that it has told of since it was changed last. */
+  /** JSON array: the hotels that it has covered since it was last changed. */
   quorlIDs: string
   reportStatus: ReportSchedule['reportStatus']
   pauseReason: string | null

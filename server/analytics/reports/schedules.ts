@@ -24,20 +24,28 @@ import { readerOf } from '../../entries/reports/report.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
 import { mayRead } from '../../posts/handbook/rights.ts'
 import { articleRow } from '../../posts/handbook/rows.ts'
-import { askedOn, coveredDays, isComplete } from './asked.ts'
-import { askedHotels, openHotels, placeName, toldQuorls } from './hotels.ts'
+import { requestOn, coveredDays, isComplete } from './asked.ts'
+import { requestedHotels, requireHotels, quorlsName, coveredQuorls } from './hotels.ts'
 import { redirectMails } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import { reportMeta } from './reportMeta.ts'
-import { pauseIsOver, pauseIsSeen } from './scheduleKind.ts'
+import { resolvePause, markPauseRead } from './scheduleKind.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
-import { mayOpenReport, mayReport, oncePerType, openReports, reportOf, typesOfWord } from './reportTypes.ts'
+import { canOpenReport, canSchedule, cachePerType, createAccessCheck, reportOf, typesOfFilter } from './reportTypes.ts'
 import { whyNot } from './whyNot.ts'
 
-type Chosen = Omit<ScheduleRow, 'quorlIDs' | 'nextDay' | 'nextTime' | 'pauseReason'>
+type EditableSettings = Omit<ScheduleRow, 'quorlIDs' | 'nextDay' | 'nextTime' | 'pauseReason'>
 
-/** Changes with all that somebody can choose. */
-const versionOf = ({ reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta }: Chosen) =>
+/** Hash of all settings that users can edit, to detect conflicting changes. */
+const versionOf = ({
+  reportName,
+  reportType,
+  time,
+  outputAs,
+  recipientEmails,
+  outputObjectID,
+  meta,
+}: EditableSettings) =>
   hashOf(JSON.stringify([reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta]))
 
 function recordOf(
@@ -53,7 +61,7 @@ function recordOf(
     ...row,
     version: versionOf({ ...row, time, meta, outputObjectID }),
     mayEdit,
-    hotels: placeName(db, JSON.parse(quorlIDs) as number[], texts),
+    hotels: quorlsName(db, JSON.parse(quorlIDs) as number[], texts),
     ...(JSON.parse(time) as ReportTime),
     meta: JSON.parse(meta) as ReportMeta,
     ...(outputObjectID && { outputObjectID }),
@@ -63,7 +71,7 @@ function recordOf(
   }
 }
 
-/** When the next one is due, as its row has it. */
+/** Returns the columns that say when the next run is due. */
 export function nextOf(time: ReportTime): Pick<ScheduleRow, 'nextDay' | 'nextTime'> {
   const next = comingReport(time, unixNow())
   return { nextDay: next?.day ?? null, nextTime: next?.time ?? null }
@@ -72,14 +80,14 @@ export function nextOf(time: ReportTime): Pick<ScheduleRow, 'nextDay' | 'nextTim
 export const scheduleRow = (db: Database, ID: Id) =>
   db.get<ScheduleRow>('SELECT * FROM reportSchedules WHERE ID = ?', Number(ID))
 
-export function openSchedule(asker: Asker, ID: Id): ScheduleRow {
+export function requireSchedule(asker: Asker, ID: Id): ScheduleRow {
   const row = scheduleRow(asker.server.db, ID)
-  if (!row || !mayOpenReport(asker, row, [row.quorlID])) throw new Refusal(404, 'This no longer exists.')
+  if (!row || !canOpenReport(asker, row, [row.quorlID])) throw new Refusal(404, 'This no longer exists.')
   requireQuorl(asker, row.quorlID)
   return row
 }
 
-const mostRecipients = 50
+const maxRecipients = 50
 const pad = text(40)
 const form = record<ReportScheduleForm>(
   {
@@ -99,7 +107,7 @@ const form = record<ReportScheduleForm>(
     reportStartDate: pad,
     repeatDay: pad,
     repeatDate: pad,
-    recipientEmails: { type: 'array', items: text(320), maxItems: mostRecipients, nullable: true },
+    recipientEmails: { type: 'array', items: text(320), maxItems: maxRecipients, nullable: true },
     outputObjectID: idOrNothing,
     meta: reportMeta,
   },
@@ -114,14 +122,14 @@ function isTimeZone(name: string): boolean {
   }
 }
 
-/** What the form says, if it makes sense. */
-function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: ScheduleRow) {
+/** Validates the form and returns it as a row. */
+function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previous?: ScheduleRow) {
   const { server, body } = request
   const { db } = server
-  const quorlID = requireQuorl(request, Number(body.quorlID) || former?.quorlID || namedQuorl(request))
-  if (!mayReport(request, body.reportType, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+  const quorlID = requireQuorl(request, Number(body.quorlID) || previous?.quorlID || namedQuorl(request))
+  if (!canSchedule(request, body.reportType, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
 
-  const chosen: ReportTime = {
+  const formTime: ReportTime = {
     timeZone: body.timeZone || timezoneOfQuorl(db, quorlID),
     isRepeat: body.isRepeat,
     repeatBasis: body.repeatBasis ?? '',
@@ -131,17 +139,17 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
     repeatDay: body.repeatDay,
     repeatDate: body.repeatDate,
   }
-  if (!isTimeZone(chosen.timeZone)) throw new Refusal(400, 'Please enter a valid date')
-  const time = fromFirstDay(chosen, unixNow(), former && JSON.parse(former.time))
+  if (!isTimeZone(formTime.timeZone)) throw new Refusal(400, 'Please enter a valid date')
+  const time = fromFirstDay(formTime, unixNow(), previous && JSON.parse(previous.time))
   const next = nextOf(time)
   const written = JSON.stringify(time)
-  // One that has been made keeps its day when only its name changes.
-  if (!next.nextTime && written !== former?.time) throw new Refusal(400, 'There is no such date in the future')
+  // A report that has run for the last time can still be renamed.
+  if (!next.nextTime && written !== previous?.time) throw new Refusal(400, 'There is no such date in the future')
 
   const reportName = body.reportName.trim()
   if (!reportName) throw new Refusal(400, 'validationFailure')
   const recipientEmails =
-    body.outputAs === 'email' ? (body.recipientEmails ?? []).map(one => one.trim()).filter(Boolean) : []
+    body.outputAs === 'email' ? (body.recipientEmails ?? []).map(address => address.trim()).filter(Boolean) : []
   if (body.outputAs === 'email' && !(recipientEmails.length && recipientEmails.every(isEmailAddress))) {
     throw new Refusal(400, 'Please enter a valid e-mail address')
   }
@@ -152,10 +160,12 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   const { day: today } = localTime(unixNow(), time.timeZone)
   const lacksDays = (report.covers ?? 'some') === 'some' && !coveredDays(meta, today).fromDate
   const reader = readerOf(request, quorlID)
-  const known = report.filters?.(reader, (meta.filters ?? {}) as never) ?? {}
-  const isNarrowed = (meta.reportFilterDetails ?? []).every(one => Object.hasOwn(known, one.key) && isComplete(one))
-  const asked = askedOn(report, meta, today)
-  if (lacksDays || !isNarrowed || !request.validateInput(asked, report.asked)) {
+  const availableFilters = report.filters?.(reader, (meta.filters ?? {}) as never) ?? {}
+  const hasValidFilters = (meta.reportFilterDetails ?? []).every(
+    detail => Object.hasOwn(availableFilters, detail.key) && isComplete(detail),
+  )
+  const params = requestOn(report, meta, today)
+  if (lacksDays || !hasValidFilters || !request.validateInput(params, report.asked)) {
     throw new Refusal(400, 'validationFailure')
   }
   return {
@@ -167,48 +177,48 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
     recipientEmails: recipientEmails.join(';'),
     outputObjectID,
     meta: JSON.stringify(meta),
-    quorlIDs: JSON.stringify(toldQuorls(report, reader, asked)),
+    quorlIDs: JSON.stringify(coveredQuorls(report, reader, params)),
     ...next,
   }
 }
 
-const mostSchedules = 1000
-/** Of all that they are about. */
-const mostLetters = 2_000_000
+const maxSchedules = 1000
+/** Total length of their settings, in characters. */
+const maxTotalLength = 2_000_000
 
-/** All reports of a morning stand in one queue, and those of a hotel in one list: nobody fills them for the others. */
-function requireFewSchedules(db: Database, row: Pick<ScheduleRow, 'createrID' | 'meta' | 'recipientEmails'>, ID = 0) {
-  const others = db.get<{ count: number; letters: number }>(
+/** Limits the schedules of a user. All reports of a morning share one queue, and those of a hotel one list. */
+function requireScheduleQuota(db: Database, row: Pick<ScheduleRow, 'createrID' | 'meta' | 'recipientEmails'>, ID = 0) {
+  const otherSchedules = db.get<{ count: number; letters: number }>(
     `SELECT count(*) AS count, total(length(meta) + length(recipientEmails)) AS letters
      FROM reportSchedules WHERE createrID = ? AND ID != ?`,
     row.createrID,
     ID,
   )!
-  const letters = others.letters + row.meta.length + row.recipientEmails.length
-  if (others.count >= mostSchedules || letters > mostLetters)
+  const letters = otherSchedules.letters + row.meta.length + row.recipientEmails.length
+  if (otherSchedules.count >= maxSchedules || letters > maxTotalLength)
     throw new Refusal(409, 'You have too many scheduled reports. Please delete some first.')
 }
 
-/** What the hotel would only pause again the next time isn't resumed. */
-function requireMakeable(app: FastifyInstance, schedule: ScheduleRow) {
+/** Throws if the schedule would only be paused again at its next run. */
+function requireRunnable(app: FastifyInstance, schedule: ScheduleRow) {
   const { reportType, quorlID, time, meta } = schedule
   const { day } = localTime(unixNow(), (JSON.parse(time) as ReportTime).timeZone)
   try {
     const report = reportOf(app, reportType, quorlID)
-    openHotels(app, schedule, report, askedOn(report, JSON.parse(meta) as ReportMeta, day))
+    requireHotels(app, schedule, report, requestOn(report, JSON.parse(meta) as ReportMeta, day))
   } catch (err) {
-    const known = whyNot(err)
-    throw known ? new Refusal(409, known.reason) : err
+    const explained = whyNot(err)
+    throw explained ? new Refusal(409, explained.reason) : err
   }
 }
 
-const orders = new Map([
+const orderBySql = new Map([
   ['nameAsc', 'folded(reportName), ID'],
   ['nameDesc', 'folded(reportName) DESC, ID DESC'],
   ['createTimeAsc', 'createTime, ID'],
   ['createTimeDesc', 'createTime DESC, ID DESC'],
 ])
-const usualPage = 30
+const defaultPageSize = 30
 
 interface ListRequest {
   reportType?: string | null
@@ -221,32 +231,32 @@ interface ListRequest {
   first?: string | null
 }
 
-/** When which reports are made, and for whom. */
+/** Routes for saving, pausing, deleting and listing scheduled reports. */
 export function reportSchedules(app: FastifyInstance) {
   const { db } = app
 
   app.post(
     '/report/saveReportSchedule',
-    // Lists hold all of them.
+    // Limited, since lists contain the settings of all schedules.
     { bodyLimit: 50_000, schema: { body: form } },
     (request): ReportScheduleAnswer => {
       const { reportSchedulerID, version } = request.body
       const { userID: createrID } = sessionOf(request)
-      const former = reportSchedulerID ? openSchedule(request, reportSchedulerID) : undefined
-      if (former && version && version !== versionOf(former)) {
+      const existing = reportSchedulerID ? requireSchedule(request, reportSchedulerID) : undefined
+      if (existing && version && version !== versionOf(existing)) {
         throw outdated()
       }
-      // Whoever changes it takes it over: what it is about is read with her own rights from then on.
-      const row = { ...rowOf(request, former), createrID }
-      // So nothing is left of what the hotel has paused it for.
-      const goesOn = former?.pauseReason && { reportStatus: 'active', pauseReason: null }
-      requireFewSchedules(db, row, former?.ID)
-      if (former) {
-        db.update('reportSchedules', former.ID, { ...row, ...goesOn })
-        redirectMails(app, { ...row, ID: former.ID })
-        pauseIsOver(db, former)
+      // The user becomes the creator: from now on, the report is made with their permissions.
+      const row = { ...parseForm(request, existing), createrID }
+      // So the reason for an automatic pause no longer applies.
+      const resumedStatus = existing?.pauseReason && { reportStatus: 'active', pauseReason: null }
+      requireScheduleQuota(db, row, existing?.ID)
+      if (existing) {
+        db.update('reportSchedules', existing.ID, { ...row, ...resumedStatus })
+        redirectMails(app, { ...row, ID: existing.ID })
+        resolvePause(db, existing)
       }
-      const ID = former?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
+      const ID = existing?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
       return { success: true, reportSchedule: recordOf(request, scheduleRow(db, ID)!, true, textsForRequest(request)) }
     },
   )
@@ -255,9 +265,9 @@ export function reportSchedules(app: FastifyInstance) {
     '/report/reportSchedulerDetail',
     { schema: { body: record<{ reportSchedulerID: Id }>({ reportSchedulerID: id }) } },
     (request): Answer & { reportScheduler: ReportSchedule } => {
-      const row = openSchedule(request, request.body.reportSchedulerID)
-      const mayEdit = mayReport(request, row.reportType, row.quorlID)
-      pauseIsSeen(db, row, sessionOf(request).userID)
+      const row = requireSchedule(request, request.body.reportSchedulerID)
+      const mayEdit = canSchedule(request, row.reportType, row.quorlID)
+      markPauseRead(db, row, sessionOf(request).userID)
       return { success: true, reportScheduler: recordOf(request, row, mayEdit, textsForRequest(request)) }
     },
   )
@@ -274,16 +284,16 @@ export function reportSchedules(app: FastifyInstance) {
     },
     (request): Answer => {
       const { reportSchedulerID, status } = request.body
-      const schedule = openSchedule(request, reportSchedulerID)
+      const schedule = requireSchedule(request, reportSchedulerID)
       const { ID, time } = schedule
       const isResumed = status === 'active'
-      // The hotel has paused what its creator may no longer have: whoever resumes it takes it over.
+      // After an automatic pause, the creator no longer has access. So the user who resumes it becomes the creator.
       const createrID = isResumed && schedule.pauseReason ? sessionOf(request).userID : schedule.createrID
-      if (isResumed) requireMakeable(request.server, { ...schedule, createrID })
-      // What fell into the pause isn't made up for.
+      if (isResumed) requireRunnable(request.server, { ...schedule, createrID })
+      // Runs that were missed during the pause are skipped.
       const next = nextOf(JSON.parse(time) as ReportTime)
       db.update('reportSchedules', ID, { createrID, reportStatus: status, pauseReason: null, ...next })
-      pauseIsOver(db, schedule)
+      resolvePause(db, schedule)
       return { success: true }
     },
   )
@@ -292,11 +302,11 @@ export function reportSchedules(app: FastifyInstance) {
     '/report/deleteReport/:ID',
     { schema: { params: record<{ ID: Id }>({ ID: id }) } },
     async (request): Promise<Answer> => {
-      const { ID } = openSchedule(request, request.params.ID)
+      const { ID } = requireSchedule(request, request.params.ID)
       const runs = db.all<{ ID: number }>('SELECT ID FROM reportRuns WHERE scheduleID = ?', ID)
       redirectMails(app, { ID, recipientEmails: '' })
       db.run('DELETE FROM reportSchedules WHERE ID = ?', ID)
-      pauseIsOver(db, { ID })
+      resolvePause(db, { ID })
       await Promise.all(runs.map(run => rm(reportFile(app, run), { force: true })))
       return { success: true }
     },
@@ -322,23 +332,23 @@ export function reportSchedules(app: FastifyInstance) {
       },
     },
     (request): Answer & { reportSchedulerList: ReportSchedule[]; next?: string; showMore: boolean } => {
-      const { reportType, count = usualPage, outputAs, reportName, q, sort, first } = request.body
+      const { reportType, count = defaultPageSize, outputAs, reportName, q, sort, first } = request.body
       const from = Number(first) || 0
-      const isOpen = openReports(request)
+      const isOpen = createAccessCheck(request)
       const rows = db
         .all<ScheduleRow>(
           `SELECT * FROM reportSchedules
            WHERE quorlID IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR reportType IN (SELECT value FROM json_each(?2)))
              AND (?3 IS NULL OR outputAs = ?3) AND instr(folded(reportName), folded(?4))
-           ORDER BY ${orders.get(sort ?? '') ?? "reportStatus = 'paused' OR nextTime IS NULL, nextTime, ID"}`,
-          JSON.stringify(askedHotels(request, request.body.quorlID)),
-          reportType ? JSON.stringify(typesOfWord(app, reportType)) : null,
+           ORDER BY ${orderBySql.get(sort ?? '') ?? "reportStatus = 'paused' OR nextTime IS NULL, nextTime, ID"}`,
+          JSON.stringify(requestedHotels(request, request.body.quorlID)),
+          reportType ? JSON.stringify(typesOfFilter(app, reportType)) : null,
           outputAs || null,
           reportName || q || '',
         )
         .filter(row => isOpen(row, [row.quorlID]))
       const texts = textsForRequest(request)
-      const mayEdit = oncePerType((type, quorlID) => mayReport(request, type, quorlID))
+      const mayEdit = cachePerType((type, quorlID) => canSchedule(request, type, quorlID))
       return {
         success: true,
         reportSchedulerList: rows

@@ -1,4 +1,4 @@
-/** Files that are made by themselves, and those that have been made. */
+/** Scheduled reports and their runs. */
 export const reportsTables = `
   CREATE TABLE reportSchedules (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -35,13 +35,13 @@ export const reportsTables = `
   CREATE INDEX unfinishedRuns ON reportRuns (state) WHERE state IN ('due', 'made', 'sent');
 `
 
-/** A hotel that is missing from a report is named. */
+/** Reports name the hotels that they had to leave out. */
 export const hotelsLeftOut = `
   ALTER TABLE reportSchedules ADD COLUMN quorlIDs TEXT NOT NULL DEFAULT '[]'; -- JSON: of which it has told
   ALTER TABLE reportRuns ADD COLUMN leftOut TEXT NOT NULL DEFAULT '[]'; -- JSON: which its creator may no longer see
 `
 
-/** A schedule that changes opens nothing that was made before to others. */
+/** Runs keep the settings that they were made with. So changing a schedule gives nobody access to older documents. */
 export const runsAsOrdered = `
   ALTER TABLE reportRuns ADD COLUMN quorlID INTEGER;
   ALTER TABLE reportRuns ADD COLUMN createrID INTEGER;
@@ -55,7 +55,7 @@ export const mailsOfRuns = `
   ALTER TABLE reportRuns ADD COLUMN mailedTo TEXT NOT NULL DEFAULT '[]'; -- JSON: whose mails have been handed over
 `
 
-/** A report that moves to a later hour of the same day is another one. */
+/** A report that is moved to a later time on the same day runs again. */
 export const runsByTime = `
   CREATE TABLE newRuns (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,

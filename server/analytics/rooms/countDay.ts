@@ -4,10 +4,10 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { breaksBetween } from '../../operations/times/breaks.ts'
 import { planOf } from '../../operations/works/quorlDays.ts'
-import { reopened, type PastWork } from './jobs.ts'
+import { reopenedRooms, type PastWork } from './jobs.ts'
 import { sumWorks, type PastDay } from './sumWorks.ts'
 
-/** The columns of quorlDays that are figures. */
+/** The columns of quorlDays that are metrics. */
 export const roomCounts = [
   'rooms',
   'checkins',
@@ -24,34 +24,35 @@ export const roomCounts = [
 ] as const
 export type RoomCount = (typeof roomCounts)[number]
 
-/** What a day came to, as far as it has come. */
+/** Calculates the metrics of a day from its events. If the day isn't over, they are preliminary. */
 export function countDay(db: Database, quorlID: number, day: Day) {
   const timezone = timezoneOfQuorl(db, quorlID)
   const [start, end] = [day, day + 1].map(one => momentOf({ day: one, seconds: 0 }, timezone)) as [number, number]
-  const kept = known(
+  const storedCounts = known(
     db.get<Record<RoomCount, number>>(
       `SELECT ${roomCounts.join()} FROM quorlDays WHERE quorlID = ? AND day = ?`,
       quorlID,
       day,
     )!,
   )
-  const past = readDay(db, quorlID, day, start, end)
-  const happened = whatHappened(db, quorlID, start, end, past.works)
+  const past = loadPastDay(db, quorlID, day, start, end)
+  const eventCounts = countRoomEvents(db, quorlID, start, end, past.works)
   const rooms: Partial<Record<RoomCount, number>> = {
     ...planOf(db, quorlID, day),
-    ...kept,
-    ...happened,
-    // Nobody knows any more how many rooms there were on a day that has been counted before.
-    rooms: kept.rooms ?? happened.rooms,
+    ...storedCounts,
+    ...eventCounts,
+    // The number of rooms can't be reconstructed later, so keep the first count.
+    rooms: storedCounts.rooms ?? eventCounts.rooms,
   }
   return { rooms, ...sumWorks(past) }
 }
 
 /**
- * Whether somebody stayed is known by who came or left last, else by who did so next, and else by the room as it is.
- * What was reopened had only been called clean, or inspected.
+ * To find out whether a guest stayed, this uses the last arrival or departure before the end of the day, otherwise the
+ * next one after it, otherwise the current state of the room. Rooms that were reopened count neither as cleaned nor as
+ * inspected.
  */
-const whatHappened = (db: Database, quorlID: number, start: number, end: number, works: PastWork[]) =>
+const countRoomEvents = (db: Database, quorlID: number, start: number, end: number, works: PastWork[]) =>
   db.get<Record<'rooms' | 'checkins' | 'stayovers' | 'checkouts' | 'cleanRooms' | 'inspectedRooms', number>>(
     `SELECT count(*) FILTER (WHERE isActive) AS rooms, count(*) FILTER (WHERE hasCome) AS checkins,
        count(*) FILTER (WHERE hasStayed) AS stayovers, count(*) FILTER (WHERE hasLeft) AS checkouts,
@@ -70,18 +71,18 @@ const whatHappened = (db: Database, quorlID: number, start: number, end: number,
            frontOfficeStatus = 'occupied') AS hasStayed
        FROM workUnits LEFT JOIN roomEvents ON unitID = workUnits.ID AND createTime >= ?2 AND createTime < ?3
        WHERE quorlID = ?1 AND type = 'location' AND roomType = 'room'
-         -- One that was closed later was still in use.
+         -- Rooms that were closed later were still in use on that day.
          AND (isActive = 1 OR EXISTS (SELECT 1 FROM roomEvents WHERE unitID = workUnits.ID AND createTime >= ?2))
        GROUP BY workUnits.ID)`,
     quorlID,
     start,
     end,
-    JSON.stringify(reopened(works, 'clean')),
-    JSON.stringify(reopened(works, 'inspect')),
+    JSON.stringify(reopenedRooms(works, 'clean')),
+    JSON.stringify(reopenedRooms(works, 'inspect')),
   )!
 
-function readDay(db: Database, quorlID: number, day: Day, start: number, end: number): PastDay {
-  const works = db.all<Omit<PastWork, 'changes' | 'holders'>>(
+function loadPastDay(db: Database, quorlID: number, day: Day, start: number, end: number): PastDay {
+  const works = db.all<Omit<PastWork, 'changes' | 'assignments'>>(
     `SELECT works.ID, unitID, type AS routineType, status, conditions, flags, credits
      FROM works JOIN routines ON routines.ID = routineID
      WHERE works.quorlID = ? AND works.flavour = 'housekeeping' AND day = ?`,
@@ -89,17 +90,17 @@ function readDay(db: Database, quorlID: number, day: Day, start: number, end: nu
     day,
   )
   const IDs = JSON.stringify(works.map(({ ID }) => ID))
-  /** Rows that belong to works, in their order. */
-  function ofWorks<Row>(sql: string) {
+  /** Returns the rows of each work item in chronological order. */
+  function loadByWork<Row>(sql: string) {
     const rows = db.all<Row & { workID: number }>(`${sql} ORDER BY workID, ID`, IDs)
     return Map.groupBy(rows, ({ workID }) => workID)
   }
-  const among = 'workID IN (SELECT value FROM json_each(?))'
-  const changes = ofWorks<PastWork['changes'][number]>(
-    `SELECT workID, newStatus, userID, conditions, createTime FROM workChanges WHERE ${among}`,
+  const isSelectedSql = 'workID IN (SELECT value FROM json_each(?))'
+  const changes = loadByWork<PastWork['changes'][number]>(
+    `SELECT workID, newStatus, userID, conditions, createTime FROM workChanges WHERE ${isSelectedSql}`,
   )
-  const holders = ofWorks<PastWork['holders'][number]>(
-    `SELECT workID, userID, createTime FROM workAssignments WHERE ${among}`,
+  const assignments = loadByWork<PastWork['assignments'][number]>(
+    `SELECT workID, userID, createTime FROM workAssignments WHERE ${isSelectedSql}`,
   )
   const departures = db.all<{ unitID: number; createTime: number }>(
     `SELECT unitID, createTime FROM workUnits JOIN roomEvents ON unitID = workUnits.ID
@@ -112,15 +113,15 @@ function readDay(db: Database, quorlID: number, day: Day, start: number, end: nu
     works: works.map(work => ({
       ...work,
       changes: changes.get(work.ID) ?? [],
-      // Who had it only before the day began didn't have it on this day.
-      holders: (holders.get(work.ID) ?? []).filter((_, at, all) => (all[at + 1]?.createTime ?? end) > start),
+      // Leave out assignees who had lost the work item before the day began.
+      assignments: (assignments.get(work.ID) ?? []).filter((_, at, all) => (all[at + 1]?.createTime ?? end) > start),
     })),
     departures: Map.groupBy(departures, ({ unitID }) => unitID),
     breaks: breaksBetween(db, quorlID, start, end),
-    results: ofWorks(`SELECT * FROM inspectionResults WHERE ${among}`),
-    labels: ofWorks(
+    results: loadByWork(`SELECT * FROM inspectionResults WHERE ${isSelectedSql}`),
+    labels: loadByWork(
       `SELECT workID, labelID, labelsOfEntries.credits, workEntries.ID
-       FROM workEntries JOIN labelsOfEntries ON entryID = workEntries.ID WHERE ${among} AND choice != 'off'`,
+       FROM workEntries JOIN labelsOfEntries ON entryID = workEntries.ID WHERE ${isSelectedSql} AND choice != 'off'`,
     ),
   }
 }

@@ -6,11 +6,11 @@ import { progress } from './progress.ts'
 import { sumNextDay } from './sumNextDay.ts'
 import { workDurations } from './workDurations.ts'
 
-/** How far the rooms are, and what their days came to. */
+/** The progress of rooms, and the metrics of their days. */
 export function roomStatistics(app: FastifyInstance) {
   progress(app)
   workDurations(app)
-  // A day that nobody has begun can't be summed, either.
-  const goOn = inSteps(app, 'Summing the days', () => nextStep([planToday, sumNextDay], step => step(app.db)))
-  everyMinute(app, 'Summing the days', () => void goOn())
+  // Plan the day first: without a plan it can't be summed up.
+  const goOn = inSteps(app, 'Summing up room days', () => nextStep([planToday, sumNextDay], step => step(app.db)))
+  everyMinute(app, 'Summing up room days', () => void goOn())
 }

@@ -10,17 +10,17 @@ import { basicSettingsOf } from '../../operations/module.ts'
 import { todayIn } from '../../operations/works/days.ts'
 import { planDay } from '../../operations/planning/planDay.ts'
 import { isFollowed } from '../../operations/works/rows.ts'
-import { requireRooms } from './overseen.ts'
+import { requireRoomMetrics } from './overseen.ts'
 
 interface WorksAsked {
   routineType: string
-  /** Unix seconds of its midnight. */
+  /** Midnight of the day, in Unix seconds. */
   day: number
   userID?: Id | null
   quorlID: Id
 }
 
-/** How far works and rooms are. */
+/** The progress of work items and rooms. */
 export function progress(app: FastifyInstance) {
   const { db } = app
 
@@ -33,8 +33,8 @@ export function progress(app: FastifyInstance) {
     },
     (request): Answer & { result: WorkCounts[] } => {
       const { routineType, userID } = request.body
-      const { quorlID, flavours } = requireRooms(request, request.body.quorlID)
-      // By noon it is the same day in hotels of other time zones.
+      const { quorlID, flavours } = requireRoomMetrics(request, request.body.quorlID)
+      // At noon, hotels in nearby time zones have the same date.
       const { day } = localTime(request.body.day + 12 * hour, timezoneOfQuorl(db, namedQuorl(request)))
       for (const flavour of flavours) planDay(db, quorlID, flavour, day)
       const isAllotted = !hasValue(basicSettingsOf(db, quorlID, 'housekeeping').deactivateWorkAllocation)
@@ -45,12 +45,12 @@ export function progress(app: FastifyInstance) {
            SELECT
              CASE
                WHEN ?6 AND userID IS NULL AND status NOT IN ('done', 'inspection_pending') THEN 'unassigned'
-               -- What nobody inspects is clean, and no more.
+               -- A room without an inspection is only clean, not inspected.
                WHEN ?4 = 'housekeeping' AND status = 'done' AND housekeepingStatus != 'inspected' AND NOT ${isFollowed}
                THEN 'inspection_pending'
                ELSE status
              END AS workStatus,
-             -- Of a day that is over one only knows for whom a room was cleaned.
+             -- For past days, only the kind of cleaning says whether the room was occupied.
              iif(day = ?7, frontOfficeStatus = 'occupied', conditions LIKE '%stay%') AS isOccupied
            FROM works JOIN routines ON routines.ID = routineID JOIN workUnits ON workUnits.ID = unitID
            WHERE works.quorlID = ?1 AND works.flavour IN (SELECT value FROM json_each(?2)) AND day = ?3
@@ -80,7 +80,7 @@ export function progress(app: FastifyInstance) {
                || iif(housekeepingStatus IN ('pickup', 'clean', 'inspected'), housekeepingStatus, 'dirty')
            END AS state
          FROM workUnits WHERE quorlID = ? AND type = 'location' AND roomType = 'room' AND isActive = 1 GROUP BY state`,
-        requireRooms(request, request.body.quorlID).quorlID,
+        requireRoomMetrics(request, request.body.quorlID).quorlID,
       )
       const overallCount = counts.reduce((sum, { count }) => sum + count, 0)
       return {

@@ -1,10 +1,10 @@
 import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { Figure, FigureSource, Span, Sums } from '../figure.ts'
-import { columnOfLabel, readSums } from './readSums.ts'
-import { labelKey, table } from './table.ts'
+import type { Metric, MetricSource, DayRange, Sums } from '../figure.ts'
+import { columnOfLabel, loadSums } from './readSums.ts'
+import { labelKey, roomMetricTable } from './table.ts'
 
-/** Each hotel has its own. */
+/** Each hotel has its own labels, so they are requested by name. */
 const labelsByName = (db: Database, quorlIDs: number[]) =>
   Map.groupBy(
     db.all<{ ID: number; name: string }>(
@@ -14,40 +14,49 @@ const labelsByName = (db: Database, quorlIDs: number[]) =>
     ({ name }) => name,
   )
 
-const ofLabel: Figure = {
-  means: 'By how many credits a label made the works longer that somebody had',
+const labelMetric: Metric = {
+  means: 'Credits that a label added to assigned work',
   tool: 'housekeeping',
-  byPerson: true,
+  isByUser: true,
 }
 
-const hotelsAtOnce = 20
+const hotelsPerBatch = 20
 
-async function find(db: Database, by: 'quorlID' | 'userID', keys: string[], quorlIDs: number[], span: Span) {
+async function loadRoomSums(
+  db: Database,
+  by: 'quorlID' | 'userID',
+  keys: string[],
+  quorlIDs: number[],
+  span: DayRange,
+) {
   const labels = keys.some(key => labelKey.test(key)) ? labelsByName(db, quorlIDs) : undefined
-  const figures = keys.map((key): { key: string; of: string[]; without?: string[] } => {
+  const metrics = keys.map((key): { key: string; of: string[]; without?: string[] } => {
     const name = labelKey.exec(key)?.[1]
-    return name ? { key, of: (labels?.get(name) ?? []).map(({ ID }) => columnOfLabel(ID)) } : { key, ...table[key]! }
+    return name
+      ? { key, of: (labels?.get(name) ?? []).map(({ ID }) => columnOfLabel(ID)) }
+      : { key, ...roomMetricTable[key]! }
   })
-  const columns = new Set(figures.flatMap(({ of, without = [] }) => [...of, ...without]))
-  const found: Sums = new Map()
-  for await (const few of inPieces(quorlIDs, hotelsAtOnce)) {
-    for (const [ID, sums] of await readSums(db, by, columns, few, span)) {
+  const columns = new Set(metrics.flatMap(({ of, without = [] }) => [...of, ...without]))
+  const sumsByID: Sums = new Map()
+  for await (const batch of inPieces(quorlIDs, hotelsPerBatch)) {
+    for (const [ID, sums] of await loadSums(db, by, columns, batch, span)) {
       const total = (names: string[]) => names.reduce((sum, name) => sum + (sums[name] ?? 0), 0)
-      const known = figures.filter(({ of }) => of.some(name => sums[name] !== undefined))
-      const values = known.map(({ key, of, without = [] }) => [
+      const availableFigures = metrics.filter(({ of }) => of.some(name => sums[name] !== undefined))
+      const values = availableFigures.map(({ key, of, without = [] }) => [
         key,
-        // Credits have fractions, which don't add up exactly.
+        // Credits have fractions, which cause rounding errors.
         Math.round((total(of) - total(without)) * 1000) / 1000,
       ])
-      found.set(ID, Object.fromEntries(values))
+      sumsByID.set(ID, Object.fromEntries(values))
     }
   }
-  return found
+  return sumsByID
 }
 
-/** What became of the rooms. */
-export const roomFigures: FigureSource = {
-  figureOf: key => (labelKey.test(key) ? ofLabel : Object.hasOwn(table, key) ? table[key] : undefined),
-  ofQuorls: (db, keys, quorlIDs, span) => find(db, 'quorlID', keys, quorlIDs, span),
-  ofPeople: (db, keys, quorlID, span) => find(db, 'userID', keys, [quorlID], span),
+/** Metrics of cleaning, inspections and rooms. */
+export const roomMetrics: MetricSource = {
+  metricOf: key =>
+    labelKey.test(key) ? labelMetric : Object.hasOwn(roomMetricTable, key) ? roomMetricTable[key] : undefined,
+  sumByQuorl: (db, keys, quorlIDs, span) => loadRoomSums(db, 'quorlID', keys, quorlIDs, span),
+  sumByUser: (db, keys, quorlID, span) => loadRoomSums(db, 'userID', keys, [quorlID], span),
 }

@@ -10,17 +10,20 @@ import { guestCame, guestLeft } from '../../operations/pms/guests.ts'
 import { plansChanged } from '../../operations/works/days.ts'
 import { planDay, planToday } from '../../operations/planning/planDay.ts'
 import { readUnits } from '../../operations/works/rows.ts'
-import { figuresOfPeople, figuresOfQuorls } from '../figures.ts'
+import { metricsByUser, metricsByQuorl } from '../figures.ts'
 import { sumNextDay } from './sumNextDay.ts'
-import { table } from './table.ts'
+import { roomMetricTable } from './table.ts'
 
 afterEach(() => void vi.useRealTimers())
 
-/** In seconds. */
+/** One minute in seconds. */
 const min = 60
 
-/** Each figure of the hotel in the evening, of Ben, who cleans, and of the hotel when all of the day has become known. */
-const cases: Record<string, [evening: number, ben: number | undefined, inTheEnd: number]> = {
+/**
+ * Expected metrics: of the hotel in the evening, of Ben, who cleans, and of the hotel when all events of the day are
+ * known.
+ */
+const expectedMetrics: Record<string, [evening: number, ben: number | undefined, inTheEnd: number]> = {
   numTotalRooms: [3, undefined, 3],
   numCheckout: [1, undefined, 1],
   numStay: [2, undefined, 2],
@@ -59,8 +62,8 @@ const cases: Record<string, [evening: number, ben: number | undefined, inTheEnd:
   qv_avgTime_checkout_count_in_progress: [1, 1, 1],
   qv_avgTime_stay_sum_in_progress: [25 * min, 25 * min, 45 * min],
   qv_avgTime_stay_count_in_progress: [1, 1, 2],
-  // From 8:50 to 9:15 with a break of ten minutes, and from 9:45 until a break that he never ended. Nobody needs half a
-  // day to the next room.
+  // From 8:50 to 9:15 with a break of ten minutes, and from 9:45 to 10:10 with one of twenty. Gaps of more than two
+  // hours don't count.
   qv_sumTimeBetweenRooms: [20 * min, 20 * min, 20 * min],
   qv_countTimeBetweenRooms: [2, 2, 2],
   // The guest left at 9:00.
@@ -109,7 +112,7 @@ const cases: Record<string, [evening: number, ben: number | undefined, inTheEnd:
   insp_AccuracyRate_50: [1, undefined, 1],
   insp_AccuracyRate_100: [1, undefined, 1],
 
-  // Each cleaning and each inspection counts five, and the cot two more.
+  // Each cleaning and each inspection has five credits, and the cot adds two.
   credits_allWork_sum: [32, 17, 32],
   credits_completedWork_sum: [22, 12, 27],
   credits_checkout_sum: [10, 5, 10],
@@ -118,8 +121,8 @@ const cases: Record<string, [evening: number, ben: number | undefined, inTheEnd:
   'label_Baby cot_credits_sum': [2, 2, 2],
 }
 
-test('each figure of a day that one can count by hand', async () => {
-  // Clocks go back an hour on this day.
+test('calculates all metrics of a day', async () => {
+  // Daylight saving time ends on this day.
   const today = dayOf({ year: 2027, month: 10, dayOfMonth: 31 })
   const at = (hours: number, minutes = 0, day = today) =>
     momentOf({ day, seconds: hours * 3600 + minutes * 60 }, 'Europe/London')
@@ -137,11 +140,11 @@ test('each figure of a day that one can count by hand', async () => {
   const workIn = (room: number, routineID: number) =>
     db.get<{ ID: number }>('SELECT ID FROM works WHERE unitID = ? AND routineID = ?', rooms[room]!, routineID)!
   const [first, second, third] = [0, 1, 2].map(room => workIn(room, cleaning))
-  const [firstLook, secondLook] = [0, 1].map(room => workIn(room, inspection))
+  const [firstInspection, secondInspection] = [0, 1].map(room => workIn(room, inspection))
   const quest = { questType: 'quest', quest: 'Bath', response: 'none' } as const
   const checklist = saveChecklist(db, 1, null, { quests: [quest, quest], mode: 'alone' })
   const entryOf = ({ ID }: { ID: number }) => db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', ID)!
-  for (const work of [firstLook!, secondLook!])
+  for (const work of [firstInspection!, secondInspection!])
     db.update('workEntries', entryOf(work).ID, { checklistID: checklist.ID })
   const answer = (work: { ID: number }, states: string[]) =>
     Promise.all(
@@ -165,13 +168,13 @@ test('each figure of a day that one can count by hand', async () => {
   db.insert('labelsOfEntries', { entryID: entryOf(first!).ID, labelID, credits: 2, choice: 'on' })
   db.run('UPDATE works SET credits = 7 WHERE ID = ?', first!.ID)
 
-  const takes = async (who: object, work: { ID: number } | undefined, steps: [number, number, string][]) => {
+  const applySteps = async (who: object, work: { ID: number } | undefined, steps: [number, number, string][]) => {
     for (const [hours, minutes, what] of steps) {
       clock(hours, minutes)
       expect(await step(who, work!, what)).toMatchObject({ success: true })
     }
   }
-  await takes(ben, first, [
+  await applySteps(ben, first, [
     [8, 0, 'in_progress'],
     [8, 10, 'paused'],
     [8, 40, 'in_progress'],
@@ -179,38 +182,40 @@ test('each figure of a day that one can count by hand', async () => {
   ])
   db.insert('workTimes', { userID: 2, type: 'pause', startTime: at(8, 52), endTime: at(9, 2) })
   guestLeft(db, leaving, at(9))
-  await takes(ben, second, [
+  await applySteps(ben, second, [
     [9, 15, 'in_progress'],
     [9, 45, 'done'],
   ])
   db.insert('workTimes', { userID: 2, type: 'pause', startTime: at(9, 50), endTime: at(10, 10) })
-  await takes(ann, firstLook, [[10, 0, 'in_progress']])
-  await answer(firstLook!, ['done', 'problem'])
-  await takes(ann, first, [[10, 5, 'rework']])
-  await takes(ben, first, [
+  await applySteps(ann, firstInspection, [[10, 0, 'in_progress']])
+  await answer(firstInspection!, ['done', 'problem'])
+  await applySteps(ann, first, [[10, 5, 'rework']])
+  await applySteps(ben, first, [
     [10, 10, 'in_progress'],
     [10, 15, 'done'],
   ])
-  await takes(ann, firstLook, [
+  await applySteps(ann, firstInspection, [
     [10, 20, 'in_progress'],
     [10, 25, 'done'],
   ])
-  await takes(ann, secondLook, [[10, 30, 'in_progress']])
-  await answer(secondLook!, ['done', 'done'])
-  await takes(ann, secondLook, [[10, 40, 'done']])
-  await takes(ben, third, [[11, 0, 'delay']])
+  await applySteps(ann, secondInspection, [[10, 30, 'in_progress']])
+  await answer(secondInspection!, ['done', 'done'])
+  await applySteps(ann, secondInspection, [[10, 40, 'done']])
+  await applySteps(ben, third, [[11, 0, 'delay']])
 
-  const keys = Object.keys(cases)
-  expect(Object.keys(table).filter(key => !keys.includes(key))).toEqual([])
+  const keys = Object.keys(expectedMetrics)
+  expect(Object.keys(roomMetricTable).filter(key => !keys.includes(key))).toEqual([])
   const span = { first: today, last: today }
-  const ofHotel = async () => (await figuresOfQuorls(db, keys, [1, 2], span)).get(1)
+  const ofHotel = async () => (await metricsByQuorl(db, keys, [1, 2], span)).get(1)
   const column = (which: 0 | 1 | 2) =>
-    Object.fromEntries(keys.flatMap(key => (cases[key]![which] === undefined ? [] : [[key, cases[key]![which]]])))
+    Object.fromEntries(
+      keys.flatMap(key => (expectedMetrics[key]![which] === undefined ? [] : [[key, expectedMetrics[key]![which]]])),
+    )
   expect(await ofHotel()).toEqual(column(0))
-  expect((await figuresOfPeople(db, keys, 1, span)).get(2)).toEqual(column(1))
+  expect((await metricsByUser(db, keys, 1, span)).get(2)).toEqual(column(1))
 
-  // Somebody wakes up late, and her room is ready after midnight. Of the last guest one hears the next morning.
-  await takes(ben, third, [
+  // A guest wakes up late, and the room is finished after midnight. The last arrival is entered only the next morning.
+  await applySteps(ben, third, [
     [23, 40, 'remove_dnd'],
     [23, 50, 'in_progress'],
   ])
@@ -222,13 +227,13 @@ test('each figure of a day that one can count by hand', async () => {
   guestCame(db, book(rooms[1], today, today + 1), at(23, 30))
   while (sumNextDay(db));
   expect(await ofHotel()).toEqual(column(2))
-  // Reports of single rooms tell the same times.
+  // Reports about single rooms have the same times.
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   const cleanings = value!.works.filter(({ routineType }) => routineType === 'housekeeping')
   expect(cleanings.map(minutesOf)).toEqual([25, 30, 20])
 })
 
-test('a past day keeps its guests when their rooms are closed, and loses the works of a place that never was one', async () => {
+test('closing rooms does not change the metrics of past days, but deleting their work items does', async () => {
   const today = dayOf({ year: 2027, month: 6, dayOfMonth: 1 })
   const at = (day: number, hours: number) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
   vi.useFakeTimers({ toFake: ['Date'], now: at(today, 7) * 1000 })
@@ -236,7 +241,7 @@ test('a past day keeps its guests when their rooms are closed, and loses the wor
   const keys = ['numTotalRooms', 'numCheckout', 'numStay', 'numCheckin', 'qv_total_work']
   const sum = async () => {
     while (planToday(db) || sumNextDay(db));
-    return (await figuresOfQuorls(db, keys, [1], { first: today, last: today })).get(1)
+    return (await metricsByQuorl(db, keys, [1], { first: today, last: today })).get(1)
   }
   planToday(db)
   guestLeft(db, leaving, at(today, 9))
@@ -257,11 +262,11 @@ test('a past day keeps its guests when their rooms are closed, and loses the wor
   expect(await sum()).toMatchObject({ qv_total_work: 1 })
 })
 
-test('a room counts as cleaned though its guest then leaves, and not when somebody had only called it clean', async () => {
+test('a room still counts as cleaned when its guest leaves, but not when the cleaning is reopened', async () => {
   const { today, db, rooms, ann, ben, cleaning, inspection, step } = await openRooms()
   planToday(db)
   const cleaned = async () =>
-    (await figuresOfQuorls(db, ['numCleanRooms', 'numInspectedRooms'], [1], { first: today, last: today })).get(1)
+    (await metricsByQuorl(db, ['numCleanRooms', 'numInspectedRooms'], [1], { first: today, last: today })).get(1)
   const workOf = (routineID: number) =>
     db.get<{ ID: number }>('SELECT ID FROM works WHERE unitID = ? AND routineID = ?', rooms[0], routineID)!
   await step(ben, workOf(cleaning), 'done')
@@ -276,7 +281,7 @@ test('a room counts as cleaned though its guest then leaves, and not when somebo
   expect(await cleaned()).toMatchObject({ numCleanRooms: 1 })
 })
 
-test('a room that is inspected on the next day wasn’t cleaned again', async () => {
+test('inspecting a room the next day does not count as cleaning it again', async () => {
   const { today, db, rooms } = await openRooms()
   planToday(db)
   const yesterday = momentOf({ day: today, seconds: -9 * 3600 }, 'Europe/London')
@@ -284,11 +289,11 @@ test('a room that is inspected on the next day wasn’t cleaned again', async ()
   changeRoom(db, room(), { housekeepingStatus: 'clean' }, yesterday)
   changeRoom(db, room(), { housekeepingStatus: 'inspected' })
   const keys = ['numCleanRooms', 'numInspectedRooms']
-  const figures = await figuresOfQuorls(db, keys, [1], { first: today, last: today })
+  const figures = await metricsByQuorl(db, keys, [1], { first: today, last: today })
   expect(figures.get(1)).toEqual({ numCleanRooms: 0, numInspectedRooms: 1 })
 })
 
-test('how far the rooms are, and how long people have been at them', async () => {
+test('returns the progress of rooms, and how long users worked on them', async () => {
   const { today, ann, ben, cem, cleaning, db, mine, step, call } = await openRooms()
   const [room] = await mine(ben, 2)
   await step(ben, room!, 'in_progress')
@@ -310,7 +315,7 @@ test('how far the rooms are, and how long people have been at them', async () =>
     { workStatus: 'unassigned', vacant: 0, occupied: 1 },
   ]
   expect(await call(ann, 'work/statistics', works)).toMatchObject({ result })
-  // What nobody inspects isn't inspected, either.
+  // Rooms that nobody inspects don't count as inspected, either.
   db.run('DELETE FROM works WHERE previousID IS NOT NULL')
   db.run("UPDATE works SET status = 'done' WHERE status = 'inspection_pending'")
   expect(await call(ann, 'work/statistics', works)).toMatchObject({ result })
@@ -334,10 +339,11 @@ test('how far the rooms are, and how long people have been at them', async () =>
     'workUnit/statistics': { quorlID: 1 },
     workTimeStatistics: durations,
   })) {
-    for (const stranger of [ben, cem]) expect(await call(stranger, path, body)).not.toHaveProperty('success', true)
+    for (const unauthorized of [ben, cem])
+      expect(await call(unauthorized, path, body)).not.toHaveProperty('success', true)
   }
 
-  // Who looks after machines sees nothing of those who clean.
+  // A permission for maintenance gives no access to metrics of housekeeping.
   grant(db, 1, null, { ppm: ['readOther'] })
   expect(await call(ben, 'workTimeStatistics', durations)).toMatchObject({ success: true, statusStatistics: [] })
 })

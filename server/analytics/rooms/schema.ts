@@ -1,28 +1,30 @@
-/** Released, and so as fixed as the step below: sums that are added later get a list and a step of their own. */
+/**
+ * These lists name columns of a released migration, so they can't change. New sums need their own list and migration.
+ */
 export const kinds = ['clean', 'inspect'] as const
-/** The guest leaves, stays, left on an earlier day, or only arrives. */
+/** The guest leaves on this day, stays, left on an earlier day, or only arrives. */
 export const reasons = ['Checkout', 'Stay', 'Previous', 'Arrival'] as const
-/** Rooms that somebody had to do, that were done, and of how many of these one knows how long they took. */
-const ofReason = ['Had', 'Done', 'Timed', 'Seconds'] as const
-const ofKind = [
+/** Rooms that were assigned, that were done, and how many of these have a known duration, in seconds. */
+const countsByReason = ['Had', 'Done', 'Timed', 'Seconds'] as const
+const countsByKind = [
   'ToDo',
-  'LeftAlone', // since the guest wanted it so until the day was over
+  'LeftAlone', // the guest didn't want to be disturbed all day
   'SentBack',
-  'Gaps', // ways from one room to the next
+  'Gaps', // gaps between one room and the next
   'GapSeconds',
-  'Waits', // for somebody who begins
+  'Waits', // from when a room was ready until somebody started
   'WaitSeconds',
   'Workers',
-  'Holders', // who had something to do
+  'Holders', // users with assigned work
 ] as const
 export const accuracies = [0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100] as const
 
-/** What works of a day came to, for a hotel and for each person. */
+/** Totals of the work on a day, for the hotel and for each user. */
 export const sums = [
-  ...kinds.flatMap(kind => ofReason.flatMap(what => reasons.map(reason => `${kind}${what}${reason}` as const))),
-  ...kinds.flatMap(kind => ofKind.map(what => `${kind}${what}` as const)),
+  ...kinds.flatMap(kind => countsByReason.flatMap(what => reasons.map(reason => `${kind}${what}${reason}` as const))),
+  ...kinds.flatMap(kind => countsByKind.map(what => `${kind}${what}` as const)),
   ...accuracies.map(step => `accuracy${step}` as const),
-  'turns', // cleanings since somebody had them
+  'turns', // cleanings, timed from their assignment
   'turnSeconds',
   'creditsHad',
   'creditsDone',
@@ -65,7 +67,7 @@ export const sumsOfRooms = `
   UPDATE quorlDays SET checkins = NULL;
 `
 
-/** A place that was never a room takes its works with it, also those of days that have been counted. */
+/** Deleting a place that was never a room also deletes its work items, even on days that were summed up already. */
 export const countedWithoutDeleted = `
   CREATE TRIGGER workOfPastDeleted AFTER DELETE ON works WHEN OLD.flavour = 'housekeeping'
   BEGIN

@@ -6,20 +6,22 @@ import { unixNow } from '../../core/time/time.ts'
 import { keepPlan } from '../../operations/works/quorlDays.ts'
 import { countDay } from './countDay.ts'
 
-/** Keeps what one day came to that is over, and that hasn't been counted since it changed last. Tells whether there was any. */
+/** Sums up one past day that is new, or has changed since it was last summed up. Returns true if there was one. */
 export function sumNextDay(db: Database): boolean {
   const now = unixNow()
-  const open = db
+  const pendingDays = db
     .all<{ quorlID: number; timezone: string; day: Day }>(
       `SELECT quorlID, timezone, min(day) AS day FROM quorlDays JOIN quorls ON quorls.ID = quorlID
        WHERE checkins IS NULL GROUP BY quorlID`,
     )
     .filter(({ timezone, day }) => day < localTime(now, timezone).day)
-  return nextStep(open, ({ quorlID, day }) => db.whenPossible(() => db.transaction(() => sumDay(db, quorlID, day))))
+  return nextStep(pendingDays, ({ quorlID, day }) =>
+    db.whenPossible(() => db.transaction(() => sumDay(db, quorlID, day))),
+  )
 }
 
 function sumDay(db: Database, quorlID: number, day: Day) {
-  // Where nobody has cleaned anything.
+  // The plan is usually stored when the first cleaning of the day begins.
   keepPlan(db, quorlID, day)
   const { rooms, people, labels } = countDay(db, quorlID, day)
   db.run(

@@ -6,7 +6,7 @@ import { sumWorks } from './sumWorks.ts'
 const [ben, cem, supervisor] = [2, 3, 4]
 type Step = [status: PastWork['changes'][number]['newStatus'], userID: number | null, hour: number, conditions?: string]
 
-/** A room for which a guest stays and which Ben has, unless it is said otherwise. */
+/** A work item in a room whose guest stays. By default it is assigned to Ben. */
 const work = (status: PastWork['status'], steps: Step[], more: Partial<PastWork> = {}): PastWork => ({
   ID: 1,
   unitID: 1,
@@ -15,7 +15,7 @@ const work = (status: PastWork['status'], steps: Step[], more: Partial<PastWork>
   conditions: 'stay',
   flags: '',
   credits: 5,
-  holders: [{ userID: ben, createTime: 1 }],
+  assignments: [{ userID: ben, createTime: 1 }],
   changes: steps.map(([newStatus, userID, hour, conditions = 'stay']) => ({
     newStatus,
     userID,
@@ -27,7 +27,7 @@ const work = (status: PastWork['status'], steps: Step[], more: Partial<PastWork>
 
 const cases: [what: string, PastWork, who: number, Partial<Record<WorkSum, number>>][] = [
   [
-    'who finishes it has done it',
+    'a room counts for the user who finished it',
     work(
       'done',
       [
@@ -37,7 +37,7 @@ const cases: [what: string, PastWork, who: number, Partial<Record<WorkSum, numbe
         ['done', cem, 10.5],
       ],
       {
-        holders: [
+        assignments: [
           { userID: ben, createTime: 1 },
           { userID: cem, createTime: 9.5 * 3600 },
         ],
@@ -47,13 +47,13 @@ const cases: [what: string, PastWork, who: number, Partial<Record<WorkSum, numbe
     { cleanDoneStay: 1, cleanWorkers: 1, creditsDone: 5 },
   ],
   [
-    'who only says that a room is clean has not cleaned it',
+    'a supervisor who marks a room as clean has not cleaned it',
     work('done', [['done', supervisor, 9]]),
     ben,
     { cleanDoneStay: 1, cleanTimedStay: 0, creditsDone: 5 },
   ],
   [
-    'a room that is cleaned for a guest who then leaves is cleaned again',
+    'a room that is cleaned again after its guest has left counts twice',
     work(
       'done',
       [
@@ -69,13 +69,13 @@ const cases: [what: string, PastWork, who: number, Partial<Record<WorkSum, numbe
     { cleanToDo: 2, cleanDoneStay: 1, cleanSecondsStay: 1800, cleanDoneCheckout: 1, cleanSecondsCheckout: 3600 },
   ],
   [
-    'whose guest left the day before',
+    'a room whose guest left the day before',
     work('open', [], { conditions: 'checkout' }),
     ben,
     { cleanHadPrevious: 1, cleanHadCheckout: 0 },
   ],
   [
-    'who forgot to say that she was through tells nothing of how long it took',
+    'an implausible duration does not count',
     work('done', [
       ['in_progress', ben, 8],
       ['done', ben, 15],
@@ -83,9 +83,9 @@ const cases: [what: string, PastWork, who: number, Partial<Record<WorkSum, numbe
     ben,
     { cleanDoneStay: 1, cleanTimedStay: 0, cleanSecondsStay: 0 },
   ],
-  ['nobody works in a closed room', work('inactive', []), 0, { cleanToDo: 0, creditsHad: 0 }],
+  ['a closed room does not have to be cleaned', work('inactive', []), 0, { cleanToDo: 0, creditsHad: 0 }],
   [
-    'a lobby is no room, but work',
+    'a public area has credits, but does not count as a room',
     work(
       'done',
       [
@@ -97,7 +97,12 @@ const cases: [what: string, PastWork, who: number, Partial<Record<WorkSum, numbe
     ben,
     { creditsDone: 5, cleanWorkers: 0 },
   ],
-  ['what nobody had is to be done all the same', work('open', [], { holders: [] }), 0, { cleanToDo: 1, creditsHad: 0 }],
+  [
+    'an unassigned room still has to be cleaned',
+    work('open', [], { assignments: [] }),
+    0,
+    { cleanToDo: 1, creditsHad: 0 },
+  ],
 ]
 
 const sumOf = (one: PastWork) =>
@@ -109,7 +114,7 @@ test.each(cases)('%s', (_, one, who, expected) => {
   expect(people.get(0)).toMatchObject(expected)
 })
 
-test('a room that was passed on tells how long it took, and nothing of how long one of them takes', () => {
+test('the duration of a reassigned room counts for the hotel, but for none of its assignees', () => {
   const [, passedOn] = cases[0]!
   const { people } = sumOf(passedOn)
   expect(people.get(0)).toMatchObject({ cleanTimedStay: 1, cleanSecondsStay: 5400 })

@@ -1,12 +1,12 @@
-import type { Figure } from '../figure.ts'
+import type { Metric } from '../figure.ts'
 import type { RoomCount } from './countDay.ts'
 import type { Kind } from './jobs.ts'
 import { accuracies, reasons, type WorkSum } from './schema.ts'
 
 type Column = RoomCount | WorkSum
 
-/** A figure as the columns that are added up to it, and those that are taken off. */
-export interface RoomFigure extends Figure {
+/** A metric as the sum of some columns, minus others. */
+export interface RoomMetric extends Metric {
   of: Column[]
   without?: Column[]
 }
@@ -14,20 +14,20 @@ export interface RoomFigure extends Figure {
 /** "label_Baby cot_credits_sum" */
 export const labelKey = /^label_(.+)_credits_sum$/
 
-const ofHotel = (means: string, ...of: Column[]): RoomFigure => ({ means, tool: 'housekeeping', of })
-const ofWorks = (means: string, of: WorkSum[], without: WorkSum[] = []): RoomFigure => ({
+const hotelMetric = (means: string, ...of: Column[]): RoomMetric => ({ means, tool: 'housekeeping', of })
+const workMetric = (means: string, of: WorkSum[], without: WorkSum[] = []): RoomMetric => ({
   means,
   tool: 'housekeeping',
-  byPerson: true,
+  isByUser: true,
   of,
   without,
 })
 
-const each = (kind: Kind, what: 'Had' | 'Done' | 'Timed' | 'Seconds') =>
+const allReasons = (kind: Kind, what: 'Had' | 'Done' | 'Timed' | 'Seconds') =>
   reasons.map(reason => `${kind}${what}${reason}` as const)
 
-/** For whom a room is cleaned or inspected. */
-const cases = [
+/** Why a room is cleaned or inspected. */
+const reasonTexts = [
   ['checkoutWork', 'Checkout', 'after guests who left on the day'],
   ['stayWork', 'Stay', 'for guests who stayed'],
   ['previousDayWork', 'Previous', 'after guests who left on an earlier day'],
@@ -39,40 +39,47 @@ const planned = {
 } as const
 
 /**
- * Works fall on the day for which they were planned, also when somebody ends them after midnight. A room that is cleaned
- * for a guest who stays, and again when she has left, was cleaned twice; one that is sent back, once. A person's figures
- * are those of the rooms that she finished, and of the others that she had last. Timed are those that were finished and
- * of which somebody said when she began, for a person only those at which nobody else was; breaks don't count.
+ * How these metrics count:
+ *
+ * - Work counts on the day for which it was planned, even if it is finished after midnight.
+ * - A room that is cleaned for a guest who stays, and again after departure, counts twice. Rework doesn't count again.
+ * - The metrics of a user include the rooms that they finished, and the unfinished ones that they had last.
+ * - Work is "timed" if it was finished and its start is known. For a user, only if nobody else worked on it.
+ * - Breaks don't count.
  */
-function figuresOf(kind: Kind, jobs: 'Cleanings' | 'Inspections'): Record<string, RoomFigure> {
-  const some = jobs.toLowerCase()
-  const threeOf = (what: 'Had' | 'Done') => cases.map(([, reason]) => `${kind}${what}${reason}` as const)
-  const allSeconds = ofWorks(`Seconds of all timed ${some}`, each(kind, 'Seconds'))
-  const allTimed = ofWorks(`Timed ${some}`, each(kind, 'Timed'))
-  const leftAlone = ofWorks(`${jobs} that guests didn't want until the day was over`, [`${kind}LeftAlone`])
+function metricsOfKind(kind: Kind, jobs: 'Cleanings' | 'Inspections'): Record<string, RoomMetric> {
+  const jobsText = jobs.toLowerCase()
+  const mainReasons = (what: 'Had' | 'Done') => reasonTexts.map(([, reason]) => `${kind}${what}${reason}` as const)
+  const allSeconds = workMetric(`Seconds of all timed ${jobsText}`, allReasons(kind, 'Seconds'))
+  const allTimed = workMetric(`Timed ${jobsText}`, allReasons(kind, 'Timed'))
+  const notWanted = workMetric(`${jobs} that guests didn't want all day`, [`${kind}LeftAlone`])
   return {
-    total_work: ofWorks(`${jobs} that were to be done, as the day turned out`, [`${kind}ToDo`]),
-    sumAssignedWorks: ofWorks(`${jobs} that somebody had`, each(kind, 'Had')),
-    countDone: ofWorks(`${jobs} that were finished`, each(kind, 'Done')),
-    countNotDone: ofWorks(`${jobs} that were not finished, for whatever reason`, [`${kind}ToDo`], each(kind, 'Done')),
-    countDelay: leftAlone,
-    numWorkers_assignedWork: ofWorks(`People who had ${some}, each once a day`, [`${kind}Holders`]),
+    total_work: workMetric(`${jobs} that had to be done, including changes during the day`, [`${kind}ToDo`]),
+    sumAssignedWorks: workMetric(`${jobs} that were assigned`, allReasons(kind, 'Had')),
+    countDone: workMetric(`${jobs} that were finished`, allReasons(kind, 'Done')),
+    countNotDone: workMetric(
+      `${jobs} that were not finished, for whatever reason`,
+      [`${kind}ToDo`],
+      allReasons(kind, 'Done'),
+    ),
+    countDelay: notWanted,
+    numWorkers_assignedWork: workMetric(`Users with assigned ${jobsText}, each once a day`, [`${kind}Holders`]),
 
     ...Object.fromEntries(
-      cases.flatMap(([name, reason, whom]) => [
+      reasonTexts.flatMap(([name, reason, whom]) => [
         [
           `${name}_count_planned`,
-          ofHotel(`${jobs} ${whom}, as planned when the day's first cleaning began`, planned[kind][reason]),
+          hotelMetric(`${jobs} ${whom}, as planned when the day's first cleaning began`, planned[kind][reason]),
         ],
-        [`${name}_count_assigned`, ofWorks(`${jobs} ${whom}, that somebody had`, [`${kind}Had${reason}`])],
-        [`${name}_count_done`, ofWorks(`${jobs} ${whom}, that were finished`, [`${kind}Done${reason}`])],
+        [`${name}_count_assigned`, workMetric(`${jobs} ${whom}, that were assigned`, [`${kind}Had${reason}`])],
+        [`${name}_count_done`, workMetric(`${jobs} ${whom}, that were finished`, [`${kind}Done${reason}`])],
       ]),
     ),
-    dndWork_count_done: leftAlone,
-    routineDetails_sum_planned: ofHotel(`The three kinds of planned ${some}`, ...Object.values(planned[kind])),
-    routineDetails_sum_assigned: ofWorks(`The three kinds of ${some} that somebody had`, threeOf('Had')),
-    routineDetails_sum_done: ofWorks(`The three kinds of finished ${some}, and those that guests didn't want`, [
-      ...threeOf('Done'),
+    dndWork_count_done: notWanted,
+    routineDetails_sum_planned: hotelMetric(`The three kinds of planned ${jobsText}`, ...Object.values(planned[kind])),
+    routineDetails_sum_assigned: workMetric(`The three kinds of ${jobsText} that were assigned`, mainReasons('Had')),
+    routineDetails_sum_done: workMetric(`The three kinds of finished ${jobsText}, and those that guests didn't want`, [
+      ...mainReasons('Done'),
       `${kind}LeftAlone`,
     ]),
 
@@ -80,76 +87,75 @@ function figuresOf(kind: Kind, jobs: 'Cleanings' | 'Inspections'): Record<string
     total_in_progress: allTimed,
     avgTime_sum_in_progress: allSeconds,
     avgTime_count_in_progress: allTimed,
-    avgTime_checkout_sum_in_progress: ofWorks(`Seconds of timed ${some} after a guest had left, on whichever day`, [
-      `${kind}SecondsCheckout`,
-      `${kind}SecondsPrevious`,
-    ]),
-    avgTime_checkout_count_in_progress: ofWorks(`Timed ${some} after a guest had left, on whichever day`, [
+    avgTime_checkout_sum_in_progress: workMetric(
+      `Seconds of timed ${jobsText} after a guest had left, on whichever day`,
+      [`${kind}SecondsCheckout`, `${kind}SecondsPrevious`],
+    ),
+    avgTime_checkout_count_in_progress: workMetric(`Timed ${jobsText} after a guest had left, on whichever day`, [
       `${kind}TimedCheckout`,
       `${kind}TimedPrevious`,
     ]),
-    avgTime_stay_sum_in_progress: ofWorks(`Seconds of timed ${some} for guests who stayed`, [`${kind}SecondsStay`]),
-    avgTime_stay_count_in_progress: ofWorks(`Timed ${some} for guests who stayed`, [`${kind}TimedStay`]),
-    sumTimeBetweenRooms: ofWorks(
-      `Seconds from one room to the next, where a person did nothing but ${some}, and took two hours at most`,
+    avgTime_stay_sum_in_progress: workMetric(`Seconds of timed ${jobsText} for guests who stayed`, [
+      `${kind}SecondsStay`,
+    ]),
+    avgTime_stay_count_in_progress: workMetric(`Timed ${jobsText} for guests who stayed`, [`${kind}TimedStay`]),
+    sumTimeBetweenRooms: workMetric(
+      `Seconds between consecutive ${jobsText} of a user, if nothing else was in between and they took two hours at most`,
       [`${kind}GapSeconds`],
     ),
-    countTimeBetweenRooms: ofWorks(`How often somebody went on to the next of her ${some} like that`, [`${kind}Gaps`]),
+    countTimeBetweenRooms: workMetric(`Number of these gaps between ${jobsText}`, [`${kind}Gaps`]),
   }
 }
 
-const prefixed = (prefix: string, figures: Record<string, RoomFigure>) =>
+const prefixed = (prefix: string, figures: Record<string, RoomMetric>) =>
   Object.fromEntries(Object.entries(figures).map(([key, figure]) => [`${prefix}_${key}`, figure]))
 
-export const table: Record<string, RoomFigure> = {
-  numTotalRooms: ofHotel(
-    'Rooms that the hotel had, closed ones too; days that were not counted are like the others',
+export const roomMetricTable: Record<string, RoomMetric> = {
+  numTotalRooms: hotelMetric(
+    'Rooms of the hotel, including closed ones. Days without a count get the average',
     'rooms',
   ),
-  numCheckout: ofHotel('Rooms whose guest left on the day', 'checkouts'),
-  numStay: ofHotel('Rooms whose guest came earlier and left later', 'stayovers'),
-  numCheckin: ofHotel('Rooms into which a guest came on the day', 'checkins'),
-  numCleanRooms: ofHotel('Rooms that became clean on the day, whenever they were inspected', 'cleanRooms'),
-  numInspectedRooms: ofHotel('Rooms that became inspected on the day', 'inspectedRooms'),
-  numCleaners: ofWorks('People who cleaned rooms, each once a day', ['cleanWorkers']),
-  numInspectors: ofWorks('People who inspected rooms, each once a day', ['inspectWorkers']),
+  numCheckout: hotelMetric('Rooms with a departure on the day', 'checkouts'),
+  numStay: hotelMetric('Rooms whose guest stayed overnight before and after the day', 'stayovers'),
+  numCheckin: hotelMetric('Rooms with an arrival on the day', 'checkins'),
+  numCleanRooms: hotelMetric('Rooms that became clean on the day, whenever they were inspected', 'cleanRooms'),
+  numInspectedRooms: hotelMetric('Rooms that became inspected on the day', 'inspectedRooms'),
+  numCleaners: workMetric('Users who cleaned rooms, each once a day', ['cleanWorkers']),
+  numInspectors: workMetric('Users who inspected rooms, each once a day', ['inspectWorkers']),
 
-  ...prefixed('qv', figuresOf('clean', 'Cleanings')),
-  qv_countReworks: ofWorks('Cleanings that an inspector sent back, once or several times', ['cleanSentBack']),
-  qv_avgTime_checkout_sum_open: ofWorks(
-    'Seconds from a guest leaving until somebody began to clean her room, on the same day',
+  ...prefixed('qv', metricsOfKind('clean', 'Cleanings')),
+  qv_countReworks: workMetric('Cleanings that an inspector sent back, once or several times', ['cleanSentBack']),
+  qv_avgTime_checkout_sum_open: workMetric(
+    'Seconds from a departure until the cleaning of the room was started, on the same day',
     ['cleanWaitSeconds'],
   ),
-  qv_avgTime_checkout_count_open: ofWorks(
-    'Rooms that somebody began to clean on the day on which their guest had left',
-    ['cleanWaits'],
-  ),
-  qv_avgTime_fromAssignmentToDone_sum: ofWorks(
-    'Seconds from when somebody had a room, and had begun her day, until its timed cleaning was finished',
+  qv_avgTime_checkout_count_open: workMetric('Rooms whose cleaning was started on the day of the departure', [
+    'cleanWaits',
+  ]),
+  qv_avgTime_fromAssignmentToDone_sum: workMetric(
+    'Seconds from the assignment of a room, or the start of work that day if it was later, until its timed cleaning was finished',
     ['turnSeconds'],
   ),
-  qv_avgTime_fromAssignmentToDone_count: ofWorks('Timed cleanings by somebody who had them', ['turns']),
+  qv_avgTime_fromAssignmentToDone_count: workMetric('Timed cleanings by an assignee', ['turns']),
 
-  ...prefixed('insp', figuresOf('inspect', 'Inspections')),
-  insp_totalTime_open: ofWorks('Seconds from a room being cleaned until its inspection was begun', [
+  ...prefixed('insp', metricsOfKind('inspect', 'Inspections')),
+  insp_totalTime_open: workMetric('Seconds from when a room was clean until its inspection was started', [
     'inspectWaitSeconds',
   ]),
-  insp_total_open: ofWorks('Inspections that were begun after their room was cleaned', ['inspectWaits']),
+  insp_total_open: workMetric('Inspections that were started after their room was cleaned', ['inspectWaits']),
   ...Object.fromEntries(
     accuracies.map(step => [
       `insp_AccuracyRate_${step}`,
-      ofHotel(
-        `Inspections whose first look found ${step} % of the judged checkpoints without a problem, rounded down to tens`,
+      hotelMetric(
+        `Inspections whose first result had ${step} % of the checked items without a problem, rounded down to tens`,
         `accuracy${step}`,
       ),
     ]),
   ),
 
-  credits_allWork_sum: ofWorks('Credits of all works that somebody had, in rooms and public areas', ['creditsHad']),
-  credits_completedWork_sum: ofWorks('Credits of the works that somebody had and finished', ['creditsDone']),
-  credits_checkout_sum: ofWorks('Credits of works that somebody had in rooms whose guest had left', [
-    'creditsCheckout',
-  ]),
-  credits_stay_sum: ofWorks('Credits of works that somebody had in rooms whose guest stayed', ['creditsStay']),
-  credits_dnd_sum: ofWorks('Credits of works that somebody had, and that guests did not want', ['creditsLeftAlone']),
+  credits_allWork_sum: workMetric('Credits of all assigned work, in rooms and public areas', ['creditsHad']),
+  credits_completedWork_sum: workMetric('Credits of assigned work that was finished', ['creditsDone']),
+  credits_checkout_sum: workMetric('Credits of assigned work in rooms whose guest had left', ['creditsCheckout']),
+  credits_stay_sum: workMetric('Credits of assigned work in rooms whose guest stayed', ['creditsStay']),
+  credits_dnd_sum: workMetric('Credits of assigned work that guests did not want', ['creditsLeftAlone']),
 }

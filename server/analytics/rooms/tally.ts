@@ -2,36 +2,36 @@ import { sums, type WorkSum } from './schema.ts'
 
 export type WorkSums = Record<WorkSum, number>
 
-const nothing = Object.fromEntries(sums.map(name => [name, 0])) as WorkSums
+const emptySums = Object.fromEntries(sums.map(name => [name, 0])) as WorkSums
 
-/** Adds up what people did. Under 0 stands what all of the hotel did, and nobody's works, too. */
+/** Adds up what users did. The ID 0 stands for the whole hotel, including unassigned work. */
 export function createTally() {
-  const total = { ...nothing }
+  const total = { ...emptySums }
   const people = new Map([[0, total]])
   const labels = new Map<number, Map<number, number>>()
 
   function add(userID: number | null, what: WorkSum, value = 1) {
     total[what] += value
     if (!userID) return
-    let own = people.get(userID)
-    if (!own) people.set(userID, (own = { ...nothing }))
-    own[what] += value
+    let userSums = people.get(userID)
+    if (!userSums) people.set(userID, (userSums = { ...emptySums }))
+    userSums[what] += value
   }
 
   return {
     people,
-    /** Credits by person and label. */
+    /** Credits by user and label. */
     labels,
     add,
-    /** She counts once, whatever she did. */
+    /** Counts a user once, however much they did. */
     addPerson(userID: number, what: WorkSum) {
       if (!people.get(userID)?.[what]) add(userID, what)
     },
     addLabel(userID: number, labelID: number, credits: number) {
       for (const ID of [0, userID]) {
         if (!labels.has(ID)) labels.set(ID, new Map())
-        const own = labels.get(ID)!
-        own.set(labelID, (own.get(labelID) ?? 0) + credits)
+        const labelCredits = labels.get(ID)!
+        labelCredits.set(labelID, (labelCredits.get(labelID) ?? 0) + credits)
       }
     },
   }

@@ -4,9 +4,9 @@ import type { WorkDuration } from '../../../api/analytics/rooms.ts'
 import type { FastifyInstance } from 'fastify'
 import { namedQuorl } from '../../core/house/access.ts'
 import { idOrNothing, record, text, time } from '../../core/requests/schemas.ts'
-import { spanOfSeconds } from '../requests.ts'
+import { rangeOfTimes } from '../requests.ts'
 import type { Kind } from './jobs.ts'
-import { requireRooms } from './overseen.ts'
+import { requireRoomMetrics } from './overseen.ts'
 import { secondsByDay } from './readSums.ts'
 
 interface Asked {
@@ -22,7 +22,7 @@ const kinds = new Map<string, Kind>([
   ['inspection', 'inspect'],
 ])
 
-/** How long people cleaned or inspected, over time. */
+/** How long users cleaned or inspected, over time. */
 export function workDurations(app: FastifyInstance) {
   app.post(
     '/housekeeping/workTimeStatistics',
@@ -36,9 +36,9 @@ export function workDurations(app: FastifyInstance) {
     },
     (request): Answer & { statusStatistics: WorkDuration[] } => {
       const { routineType, startDate, endDate, groupBy } = request.body
-      const { quorlID, flavours } = requireRooms(request, request.body.quorlID || namedQuorl(request))
+      const { quorlID, flavours } = requireRoomMetrics(request, request.body.quorlID || namedQuorl(request))
       const kind = flavours.includes('housekeeping') ? kinds.get(routineType) : undefined
-      const days = kind ? secondsByDay(app.db, kind, quorlID, spanOfSeconds(request, startDate, endDate)) : []
+      const days = kind ? secondsByDay(app.db, kind, quorlID, rangeOfTimes(request, startDate, endDate)) : []
       const sums = new Map<string, number>()
       for (const { day, seconds } of days) {
         const name = stretchOf(groupBy, day)
