@@ -209,7 +209,7 @@ it('reloads after a pending change was sent', async () => {
   waitingChanges.start(async () => true)
   events.emit('loginComplete', { isCache: true })
   const one = await open()
-  await one.answer(0, 'without her comment')
+  await one.answer(0, 'without the comment')
   waitingChanges.add({ path: 'comments/create', body: {}, title: 'Comment', about: 'any' })
   await vi.waitFor(() => expect(sentRequests).toHaveLength(2))
   sentRequests[1]!.reply({ success: true })

@@ -28,10 +28,10 @@ function errorTextOf(failure: unknown): string {
 /**
  * Sends one comment.
  *
- * - Its text is in one place only: in this form while the user writes, then in the offline queue. Only an error brings
- * it back.
+ * - Its text is in one place only: in this form while the user writes, then in the queue of pending changes. Only an
+ *   error brings it back.
  * - Its files get some time to finish uploading. Files that only lack a connection are queued with the comment. If
- * others are missing, the user decides whether to send it without them.
+ *   others are missing, the user decides whether to send it without them.
  */
 export function useCommentForm({ thread, plain = false, sent, ...place }: CommentForm) {
   const { api, shown, reply } = place

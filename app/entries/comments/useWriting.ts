@@ -54,6 +54,7 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Writi
     active.value = { ...next, autofocus: true }
     if (next.edited) editing()
   }
+  /** Calls `ended()` itself: there is no blur event if the form is removed while its button has the focus. */
   function endWriting() {
     active.value = undefined
     ended()

@@ -7,7 +7,7 @@ import { checklistFormat, textFormat } from './pieces.ts'
 const person = (ID: number, name = `Person ${ID}`) => ({ type: 'user' as const, ID, name })
 const [ann, ben, cem] = [person(1), person(2), person(3)]
 
-/** A checklist as the server sends it: every save gives its conflicts new IDs. */
+/** A checklist as the server sends it: every save gives its questions new IDs. */
 const points = (texts: string[], first = 1, formerID?: number) => ({
   ID: first,
   quests: texts.map((quest, at) => ({
@@ -41,7 +41,7 @@ const former: AnyValues = {
   list: points(['a', 'b']),
 }
 
-type Case = [what: string, hers: AnyValues, theirs: AnyValues, joined: AnyValues, asked?: string[]]
+type Case = [what: string, ours: AnyValues, theirs: AnyValues, joined: AnyValues, asked?: string[]]
 
 describe('three-way merge of an entry', () => {
   test.each<Case>([
@@ -84,23 +84,23 @@ describe('three-way merge of an entry', () => {
       { text: '<p>one</p><p>two</p><p>theirs</p><p>hers</p>' },
     ],
     [
-      'a value for a type that the other user has changed',
+      'a new type and a change of a field that depends on the type are one conflict',
       { extra: 'Too cold' },
       { kind: 'Lift', extra: undefined },
       { kind: 'Pool', extra: 'Too cold' },
       ['kind,extra'],
     ],
-  ])('%s', (_, hers, theirs, joined, asked = []) => {
-    const { values, conflicts } = join(former, { ...former, ...hers }, { ...former, ...theirs }, rules)
+  ])('%s', (_, ours, theirs, joined, asked = []) => {
+    const { values, conflicts } = join(former, { ...former, ...ours }, { ...former, ...theirs }, rules)
     expect(values).toMatchObject(joined)
     expect(conflicts.map(({ names }) => names.join())).toEqual(asked)
   })
 
   test('a generated title is no conflict, and is generated again after the merge', () => {
     const auto = { ...former, title: 'Tap · Person 1' }
-    const hers = { ...auto, type: 'Shower', title: 'Shower · Person 1' }
+    const ours = { ...auto, type: 'Shower', title: 'Shower · Person 1' }
     const theirs = { ...auto, place: [ben], title: 'Tap · Person 2' }
-    expect(join(auto, hers, theirs, rules)).toMatchObject({ values: { title: 'Shower · Person 2' }, conflicts: [] })
+    expect(join(auto, ours, theirs, rules)).toMatchObject({ values: { title: 'Shower · Person 2' }, conflicts: [] })
   })
 
   test.each([
@@ -113,7 +113,7 @@ describe('three-way merge of an entry', () => {
       conflicting: ['<p>one A</p>', '<p>one B</p>'],
     },
     {
-      what: 'a paragraph that one has deleted and the other changed: both versions are impossible',
+      what: 'a paragraph that one has deleted and the other changed is a conflict, but keeping both is no option',
       texts: ['<p>one</p><p>two</p>', '<p>two</p>', '<p>1</p><p>two</p>'],
       mine: '<p>two</p>',
       theirs: '<p>1</p><p>two</p>',
@@ -128,11 +128,11 @@ describe('three-way merge of an entry', () => {
       both: '<p>A</p><p>B</p><p>same</p><p>C</p>',
       conflicting: ['<p>A</p>', '<p>B</p><p>C</p>'],
     },
-  ])('$what', ({ texts: [before, hers, theirs], mine, theirs: others, both, conflicting }) => {
+  ])('$what', ({ texts: [before, ours, theirs], mine, theirs: others, both, conflicting }) => {
     const known = { ...former, text: before }
     if (before === undefined) delete known.text
-    const { values, conflicts } = join(known, { ...former, text: hers }, { ...former, text: theirs }, rules)
-    expect(values.text).toBe(hers)
+    const { values, conflicts } = join(known, { ...former, text: ours }, { ...former, text: theirs }, rules)
+    expect(values.text).toBe(ours)
     expect(conflicts).toEqual([
       {
         names: ['text'],

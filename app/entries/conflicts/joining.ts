@@ -3,11 +3,20 @@ import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { sameValue } from '@/ui/inputs/sameValue.ts'
 import { joinBlocks } from './joinBlocks.ts'
 
-/** Fields that only make sense together, such as who may read an entry and the list of readers. */
+/**
+ * Fields that only make sense together. Example: `{ leads: ['public'], rest: ['readers'] }`, where `public` says
+ * whether everybody may read the entry, or only its `readers`:
+ *
+ * | One user changes | the other changes     | Result                                                         |
+ * | ---------------- | --------------------- | -------------------------------------------------------------- |
+ * | `public`         | `public` or `readers` | one conflict: the user takes both fields from the same version |
+ * | `readers`        | `readers`             | no lead has changed, so `readers` is merged like other fields  |
+ * | any              | nothing               | the changed values                                             |
+ */
 export interface Topic {
-  /** If one user has changed one of these and the other user anything in the topic, it is one conflict as a whole. */
+  /** The fields that decide what the others mean. */
   leads: string[]
-  /** Otherwise, these are merged one by one. */
+  /** The fields that depend on them. */
   rest?: string[]
 }
 
@@ -18,12 +27,24 @@ export interface BlockFormat {
   build: (blocks: string[], ours: unknown) => unknown
 }
 
+/**
+ * How to merge each field of an entry. The first row that applies wins:
+ *
+ * | Field                                           | Result                                                      |
+ * | ----------------------------------------------- | ----------------------------------------------------------- |
+ * | in a topic that both users have changed         | one conflict for the topic, if one of its leads has changed |
+ * | changed by one user, or by both in the same way | the changed value                                           |
+ * | list of users, groups, tags or options          | with all added items, without all removed ones              |
+ * | rich text, checklist                            | merged by paragraph or question: a conflict only where both |
+ * |                                                 | have changed the same one                                   |
+ * | text, date, time (`needsDecision`)              | conflict                                                    |
+ * | any other, such as a priority                   | the value of this user, because their save is the later one |
+ *
+ * If the previous value of a field isn't known, it counts as changed by both.
+ */
 export interface MergeRules {
   topics?: Topic[]
-  /**
-   * Whether a conflict in this field must be resolved by the user, such as in texts and times. In other fields, the
-   * later save wins.
-   */
+  /** Whether the user must decide if both have changed this field, because neither value may get lost. */
   needsDecision: (name: string) => boolean
   /** Whether only one item can be selected, although the value is a list. */
   isSingle: (name: string) => boolean
@@ -61,7 +82,7 @@ function mergeItems(base: Item[], ours: Item[], theirs: Item[]): Item[] {
 const pick = (values: AnyValues, names: string[]): AnyValues =>
   Object.fromEntries(names.flatMap(name => (name in values ? [[name, values[name]]] : [])))
 
-/** Without the values that the app has derived. */
+/** Replaces values that the app has derived from others with undefined, so that they never count as changed. */
 function withoutDerived(values: AnyValues, { workedOut }: MergeRules): AnyValues {
   const derived = workedOut?.(values) ?? {}
   const isDerived = (name: string) => name in derived && sameValue(derived[name], values[name])
@@ -69,9 +90,9 @@ function withoutDerived(values: AnyValues, { workedOut }: MergeRules): AnyValues
 }
 
 /**
- * Three-way merge of an entry that two users have changed. `before` contains the values that the user started with, as
- * far as they are known. Fields that only one of them has changed take that value. The others are returned as
- * `conflicts`; until they are resolved, the user's own value stays.
+ * Three-way merge of an entry that two users have changed, by the rules above. `before` contains the values that this
+ * user started with, as far as they are known, `now` those in their form, and `meanwhile` those that the other user has
+ * saved. In the returned `values`, fields with a conflict keep the value of this user.
  */
 export function join(before: AnyValues, now: AnyValues, meanwhile: AnyValues, rules: MergeRules) {
   const [base, ours, theirs] = [before, now, meanwhile].map(side => withoutDerived(side, rules)) as [

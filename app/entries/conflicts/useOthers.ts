@@ -8,7 +8,7 @@ import type { EditConflict } from '@api/entries/templates.ts'
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import type { FieldConflict, MergeRules, Topic } from './joining.ts'
 
-/** The values that the form was filled with, as the server sent them. Unknown ones are missing. */
+/** The version of an entry that a form is based on: the values as the server sent them. Unknown ones are missing. */
 export interface Known<Values extends object> {
   values: Partial<Values>
   editVersion?: Id
@@ -28,7 +28,7 @@ interface Source<Values extends object, State extends Known<Values>> {
   taken?(state: State, before: State | undefined): void
   topics?: (values: Values) => Topic[]
   workedOut?: (values: Values) => Partial<Values>
-  /** Fields of the type "slot" whose values aren't text. */
+  /** Fields of the type "slot" whose values aren't text. In these, the later save wins. */
   plain?: string[]
 }
 
@@ -37,8 +37,15 @@ const isMarkup = ({ type }: FormField, value: unknown) =>
   (type === 'slot' || type === 'own') && typeof value === 'string'
 
 /**
- * Detects and resolves edit conflicts, so that no text, time or reader gets lost when two users change the same entry.
- * As long as conflicts are unresolved, nothing of the other version enters the form, and the next save asks again.
+ * Edit conflicts: two users may change the same entry at the same time, but no text, time or reader may get lost. So
+ * each save names the version that the form is based on (`known`). If another user has saved since, the server rejects
+ * it, and the app loads the new version and merges it with the form (see `MergeRules`):
+ *
+ * - Without conflicts, the merged form is sent again at once. The user doesn't notice.
+ * - With conflicts, the form stays as it is, and the page shows both versions of each conflict. After the last choice
+ *   (`choose()`), the merged values enter the form, and the user saves again. Saving earlier asks again.
+ *
+ * If somebody saves once more in between, the earlier choices are dropped, since they were about other texts.
  */
 export function useOthers<Values extends object, State extends Known<Values> = Known<Values>>(
   form: Pick<ReturnType<typeof useForm<Values>>, 'id' | 'values' | 'join' | 'fieldsFor'>,
@@ -99,6 +106,7 @@ export function useOthers<Values extends object, State extends Known<Values> = K
     theirs,
     /** The conflicts, including those resolved while the form is open. */
     conflicts,
+    /** The users who have saved meanwhile. */
     changedBy,
     /** The names of the fields that the user has changed, and of those in the same topics. */
     touched() {
@@ -122,7 +130,7 @@ export function useOthers<Values extends object, State extends Known<Values> = K
         if (!conflict.changedBy || isLeft) throw failure
         const latest = await read()
         if (isLeft || sameId(latest.editVersion, known.value?.editVersion)) throw failure
-        // Earlier decisions were about other texts.
+        // There is yet another version, so earlier choices were about other texts.
         if (!sameId(latest.editVersion, theirs.value?.editVersion)) conflicts.value = []
         changedBy.value = conflict
         return (await applyMerged(latest)) ? this.sendAfterOthers(send) : undefined

@@ -2,11 +2,11 @@ import type { AnyValues } from '@/ui/forms/formFields.ts'
 import type { Id } from '@api/common.ts'
 import type { Known } from '../conflicts/useOthers.ts'
 
-/** The user's changes to an entry, so that they can be continued on another device. */
+/** Data that a draft contains besides the values of the form, if it changes an existing entry. */
 export interface DraftChanges {
-  /** Names of the fields that the user has changed. The others may be changed by others, too. */
+  /** Names of the fields that the user has changed. Only these are restored from the draft. */
   touched?: string[]
-  /** The previous values of these fields as JSON, and the version they belong to. */
+  /** The previous values of these fields as JSON, and the version of the entry that they belong to. */
   former?: Record<string, string>
   editVersion?: Id
 }
@@ -14,7 +14,7 @@ export interface DraftChanges {
 export const parseFormer = (former: Record<string, string>): AnyValues =>
   Object.fromEntries(Object.entries(former).map(([name, text]) => [name, JSON.parse(text)]))
 
-/** Drafts don't store previous values longer than this. */
+/** Drafts on the server don't store previous values longer than this, in characters of JSON. */
 export const maxFormerLength = 2000
 
 /** Collects the user's changes. Previous values longer than `maxLength` are left out. */

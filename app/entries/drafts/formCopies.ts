@@ -16,13 +16,13 @@ import type { DraftChanges } from './begun.ts'
 import type { StoredUploads } from './formFiles.ts'
 import type { KnownDraft } from './useDraft.ts'
 
-/** The content of a form, as far as its draft on the server lacks it. */
+/** The content of a form. It is only stored here while the draft on the server isn't the same. */
 export interface FormContent extends DraftChanges {
   values: object
   uploads: StoredUploads
   /** Files that aren't uploaded yet. */
   files: KeptFile[]
-  /** Where the user came from to write the entry. */
+  /** The entry from which this one is created. A save links the two. */
   subject?: unknown
   /** The template that the content comes from. */
   template?: TemplateRecord
@@ -37,14 +37,14 @@ export interface FormCopy extends KnownDraft {
   word: string
   title: string
   quorlID: Id
-  /** What the entry is created for, such as a checklist question. */
+  /** The checklist question or the entry for which this one is created. */
   asking?: Asking
   /** Unix milliseconds. */
   time: number
   content?: FormContent
-  /** Whether the user has tried to send it offline. */
+  /** Whether the user wanted to send it, but couldn't, for example offline. Once online, they are asked to send it. */
   isToSend?: boolean
-  /** The request, once it was sent. Whether it has arrived is unknown. */
+  /** The request that is being sent. After a restart, it is repeated, since it may not have arrived. */
   sent?: { path: string; body: object }
 }
 
@@ -57,8 +57,8 @@ const store = personalLog(
 )
 
 /**
- * Only refers to this draft, without newer content. Requests in progress don't count: the user is informed when they
- * have arrived.
+ * Whether this is only a reference to a draft on the server, without newer content. Drafts that are being sent don't
+ * count: they stay until the user is told that they have arrived.
  */
 const isDraft = (draftID: Id) => (one: FormCopy) => !one.content && !one.sent && sameId(one.draftID, draftID)
 const without = (copies: FormCopy[], key: string) => copies.filter(one => one.key !== key)
@@ -100,7 +100,7 @@ async function resend(copy: FormCopy) {
   }
 }
 
-/** The user's drafts on this device, as far as the server lacks them. */
+/** The user's drafts on this device. */
 export const formCopies = {
   get all() {
     return store.value.copies
@@ -134,7 +134,7 @@ export const formCopies = {
     releases.get(key)?.()
     releases.delete(key)
   },
-  /** Hides drafts on the server that were just sent. */
+  /** Whether this draft is being sent. Then it is no longer listed, and can't be opened. */
   isSent: (draftID: Id) => store.value.copies.some(one => one.sent && sameId(one.draftID, draftID)),
   find: (key: string | undefined) => store.value.copies.find(one => one.key === key),
   put: (copy: FormCopy) =>
@@ -151,13 +151,16 @@ export const formCopies = {
     if (copy.draftID) await templates.deleteDraft(copy)
     formCopies.forget(copy.key)
   },
-  /** The draft was opened from the server, so its duplicate here is removed. Returns whether it was to be sent. */
+  /**
+   * Removes the references to a draft that was opened from the server: the open form stores its own. Returns whether
+   * the user wanted to send it.
+   */
   takeOver(draftID: Id): boolean {
     const same = formCopies.waiting.filter(isDraft(draftID))
     same.forEach(({ key }) => formCopies.forget(key))
     return same.some(({ isToSend }) => isToSend)
   },
-  /** The draft was deleted on the server, so its duplicate here goes, too. */
+  /** Removes the references to a draft that was deleted on the server. */
   forgetDraft: (draftID: Id) =>
     store.value.copies.filter(isDraft(draftID)).forEach(({ key }) => formCopies.forget(key)),
 }

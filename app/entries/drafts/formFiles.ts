@@ -33,42 +33,52 @@ export const fileNamesOf = (files: AttachmentRecord[]) =>
   files.filter(({ role }) => role !== 'checklist' && !role.includes('/')).map(nameOf)
 
 /**
- * The files of a form. For an existing entry, it tracks what the user adds and removes, and a save applies only that to
- * the files which the entry has by then. Files from a draft or a template are copied and belong to the new entry.
+ * The files of a form. What a save does with them depends on where they come from:
+ *
+ * | The form shows                          | Its files                           | A save                            |
+ * | --------------------------------------- | ----------------------------------- | --------------------------------- |
+ * | the entry that is edited                | stay with the entry                 | applies only the user's changes   |
+ * | that entry with a draft of its edit     | get the changes stored in the draft | applies only the user's changes   |
+ * | a template, or the draft of a new entry | are copied into the form at once    | gives the copies to the new entry |
+ * | a copied entry                          | stay with that entry                | copies them to the new entry      |
+ *
+ * So changes that others have made to the files of an edited entry survive. Example: the entry has the files a and b.
+ * This user removes a and adds c. Meanwhile, another user removes b and adds d. After both saves, it has d and c.
  */
 export function formFiles(path: string, newSubject: () => Fields) {
   const uploadApi = shallowRef(getApi(path, newSubject()))
-  /** Whether the files still belong to a draft or a template, and have to be copied when saving. */
+  /** Whether the files still belong to another entry, draft or template, so that a save has to copy them. */
   const areCopies = ref(false)
   /** IDs of the files that came with the template. */
   let templateFileIDs: Id[] = []
   /** The files of the entry, as last sent by the server. */
   let before: AttachmentRecord[] = []
+  /** IDs of the files that the form shows. */
   const names = () => uploadApi.value.uploaded.map(({ ID }) => ID)
-  /** IDs of the files when they were last saved or copied, joined. */
+  /** These IDs, joined, at the last save. Unsaved changes are detected by comparing them. */
   const savedIDs = ref<string>()
 
-  /** Without `entryIDs`, the files belong to a draft or template, and are copied. */
+  /** Starts with these files. Without `entryIDs`, they belong to another entry, and a save copies them. */
   function begin({ attachementPoolID: poolId, attachements }: EntryFiles, entryIDs?: Fields) {
     areCopies.value = !entryIDs
     before = entryIDs ? attachements : []
     uploadApi.value = getApi(path, { ...(entryIDs ?? newSubject()), poolId }, { uploaded: attachements })
   }
 
-  const areLoose = () => uploadApi.value.ticket !== null && savedIDs.value !== names().join()
+  const hasUnsavedFiles = () => uploadApi.value.ticket !== null && savedIDs.value !== names().join()
   const markSaved = () => void (savedIDs.value = names().join())
 
   /**
    * Copies the files at once, because the template may be changed, or the draft deleted, before the form is sent. If
    * that fails, they are copied when saving.
    */
-  async function beginCopies(files: EntryFiles, some?: AttachmentRecord[]) {
+  async function beginCopies(files: EntryFiles, selected?: AttachmentRecord[]) {
     begin(files)
     templateFileIDs = names()
     if (!templateFileIDs.length) return
     const shown = uploadApi.value
     const newApi = getApi(path, newSubject())
-    const copies = await newApi.addCopies(files.attachementPoolID, some).catch(() => undefined)
+    const copies = await newApi.addCopies(files.attachementPoolID, selected).catch(() => undefined)
     // The user has changed the files meanwhile, or chosen another template.
     if (!copies || uploadApi.value !== shown || shown.isTouched()) return
     uploadApi.value = newApi
@@ -83,7 +93,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     begin,
     names,
     /** Whether files were added or removed since the last save. */
-    areLoose,
+    hasUnsavedFiles,
     markSaved,
     toStored(): StoredUploads {
       const { subject, ticket, uploaded } = uploadApi.value
@@ -136,10 +146,10 @@ export function formFiles(path: string, newSubject: () => Fields) {
       const { uploaded, isTouched, removeMultiple, addCopies } = uploadApi.value
       const hasOwn = isTouched() || uploaded.some(({ ID }) => !templateFileIDs.includes(ID))
       if (!hasOwn) return beginCopies(files)
-      const wereLoose = areLoose()
+      const hadUnsavedFiles = hasUnsavedFiles()
       await removeMultiple(templateFileIDs)
       templateFileIDs = files.attachements.length ? (await addCopies(files.attachementPoolID)).map(({ ID }) => ID) : []
-      if (!wereLoose) markSaved()
+      if (!hadUnsavedFiles) markSaved()
     },
 
     /** Links the new entry to the one from which it was created. */
@@ -168,8 +178,8 @@ export function formFiles(path: string, newSubject: () => Fields) {
     },
 
     /**
-     * The upload ticket to send with a save. For the entry that has the files it covers only changes, for any other
-     * entry all files.
+     * The upload ticket to send with a save. The entry that already has the files (`isOwn`) needs one only for changes.
+     * For any other entry, draft or template, the server copies all files of the ticket.
      */
     async ticketFor(isOwn: boolean): Promise<UploadTicket | null> {
       const { ticket, uploaded, getTicket } = uploadApi.value

@@ -25,8 +25,8 @@ export interface DraftSource {
   hasContent: () => boolean
   /** The content as text, to detect changes. */
   snapshot: () => string
-  /** Saves the content as a hidden entry, which replaces `former`. */
-  keep: (former: KnownDraft) => Promise<Editing & Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>>
+  /** Saves the content as a hidden entry, which replaces that of the `previous` draft. */
+  keep: (previous: KnownDraft) => Promise<Editing & Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>>
 }
 
 /** Asks whether to continue, since the same content may already have been sent from another device. */
@@ -45,8 +45,8 @@ export const askToDeleteDraft = (title: string) =>
   })
 
 /**
- * Saves the content of a form as a draft on the server once a minute, so that nothing is lost with the device. Each
- * save replaces the previous one.
+ * The draft of a form on the server. It is saved every minute, so that nothing is lost with the device, and the user
+ * can continue on another one. Each save replaces the previous one. See `useFormContent()` for how drafts are opened.
  */
 export function useDraft(source: DraftSource) {
   const newDraft = (): KnownDraft => ({ draftKey: makeid() })
@@ -154,10 +154,11 @@ export function useDraft(source: DraftSource) {
     /** Also used by everything else that saves the form, so that it never overlaps with saving the draft. */
     enqueue,
     /**
-     * Continues with an existing draft. `savedTime` means that the form contains what was saved then, in Unix seconds.
+     * Continues with an existing draft. `savedTime` (Unix seconds) is set if the form contains exactly what was saved.
      */
     resume({ draftKey = makeid(), ...draft }: KnownDraft, savedTime?: number) {
-      // Drafts by older versions of the app lack the hidden entry.
+      // Local drafts from older versions of the app lack `draftItemID`. Without it, the draft on the server can't be
+      // overwritten, so the next save creates another one.
       const isWhole = !draft.draftID || draft.draftItemID
       known.value = { draftKey, ...(isWhole && draft) }
       savedAt.value = savedTime && savedTime * 1000

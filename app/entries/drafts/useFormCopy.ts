@@ -35,8 +35,9 @@ export function addressOf({ address, key, draftID }: FormCopy): string {
 }
 
 /**
- * Stores the content of a form on this device, as far as the server doesn't have it. So nothing is lost by a reload, an
- * empty battery or a missing connection.
+ * The draft of a form on this device. It is stored right after each change, so that nothing is lost by a reload, an
+ * empty battery or a missing connection. Once the server has the same content, only a reference to its draft remains
+ * here, or nothing. See `useFormContent()` for how drafts are opened.
  */
 export function useFormCopy(source: CopySource) {
   const { fullPath, query } = router.currentRoute.value
@@ -127,7 +128,7 @@ export function useFormCopy(source: CopySource) {
     ),
     /** Continues with this draft. `fill` receives the files that aren't uploaded yet. */
     async resume(copy: FormCopy, fill: (files: File[]) => Promise<unknown>) {
-      // What the user has typed so far becomes a draft of its own, which is offered next.
+      // The text typed so far becomes a draft of its own, which is offered next.
       if (copy.key !== key) await store()
       const ownKey = copy.key === key ? makeid() : key
       isFilling = true

@@ -46,7 +46,7 @@ export interface KnownEntry<Values extends object, Entry> extends Known<Values>,
   found: FoundEntry<Entry>
 }
 
-/** What a form is about, without its values. */
+/** The subject of a form: its entry, hotel, template and files, without the values. */
 export interface FormSubject<Entry> {
   opened: FormOpening
   /** The hotel that the entry belongs to. */
@@ -58,7 +58,7 @@ export interface FormSubject<Entry> {
   files: FormFiles
 }
 
-/** The same, with the form itself. */
+/** The subject of a form, with the form itself. */
 export interface FormState<Values extends object, Entry> extends FormSubject<Entry> {
   form: ReturnType<typeof useForm<Values>>
 }
@@ -77,7 +77,7 @@ export interface Filling {
   replaces: boolean
 }
 
-/** What a save needs besides the values of the form. */
+/** Details of a save besides the values of the form. */
 export interface Saving<Name extends EntryName = Id> {
   quorlID: Id
   /** The entry that is overwritten. */
@@ -130,16 +130,24 @@ export interface EntryFormKind<
   entryIn(answer: Whole): FoundEntry<Entry>
   /** Called before the form shows this entry, draft or template. */
   begins?(entry: Entry): void
-  /** Converts an entry to values. Must not have side effects: it is also called for versions that others have saved. */
+  /**
+   * Converts an entry to values. Must not have side effects: it is also called for versions that others have saved.
+   */
   valuesOf(entry: Entry, filling: Filling, state: FormState<Values, Entry>): Partial<Values> | Promise<Partial<Values>>
-  /** Whether a value is specific to this user, such as a rejected text. It is left out when detecting conflicts. */
+  /**
+   * Whether only this user has this value, such as the text of a version that was declined. The previous value of the
+   * others isn't known then, so any difference counts as an edit conflict.
+   */
   isHers?(entry: Entry, name: string): boolean
-  /** Fields that are treated as one in edit conflicts. */
+  /** Fields that only make sense together, and become one edit conflict. */
   topics?(values: Values): Topic[]
   /** Values that the app derives from other fields. */
   workedOut?(values: Values): Partial<Values>
 
-  /** The user continues with an unfinished draft of this kind. */
+  /**
+   * Called when the user continues with a draft from this device. `word` is its kind, for forms that serve several of
+   * them.
+   */
   resume?(word: string): void
   /** Updates default values of a new entry that have expired since it was stored at `time` (Unix milliseconds). */
   renewed?(values: Values, time: number): Partial<Values>

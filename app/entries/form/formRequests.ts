@@ -67,7 +67,7 @@ export function formRequests<
     return { path, body: changed === undefined ? body : { ...body, editVersion } }
   }
 
-  /** Saves the form as a hidden entry, which replaces `there`. */
+  /** Saves the form as a hidden entry: over the one with `replacedID`, or as a new one. */
   async function saveHidden(role: HiddenRole, replacedID?: Id, editVersion?: Id, key?: string) {
     const { path, body } = await request(replacedID, editVersion, role)
     const answer = await ajax(path, { quiet: role === 'draft' }).change<Whole & Editing>(body, { key })
@@ -96,19 +96,20 @@ export function formRequests<
     },
     request,
     keepTemplate: (there?: Id, editVersion?: Id) => saveHidden('template', there, editVersion),
-    async keepDraft({ draftItemID, draftVersion, draftKey }: KnownDraft, begun: DraftChanges) {
+    async keepDraft({ draftItemID, draftVersion, draftKey }: KnownDraft, changes: DraftChanges) {
       let saved = await saveHidden('draft', draftItemID, draftVersion, draftKey)
-      // After a lost response, the same idempotency key first returns the result of that earlier save, which may lack
-      // newer photos. So save again until the files match.
+      // If the response to an earlier save got lost, the server may return it now: new photos don't change the request,
+      // which only contains their ticket. So save again until the files match, or stay the same.
       let previousNames: string | undefined
       while (![previousNames, joinedNames(files.uploadApi.value.uploaded)].includes(joinedNames(saved.files))) {
         previousNames = joinedNames(saved.files)
         saved = await saveHidden('draft', saved.itemID, saved.editVersion, draftKey)
       }
       const { itemID, quorlID, editVersion } = saved
-      const about = { isEdit: true, originalPostID: kind.changed, ...begun, fileChange: files.change() }
+      const about = { isEdit: true, originalPostID: kind.changed, ...changes, fileChange: files.change() }
       const edit = kind.changed !== undefined && about
-      // Only the entry that the user came from will link to this one. A checklist may have changed since.
+      // A draft keeps the entry that will link to the new one (`source`), but not the checklist question that it
+      // answers, since the checklist may have changed by the time it is sent.
       const asking = opened.asking?.source && { source: opened.asking.source }
       const options = { ...saved.options, ...edit, asking, originalTemplateID: template.value?.ID }
       return { itemID, quorlID, editVersion, options }

@@ -67,7 +67,7 @@ export function useEntryForm<
   const isReady = ref(false)
   /** Whether the entry is being sent. The form is locked, since further input would not be sent. */
   const isSending = ref(false)
-  const isLoose = () => form.changed || files.areLoose()
+  const hasUnsavedChanges = () => form.changed || files.hasUnsavedFiles()
   /** The form can be left while it is being sent. */
   const page = getCurrentScope()!
   const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
@@ -84,13 +84,13 @@ export function useEntryForm<
   })
   const draft = useDraft({
     type: () => templateKind.value!,
-    hasContent: () => keepsDraft() && isReady.value && isLoose(),
+    hasContent: () => keepsDraft() && isReady.value && hasUnsavedChanges(),
     snapshot: () => JSON.stringify([form.values, files.names()]),
     keep: previous => requests.keepDraft(previous, collectChanges(others, maxFormerLength)),
   })
-  const copy = useFormCopy({
+  const localDraft = useFormCopy({
     draft,
-    hasContent: () => !isOfTemplate && isReady.value && isLoose(),
+    hasContent: () => !isOfTemplate && isReady.value && hasUnsavedChanges(),
     about: () => ({ word: kind.word(), title: titleOf(form.values), quorlID: quorlID.value, asking: opened.asking }),
     content: () => ({
       values: form.values,
@@ -101,7 +101,7 @@ export function useEntryForm<
     }),
     files: () => files.uploadApi.value.files(),
   })
-  const content = useFormContent(kind, state, { requests, others, draft, copy, isReady, leave })
+  const content = useFormContent(kind, state, { requests, others, draft, localDraft, isReady, leave })
   const { isGone } = content
 
   function markSaved() {
@@ -111,7 +111,7 @@ export function useEntryForm<
   /** The content was sent, saved as a draft or discarded. */
   function finish() {
     markSaved()
-    copy.end()
+    localDraft.end()
   }
 
   let isSubmitting = false
@@ -128,7 +128,7 @@ export function useEntryForm<
     let isDone = false
     // Sending may have to wait for an upload. If the app is closed meanwhile, it says at the next start that the form
     // wasn't sent.
-    if (!isOfTemplate && isLoose()) void copy.store({ isToSend: true })
+    if (!isOfTemplate && hasUnsavedChanges()) void localDraft.store({ isToSend: true })
     try {
       const isWhole = await content.isWhole()
       // Meanwhile, the user may have saved a draft, discarded the form, or received an error that prevented filling it.
@@ -137,7 +137,7 @@ export function useEntryForm<
       // The router reports pages that fail to load.
       if (!isNotLoaded(failure)) void errorHandler.errorMessage(failure)
     } finally {
-      if (!isDone) copy.sendingFailed(!page.active)
+      if (!isDone) localDraft.sendingFailed(!page.active)
       isSubmitting = isSending.value = false
     }
   }
@@ -167,7 +167,7 @@ export function useEntryForm<
       void linkToOrigin(opened.asking, saved)
       // Only once, or the next start would link it again.
       opened.asking = { url: opened.asking.url }
-      void copy.store()
+      void localDraft.store()
     }
     try {
       await showSaved(saved)
@@ -175,7 +175,7 @@ export function useEntryForm<
       // Only after the next page is shown: if the app is closed before, the next start tells the user that the entry
       // was sent.
       draft.sent()
-      copy.end()
+      localDraft.end()
     }
     return true
   }
@@ -204,12 +204,12 @@ export function useEntryForm<
     const { path, body: content } = await requests.request(changed, others.known.value?.editVersion)
     const body = { ...content, ...draft.sentFields() }
     isSending.value = true
-    void copy.store({ sent: { path, body }, isToSend: undefined })
+    void localDraft.store({ sent: { path, body }, isToSend: undefined })
     try {
-      return await ajax(path).change<Whole>(body, { key: copy.key })
+      return await ajax(path).change<Whole>(body, { key: localDraft.key })
     } catch (failure) {
       isSending.value = false
-      copy.sendingFailed(!page.active)
+      localDraft.sendingFailed(!page.active)
       throw failure
     }
   }
@@ -218,7 +218,7 @@ export function useEntryForm<
    * Stores the form on this device until it is online. If there is no space, it lasts only as long as the app is open.
    */
   async function storeLocally(isToSend: boolean) {
-    await copy.store({ isToSend })
+    await localDraft.store({ isToSend })
     const isKept = formCopies.isKept.value
     const next = isToSend
       ? lang.t('There is no connection. You will be asked to send it as soon as there is one.', 'templates')
@@ -256,12 +256,12 @@ export function useEntryForm<
   }
 
   async function saveAsTemplate() {
-    const wereLoose = files.areLoose()
+    const hadUnsavedFiles = files.hasUnsavedFiles()
     const saved = await saveTemplate({ type: templateKind.value!, state, others, keep: requests.keepTemplate })
-    if (!wereLoose) {
+    if (!hadUnsavedFiles) {
       // Files that were only uploaded for the template aren't unsaved changes.
       files.markSaved()
-      void copy.store()
+      void localDraft.store()
     }
     return saved
   }
@@ -306,7 +306,7 @@ export function useEntryForm<
     buttonText: () => (isNew && !isOfTemplate && !kind.isOnlySaved ? '' : lang.t('Save', 'home')),
     isReady,
     isSending,
-    isLoose,
+    hasUnsavedChanges,
     draft,
     keepsDraft,
     saveDraft,
@@ -329,8 +329,9 @@ export function useEntryForm<
     hasTemplates: () =>
       keepsDraft() && (templates.templatesEnabled(templateKind.value!, quorlID.value) || !!content.reopened.value),
     saveAsTemplate: () => files.afterUploads(() => draft.enqueue(saveAsTemplate)),
-    offered: copy.offered,
-    goOn: (localDraft: FormCopy) => form.awaits(content.goOn(localDraft)).catch(errorHandler.errorMessage),
+    offered: localDraft.offered,
+    resumeDraft: (storedDraft: FormCopy) =>
+      form.awaits(content.resumeDraft(storedDraft)).catch(errorHandler.errorMessage),
     deleteDraft,
     submit,
     leave,

@@ -48,14 +48,27 @@ interface FormContext<Values extends object, Entry extends EntryRecord, Requests
   requests: Requests
   others: EditConflictsOf<Values, Entry>
   draft: Draft
-  copy: ReturnType<typeof useFormCopy>
+  localDraft: ReturnType<typeof useFormCopy>
   isReady: Ref<boolean>
   leave: () => unknown
 }
 
 /**
- * Fills a form with the edited entry, with an unfinished draft, or with a template and the initial data of the page
- * that the user came from.
+ * Fills a form (see `load()`): first with the entry that is edited or copied, or for a new one with data of the
+ * previous page and a template. Then with an unfinished draft, if the address names one. There are two kinds:
+ *
+ * | Draft         | Stored                              | Opened by                                            |
+ * | ------------- | ----------------------------------- | ---------------------------------------------------- |
+ * | on the device | right after each change             | `?copy=…`, or the user accepts the offer in the form |
+ * | on the server | every minute, and with "Save draft" | `?draftID=…`                                         |
+ *
+ * If the address names both, the one on the device wins, because it is newer. It has no `content` if the server has the
+ * same, and then the server's is loaded.
+ *
+ * Both can contain changes to an existing entry, which others may have changed since. Then only the fields that the
+ * user has changed are restored, over the current version of the entry. Example: Ann changes the title, and leaves. Ben
+ * changes the text. When Ann continues, the form shows her title and Ben's text, and she can save. If Ben has changed
+ * the title, too, saving asks her which one to keep, because the form still counts as based on the version she knew.
  */
 export function useFormContent<
   Values extends object,
@@ -68,10 +81,10 @@ export function useFormContent<
   context: FormContext<Values, Entry, ReturnType<typeof formRequests<Values, Entry, Whole, Name>>>,
 ) {
   const { opened, quorlID, entry, template, form, files } = state
-  const { requests, others, draft, copy, isReady, leave } = context
+  const { requests, others, draft, localDraft, isReady, leave } = context
   const { changed, copied } = kind
   const { read } = requests
-  const { fromAddress } = copy
+  const { fromAddress } = localDraft
   const lock = useEditLock(leave)
   /** Whether the form can be edited at once. It is filled meanwhile, and can't be sent before. */
   const isBlank = !changed && !copied && !opened.draftID && !opened.editTemplateID && !fromAddress
@@ -148,13 +161,14 @@ export function useFormContent<
     const changedValues = Object.entries(values).filter(([name]) => !known.value || !touched || touched.includes(name))
     await form.restore(Object.fromEntries(changedValues) as Partial<Values>)
     if (!known.value) return
+    // Drafts don't contain long previous values. Without them, any difference from the saved entry is a conflict.
     const isUnknown = (name: string) => changedValues.some(([one]) => one === name) && !(name in former)
     const rest = Object.entries(known.value.values).filter(([name]) => !isUnknown(name))
     const before = { ...Object.fromEntries(rest), ...parseFormer(former) } as Partial<Values>
     known.value = { ...known.value, values: before, editVersion: editVersion ?? known.value.editVersion }
   }
 
-  /** The draft may be days old. */
+  /** Replaces default values that have expired, since the draft may be days old. */
   const updateExpired = (time: number) => changed || form.replace(kind.renewed?.(form.values, time) ?? {})
 
   async function openDraft(ID: Id) {
@@ -170,7 +184,8 @@ export function useFormContent<
     }
     if (changed) {
       kind.begins?.(found.entry)
-      // Older drafts lack the version that they are based on. They only say when the entry was last changed before.
+      // Older drafts don't contain the version that they are based on. If the entry has changed since the draft was
+      // saved, 0 stands for an outdated version, so that the next save detects conflicts.
       const isLate = Number(record.draft.originalLastChange ?? 0) > createTime
       const values = await kind.valuesOf(found.entry, { as: 'draft', options, replaces: false }, state)
       const latest = others.known.value?.editVersion
@@ -195,19 +210,19 @@ export function useFormContent<
     updateExpired(savedTime * 1000)
     draft.resume({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)
     reopened.value = createTime
-    if (formCopies.takeOver(ID)) void copy.store({ isToSend: true })
+    if (formCopies.takeOver(ID)) void localDraft.store({ isToSend: true })
   }
 
   /** Continues with a draft that is stored on this device. */
-  const goOn = (localDraft: FormCopy) =>
-    copy.resume(localDraft, async waiting => {
-      const { draftID, draftItemID, draftVersion, draftKey, content, asking } = localDraft
+  const resumeStored = (storedDraft: FormCopy) =>
+    localDraft.resume(storedDraft, async waiting => {
+      const { draftID, draftItemID, draftVersion, draftKey, content, asking } = storedDraft
       opened.asking = asking ?? opened.asking
       // The server has the complete draft.
       if (!content) return openDraft(draftID!)
       draft.resume({ draftID, draftItemID, draftVersion, draftKey })
-      kind.resume?.(localDraft.word)
-      quorlID.value = localDraft.quorlID
+      kind.resume?.(storedDraft.word)
+      quorlID.value = storedDraft.quorlID
       leaveTemplate()
       template.value = content.template
       opened.subject = content.subject
@@ -215,7 +230,7 @@ export function useFormContent<
       if (isGone.value) files.dropEntryFiles()
       const values = content.values as Partial<Values>
       await (changed ? restoreChanges(values, content) : form.restore(values))
-      updateExpired(localDraft.time)
+      updateExpired(storedDraft.time)
       void files.uploadApi.value.uploadAll(waiting)
     })
 
@@ -294,7 +309,7 @@ export function useFormContent<
       else if (copied) await fill(await read(copied, false), 'copy')
       else if (fromAddress || !draftID) await openNew()
       // The draft on this device is newer than the one on the server.
-      if (fromAddress) await goOn(fromAddress)
+      if (fromAddress) await resumeStored(fromAddress)
       else if (draftID) await openDraft(draftID)
       isReady.value = true
     } catch (reason) {
@@ -314,9 +329,9 @@ export function useFormContent<
     reopened,
     open,
     /** Waits for the initial loading, which would otherwise overwrite the draft. */
-    goOn: async (localDraft: FormCopy) => {
+    resumeDraft: async (storedDraft: FormCopy) => {
       await opening
-      await goOn(localDraft)
+      await resumeStored(storedDraft)
     },
     applyTemplate,
     leaveTemplate,

@@ -14,7 +14,7 @@ interface FormSteps {
   buttonText: () => string
   isReady: Ref<boolean>
   isSending: Ref<boolean>
-  isLoose: () => boolean
+  hasUnsavedChanges: () => boolean
   draft: Draft
   /** Whether this form saves drafts. Templates and some kinds of entries have none. */
   keepsDraft: () => boolean
@@ -25,10 +25,10 @@ interface FormSteps {
 }
 
 /** The header of an entry's form, and the question before leaving it. */
-export function useFormLife({ isReady, isSending, isLoose, draft, keepsDraft, ...steps }: FormSteps) {
+export function useFormLife({ isReady, isSending, hasUnsavedChanges, draft, keepsDraft, ...steps }: FormSteps) {
   leaveGuard.arm({
     // Entries that are being sent arrive without this page.
-    isUnsaved: () => !isSending.value && isReady.value && isLoose(),
+    isUnsaved: () => !isSending.value && isReady.value && hasUnsavedChanges(),
     words: () => (draft.known.value.draftID ? { discard: lang.t('Delete draft', 'templates') } : {}),
     get saveDraft() {
       return keepsDraft() ? async () => (await steps.saveDraft()) ?? false : undefined
@@ -42,7 +42,7 @@ export function useFormLife({ isReady, isSending, isLoose, draft, keepsDraft, ..
     if (savedAt.value && !hasFailed.value) {
       return lang.t('Draft saved %time', 'templates', { '%time': getTimeText(savedAt.value / 1000) })
     }
-    if (!hasFailed.value && !isLoose()) return ''
+    if (!hasFailed.value && !hasUnsavedChanges()) return ''
     return formCopies.isKept.value ? lang.t('Kept on this device', 'templates') : lang.t('Draft not saved', 'templates')
   })
   watchEffect(() => {

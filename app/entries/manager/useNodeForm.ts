@@ -46,7 +46,7 @@ interface NodeKind<Values> {
     place: Omit<Extract<FormField<NodePosition>, { type: 'tree' }>, 'label'>,
   ) => FormEntry<Values & NodePosition>[]
   request: (values: Values, parentID: Id) => { path: string; body: object }
-  /** Fields that are treated as one in edit conflicts. */
+  /** Fields that only make sense together, and become one edit conflict. */
   topics?: Topic[]
   /**
    * The question before deletion. With `recursive`, the user can also delete all descendants. Otherwise they move up

@@ -11,7 +11,7 @@ import type { OtherHotel } from './networks.ts'
 import type { ProfileValues } from './profileValues.ts'
 import { suggestGroups } from './suggestGroups.ts'
 
-/** What the fields depend on besides the values. */
+/** Data that the fields depend on besides the values. */
 export interface ProfileContext {
   isNew: boolean
   scope: ProfileScope

@@ -10,7 +10,7 @@ import type { ReportRequest } from './report.ts'
 
 export type ReportFormat = 'pdf' | 'xlsx' | 'csv'
 
-/** What to print, and with which defaults. */
+/** The content to print, with its defaults. */
 export interface Print {
   kind: PrintedKind
   /** The hotel whose settings are the defaults. Default: the current one. */

@@ -1,6 +1,6 @@
 /**
- * Matches web addresses up to the next space or Chinese or Arabic punctuation mark, and phone numbers with at least
- * eight characters, in any grouping.
+ * Matches web addresses up to the next space or Chinese or Arabic punctuation mark, and what may be a phone number, in
+ * any grouping. `addressOf()` requires eight digits, and rules out dates and room numbers.
  */
 const pattern = /(?:https?:\/\/|\bwww\.)[^\s<>、。！，；？،؛؟]+|(?:^|\s)\+?[\d()\-/\s]{8,}/gi
 const datePattern = /\b(\d{1,2}([/-])\d{1,2}\2(19|20)\d\d|(19|20)\d\d([/-])\d{1,2}\5\d{1,2})\b/

@@ -15,12 +15,12 @@ export interface Upload {
   /** Number of files that are already uploaded with this ticket. */
   uploaded?: number
   /**
-   * The server's indexes of all files that should belong to the ticket. Only set if the form had uploaded some before.
+   * Indexes on the server of all files that the form shows. Anything else under the ticket was cancelled, and is
+   * removed at the end. Undefined if the form had no ticket.
    */
   shown?: number[]
 }
 
-/** Where to upload the files. */
 interface Destination extends Upload {
   path: string
   subject: Fields
@@ -61,7 +61,11 @@ export async function sendKept(files: File[], to: Destination, { note, key, give
   return session.get()
 }
 
-/** Prepares a form's files for the offline queue: those not uploaded yet, and the ticket of the others. */
+/**
+ * Prepares the files of a form that is sent without a connection, such as a comment with a photo. Stores those that
+ * aren't uploaded yet on the device, and keeps the ticket of the others. Later, the files are uploaded before the
+ * comment is sent.
+ */
 export async function queueFiles(form: UploadApi, files: File[]): Promise<WaitingFiles> {
   // Not `removeDeleted()`, which would also remove files of this change that have arrived without a response.
   await form.removeMultiple(form.deleted.map(({ ID }) => ID))

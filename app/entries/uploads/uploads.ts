@@ -37,8 +37,15 @@ interface ReferenceOptions {
 }
 
 /**
- * The files of one form. Changes are collected on the server under a ticket. The form sends the ticket when it is
- * saved, and the server then applies them to the entry.
+ * The upload session of one form. Changes to its files are sent at once, but the server only collects them under a
+ * ticket. When the form is saved, it sends the ticket, and the server applies the changes to the entry. Until then,
+ * nobody else sees them.
+ *
+ * - The first change requests the ticket. So it is null as long as nothing has changed.
+ * - The session starts with the files of the entry, which `subject.poolId` identifies.
+ * - The server adds and removes single files. So the entry keeps what other users have changed meanwhile.
+ * - A ticket expires after 30 days without a change. The next change gets a new one, but the files that were added with
+ *   the old one are lost, and the user is told which (see `onTicket()`).
  */
 export function getApi(path: string, subject: Fields = {}, options: UploadOptions = {}) {
   const { maxFiles = Infinity } = options
@@ -84,8 +91,8 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       const { files } = await ajax(`${path}/add`, { ...userInitiated, progress, timeout }).post<UploadAnswer>(form)
       const record = files[0]!
       const currentIDs = shown.all.flatMap(({ ID }) => (sameId(ID, record.ID) ? [] : ID))
-      // Remove the old files: the server keeps the latest, but one that is selected again would stay at its old
-      // position.
+      // The server uses the latest file. If the user selects an earlier one again, it isn't the latest, so remove the
+      // others.
       if (currentIDs.length >= maxFiles) await removeMultiple(currentIDs.slice(0, currentIDs.length + 1 - maxFiles))
       return record
     })
@@ -151,7 +158,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       await removeMultiple(shown.deleted.map(({ ID }) => ID))
       if (ticket.current) await queue.clear(() => change('remove', { shown: shown.all.map(shown.indexOf) }))
     },
-    /** Deletes the uploaded files of a discarded form. Otherwise the server keeps them as unsaved for a while. */
+    /** Deletes the uploads of a discarded form. Otherwise they count towards the user's quota until they expire. */
     async discard() {
       const { current } = ticket
       if (current)
@@ -169,11 +176,11 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       shown.add(answer.files)
       return answer.files?.[0]
     },
-    /** Copies the files of another entry, or `some` of them. The current files stay. */
-    async addCopies(poolId: Id, some?: AttachmentRecord[]): Promise<AttachmentRecord[]> {
+    /** Copies the files of another entry, or only the `selected` ones. The current files stay. */
+    async addCopies(poolId: Id, selected?: AttachmentRecord[]): Promise<AttachmentRecord[]> {
       const { files = [] } = await change<UploadAnswer>('addCopies', {
         poolId,
-        indexes: some?.map(({ index }) => index),
+        indexes: selected?.map(({ index }) => index),
       })
       shown.add(files)
       return files
