@@ -2,10 +2,10 @@ import { lang } from '@/i18n/lang.ts'
 import { percentText } from '@api/numbers.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 
-type Counted = Pick<TaskEvent, 'clMeta' | 'options'>
+type WithChecklistCounts = Pick<TaskEvent, 'clMeta' | 'options'>
 
 /** Returns the progress of a checklist: "2/5", or a percentage if each recipient answers all items. */
-export function checklistProgress({ clMeta, options }: Counted) {
+export function checklistProgress({ clMeta, options }: WithChecklistCounts) {
   if (!clMeta?.questCount) return undefined
   const { questCount, problem } = clMeta
   const done = Number(clMeta.done) || 0
@@ -23,7 +23,7 @@ export function checklistProgress({ clMeta, options }: Counted) {
 }
 
 /** Whether items are unanswered, according to the counts that lists contain. */
-export function isIncomplete({ clMeta, options }: Counted): boolean {
+export function isIncomplete({ clMeta, options }: WithChecklistCounts): boolean {
   if (!clMeta?.questCount) return false
   const { questCount, recipients, done, problem, skipped } = clMeta
   const needed = questCount * (options.finishType === 'all' ? recipients || 1 : 1)

@@ -55,7 +55,7 @@ export const editedOccurrence = ({ taskID, dayID, editMode }: Partial<Record<str
     ? { taskID: taskID!, dayID: dayID ?? 0, editMode: editMode === 'future' ? 'future' : 'onlyMe' }
     : undefined
 
-/** Drafts and templates have a single occurrence. */
+/** Drafts and templates are given by their ID alone, since they have a single occurrence. */
 export const occurrenceOf = (name: DayName | Id): DayName =>
   typeof name === 'object' ? name : { taskID: name, dayID: 0, editMode: 'onlyMe' }
 

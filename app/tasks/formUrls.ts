@@ -22,10 +22,10 @@ export function createUrl(type: string, quorlID: Id, query: Record<string, strin
     : withQuery(`/tasks/create/${quorlID}`, query)
 }
 
-type Place = Pick<TaskEvent, 'type' | 'taskID' | 'dayID' | 'quorlID'>
+type EntryRef = Pick<TaskEvent, 'type' | 'taskID' | 'dayID' | 'quorlID'>
 
 /** Returns the URL of the form for an existing entry. For a series, `editMode` says which occurrences are edited. */
-export function editUrl({ type, taskID, dayID, quorlID }: Place, editMode?: EditMode): string {
+export function editUrl({ type, taskID, dayID, quorlID }: EntryRef, editMode?: EditMode): string {
   const place = [taskID, dayID || 0].join('/')
   const mode = editMode ? `/${editMode}` : ''
   if (type === 'REPAIR' || type === 'GUEST') return `/${type.toLowerCase()}/edit/${place}/${type}${mode}`

@@ -44,7 +44,10 @@ export function actionAfterChecklist(actions: Record<string, TaskAction[]>, me: 
 
 export const actionsFor = (entry: Offered, recipientID: Id, me: Id) => listOf(entry, recipientID, me)
 
-/** Returns the user's own actions. If there is only one list, the user may use it, whoever its recipient is. */
+/**
+ * Returns the user's own actions. If the server offers those of a single recipient only, the user may use them, whoever
+ * that is.
+ */
 export function getUserActions(entry: Offered, me: Id): TaskButton[] {
   const keys = Object.keys(entry.actions?.elements ?? {})
   const key = keys.length === 1 ? keys[0]! : String(me)

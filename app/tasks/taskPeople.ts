@@ -6,7 +6,7 @@ import type { TaskEvent, TaskHistoryRow, TaskRecipient } from '@api/tasks/tasks.
 import { isOpen, steps } from '@api/tasks/taskStates.ts'
 import { kindOf } from './taskKinds.ts'
 
-type Worked = Pick<TaskEvent, 'recipients' | 'history'>
+type WithProgress = Pick<TaskEvent, 'recipients' | 'history'>
 
 export interface RecipientRow extends TaskRecipient {
   /** The recipient's result, or the latest text about their part. */
@@ -22,14 +22,14 @@ const isActive = ({ stateString }: TaskRecipient) => stateString !== 'inactive'
 
 const hasResult = ({ result, attachements }: TaskHistoryRow) => Boolean(result ?? attachements)
 
-const resultOf = ({ history }: Pick<Worked, 'history'>, recipientID: Id) =>
+const resultOf = ({ history }: Pick<WithProgress, 'history'>, recipientID: Id) =>
   history.findLast(row => hasResult(row) && (sameId(row.userID, recipientID) || sameId(row.createrID, recipientID)))
 
 /**
  * Returns the recipients in this order: the user, those with a result, those who have to do it, those who don't, and
  * inactive ones.
  */
-export function recipientRows(entry: Worked & Pick<TaskEvent, 'options'>, me: Id): RecipientRow[] {
+export function recipientRows(entry: WithProgress & Pick<TaskEvent, 'options'>, me: Id): RecipientRow[] {
   const responsible = responsibleRecipients(entry)
   const rows = entry.recipients.map(recipient => ({
     ...recipient,
@@ -46,24 +46,24 @@ export function recipientRows(entry: Worked & Pick<TaskEvent, 'options'>, me: Id
 }
 
 /** Returns the latest result for the entry as a whole. */
-export const commonResult = ({ history }: Pick<Worked, 'history'>) =>
+export const commonResult = ({ history }: Pick<WithProgress, 'history'>) =>
   history.findLast(row => isAboutAll(row) && hasResult(row))
 
 /** Returns the latest results, which are shown beside the recipients' names. */
-export const latestResults = (entry: Worked) =>
+export const latestResults = (entry: WithProgress) =>
   new Set([commonResult(entry), ...entry.recipients.map(recipient => resultOf(entry, recipient.recipientID))])
 
-export const activeRecipients = ({ recipients }: Pick<Worked, 'recipients'>) => recipients.filter(isActive)
+export const activeRecipients = ({ recipients }: Pick<WithProgress, 'recipients'>) => recipients.filter(isActive)
 
 /** Returns the recipients who still have to do it. */
-export const openRecipients = ({ recipients }: Pick<Worked, 'recipients'>) =>
+export const openRecipients = ({ recipients }: Pick<WithProgress, 'recipients'>) =>
   recipients.filter(recipient => isOpen({ state: recipient.stateString }))
 
 const stepOf = ({ stateString }: TaskRecipient) => (steps as readonly string[]).indexOf(stateString)
 
 /**
- * Returns the recipients who are responsible. If one of several does it, these are the ones who have got furthest,
- * including substitutes.
+ * Returns the recipients who are responsible. If one of several does it, these are the ones who have got furthest, and
+ * those who have taken over from them, for example during an absence.
  */
 function responsibleRecipients({ options, recipients }: Pick<TaskEvent, 'options' | 'recipients'>): TaskRecipient[] {
   const active = activeRecipients({ recipients })
@@ -71,8 +71,8 @@ function responsibleRecipients({ options, recipients }: Pick<TaskEvent, 'options
   const startTime = Math.min(
     ...active.flatMap(recipient => (stepOf(recipient) === furthest ? (recipient.since ?? 0) : [])),
   )
-  // A recipient who accepted the task after somebody else had begun counts, too. One who accepted it before leaves it
-  // to them.
+  // Accepting a task that a colleague has begun already means to take over. A recipient who had accepted it before
+  // leaves it to the colleague.
   const isLaterAcceptance = ({ stateString, since = 0 }: TaskRecipient) =>
     hasValue(options.needsAcception) &&
     stateString === 'inProgress' &&

@@ -9,8 +9,8 @@ import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { TaskState } from '@api/tasks/taskStates.ts'
 import { isRepeating } from './repeatText.ts'
 
-type Timed = Pick<TaskEvent, 'deadline' | 'stateString'>
-type Done = Pick<TaskEvent, 'stateString' | 'recipients' | 'history'>
+type WithDeadline = Pick<TaskEvent, 'deadline' | 'stateString'>
+type WithCompletion = Pick<TaskEvent, 'stateString' | 'recipients' | 'history'>
 
 const tones: Record<TaskState, Tone> = {
   pending: 'soon',
@@ -30,7 +30,7 @@ export const stateBadge = (state: TaskState): Mark => ({ text: stateText(state),
 
 export const isDone = ({ stateString }: Pick<TaskEvent, 'stateString'>) => stateString === 'done'
 
-export const isLate = (entry: Timed, now = new Date()) =>
+export const isLate = (entry: WithDeadline, now = new Date()) =>
   !isDone(entry) && entry.deadline > 0 && entry.deadline * 1000 < now.getTime()
 
 /** Returns the number of whole days from a time until the beginning of today. */
@@ -58,7 +58,7 @@ function dueTime(deadline: number, now: Date): string {
 }
 
 /** Returns the badge for the deadline of an open entry. */
-export function dueMark(entry: Timed, now = new Date()): Mark | undefined {
+export function dueMark(entry: WithDeadline, now = new Date()): Mark | undefined {
   const days = daysOverdue(entry, now)
   if (days === undefined || isDone(entry)) return undefined
   if (days > 0) {
@@ -71,7 +71,7 @@ export function dueMark(entry: Timed, now = new Date()): Mark | undefined {
 }
 
 /** Returns when the last recipient has completed the entry, in unix seconds. */
-export function doneSince({ stateString, recipients, history }: Done) {
+export function doneSince({ stateString, recipients, history }: WithCompletion) {
   if (stateString !== 'done') return undefined
   const times = recipients.filter(recipient => recipient.stateString === 'done').map(recipient => recipient.since ?? 0)
   return Math.max(0, ...times) || history.at(-1)?.createTime
@@ -90,7 +90,7 @@ export const priorityText = ({ priority }: Pick<TaskEvent, 'priority'>): string 
     : ''
 
 /** Returns the badges for deadline and status. An open entry with a deadline needs no status. */
-export function openBadges(entry: Timed, now = new Date()): Mark[] {
+export function openBadges(entry: WithDeadline, now = new Date()): Mark[] {
   const due = dueMark(entry, now)
   const state = entry.stateString
   const says = !due || (state !== 'inProgress' && state !== 'expired')
@@ -104,7 +104,7 @@ function isUnaccepted({ stateString, recipients }: Pick<TaskEvent, 'stateString'
 }
 
 /** Returns 0 also for yesterday, which needs no badge. */
-function doneDaysAgo(entry: Done, now: Date): number {
+function doneDaysAgo(entry: WithCompletion, now: Date): number {
   const since = doneSince(entry)
   const days = since ? daysBeforeToday(since, now) : 0
   return days > 1 ? days : 0
@@ -131,7 +131,10 @@ const maxCountedDays = 14
  * Returns a badge with the date, because all occurrences of a series have the same title. It is omitted if it is
  * today's, or if another badge makes the day clear.
  */
-export function occurrenceBadges(entry: Done & Pick<TaskEvent, 'deadline' | 'repeat'>, now = new Date()): Mark[] {
+export function occurrenceBadges(
+  entry: WithCompletion & Pick<TaskEvent, 'deadline' | 'repeat'>,
+  now = new Date(),
+): Mark[] {
   const { deadline } = entry
   const isOtherDay = deadline > 0 && isRepeating(entry) && dateDiffInDays(now, dateOf(deadline)) !== 0
   const isSaid = !isDone(entry) || doneDaysAgo(entry, now) > 0

@@ -80,7 +80,7 @@ async function confirmAction(entry: TaskEvent, button: TaskButton, isIncomplete:
   })
 }
 
-interface Place {
+interface ActionContext {
   /** Replaces the displayed entry. */
   show(entry: TaskEvent): void
   /** Loads the current version, if the displayed one may be outdated. */
@@ -97,7 +97,7 @@ interface Place {
  * Performs the actions of entries. The expected result is shown at once; if the server rejects the action, it is
  * undone, and an error is shown. Each entry takes one action at a time.
  */
-export function useTaskActions({ show, latest, sendFirst, reload, taken }: Place) {
+export function useTaskActions({ show, latest, sendFirst, reload, taken }: ActionContext) {
   const busy = shallowReactive(new Set<string>())
   /** Reminders that were sent from this page: nobody is reminded twice. */
   const reminded = shallowReactive(new Set<string>())

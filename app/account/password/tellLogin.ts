@@ -3,7 +3,7 @@ import { lang } from '@/i18n/lang.ts'
 import { settings } from '@/settings.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 
-/** Omitted on a developer's machine, where the address works for nobody else. */
+/** Omitted if the app runs on the server's own machine (`localhost`): that address works nowhere else. */
 const address = settings.developerHosts.includes(window.location.hostname) ? '' : apiBase
 
 /** Shows the new login to the administrator, who has to pass it on to the user. */

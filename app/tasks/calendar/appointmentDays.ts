@@ -3,25 +3,26 @@ import { localDay, onDay } from '@/core/time/dates.ts'
 import { daysOfAppointment, type AppointmentRow } from '@api/tasks/calendar.ts'
 import type { Day } from '@api/time/days.ts'
 
-type Timed = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
+type AppointmentPeriod = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
 
 const localDayOf = (time: number): Day => localDay(new Date(time * 1000))
 
 /** Returns the days of an appointment in the device's time zone. */
-export const daysHere = (appointment: Timed) => daysOfAppointment(appointment, localDayOf)
+export const daysHere = (appointment: AppointmentPeriod) => daysOfAppointment(appointment, localDayOf)
 
 /** Returns midnight of the first day for an all-day appointment, otherwise the start. */
-export const startOf = (appointment: Timed): Date =>
+export const startOf = (appointment: AppointmentPeriod): Date =>
   appointment.isAllDay ? onDay(daysHere(appointment).first) : new Date(appointment.startTime * 1000)
 
-export const isOver = (appointment: Timed, now = new Date()) =>
+export const isOver = (appointment: AppointmentPeriod, now = new Date()) =>
   appointment.isAllDay ? daysHere(appointment).last < localDay(now) : appointment.endTime * 1000 <= now.getTime()
 
 /** Sorts all-day appointments first, then by start. */
-const byStart = (a: Timed, b: Timed) => Number(b.isAllDay) - Number(a.isAllDay) || a.startTime - b.startTime
+const byStart = (a: AppointmentPeriod, b: AppointmentPeriod) =>
+  Number(b.isAllDay) - Number(a.isAllDay) || a.startTime - b.startTime
 
 /** Sorts upcoming appointments first, then past ones, the latest first. */
-export function sortUpcomingFirst<Appointment extends Timed>(
+export function sortUpcomingFirst<Appointment extends AppointmentPeriod>(
   appointments: Appointment[],
   now = new Date(),
 ): Appointment[] {
@@ -31,7 +32,7 @@ export function sortUpcomingFirst<Appointment extends Timed>(
 }
 
 /** Groups appointments by day. Longer ones are listed on each of their days. */
-export function groupByDay<Appointment extends Timed>(
+export function groupByDay<Appointment extends AppointmentPeriod>(
   appointments: Appointment[],
   first: Day,
   last: Day,

@@ -8,12 +8,12 @@ import type { AppointmentRow, ParticipationState } from '@api/tasks/calendar.ts'
 import type { Day } from '@api/time/days.ts'
 import { daysHere } from './appointmentDays.ts'
 
-type Timed = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
+type AppointmentPeriod = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
 
 const shortDate = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
 
 /** Formats date and time in one line. */
-export function whenText(appointment: Timed & Pick<AppointmentRow, 'quorlID'>): string {
+export function whenText(appointment: AppointmentPeriod & Pick<AppointmentRow, 'quorlID'>): string {
   const { first, last } = daysHere(appointment)
   const [start, end] = [shortDate(onDay(first)), shortDate(onDay(last))]
   if (appointment.isAllDay)
@@ -26,7 +26,7 @@ export function whenText(appointment: Timed & Pick<AppointmentRow, 'quorlID'>): 
 }
 
 /** Returns start and end of an appointment as shown on one of its days. */
-export function hoursOn(appointment: Timed, day: Day): [string, string?] {
+export function hoursOn(appointment: AppointmentPeriod, day: Day): [string, string?] {
   const { first, last } = daysHere(appointment)
   const until = (text: string) => lang.t('until %time', 'calendar', { '%time': text })
   // Within a week, the weekday is enough.

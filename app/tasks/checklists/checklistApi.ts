@@ -21,9 +21,9 @@ export interface ChecklistApi {
   /** Whether the user may see neither the answers nor how many there are. */
   isPrivate?: boolean
   recipients: ChecklistRoleMap
-  /** Whether the work has ended, so that no open item comes next. */
+  /** Whether the work has ended: then no open item is marked as the next one. */
   isOver?: boolean
-  /** Whether the work is still in progress, even if the last answers are days old. */
+  /** Whether the work is still in progress: then even answers of days ago can be changed without confirmation. */
   isUnderWay?: boolean
   /** How follow-up entries refer to the entry, if not by `subject`. */
   origin?: object

@@ -3,7 +3,7 @@ import { smartTagCode } from '@/core/house/smartTags.ts'
 import type { Quest } from '@api/tasks/checklists.ts'
 import { isCheckpoint, isHeadline, needsTag } from '@api/tasks/quests.ts'
 import { typedCode } from '@api/operations/tags.ts'
-import { activeCheckpoint, type Round } from './answers/questOrder.ts'
+import { activeCheckpoint, type AnsweredChecklist } from './answers/questOrder.ts'
 import { isOpen } from './answers/shownAnswers.ts'
 import { isTagOf } from './quests.ts'
 
@@ -16,15 +16,16 @@ export function parseTagCode(text: string): ScannedTag | undefined {
 }
 
 /**
- * Returns the checkpoint to which a scanned tag belongs; "wrong" if there is none; undefined if a fixed order requires
- * something else first.
+ * Returns the checkpoint to which a scanned tag belongs. "wrong" if there is none, or if another one comes first in a
+ * fixed order; undefined if an item without a tag comes first, or if all are done.
  */
-export function checkpointFor(tag: ScannedTag, round: Round): Quest | 'wrong' | undefined {
-  const { quests, fixedOrder, answerOf } = round
+export function checkpointFor(tag: ScannedTag, checklist: AnsweredChecklist): Quest | 'wrong' | undefined {
+  const { quests, fixedOrder, answerOf } = checklist
   if (!fixedOrder) {
     const here = quests.filter(quest => isCheckpoint(quest) && isTagOf(quest, tag))
-    // A round may pass a place twice. Another scan at the current checkpoint doesn't count.
-    const active = here.find(quest => quest === activeCheckpoint(round))
+    // A walk may pass a place twice, so two checkpoints have the same tag. Scanning it twice on the spot must not reach
+    // the second one, too.
+    const active = here.find(quest => quest === activeCheckpoint(checklist))
     return active ?? here.find(quest => isOpen(answerOf(quest))) ?? here[0] ?? 'wrong'
   }
   const next = quests.find(quest => !isHeadline(quest) && isOpen(answerOf(quest)))

@@ -15,7 +15,7 @@ import { deviceLog } from './answers/deviceLog.ts'
 import { createFollowUp, followUpKind } from './answers/followUp.ts'
 import { meters, prepareMeters } from './meters.ts'
 import { getNextQuest } from './answers/questOrder.ts'
-import { respond, roundOf, timeLimitOf, viewerID, type AnswerInput } from './answers/respond.ts'
+import { respond, answeredChecklist, timeLimitOf, viewerID, type AnswerInput } from './answers/respond.ts'
 import { countAnswers, answerSummary, isOpen } from './answers/shownAnswers.ts'
 import { typedText } from './answers/typedText.ts'
 import { useLastAnswer } from './answers/useLastAnswer.ts'
@@ -46,10 +46,10 @@ interface Handlers {
 export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   const clock = useClock()
   const place = computed(() => placeOf(api().apiBase, api().subject))
-  const round = computed(() => roundOf(api()))
-  const counts = computed(() => countAnswers(round.value.quests, round.value.answerOf))
+  const list = computed(() => answeredChecklist(api()))
+  const counts = computed(() => countAnswers(list.value.quests, list.value.answerOf))
   const isAllowed = computed(() => canAnswer(api(), viewerID()))
-  const next = computed(() => (isAllowed.value && !api().isOver ? getNextQuest(round.value, viewerID()) : undefined))
+  const next = computed(() => (isAllowed.value && !api().isOver ? getNextQuest(list.value, viewerID()) : undefined))
   /** The user's answers that the server has not confirmed yet, online or offline. */
   const sending = computed(() => deviceLog.value.waiting.filter(answer => answer.place === place.value))
   const waiting = computed(() => sending.value.filter(({ responseTime }) => responseTime))
@@ -58,7 +58,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   /** Errors of each item, shown until the next answer. */
   const complaints = reactive<Record<string, string[]>>({})
   const warnings = reactive<Record<string, string | undefined>>({})
-  const findQuest = (questID: Quest['ID']) => round.value.quests.find(quest => sameId(quest.ID, questID))
+  const findQuest = (questID: Quest['ID']) => list.value.quests.find(quest => sameId(quest.ID, questID))
 
   /** Answers an item. Returns true if the answer was accepted and queued. */
   function give(quest: Quest, input: AnswerInput): boolean {
@@ -100,7 +100,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     const opensForm = isAwaited && isNew && quest?.questType === 'status' && followUpKind(quest)
     if (opensForm) createFollowUp(api(), quest)
 
-    const isInDoubt = round.value.quests.some(item => round.value.answerOf(item).doubt)
+    const isInDoubt = list.value.quests.some(item => list.value.answerOf(item).doubt)
     if (isLastAnswer(sent, answer, isInDoubt)) {
       if (!opensForm) handlers.completed(actions)
     } else if (
@@ -111,7 +111,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
       handlers.changed()
     }
   })
-  // The answer was rejected because the list, or its answers, have changed: reload them.
+  // An answer was rejected, most likely because the list or its answers have changed meanwhile: reload them.
   watch(
     () => refused.value.length,
     (count, before) => count > before && handlers.changed(),
@@ -134,8 +134,8 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     get place() {
       return place.value
     },
-    get round() {
-      return round.value
+    get list() {
+      return list.value
     },
     get counts() {
       return counts.value
@@ -153,12 +153,12 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     rejectedFor: (quest: Quest) => refused.value.find(answer => isAbout(answer, quest)),
     /** Rejected answers to items that were removed from the list. */
     get rejectedForRemoved() {
-      return refused.value.filter(answer => !round.value.quests.some(quest => isAbout(answer, quest)))
+      return refused.value.filter(answer => !list.value.quests.some(quest => isAbout(answer, quest)))
     },
     complaints,
     warnings,
     give,
-    /** Returns the kind of follow-up entry that a problem still needs, because its form didn't open or was left. */
+    /** Returns the kind of follow-up entry that a problem still lacks, because its form didn't open or was left. */
     missingFollowUp(quest: Quest): FollowUpKind | undefined {
       const { state, meta, item } = shown.answerOf(quest)
       const isMissing = quest.questType === 'status' && state === 'problem' && !meta && !item
@@ -166,14 +166,14 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     },
     followUp: (quest: Quest) => createFollowUp(api(), quest),
     isAccidentalTap,
-    answerOf: (quest: Quest) => round.value.answerOf(quest),
+    answerOf: (quest: Quest) => list.value.answerOf(quest),
     /** Whether the answer can still be changed. If not, a tap shows the reason. */
     canChange(quest: Quest): boolean {
       const answer = shown.answerOf(quest)
       const isTooOld = blockedByReadOnly(answer, timeLimitOf(api()), Math.floor(clock.value / 1000))
       return isAllowed.value && !isTooOld && !isAnsweredByOther(api(), answer, viewerID())
     },
-    /** Whether the answer is so old that a tap on it may be an accident. */
+    /** Whether the answer is so old that the user is probably just reading, and has to confirm changes. */
     isOldAnswer(quest: Quest): boolean {
       const answer = shown.answerOf(quest)
       return (
@@ -185,7 +185,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
       typedText.forget()
       const { state, doubt } = shown.answerOf(quest)
       const next = isConfirmed ? undefined : findDoubt(quest, text)
-      if (doubt || next) deviceLog.change(log => replaceDoubt(log, doubt, next))
+      if (doubt || next) deviceLog.change(local => replaceDoubt(local, doubt, next))
       if (next) return
       const isGiven = give(quest, { state: stateAfterText(quest, state, text), response: text })
       // The field no longer shows the text, because a colleague was faster or the reading was implausible: quote it in
@@ -215,7 +215,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
 
   // The user returns from the forms of follow-up entries: link these to their answers.
   for (const { questID, entry } of takeAsked(place.value)) {
-    const quest = round.value.quests.find(item => [item.ID, item.formerQuestID].some(ID => sameId(ID, questID)))
+    const quest = list.value.quests.find(item => [item.ID, item.formerQuestID].some(ID => sameId(ID, questID)))
     const itemType = quest && followUpKind(quest)
     if (itemType) shown.give(quest, { state: 'problem', meta: { itemType, ...entry } })
   }

@@ -28,7 +28,7 @@ export function useTagScan(checklist: ShownChecklist) {
   const isWrong = ref(false)
 
   function reachCheckpoint(tag: ScannedTag) {
-    const checkpoint = checkpointFor(tag, checklist.round)
+    const checkpoint = checkpointFor(tag, checklist.list)
     if (!checkpoint) return
     isWrong.value = checkpoint === 'wrong'
     if (checkpoint === 'wrong') return vibrate(100, 200, 100, 200, 100)
@@ -38,7 +38,7 @@ export function useTagScan(checklist: ShownChecklist) {
 
   onScopeDispose(
     tagsScanned(tag => {
-      if (!checklist.round.quests.some(needsTag)) return false
+      if (!checklist.list.quests.some(needsTag)) return false
       reachCheckpoint(tag)
     }),
   )

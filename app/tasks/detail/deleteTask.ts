@@ -26,13 +26,19 @@ function question({ type }: TaskEvent): string {
 }
 
 const textOfStaying = (count: number) =>
-  lang.tn('One later day has already been started, and will stay.', '%count later days have already been started, and will stay.', count, 'tasks', {
-    '%count': count,
-  })
+  lang.tn(
+    'One later day has already been started, and will stay.',
+    '%count later days have already been started, and will stay.',
+    count,
+    'tasks',
+    {
+      '%count': count,
+    },
+  )
 
 function emitRemoved({ type }: TaskEvent, days: Pick<TaskEvent, 'taskID' | 'dayID'>[]) {
   for (const day of days) events.emit('itemRemoved', { item: { ...day, type } })
-  // A series that is still loading may have further occurrences.
+  // The series may have more occurrences than those that are loaded, so the lists have to be reloaded.
   readListsAgain()
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { nextTick, shallowRef } from 'vue'
 import { pinOccurrence } from './stayOnDay.ts'
 
-test.for(['0', '20261224'])('an entry that was opened by a link (%s) is found offline', async dayID => {
+test.for(['0', '20261224'])('an entry that was opened by a link with dayID %s is found offline', async dayID => {
   const request = { taskID: '7', dayID }
   const entry = shallowRef<{ dayID: number }>()
   pinOccurrence(request, entry)

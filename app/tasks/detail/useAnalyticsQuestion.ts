@@ -6,7 +6,7 @@ import { watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
 import { isRepeating } from '../repeatText.ts'
 
-interface Shown {
+interface ShownEntry {
   entry: Readonly<Ref<TaskEvent | undefined>>
   isWhole: Readonly<Ref<boolean>>
   reload(): unknown
@@ -23,7 +23,7 @@ export const canBeIncluded = (entry: TaskEvent) =>
 let createdPath: string | undefined
 
 /** Asks whether an entry is included in the analytics: from the menu, and once automatically after it was created. */
-export function useAnalyticsQuestion({ entry, isWhole, reload }: Shown) {
+export function useAnalyticsQuestion({ entry, isWhole, reload }: ShownEntry) {
   async function ask() {
     if (!entry.value) return
     const question = openDialog(() => import('../statistics/IncludeInAnalyticsModal.vue'), {
@@ -36,7 +36,8 @@ export function useAnalyticsQuestion({ entry, isWhole, reload }: Shown) {
   const { path, query } = useRoute()
   const { fromCreate, ...others } = query
   if (fromCreate) {
-    // Remove the parameter from the URL, so that a reload doesn't ask again.
+    // Remove the parameter from the URL, so that a reload doesn't ask again. The new URL creates this page again, which
+    // then asks.
     createdPath = fromCreate === 'create' ? path : undefined
     void router.replace({ query: others })
   } else if (createdPath === path) {

@@ -7,7 +7,7 @@ import type { Checklist, Quest, QuestResponse } from '@api/tasks/checklists.ts'
 import type { TaskDetailAnswer, TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks/tasks.ts'
 import { shallowRef, watch, type Ref, type ShallowRef } from 'vue'
 import type { ChecklistApi } from '../checklists/checklistApi.ts'
-import { respond, roundOf } from '../checklists/answers/respond.ts'
+import { respond, answeredChecklist } from '../checklists/answers/respond.ts'
 import { isOpen } from '../checklists/answers/shownAnswers.ts'
 
 const day = 86_400
@@ -71,7 +71,7 @@ export function useEarlierAnswers(
       const { taskID, dayID } = lastTask.value
       const { event } = await ajax('tasks2/detail').post<TaskDetailAnswer>({ taskID, dayID, background: true })
       const earlier = event.attachements.find(({ role }) => role === 'checklist')?.item as Checklist | undefined
-      const { answerOf } = roundOf(api)
+      const { answerOf } = answeredChecklist(api)
       const pairs = matchEarlierAnswers(
         { quests: earlier?.quests ?? [], responses: event.clResponses ?? [] },
         api.checklist.quests,

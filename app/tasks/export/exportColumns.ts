@@ -22,7 +22,7 @@ export const exportSpan = ({ from, to }: Span, createTime = 0): Pick<TaskExportR
   maxDate: getDateText(to ?? new Date(), '', true),
 })
 
-/** Returns the file name. It contains the hotel's name if the user has several hotels. */
+/** Returns the file name. `place` is the hotel's name, for users with several hotels. */
 export function exportName(type: string, tool?: TmToolRecord, place = ''): string {
   const names: Record<string, () => string> = {
     TASK: () => lang.t('Tasks', 'tasks'),

@@ -31,7 +31,7 @@ test('an unchanged checklist is saved again if its answers are to be removed', a
     checklistSaver()(uploads as unknown as UploadApi, stored, {
       subject: { taskID: 7 },
       mode: 'alone',
-      own: stored,
+      stored,
       isDraft: false,
       transferResponses,
     })

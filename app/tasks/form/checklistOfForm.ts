@@ -60,10 +60,10 @@ export const checklistForOtherHotel = (list: Checklist): Checklist => ({
   })),
 })
 
-interface Saved extends Pick<SaveOptions, 'subject' | 'isDraft' | 'transferResponses'> {
+interface ChecklistContext extends Pick<SaveOptions, 'subject' | 'isDraft' | 'transferResponses'> {
   mode: ChecklistMode
   /** The checklist that is stored with the entry to which the form's files belong. */
-  own: Checklist | undefined
+  stored: Checklist | undefined
 }
 
 /**
@@ -74,7 +74,7 @@ export function checklistSaver() {
   /** The copy that belongs only to the draft. */
   let draft: { text: string; fileID: Id | undefined; ID: Checklist['ID']; madeOf: Checklist['ID'] } | undefined
 
-  return async (uploadApi: UploadApi, list: Checklist | undefined, { mode, own, ...options }: Saved) => {
+  return async (uploadApi: UploadApi, list: Checklist | undefined, { mode, stored, ...options }: ChecklistContext) => {
     const { subject, isDraft, transferResponses } = options
     const references = uploadApi.uploaded.filter(({ role }) => role === 'checklist')
     const [reference, ...duplicates] = references
@@ -85,9 +85,10 @@ export function checklistSaver() {
       return
     }
     const text = JSON.stringify(list)
-    // A new entry needs a checklist of its own, since the previous entry may be deleted together with its list. To drop
-    // the answers, a new list is needed, too: answers belong to the list for which they were given.
-    const isSame = reference && !draft && text === JSON.stringify(own)
+    // An unchanged list needn't be saved, except for a new entry, which needs its own: it may replace an entry that was
+    // deleted together with its list. To drop the answers, a new list is needed, too: answers belong to the list for
+    // which they were given.
+    const isSame = reference && !draft && text === JSON.stringify(stored)
     if (isSame && (isDraft || (subject.taskID && transferResponses))) return
     if (isDraft && draft?.text === text) return
     await uploadApi.removeMultiple(duplicates.map(({ ID }) => ID))

@@ -97,7 +97,24 @@ function extraValuesIn(fields: GenericField[], event?: TaskEvent): Partial<TaskF
   return Object.fromEntries(Object.entries(values).map(([name, value]) => [extraName(name), value]))
 }
 
-/** Form to create and edit all kinds of tasks: walks, inspections, repairs, guest requests, and entries of tools. */
+/**
+ * Form to create and edit all kinds of tasks: walks, inspections, repairs, guest requests, and entries of tools.
+ *
+ * Several sources fill a new entry. If they set the same field, the last one in this list wins:
+ *
+ * 1. `newTaskForm()`: defaults, such as a deadline tomorrow at 9:00
+ * 2. the category (`useTypeDefaults()`): recipients, observers and text; for repairs and the like also title and
+ *    options
+ * 3. the URL, or the page that asks for the entry (`begin()`): location, category, title and text
+ * 4. the template (`valuesOf()`), which only tasks, walks and inspections have: all fields, so that an empty one also
+ *    clears what came from 2 or 3. Only if it has no recipients or observers, those of the category are used.
+ * 5. the user's input, unless the user agrees that a template selected later replaces it
+ * 6. a draft that is resumed
+ *
+ * So a category or template that is loaded or selected after the user has begun fills only what they haven't changed.
+ * That is the difference between `form.fill()`, which keeps their input, and `form.replace()`. For one exception, see
+ * `setPeople()` in `useTypeDefaults()`.
+ */
 export function useTaskForm() {
   const urlParams = givenToForm()
   const changed = editedOccurrence(urlParams)
@@ -228,7 +245,7 @@ export function useTaskForm() {
       return saveChecklist(files.uploadApi.value, rebaseChecklist(values.checklist, stored), {
         subject: { ...(changed && occurrenceOf(changed)), quorlID: quorlID.value, type: type.value },
         mode: checklistModes[values.taskType ?? 'one'],
-        own: stored,
+        stored,
         isDraft: role === 'draft',
         transferResponses: values.keepsAnswers,
       })

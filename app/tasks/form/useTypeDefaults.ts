@@ -13,8 +13,16 @@ import type { TaskFormApi } from './useTaskForm.ts'
 const idsOf = (items: TagInputItem[]) => items.map(({ type, ID }) => `${type}/${ID}`).join()
 
 /**
- * Fills in what follows from the selected category and location, unless the user has changed it. Existing entries keep
- * their values.
+ * Fills in what follows from the selected category, or from the hotel's root category if none is selected:
+ *
+ * - recipients and observers: the default people of the category
+ * - text, and the additional fields of a tool: the default values of the category
+ * - options such as priority or escalation: not for tasks, walks and inspections, whose categories have none
+ * - title: category and location, such as "Taps · Room 214"; not for these either
+ *
+ * When the category changes, values that still are those of the previous one are replaced. What the user or a template
+ * has set is kept. Existing entries keep everything except for such a title. `useTaskForm()` lists all sources of
+ * values.
  */
 export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched }: TaskFormApi) {
   const { values } = form
@@ -33,8 +41,8 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
   )
 
   /**
-   * Sets recipients or observers to those of the selected type. People chosen by the user are kept, unless somebody
-   * else assigns the entries of the new type.
+   * Sets recipients or observers to the default people of the selected category. People chosen by the user are kept.
+   * Only if somebody else dispatches the entries of the new category, its default people replace them.
    */
   function setPeople(
     name: 'recipientList' | 'observers',
@@ -43,11 +51,11 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
   ) {
     const defaults = peopleOfType(path.value, field)
     const previousDefaults = idsOf(peopleOfType(previousPath, field))
-    const hasOwn = values[name].length > 0 && idsOf(values[name]) !== previousDefaults
-    // Reloading the same type must not restore people whom the user has removed.
-    const isOther = previousPath.length > 0 && !sameId(path.value.at(-1)?.ID ?? 0, previousPath.at(-1)!.ID)
-    const isOverruled = isOther && !isTask(type.value) && isDispatched.value && defaults.length > 0
-    if ((!hasOwn && idsOf(defaults) !== previousDefaults) || isOverruled) form.replace({ [name]: defaults })
+    const hasOwnPeople = values[name].length > 0 && idsOf(values[name]) !== previousDefaults
+    // The same category may just have been reloaded: that must not restore people whom the user has removed.
+    const isOtherType = previousPath.length > 0 && !sameId(path.value.at(-1)?.ID ?? 0, previousPath.at(-1)!.ID)
+    const isOverruled = isOtherType && !isTask(type.value) && isDispatched.value && defaults.length > 0
+    if ((!hasOwnPeople && idsOf(defaults) !== previousDefaults) || isOverruled) form.replace({ [name]: defaults })
   }
 
   function setText(previousPath: CategoryTreeNode[]) {
@@ -63,11 +71,12 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
     const currentUser: TagInputItem[] = me ? [{ type: 'user', ID: me.ID, name: me.name }] : []
     watch(
       [path, canAssignOthers] as const,
-      ([, mayChoose], [former = [], couldChoose]) => {
-        if (mayChoose !== couldChoose) form.replace({ recipientList: mayChoose ? [] : currentUser })
-        if (mayChoose) setPeople('recipientList', 'defaultRecipients', couldChoose ? former : [])
-        setPeople('observers', 'defaultObservers', former)
-        setText(former)
+      ([, canAssign], [previousPath = [], couldAssign]) => {
+        // Users who can't assign entries to others are the recipients themselves.
+        if (canAssign !== couldAssign) form.replace({ recipientList: canAssign ? [] : currentUser })
+        if (canAssign) setPeople('recipientList', 'defaultRecipients', couldAssign ? previousPath : [])
+        setPeople('observers', 'defaultObservers', previousPath)
+        setText(previousPath)
         if (isTask(type.value)) return
         const options = typeOptions(path.value)
         form.fill({ ...options, public: hasFormRight('hide', type.value, quorlID.value) ? options.public : true })
@@ -82,9 +91,9 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
       values.recipientList.length || values.toAll || isDispatched.value ? isForSeveral(values) : last,
     )
     // For entries of tools, such as lost property, only the type decides.
-    const isAsked = () => goesToSeveral.value && !kind.value.tool
+    const isForSeveralPeople = () => goesToSeveral.value && !kind.value.tool
     watch(
-      () => needsAcceptance(isTask(type.value) ? undefined : path.value, values.taskType, isAsked()),
+      () => needsAcceptance(isTask(type.value) ? undefined : path.value, values.taskType, isForSeveralPeople()),
       needsAcception => form.fill({ needsAcception }),
       { immediate: true },
     )

@@ -26,7 +26,7 @@ export interface StatisticSubject {
   repeatType?: RepeatRule['type']
 }
 
-type Counted = Parameters<typeof doneOf>[1]
+type CountOptions = Parameters<typeof doneOf>[1]
 
 const words: DateWords = {
   day(day) {
@@ -38,7 +38,7 @@ const words: DateWords = {
 }
 
 /** Returns the rows as they are displayed, and their average. */
-export function statisticRows({ statistics, repeatType }: CompletionStatisticAnswer, counted: Counted) {
+export function statisticRows({ statistics, repeatType }: CompletionStatisticAnswer, counted: CountOptions) {
   const average = averageOf(statistics, counted)
   return {
     rows: statistics.map(row => {

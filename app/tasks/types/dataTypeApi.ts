@@ -21,9 +21,15 @@ async function confirmAndRemove(
 }
 
 const lossText = (useCount: number) =>
-  lang.tn('One entry will lose what was entered there.', '%count entries will lose what was entered there.', useCount, 'asset', {
-    '%count': useCount,
-  })
+  lang.tn(
+    'One entry will lose what was entered there.',
+    '%count entries will lose what was entered there.',
+    useCount,
+    'asset',
+    {
+      '%count': useCount,
+    },
+  )
 
 /** Requests that change custom fields and data types. */
 export const dataTypeApi = {

@@ -32,7 +32,7 @@ export interface FieldContext {
   onStartChange: (start: number | null) => void
 }
 
-/** Returns who can be invited: the subscribers of the calendar, or everybody for a personal calendar. */
+/** Returns who can be invited: only subscribers of the calendar, but everybody if it is a personal one. */
 function participantOptions(calendar: CalendarRecord | undefined, quorlID: Id): RecipientsOptions {
   const everybody = { quorlID, exclusionStates: [areas.calendar.lock] }
   if (!calendar || calendar.subscriptions.all || calendar.personalCalendarForUser) return everybody

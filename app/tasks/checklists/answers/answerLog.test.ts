@@ -2,7 +2,7 @@ import type { QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
 import {
   add,
-  emptyLog,
+  noLocalAnswers,
   hold,
   placeOf,
   postpone,
@@ -26,57 +26,57 @@ function answer(text: string, place = 'task 1'): WaitingAnswer {
     request: { questID, state, createTime, ...person, checklistID: 1, item: {}, latestResponseCreateTime: 'unset' },
   }
 }
-const given = (...texts: string[]) => texts.map(text => answer(text)).reduce(add, emptyLog)
+const localWith = (...texts: string[]) => texts.map(text => answer(text)).reduce(add, noLocalAnswers)
 const stored = (text: string, activeUserID = 5) =>
   ({ ...answer(text).request, item: undefined, activeUserID }) as QuestResponse
 
-const told = ({ waiting, refused }: AnswerLog) => ({
+const summary = ({ waiting, refused }: AnswerLog) => ({
   waiting: waiting.map(({ request }) => `${request.questID} ${request.state} < ${request.formerResponse?.state}`),
   refused: refused.map(({ request, reasons }) => `${request.questID} ${request.state}: ${reasons}`),
 })
 
-it('keeps the order; after a response, the next answer to the item refers to the stored answer', () => {
-  const log = given('1 done', '2 done', '1 unset', '1 done')
-  const next = confirm(log, log.waiting[0]!, [stored('1 done')])
-  expect(told(next).waiting).toEqual(['2 done < undefined', '1 unset < done', '1 done < undefined'])
+it('keeps the order; the next answer to an item refers to the one that the server has confirmed', () => {
+  const local = localWith('1 done', '2 done', '1 unset', '1 done')
+  const next = confirm(local, local.waiting[0]!, [stored('1 done')])
+  expect(summary(next).waiting).toEqual(['2 done < undefined', '1 unset < done', '1 done < undefined'])
   expect(next.waiting[1]!.request.formerResponse?.createTime).toBe(next.taken[0]!.response.createTime)
 })
 
 it('updates held answers in the same way', () => {
-  const log = hold(given('1 done'), answer('1 unset'))
-  const next = confirm(log, log.waiting[0]!, [stored('1 done')])
+  const local = hold(localWith('1 done'), answer('1 unset'))
+  const next = confirm(local, local.waiting[0]!, [stored('1 done')])
   expect(next.held[0]!.request.formerResponse?.createTime).toBe(next.taken[0]!.response.createTime)
 })
 
 it('finds the next answer to an item even if the server has given the item a new ID', () => {
-  const log = given('1 done', '1 unset')
-  const next = confirm(log, log.waiting[0]!, [stored('21 done')])
-  expect(told(next).waiting).toEqual(['1 unset < done'])
+  const local = localWith('1 done', '1 unset')
+  const next = confirm(local, local.waiting[0]!, [stored('21 done')])
+  expect(summary(next).waiting).toEqual(['1 unset < done'])
   expect(next.taken.map(({ response }) => response.questID)).toEqual(['21', '1'])
 })
 
 it('keeps one rejected answer per item, until the user answers again', () => {
-  const first = given('1 done', '2 done', '1 problem')
+  const first = localWith('1 done', '2 done', '1 problem')
   const second = reject(first, first.waiting[0]!, ['noChangeAllowed'], [stored('1 skipped', 7)])
   // The later answer to the item is still queued, so this rejection isn't shown.
-  expect(told(second)).toEqual({ waiting: ['2 done < undefined', '1 problem < undefined'], refused: [] })
+  expect(summary(second)).toEqual({ waiting: ['2 done < undefined', '1 problem < undefined'], refused: [] })
   expect(second.taken.map(({ response }) => response.state)).toEqual(['skipped'])
   const third = reject(second, second.waiting[1]!, ['noChangeAllowed'])
-  expect(told(third)).toEqual({ waiting: ['2 done < undefined'], refused: ['1 problem: noChangeAllowed'] })
-  expect(told(add(third, answer('1 done', 'task 2'))).refused).toHaveLength(1)
-  expect(told(add(third, answer('1 done'))).refused).toEqual([])
+  expect(summary(third)).toEqual({ waiting: ['2 done < undefined'], refused: ['1 problem: noChangeAllowed'] })
+  expect(summary(add(third, answer('1 done', 'task 2'))).refused).toHaveLength(1)
+  expect(summary(add(third, answer('1 done'))).refused).toEqual([])
 })
 
 it('remembers since when answers are delayed: all of them when offline, else those of one checklist', () => {
-  const log = add(given('1 done', '2 done'), answer('3 done', 'task 2'))
+  const local = add(localWith('1 done', '2 done'), answer('3 done', 'task 2'))
   const times = ({ waiting }: AnswerLog) => waiting.map(({ responseTime, faults }) => [responseTime, faults])
-  const once = postpone(log, log.waiting[0]!, 500, true)
+  const once = postpone(local, local.waiting[0]!, 500, true)
   expect(times(once)).toEqual([
     [500, 1],
     [500, undefined],
     [undefined, undefined],
   ])
-  expect(times(postpone(once, log.waiting[0]!, 600, false))).toEqual([
+  expect(times(postpone(once, local.waiting[0]!, 600, false))).toEqual([
     [500, 1],
     [500, undefined],
     [600, undefined],

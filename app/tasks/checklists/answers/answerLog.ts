@@ -10,7 +10,7 @@ export interface WaitingAnswer {
   place: string
   apiBase: string
   request: Omit<QuestRespondRequest, 'responseTime' | 'ticket'> & Pick<QuestResponse, 'userID' | 'activeUserID'>
-  /** Since when it has been delayed, in unix seconds. */
+  /** Unix seconds since when it has been delayed: sending it, or an answer before it, has failed. */
   responseTime?: number
   /** How often the server failed to process it, and when it first did. */
   faults?: number
@@ -20,7 +20,7 @@ export interface WaitingAnswer {
   ticket?: UploadTicket
   /** Number of files that were already uploaded with this ticket. */
   uploaded?: number
-  /** Where the stored files of this answer belong. */
+  /** The uploaded files of the item's previous answer, to which `files` are added. */
   pool?: { poolId?: Id | null; instanceID?: Id | null }
 }
 
@@ -44,18 +44,28 @@ export interface Doubt {
 
 /**
  * Checklist answers of one user that this device knows, but a loaded entry may not contain: they were given offline, or
- * after the entry was loaded.
+ * after the entry was loaded. `currentAnswers()` shows them on top of the loaded ones.
+ *
+ * | List      | Contains                                         | Until                                             |
+ * | --------- | ------------------------------------------------ | ------------------------------------------------- |
+ * | `waiting` | answers to send, in the order they were given    | the server confirms or rejects them               |
+ * | `held`    | texts and photos that need the room's tag first  | its scan lets `release()` move them to `waiting`  |
+ * | `taken`   | the answers that the server has returned since   | newer ones replace them; limited to `maxTaken`    |
+ * | `refused` | rejected answers, with the reason                | the user discards them, or answers the item again |
+ * | `doubts`  | implausible readings, such as 9999 after 100     | the user corrects or confirms them                |
+ *
+ * Example: offline, the user checks an item, and clears it again. Both answers are in `waiting`. Later, the server
+ * confirms the first one, which is then in `taken`. The second one has to name the answer that it replaces
+ * (`formerResponse`), or the server rejects it. So `confirm()` sets that to the answer that the server has just
+ * returned.
  */
 export interface AnswerLog {
-  /** In the order in which they were given, and are sent. */
   waiting: WaitingAnswer[]
-  /** Answers that need something else first, such as a scan of the room's tag. They are queued after that. */
   held: WaitingAnswer[]
   refused: RejectedAnswer[]
   doubts: Doubt[]
-  /** The server's latest answers, so that entries opened from the cache are up to date. */
   taken: ConfirmedAnswer[]
-  /** Photos for a reason that the user is still writing, and the item that it is about. */
+  /** Photos for a reason or note that the user is still writing. `about` identifies the dialog. */
   explaining?: { about: string; files: KeptFile[] }
 }
 
@@ -63,13 +73,13 @@ export interface ConfirmedAnswer {
   place: string
   response: QuestResponse
   /**
-   * Answers that earlier versions with the same time have replaced: a new note or photo doesn't change an answer's
-   * time.
+   * `formerResponse` of earlier versions with the same time: adding a note or photo doesn't change the time of an
+   * answer. `isNewer()` needs them to recognize an outdated answer.
    */
   replaced?: QuestResponse['formerResponse'][]
 }
 
-export const emptyLog: AnswerLog = { waiting: [], held: [], refused: [], doubts: [], taken: [] }
+export const noLocalAnswers: AnswerLog = { waiting: [], held: [], refused: [], doubts: [], taken: [] }
 
 const maxTaken = 300
 
@@ -83,32 +93,32 @@ export function placeOf(apiBase: string, subject: ChecklistSubject): string {
   return [apiBase, ...ids.map(([name, id]) => `${name}=${String(id)}`).sort()].join(' ')
 }
 
-type Placed = Pick<WaitingAnswer, 'place' | 'request'>
-const isSameItem = (a: Placed, b: Placed) => a.place === b.place && sameId(a.request.questID, b.request.questID)
+type AnswerRef = Pick<WaitingAnswer, 'place' | 'request'>
+const isSameItem = (a: AnswerRef, b: AnswerRef) => a.place === b.place && sameId(a.request.questID, b.request.questID)
 
-export const add = (log: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
-  ...log,
-  waiting: [...log.waiting, answer],
+export const add = (local: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
+  ...local,
+  waiting: [...local.waiting, answer],
   // A new answer dismisses the rejection of the previous one.
-  refused: log.refused.filter(rejected => !isSameItem(rejected, answer)),
+  refused: local.refused.filter(rejected => !isSameItem(rejected, answer)),
 })
 
 /** Limited, since some rooms are never started. */
 const maxHeld = 100
 
-export const hold = (log: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
-  ...log,
-  held: [...log.held, answer].slice(-maxHeld),
+export const hold = (local: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
+  ...local,
+  held: [...local.held, answer].slice(-maxHeld),
 })
 
 /**
  * Queues held answers with the current time: work on a room starts with its first answer, and couldn't start earlier.
  */
-export const release = (log: AnswerLog, place: string, now: number): AnswerLog =>
-  log.held
+export const release = (local: AnswerLog, place: string, now: number): AnswerLog =>
+  local.held
     .filter(heldAnswer => heldAnswer.place === place)
     .map(heldAnswer => ({ ...heldAnswer, request: { ...heldAnswer.request, createTime: now } }))
-    .reduce<AnswerLog>(add, { ...log, held: log.held.filter(heldAnswer => heldAnswer.place !== place) })
+    .reduce<AnswerLog>(add, { ...local, held: local.held.filter(heldAnswer => heldAnswer.place !== place) })
 
 type PreviousAnswer = QuestRespondRequest['formerResponse']
 
@@ -134,16 +144,16 @@ function updatePreviousAnswer(
 const withoutKey = <T extends WaitingAnswer>(answers: T[], key: string) => answers.filter(answer => answer.key !== key)
 
 function mergeTaken(taken: ConfirmedAnswer[], place: string, responses: QuestResponse[]): ConfirmedAnswer[] {
-  const replacedBy = (response: QuestResponse) => (known: ConfirmedAnswer) =>
+  const isReplacedBy = (response: QuestResponse) => (known: ConfirmedAnswer) =>
     known.place === place &&
     sameId(known.response.questID, response.questID) &&
     sameId(known.response.userID, response.userID)
   const learned = responses.map((response): ConfirmedAnswer => {
-    const old = taken.find(replacedBy(response))
+    const old = taken.find(isReplacedBy(response))
     if (!old || old.response.createTime !== response.createTime) return { place, response }
     return { place, response, replaced: [...(old.replaced ?? []), old.response.formerResponse] }
   })
-  const unchanged = taken.filter(known => !responses.some(response => replacedBy(response)(known)))
+  const unchanged = taken.filter(known => !responses.some(response => isReplacedBy(response)(known)))
   return [...unchanged, ...learned].slice(-maxTaken)
 }
 
@@ -152,7 +162,7 @@ function mergeTaken(taken: ConfirmedAnswer[], place: string, responses: QuestRes
  * edited meanwhile, the item has a new ID on the server, while this device still uses the old one.
  */
 export function confirm(
-  log: AnswerLog,
+  local: AnswerLog,
   { key, place, request }: WaitingAnswer,
   serverAnswers: QuestResponse[],
 ): AnswerLog {
@@ -169,33 +179,34 @@ export function confirm(
       answers,
     )
   return {
-    ...log,
-    waiting: updateWaiting(withoutKey(log.waiting, key)),
-    held: updateWaiting(log.held),
-    taken: mergeTaken(log.taken, place, changes),
+    ...local,
+    waiting: updateWaiting(withoutKey(local.waiting, key)),
+    held: updateWaiting(local.held),
+    taken: mergeTaken(local.taken, place, changes),
   }
 }
 
 /** Marks a queued answer as rejected. `existing` is the answer that the server has instead. */
 export function reject(
-  log: AnswerLog,
+  local: AnswerLog,
   answer: WaitingAnswer,
   reasons: string[],
   existing: QuestResponse[] = [],
 ): AnswerLog {
   const { place, request } = answer
+  // The next answer to the item replaces what the rejected one would have replaced.
   const goBack = (answers: WaitingAnswer[]) =>
     updatePreviousAnswer(answers, place, request.questID, () => request.formerResponse)
-  const waiting = goBack(withoutKey(log.waiting, answer.key))
+  const waiting = goBack(withoutKey(local.waiting, answer.key))
   // A later answer to the same item is queued, so this rejection no longer matters.
   const isOutdated = waiting.some(later => isSameItem(later, answer))
-  const otherRejected = log.refused.filter(rejected => !isSameItem(rejected, answer))
+  const otherRejected = local.refused.filter(rejected => !isSameItem(rejected, answer))
   return {
-    ...log,
+    ...local,
     waiting,
-    held: goBack(log.held),
+    held: goBack(local.held),
     refused: isOutdated ? otherRejected : [...otherRejected, { ...answer, reasons }],
-    taken: mergeTaken(log.taken, place, existing),
+    taken: mergeTaken(local.taken, place, existing),
   }
 }
 
@@ -203,11 +214,12 @@ export function reject(
 export const hasFiles = ({ files }: WaitingAnswer) => Boolean(files?.length)
 
 /**
- * Marks an answer and those behind it as delayed: all when offline, else those of the same checklist. The order stays.
+ * Marks answers as delayed after a failed attempt: all when offline, but only those of the same checklist after a
+ * server error, or if the answer has files, since these may fail where texts get through. The order stays.
  */
-export const postpone = (log: AnswerLog, answer: WaitingAnswer, now: number, isServerError: boolean): AnswerLog => ({
-  ...log,
-  waiting: log.waiting.map(queued => ({
+export const postpone = (local: AnswerLog, answer: WaitingAnswer, now: number, isServerError: boolean): AnswerLog => ({
+  ...local,
+  waiting: local.waiting.map(queued => ({
     ...queued,
     ...(((!isServerError && !hasFiles(answer)) || queued.place === answer.place) && {
       responseTime: queued.responseTime ?? now,
@@ -218,21 +230,21 @@ export const postpone = (log: AnswerLog, answer: WaitingAnswer, now: number, isS
 })
 
 /** Stores the progress of an upload, so that the next attempt can resume it. */
-export const storeUpload = (log: AnswerLog, { key }: WaitingAnswer, upload: Upload): AnswerLog => ({
-  ...log,
-  waiting: log.waiting.map(queued => (queued.key === key ? { ...queued, ...upload } : queued)),
+export const storeUpload = (local: AnswerLog, { key }: WaitingAnswer, upload: Upload): AnswerLog => ({
+  ...local,
+  waiting: local.waiting.map(queued => (queued.key === key ? { ...queued, ...upload } : queued)),
 })
 
-export const discardRejected = (log: AnswerLog, { key }: WaitingAnswer): AnswerLog => ({
-  ...log,
-  refused: withoutKey(log.refused, key),
+export const discardRejected = (local: AnswerLog, { key }: WaitingAnswer): AnswerLog => ({
+  ...local,
+  refused: withoutKey(local.refused, key),
 })
 
 /** Removes an implausible reading, or replaces it by the next one. */
-export const replaceDoubt = (log: AnswerLog, previous?: Doubt, next?: Doubt): AnswerLog => ({
-  ...log,
+export const replaceDoubt = (local: AnswerLog, previous?: Doubt, next?: Doubt): AnswerLog => ({
+  ...local,
   doubts: [
-    ...log.doubts.filter(doubt => doubt.place !== previous?.place || !sameId(doubt.questID, previous.questID)),
+    ...local.doubts.filter(doubt => doubt.place !== previous?.place || !sameId(doubt.questID, previous.questID)),
     ...(next ? [next] : []),
   ],
 })

@@ -30,17 +30,17 @@ const countWaiting = (place?: string) =>
   deviceLog.value.waiting.filter(answer => !place || answer.place === place).length
 
 async function attempt(next: WaitingAnswer): Promise<Attempt> {
-  const outcome = await sendAnswer(next, upload => deviceLog.change(log => storeUpload(log, next, upload)))
+  const outcome = await sendAnswer(next, upload => deviceLog.change(local => storeUpload(local, next, upload)))
   if (outcome.kind === 'offline' || outcome.kind === 'fault') {
-    deviceLog.change(log => postpone(log, next, now(), outcome.kind === 'fault'))
+    deviceLog.change(local => postpone(local, next, now(), outcome.kind === 'fault'))
     return outcome.kind === 'fault' || hasFiles(next) ? 'held up' : 'offline'
   }
   if (outcome.kind === 'refused') {
     const { reasons, existing, files = next.files } = outcome
-    deviceLog.change(log => reject(log, { ...next, files }, reasons, existing))
+    deviceLog.change(local => reject(local, { ...next, files }, reasons, existing))
   } else {
     const { answer } = outcome
-    deviceLog.change(log => confirm(log, next, answer.changes?.new ?? [responseOf(next)]))
+    deviceLog.change(local => confirm(local, next, answer.changes?.new ?? [responseOf(next)]))
     for (const listener of [...listeners]) listener(next, answer)
   }
   sendNext(next.place)
@@ -77,18 +77,18 @@ export const answerQueue = {
   },
 
   add(answer: Omit<WaitingAnswer, 'key'>) {
-    deviceLog.change(log => add(log, { ...answer, key: makeid() }))
+    deviceLog.change(local => add(local, { ...answer, key: makeid() }))
     sendNext(answer.place)
   },
   /** Stores an answer, but doesn't send it until `release()` is called for its checklist. */
-  hold: (answer: Omit<WaitingAnswer, 'key'>) => deviceLog.change(log => hold(log, { ...answer, key: makeid() })),
+  hold: (answer: Omit<WaitingAnswer, 'key'>) => deviceLog.change(local => hold(local, { ...answer, key: makeid() })),
   release(place: string) {
     if (!deviceLog.value.held.some(answer => answer.place === place)) return
-    deviceLog.change(log => release(log, place, now()))
+    deviceLog.change(local => release(local, place, now()))
     sendNext(place)
   },
   /** Deletes a rejected answer after the user has seen the reason. */
-  forget: (answer: RejectedAnswer) => deviceLog.change(log => discardRejected(log, answer)),
+  forget: (answer: RejectedAnswer) => deviceLog.change(local => discardRejected(local, answer)),
 
   /** Retries at once. Returns true if no answers of this checklist, or of any, are queued any more. */
   async retrySending(place?: string): Promise<boolean> {

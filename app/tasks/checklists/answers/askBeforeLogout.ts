@@ -29,10 +29,7 @@ async function confirmLogout(): Promise<boolean> {
           'checklist',
         )
       : hasSpace
-        ? lang.t(
-            'Some of your work has not been sent yet. If you log out now, it will be lost.',
-            'checklist',
-          )
+        ? lang.t('Some of your work has not been sent yet. If you log out now, it will be lost.', 'checklist')
         : lang.t(
             'Some of your work has not been sent yet, and this device has no space to keep it. It will be lost.',
             'checklist',

@@ -7,7 +7,7 @@ import type { FollowUpKind, Quest } from '@api/tasks/checklists.ts'
 import { isCheckpoint, metaOf } from '@api/tasks/quests.ts'
 import { placeOf } from './answerLog.ts'
 import { pendingFiles } from './keptFiles.ts'
-import { roundOf } from './respond.ts'
+import { answeredChecklist } from './respond.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { asTags, locationOf } from '../quests.ts'
 
@@ -64,7 +64,13 @@ export async function createFollowUp(api: ChecklistApi, quest: Quest) {
   if (!kind) return
   const { fullPath: url } = router.currentRoute.value
   const asking = { url, question: { place: placeOf(api.apiBase, api.subject), questID: quest.ID! } }
-  const { response, comment, attachements, attachementPoolID, pendingFiles: files = [] } = roundOf(api).answerOf(quest)
+  const {
+    response,
+    comment,
+    attachements,
+    attachementPoolID,
+    pendingFiles: files = [],
+  } = answeredChecklist(api).answerOf(quest)
   // A number means nothing without its question.
   const text = [quest.response === 'number' ? '' : response, comment].filter(hasValue).join('. ')
   const title = text.split('\n', 1)[0]!.slice(0, maxTitleLength)

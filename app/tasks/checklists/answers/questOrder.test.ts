@@ -1,6 +1,12 @@
 import type { Quest, QuestMeta } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
-import { getNextCheckpoint, getNextQuest, getPossibleQuests, orderMessage, type Round } from './questOrder.ts'
+import {
+  getNextCheckpoint,
+  getNextQuest,
+  getPossibleQuests,
+  orderMessage,
+  type AnsweredChecklist,
+} from './questOrder.ts'
 import type { ShownAnswer } from './shownAnswers.ts'
 
 const place = (name: string) => [{ type: 'tag' as const, name }]
@@ -10,7 +16,10 @@ const tag = (smartTagID: string): QuestMeta => ({ tagRequired: true, smartTagID 
  * Creates a checklist from a text with one word per item: "a" is an item, "#" a subheading, "@pool" a checkpoint,
  * "!pool" a checkpoint with a tag. "=3" means answered at time 3.
  */
-function round(text: string, fields: Partial<Round> = {}): Round & { names: (quests: Iterable<Quest>) => string } {
+function createChecklist(
+  text: string,
+  fields: Partial<AnsweredChecklist> = {},
+): AnsweredChecklist & { names: (quests: Iterable<Quest>) => string } {
   const answers = new Map<Quest, ShownAnswer>()
   const words = new Map<Quest, string>()
   const quests = text.split(' ').map((word): Quest => {
@@ -26,7 +35,7 @@ function round(text: string, fields: Partial<Round> = {}): Round & { names: (que
   return { quests, isWalk: false, answerOf: quest => answers.get(quest)!, names, ...fields }
 }
 
-it.each<[string, string, Partial<Round>, string]>([
+it.each<[string, string, Partial<AnsweredChecklist>, string]>([
   ['free: all', 'a # b', {}, 'a # b'],
   ['fixed: the first', 'a # b c', { fixedOrder: true }, 'a'],
   ['fixed: the next one, whatever subheadings come before', 'a=1 # b c', { fixedOrder: true }, 'a # b'],
@@ -44,13 +53,18 @@ it.each<[string, string, Partial<Round>, string]>([
     { isWalk: true },
     '!pool b !bar !pool d !pool',
   ],
-  ['a walk: items of checkpoints without a tag', 'a !pool=2 b @bar=1 c', { isWalk: true }, 'a !pool b @bar c'],
+  [
+    'a walk: also items of an earlier checkpoint without a tag',
+    'a !pool=2 b @bar=1 c',
+    { isWalk: true },
+    'a !pool b @bar c',
+  ],
 ])('items that can be answered, %s', (_, text, fields, expected) => {
-  const checklist = round(text, fields)
+  const checklist = createChecklist(text, fields)
   expect(checklist.names(getPossibleQuests(checklist))).toBe(expected)
 })
 
-it.each<[string, string, Partial<Round>, string]>([
+it.each<[string, string, Partial<AnsweredChecklist>, string]>([
   ['the first one', '# a b', {}, 'a'],
   ['the one after the last answer', 'a b=1 c', {}, 'c'],
   ['the one after the latest answer, not after the last one in the list', 'a b=2 c d=1 e', {}, 'c'],
@@ -58,17 +72,17 @@ it.each<[string, string, Partial<Round>, string]>([
   ['the first open one if the order is fixed', 'a b=1 c', { fixedOrder: true }, 'a'],
   ['none if all are done', 'a=1 #', {}, ''],
 ])('next item: %s', (_, text, fields, expected) => {
-  const checklist = round(text, fields)
+  const checklist = createChecklist(text, fields)
   const next = getNextQuest(checklist, 5)
   expect(next ? checklist.names([next]) : '').toBe(expected)
 })
 
 it('names the checkpoint that has to be scanned first', () => {
-  const walk = round('!pool b', { isWalk: true })
+  const walk = createChecklist('!pool b', { isWalk: true })
   expect(orderMessage(walk, walk.quests[1]!)).toBe('The following checkpoint must be scanned: pool')
-  const untagged = round('@pool b', { isWalk: true })
+  const untagged = createChecklist('@pool b', { isWalk: true })
   expect(orderMessage(untagged, untagged.quests[1]!)).toBe('The previous checkpoint must be completed')
-  const fixed = round('a=1 !pool=1 @desk !bar', { fixedOrder: true })
+  const fixed = createChecklist('a=1 !pool=1 @desk !bar', { fixedOrder: true })
   expect(fixed.names([getNextCheckpoint(fixed)!])).toBe('!bar')
   expect(getNextCheckpoint(walk)).toBeUndefined()
 })

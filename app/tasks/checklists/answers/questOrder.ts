@@ -7,7 +7,7 @@ import { hasTag, isTagOf, locationOf } from '../quests.ts'
 import { isOpen, type ShownAnswer } from './shownAnswers.ts'
 
 /** A checklist with its answers so far. */
-export interface Round extends Pick<Checklist, 'quests' | 'fixedOrder'> {
+export interface AnsweredChecklist extends Pick<Checklist, 'quests' | 'fixedOrder'> {
   isWalk: boolean
   answerOf: (quest: Quest) => ShownAnswer
 }
@@ -16,7 +16,7 @@ export interface Round extends Pick<Checklist, 'quests' | 'fixedOrder'> {
 export const getWalkSetupNeeded = (quests: Quest[]) => quests.some(quest => needsTag(quest) && !hasTag(quest))
 
 /** Returns the current checkpoint of a walk: the one that was reached last. */
-export function activeCheckpoint({ quests, fixedOrder, isWalk, answerOf }: Round): Quest | undefined {
+export function activeCheckpoint({ quests, fixedOrder, isWalk, answerOf }: AnsweredChecklist): Quest | undefined {
   if (fixedOrder || !isWalk) return undefined
   const reached = quests.filter(quest => isCheckpoint(quest) && !isOpen(answerOf(quest)))
   const timeOf = (quest: Quest) => answerOf(quest).createTime ?? 0
@@ -29,14 +29,14 @@ export function activeCheckpoint({ quests, fixedOrder, isWalk, answerOf }: Round
 const checkpointAbove = (quests: Quest[], quest: Quest) => quests.slice(0, quests.indexOf(quest)).findLast(isCheckpoint)
 
 /** Returns the items that can be answered now. */
-export function getPossibleQuests(round: Round): Set<Quest> {
-  const { quests, fixedOrder, isWalk, answerOf } = round
+export function getPossibleQuests(checklist: AnsweredChecklist): Set<Quest> {
+  const { quests, fixedOrder, isWalk, answerOf } = checklist
   if (fixedOrder) {
     const previous = (at: number) => quests.slice(0, at).findLast(quest => !isHeadline(quest))
     return new Set(quests.filter((_, at) => !previous(at) || !isOpen(answerOf(previous(at)!))))
   }
   if (!isWalk) return new Set(quests)
-  const active = activeCheckpoint(round)
+  const active = activeCheckpoint(checklist)
   return new Set(
     quests.filter(quest => {
       const above = checkpointAbove(quests, quest)
@@ -49,7 +49,7 @@ export function getPossibleQuests(round: Round): Set<Quest> {
 }
 
 /** Explains what has to be done before this item can be answered. */
-export function orderMessage({ quests, fixedOrder }: Round, quest: Quest): string {
+export function orderMessage({ quests, fixedOrder }: AnsweredChecklist, quest: Quest): string {
   if (fixedOrder) return lang.t('Checkpoints must be completed in sequential order', 'tasks')
   const above = checkpointAbove(quests, quest)
   const [place] = above && needsTag(above) ? locationOf(above) : []
@@ -61,9 +61,9 @@ export function orderMessage({ quests, fixedOrder }: Round, quest: Quest): strin
  * Returns the next item to answer: in a fixed order the first open one, else the next after the user's latest answer,
  * so that users who began in the middle aren't sent back to the top.
  */
-export function getNextQuest(round: Round, viewer: Id): Quest | undefined {
-  const { quests, fixedOrder, answerOf } = round
-  const possible = getPossibleQuests(round)
+export function getNextQuest(checklist: AnsweredChecklist, viewer: Id): Quest | undefined {
+  const { quests, fixedOrder, answerOf } = checklist
+  const possible = getPossibleQuests(checklist)
   const open = quests.filter(quest => !isHeadline(quest) && isOpen(answerOf(quest)) && possible.has(quest))
   if (fixedOrder) return open[0]
   const ownAnswered = quests.filter(quest => !isOpen(answerOf(quest)) && sameId(answerOf(quest).activeUserID, viewer))
@@ -74,7 +74,7 @@ export function getNextQuest(round: Round, viewer: Id): Quest | undefined {
 }
 
 /** Returns the next checkpoint to scan if the order is fixed. */
-export function getNextCheckpoint({ quests, fixedOrder, answerOf }: Round): Quest | undefined {
+export function getNextCheckpoint({ quests, fixedOrder, answerOf }: AnsweredChecklist): Quest | undefined {
   if (!fixedOrder || getWalkSetupNeeded(quests)) return undefined
   return quests.find(quest => needsTag(quest) && isOpen(answerOf(quest)))
 }

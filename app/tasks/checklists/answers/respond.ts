@@ -11,7 +11,13 @@ import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { deviceLog } from './deviceLog.ts'
 import type { KeptFile } from './keptFiles.ts'
-import { activeCheckpoint, getPossibleQuests, getWalkSetupNeeded, orderMessage, type Round } from './questOrder.ts'
+import {
+  activeCheckpoint,
+  getPossibleQuests,
+  getWalkSetupNeeded,
+  orderMessage,
+  type AnsweredChecklist,
+} from './questOrder.ts'
 import { answersFor, latestAnswerTime, replacedBy, type ShownAnswer } from './shownAnswers.ts'
 import { blockedByReadOnly, normalizeAnswer, isAnsweredByOther, validateResponse } from './validateResponse.ts'
 
@@ -28,7 +34,7 @@ export interface AnswerInput extends Partial<Pick<QuestResponse, 'response' | 'c
 export const viewerID = () => user.get()?.ID ?? 0
 
 /** Returns the checklist with the answers that the current user sees. Reactive to every new answer. */
-export const roundOf = (api: ChecklistApi): Round => ({
+export const answeredChecklist = (api: ChecklistApi): AnsweredChecklist => ({
   quests: api.checklist.quests,
   fixedOrder: api.checklist.fixedOrder,
   isWalk: api.subject.type === 'WALK',
@@ -38,36 +44,53 @@ export const roundOf = (api: ChecklistApi): Round => ({
 export const timeLimitOf = ({ checklist, subject }: ChecklistApi) =>
   answerTimeLimit(checklist, quorls.get()?.[subject.quorlID ?? '']?.checklistTimeLimit)
 
-/** Answers an item. Returns what is wrong, or undefined if the answer was accepted: it is shown at once, and queued. */
+/**
+ * Answers an item. Returns what is wrong, or undefined if the answer was accepted: it is shown at once, and queued.
+ *
+ * If the item has an answer already, the new one means:
+ *
+ * | New answer                                       | Meaning                | Its time  | Order of items |
+ * | ------------------------------------------------ | ---------------------- | --------- | -------------- |
+ * | other state or text                              | correction             | now       | applies        |
+ * | state "unset"                                    | the answer is cleared  | now       | ignored        |
+ * | same, but other note, files or follow-up entry   | addition               | unchanged | ignored        |
+ * | same, for a checkpoint: tapped or scanned again  | the user is back there | now       | applies        |
+ * | same, for any other item                         | nothing, isn't sent    |           |                |
+ *
+ * Each of these is an error if the previous answer is older than the time limit, or if somebody else gave it and the
+ * user is neither the author nor an administrator. Scanned tags are an exception:
+ *
+ * - On a walk without a fixed order, scanning another checkpoint than the current one records that the user is back
+ *   there, whoever has answered it before, and when.
+ * - Otherwise, a repeated scan that isn't allowed is ignored without an error: the phone may just be held to the tag
+ *   twice.
+ */
 export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): string | undefined {
   const me = viewerID()
   const now = toSeconds(new Date())
-  const round = roundOf(api)
+  const checklist = answeredChecklist(api)
   // The entry may have been reloaded while the user was writing, so find its current item.
-  const quest = round.quests.find(({ ID }) => sameId(ID, shown.ID)) ?? shown
-  const current = round.answerOf(quest)
+  const quest = checklist.quests.find(({ ID }) => sameId(ID, shown.ID)) ?? shown
+  const current = checklist.answerOf(quest)
   const { response = current.response, comment = current.comment, state, files = [], meta, ticket } = input
   const { previousNote = current.comment } = input
   const answer = normalizeAnswer(quest, { state, response, comment, activeUserID: me })
   const isSameText = String(answer.response ?? '') === String(current.response ?? '')
   const isUnchanged = answer.state === current.state && isSameText
   const addsSomething = Boolean((answer.comment ?? '') !== (current.comment ?? '') || files.length || meta || ticket)
-  // Answering a checkpoint again means that the user has returned to it.
   const isRepeated = isUnchanged && !addsSomething && isCheckpoint(quest) && state === 'done'
-  // On a walk, scanning a tag records a return to that checkpoint, whoever answered it, and changes no answer. At the
-  // current checkpoint, another scan does nothing.
   const isScan = isRepeated && needsTag(quest)
-  const active = activeCheckpoint(round)
+  const active = activeCheckpoint(checklist)
   const isReturning = isScan && active && active !== quest
-  const changed: ShownAnswer = isReturning ? { state: 'unset' } : current
-  const isTooOld = blockedByReadOnly(changed, timeLimitOf(api), now)
-  if (isScan && (isTooOld || isAnsweredByOther(api, changed, me))) return undefined
+  // Being back is no change of the answer, so the checks for changes must not apply.
+  const answerToReplace: ShownAnswer = isReturning ? { state: 'unset' } : current
+  const isTooOld = blockedByReadOnly(answerToReplace, timeLimitOf(api), now)
+  if (isScan && (isTooOld || isAnsweredByOther(api, answerToReplace, me))) return undefined
   if (isTooOld) return lang.t('This subtask cannot be changed anymore!', 'checklist')
-  if (getWalkSetupNeeded(round.quests)) return lang.t('Please configure the NFC checkpoints.', 'checklist')
-  // Notes and photos can be added to answered items from anywhere.
-  const followsOrder = state !== 'unset' && !(isUnchanged && addsSomething)
-  if (followsOrder && !getPossibleQuests(round).has(quest)) return orderMessage(round, quest)
-  const error = validateResponse(api, quest, answer, changed)
+  if (getWalkSetupNeeded(checklist.quests)) return lang.t('Please configure the NFC checkpoints.', 'checklist')
+  const dependsOnOrder = state !== 'unset' && !(isUnchanged && addsSomething)
+  if (dependsOnOrder && !getPossibleQuests(checklist).has(quest)) return orderMessage(checklist, quest)
+  const error = validateResponse(api, quest, answer, answerToReplace)
   if (error) return error
 
   if (isUnchanged && !addsSomething && !isRepeated) return undefined

@@ -13,7 +13,10 @@ export type Outcome =
   | { kind: 'taken'; answer: QuestRespondAnswer }
   /** `files` has the remaining files if some are missing. */
   | { kind: 'refused'; reasons: string[]; existing: QuestResponse[]; files?: KeptFile[] }
-  /** The hotel's server hasn't processed the request. */
+  /**
+   * Not processed: there is no connection, or the server refuses all requests at the moment, for example because the
+   * session has ended or the disk is full. It is sent again.
+   */
   | { kind: 'offline' }
   /** The server failed with an internal error. */
   | { kind: 'fault' }
@@ -66,8 +69,9 @@ export async function sendAnswer(waiting: WaitingAnswer, storeUpload: (upload: U
     return { kind: 'taken', answer }
   } catch (failure) {
     if (failure instanceof FailedReply) {
-      const isForgotten = failure.status === 410 && files?.length && waiting.ticket
-      return isForgotten
+      // The server has deleted the uploaded files meanwhile: upload them again.
+      const isUploadExpired = failure.status === 410 && files?.length && waiting.ticket
+      return isUploadExpired
         ? sendAnswer({ ...waiting, ticket: undefined, uploaded: 0 }, storeUpload)
         : outcomeOf(failure, waiting)
     }

@@ -1,6 +1,6 @@
 import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
-import { emptyLog, placeOf, confirm, type AnswerLog } from './answerLog.ts'
+import { noLocalAnswers, placeOf, confirm, type AnswerLog } from './answerLog.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { answersFor, countAnswers, answerSummary, isNewer, latestAnswerTime } from './shownAnswers.ts'
 
@@ -26,8 +26,8 @@ const waits = (questID: number, state: QuestState, createTime = 200, userID = 5)
   apiBase: '',
   request: { ...response(questID, state, createTime, userID), checklistID: 1, item: {}, latestResponseCreateTime: 0 },
 })
-const states = (checklist: ChecklistApi, log: Partial<AnswerLog> = {}, viewer = 5) =>
-  quests.map(answersFor(checklist, { ...emptyLog, ...log } as AnswerLog, viewer)).map(({ state }) => state)
+const states = (checklist: ChecklistApi, local: Partial<AnswerLog> = {}, viewer = 5) =>
+  quests.map(answersFor(checklist, { ...noLocalAnswers, ...local } as AnswerLog, viewer)).map(({ state }) => state)
 
 it.each<[string, QuestResponse[], Partial<AnswerLog>, QuestState[]]>([
   ['as loaded', [response(2, 'done', 100)], {}, ['unset', 'done', 'unset', 'unset']],
@@ -62,8 +62,8 @@ it.each<[string, QuestResponse[], Partial<AnswerLog>, QuestState[]]>([
     { waiting: [{ ...waits(2, 'done'), place: 'other' }] },
     ['unset', 'unset', 'unset', 'unset'],
   ],
-])('shows the answers: %s', (_, read, log, expected) => {
-  expect(states(api(read), log)).toEqual(expected)
+])('shows the answers: %s', (_, read, local, expected) => {
+  expect(states(api(read), local)).toEqual(expected)
 })
 
 it('of two answers in the same second, the one that replaced the other is newer', () => {
@@ -74,11 +74,11 @@ it('of two answers in the same second, the one that replaced the other is newer'
 
 it('shows the last of several notes, which all have the time of their answer', () => {
   const notes = [null, 'Drips', 'Drips a lot'].map(comment => ({ ...response(2, 'problem', 100), comment }))
-  const log = notes
+  const local = notes
     .slice(1)
     .map((note, at) => ({ ...note, formerResponse: notes[at]! }))
-    .reduce((before, note) => confirm(before, waits(2, 'problem', 100), [note]), emptyLog)
-  expect(answersFor(api([notes[0]!]), log, 5)(quests[1]!).comment).toBe('Drips a lot')
+    .reduce((before, note) => confirm(before, waits(2, 'problem', 100), [note]), noLocalAnswers)
+  expect(answersFor(api([notes[0]!]), local, 5)(quests[1]!).comment).toBe('Drips a lot')
 })
 
 it.each([
@@ -94,7 +94,7 @@ it.each([
 
 it('counts items without subheadings; items in progress count as answered', () => {
   const checklist = api([response(2, 'process', 100), response(3, 'problem', 100)])
-  expect(countAnswers(quests, answersFor(checklist, emptyLog, 5))).toEqual({
+  expect(countAnswers(quests, answersFor(checklist, noLocalAnswers, 5))).toEqual({
     quests: 3,
     open: 1,
     done: 0,
@@ -108,7 +108,7 @@ it('an implausible reading leaves its item open until it is answered otherwise',
   const doubts = [{ place, questID: 3, userID: 5, text: '12', reason: 'Too little', former: 'done 900' }]
   const open = (state: QuestState, read?: string) => {
     const checklist = api([{ ...response(3, state, 100), response: read }])
-    return countAnswers(quests, answersFor(checklist, { ...emptyLog, doubts }, 5)).open
+    return countAnswers(quests, answersFor(checklist, { ...noLocalAnswers, doubts }, 5)).open
   }
   expect([open('done', '900'), open('done', '950'), open('skipped')]).toEqual([3, 2, 2])
 })
@@ -119,16 +119,18 @@ it('shows an implausible reading also to users without an answer of their own', 
     6: { roles: ['recipient'] },
   } as unknown as ChecklistApi['recipients']
   const checklist = api([response(3, 'done', 100)], { recipients }, 'each')
-  const before = answersFor(checklist, emptyLog, 7)(quests[2]!)
+  const before = answersFor(checklist, noLocalAnswers, 7)(quests[2]!)
   expect(before.state).toBe('partial')
   const doubts = [{ place, questID: 3, userID: 7, text: '12', reason: 'Too little', former: answerSummary(before) }]
   const shown = (waiting: AnswerLog['waiting']) =>
-    answersFor(checklist, { ...emptyLog, doubts, waiting }, 7)(quests[2]!).doubt?.text
+    answersFor(checklist, { ...noLocalAnswers, doubts, waiting }, 7)(quests[2]!).doubt?.text
   // A note or a photo is no answer.
   expect([shown([]), shown([waits(3, 'unset', 200, 7)])]).toEqual(['12', '12'])
 })
 
 it('the latest answer time ignores queued answers', () => {
-  expect(latestAnswerTime(api([]), { ...emptyLog, waiting: [waits(2, 'done')] })).toBe('unset')
-  expect(latestAnswerTime(api([response(2, 'done', 100)]), { ...emptyLog, waiting: [waits(3, 'done')] })).toBe(100)
+  expect(latestAnswerTime(api([]), { ...noLocalAnswers, waiting: [waits(2, 'done')] })).toBe('unset')
+  expect(latestAnswerTime(api([response(2, 'done', 100)]), { ...noLocalAnswers, waiting: [waits(3, 'done')] })).toBe(
+    100,
+  )
 })

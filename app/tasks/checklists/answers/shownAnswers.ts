@@ -31,15 +31,18 @@ export const isOpen = (answer: ShownAnswer) => stateOf(answer) === 'unset'
 export const answerSummary = ({ activeUserID, state, response }: ShownAnswer) =>
   [activeUserID === undefined ? 'unset' : state, response ?? ''].join(' ')
 
-type Given = Partial<QuestResponse>
-const contentOf = ({ state, response, comment, activeUserID, createTime }: Given) =>
+type PartialResponse = Partial<QuestResponse>
+const contentOf = ({ state, response, comment, activeUserID, createTime }: PartialResponse) =>
   [state, response ?? '', comment ?? '', activeUserID, createTime].join('\n')
 
 /**
  * Whether an answer confirmed by the server is newer than the loaded one. Times alone aren't enough: two answers may
  * have the same second, and device clocks differ.
  */
-export function isNewer({ response, replaced = [] }: Omit<ConfirmedAnswer, 'place'>, read: Given | undefined): boolean {
+export function isNewer(
+  { response, replaced = [] }: Omit<ConfirmedAnswer, 'place'>,
+  read: PartialResponse | undefined,
+): boolean {
   if (!read) return true
   const isReplaced = [response.formerResponse, ...replaced].some(
     previous => previous && contentOf(previous) === contentOf(read),
@@ -49,9 +52,19 @@ export function isNewer({ response, replaced = [] }: Omit<ConfirmedAnswer, 'plac
 
 /**
  * Returns the current answers by item, or by item and user if each recipient answers. Later sources override earlier
- * ones: loaded answers, answers confirmed since, and queued answers.
+ * ones:
+ *
+ * 1. `responses`: answers of the loaded entry
+ * 2. `taken`: answers that the server has returned since, unless the entry was loaded with a newer one (`isNewer()`)
+ * 3. `waiting`, then `held`: answers that the server doesn't have yet. One to a subheading answers all open items below
+ *    it that need only a tap.
+ * 4. `doubts`: an implausible reading doesn't replace the answer, but is shown with it, and the item counts as open.
+ *
+ * Example: an item was loaded as "done". Offline, the user sets it to "problem", and sees that (3). It stays so after
+ * the server has confirmed it, although the loaded entry still says "done" (2). Then a colleague sets it to "skipped":
+ * after the entry is loaded again, that is the newest answer (1).
  */
-export function currentAnswers({ apiBase, subject, checklist, responses }: ChecklistApi, log: AnswerLog) {
+export function currentAnswers({ apiBase, subject, checklist, responses }: ChecklistApi, local: AnswerLog) {
   const { quests, mode } = checklist
   const place = placeOf(apiBase, subject)
   const answers = new Map<string, ShownAnswer>()
@@ -60,19 +73,21 @@ export function currentAnswers({ apiBase, subject, checklist, responses }: Check
     quests.find(quest => sameId(quest.ID, questID)) ?? quests.find(quest => sameId(quest.formerQuestID, questID))
   const keyOf = (quest: Quest, userID?: Id) => (mode === 'each' ? `${quest.ID} ${userID}` : String(quest.ID))
 
+  // Unless each recipient answers, the first answer to an item counts, as on the server. There can be others from a
+  // time when each recipient had to answer.
   for (const response of responses) {
     const quest = questOf(response.questID)
     if (quest && !answers.has(keyOf(quest, response.userID))) answers.set(keyOf(quest, response.userID), response)
   }
-  for (const taken of log.taken.filter(confirmed => confirmed.place === place)) {
+  for (const taken of local.taken.filter(confirmed => confirmed.place === place)) {
     const { response } = taken
     const quest = questOf(response.questID)
     const key = quest && keyOf(quest, response.userID)
-    if (key && isNewer(taken, answers.get(key) as Given | undefined)) answers.set(key, response)
+    if (key && isNewer(taken, answers.get(key) as PartialResponse | undefined)) answers.set(key, response)
   }
-  for (const queued of [...log.waiting, ...log.held].filter(answer => answer.place === place)) {
+  for (const queued of [...local.waiting, ...local.held].filter(answer => answer.place === place)) {
     const { request, files = [] } = queued
-    const isWaiting = Boolean(queued.responseTime) || log.held.includes(queued)
+    const isWaiting = Boolean(queued.responseTime) || local.held.includes(queued)
     const quest = questOf(request.questID)
     if (!quest) continue
     const { userID, activeUserID, state, response, comment, createTime, meta } = request
@@ -86,7 +101,7 @@ export function currentAnswers({ apiBase, subject, checklist, responses }: Check
       answers.set(key, { ...previous, ...queuedFields, comment: note, ...(meta && { meta }), pendingFiles })
     }
   }
-  for (const doubt of log.doubts.filter(stored => stored.place === place)) {
+  for (const doubt of local.doubts.filter(stored => stored.place === place)) {
     const quest = questOf(doubt.questID)
     const key = quest && keyOf(quest, doubt.userID)
     const current = (key && answers.get(key)) || unset
@@ -100,8 +115,8 @@ const recipientsOf = ({ recipients }: ChecklistApi) =>
   Object.keys(recipients).filter(id => recipients[id]!.roles.includes('recipient'))
 
 /** Returns the progress of all recipients, in the format that lists use. */
-export function progressOf(api: ChecklistApi, log: AnswerLog): ChecklistMeta {
-  const { answers, keyOf } = currentAnswers(api, log)
+export function progressOf(api: ChecklistApi, local: AnswerLog): ChecklistMeta {
+  const { answers, keyOf } = currentAnswers(api, local)
   const recipients = recipientsOf(api)
   const items = api.checklist.quests.filter(quest => !isHeadline(quest))
   const people = api.checklist.mode === 'each' ? recipients : ['']
@@ -118,14 +133,14 @@ export function progressOf(api: ChecklistApi, log: AnswerLog): ChecklistMeta {
 }
 
 /** Whether any of these users, by default all recipients, has unanswered items. */
-export const hasUnansweredItems = (api: ChecklistApi, log: AnswerLog, people = recipientsOf(api)): boolean =>
+export const hasUnansweredItems = (api: ChecklistApi, local: AnswerLog, people = recipientsOf(api)): boolean =>
   (people.length ? people : ['']).some(
-    userID => countAnswers(api.checklist.quests, answersFor(api, log, userID)).open > 0,
+    userID => countAnswers(api.checklist.quests, answersFor(api, local, userID)).open > 0,
   )
 
 /** Returns a function that finds the answer to an item as this user sees it. */
-export function answersFor(api: ChecklistApi, log: AnswerLog, viewer: Id): (quest: Quest) => ShownAnswer {
-  const { answers, keyOf } = currentAnswers(api, log)
+export function answersFor(api: ChecklistApi, local: AnswerLog, viewer: Id): (quest: Quest) => ShownAnswer {
+  const { answers, keyOf } = currentAnswers(api, local)
   const recipients = recipientsOf(api)
   const isRecipient = recipients.includes(String(viewer))
   return quest => {
@@ -138,13 +153,13 @@ export function answersFor(api: ChecklistApi, log: AnswerLog, viewer: Id): (ques
 }
 
 /** Returns the time of the newest answer from the server. It tells the server what the user had seen when answering. */
-export function latestAnswerTime(api: ChecklistApi, log: AnswerLog): number | 'unset' {
-  const { answers } = currentAnswers(api, { ...log, waiting: [], held: [] })
+export function latestAnswerTime(api: ChecklistApi, local: AnswerLog): number | 'unset' {
+  const { answers } = currentAnswers(api, { ...local, waiting: [], held: [] })
   return Math.max(0, ...[...answers.values()].map(({ createTime }) => createTime ?? 0)) || 'unset'
 }
 
 /** Returns the replaced answer in the format of requests. */
-export const replacedBy = (shown: ShownAnswer) => previousAnswerOf(shown as Given)
+export const replacedBy = (shown: ShownAnswer) => previousAnswerOf(shown as PartialResponse)
 
 export interface ChecklistCounts {
   /** Without subheadings. */

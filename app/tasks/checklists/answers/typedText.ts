@@ -2,7 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { Id } from '@api/common.ts'
 
-interface Typed {
+interface TypedText {
   place: string
   questID: Id
   text: string
@@ -16,10 +16,10 @@ const store = () => localStorageCache(String(ajax.getUID() ?? ''))
  * there is only one at a time.
  */
 export const typedText = {
-  keep: (typed: Typed) => store().setItem(key, typed, true),
+  keep: (typed: TypedText) => store().setItem(key, typed, true),
   forget: () => store().removeItem(key),
-  find(place: string): Typed | undefined {
-    const typed = store().getItem<Typed>(key)
+  find(place: string): TypedText | undefined {
+    const typed = store().getItem<TypedText>(key)
     return typed?.place === place ? typed : undefined
   },
 }

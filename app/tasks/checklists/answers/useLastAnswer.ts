@@ -6,10 +6,14 @@ import type { WaitingAnswer } from './answerLog.ts'
 const confirmTimeoutMs = 3000
 
 /**
- * Calls `ask` once after the user's last answer: when the server confirms that the checklist is complete, or without
- * that if it takes too long or there is no connection. Other viewers are not asked.
+ * Asks the user once, after answering the last open item, whether all is done: when the server confirms that the
+ * checklist is complete, or without that (`ask`) if it takes too long or there is no connection. Other viewers are not
+ * asked.
+ *
+ * Returns a function to call for each confirmed answer, which says whether to ask now.
  */
 export function useLastAnswer(openItems: () => number, sending: () => WaitingAnswer[], ask: () => void) {
+  /** `due`: the last answer is on its way. `asked`: the user was asked without waiting for the server. */
   let question: 'none' | 'due' | 'asked' = 'none'
   let timer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(timer))
@@ -24,7 +28,7 @@ export function useLastAnswer(openItems: () => number, sending: () => WaitingAns
     clearTimeout(timer)
     const unsent = sending()
     question = !open && before > 0 && unsent.length ? 'due' : 'none'
-    // A problem may open a form first.
+    // A problem may open the form of a follow-up entry when the server has confirmed it: don't ask before.
     if (unsent.every(({ request }) => request.state !== 'problem')) timer = setTimeout(askNow, confirmTimeoutMs)
   })
   watch(
@@ -32,12 +36,11 @@ export function useLastAnswer(openItems: () => number, sending: () => WaitingAns
     (count, before) => count > before && askNow(),
   )
 
-  /**
-   * Whether to ask the user, now that the server has confirmed an answer. The server doesn't know of implausible
-   * readings (`isInDoubt`).
-   */
+  /** `isInDoubt`: whether an item still has an implausible reading, which the server doesn't know. */
   return ({ request, responseTime }: WaitingAnswer, { info }: QuestRespondAnswer, isInDoubt: boolean): boolean => {
     const hasMore = sending().length > 0
+    // An implausible reading had kept an item open that the server counts as answered, so the server doesn't report
+    // that the checklist was completed by confirming the reading.
     const wasInDoubt = question === 'due' && !hasMore && (request.formerResponse?.state ?? 'unset') !== 'unset'
     const isComplete = !responseTime && !isInDoubt && (info === 'checklistCompleted' || wasInDoubt)
     const shouldAsk = isComplete && question !== 'asked'

@@ -32,7 +32,7 @@ const has = ({ recipients }: Pick<ChecklistApi, 'recipients'>, userID: Id, ...ro
 export const canAnswer = (api: Pick<ChecklistApi, 'recipients'>, userID: Id) =>
   has(api, userID, 'recipient', 'creater', 'admin')
 
-/** Whether somebody else has answered. Only the author and administrators may change that answer. */
+/** Whether somebody else has answered, so that the user can't. The author and administrators can change all answers. */
 export const isAnsweredByOther = (api: Pick<ChecklistApi, 'recipients'>, answer: ShownAnswer, userID: Id) =>
   !isOpen(answer) &&
   Boolean(answer.activeUserID) &&
@@ -67,7 +67,8 @@ export function stateAfterFile({ questType, response }: Quest, state: ShownAnswe
 export type AnswerValues = Pick<QuestResponse, 'state' | 'response' | 'comment' | 'activeUserID'>
 
 /**
- * Normalizes an answer: converts numbers to the server's format, and clears the state if a required answer was emptied.
+ * Normalizes an answer: drops text that the item doesn't take, converts numbers to the server's format, and changes
+ * "done" to "unset" if the number was emptied.
  */
 export function normalizeAnswer(quest: Quest, answer: AnswerValues): AnswerValues {
   const isDone = answer.state === 'done'
