@@ -29,7 +29,7 @@ export const routineRecord = ({ ID, type, name, isEnabled, stepGroup, followUpID
   followUpID: followUpID ?? 0,
 })
 
-/** Default settings for housekeeping: all functions are enabled, including working hours. */
+/** Default settings for housekeeping in a new hotel. */
 export const usualSettings: BasicSettings = {
   enableWorkTimeButtons: true,
   enableBreakTimeButtons: true,

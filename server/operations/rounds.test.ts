@@ -247,9 +247,9 @@ test('comments about a machine appear under maintenance in the activities', asyn
   const { ben, call, mine, post } = await openRounds()
   const [lift] = await mine(ben)
   await call(ben, 'comments/create', { subjectID: lift!.ID, text: 'It squeaks', contentType: 'text/plain' })
-  const describeWorks = async (area: string) =>
+  const countActivities = async (area: string) =>
     (await post('/activities.json', { activityTypes: [area] }, { ...ben })).json().activities.length
-  expect([await describeWorks('ppm'), await describeWorks('housekeeping')]).toEqual([1, 0])
+  expect([await countActivities('ppm'), await countActivities('housekeeping')]).toEqual([1, 0])
 })
 
 test('with pre-assignment, users can accept open work and decline it again', async () => {

@@ -129,8 +129,8 @@ export function workLists(app: FastifyInstance) {
       const day = requireDay(body.day)
       planAll(request, quorlIDs, flavour, day)
 
-      const eveningStart = day === todayIn(db, mainQuorlID) ? unixNow() - maxWorkSeconds : null
-      const works = worksFor(db, userID, quorlIDs, flavour, day, eveningStart).filter(work => {
+      const inProgressSince = day === todayIn(db, mainQuorlID) ? unixNow() - maxWorkSeconds : null
+      const works = worksFor(db, userID, quorlIDs, flavour, day, inProgressSince).filter(work => {
         // Unassigned work is only for internal users.
         if (!work.userID && !accessByQuorl.get(work.quorlID)!.isOfHouse) return false
         return body.routineID

@@ -33,10 +33,10 @@ const readQuorlAccess = (db: Database, { deviceID }: ClientContext, quorlIDs: st
     value,
   )
 
-const isLocked = (door: QuorlAccess, { isOwn }: ClientContext) =>
-  !isOwn && !!door.approvedDevicesOnly && door.state !== 'approved'
-const isNetworkAllowed = (door: QuorlAccess, { isOwn, address }: ClientContext) =>
-  isOwn || isInNetworks(JSON.parse(door.networks), address)
+const isLocked = (quorl: QuorlAccess, { isOwn }: ClientContext) =>
+  !isOwn && !!quorl.approvedDevicesOnly && quorl.state !== 'approved'
+const isNetworkAllowed = (quorl: QuorlAccess, { isOwn, address }: ClientContext) =>
+  isOwn || isInNetworks(JSON.parse(quorl.networks), address)
 
 export function visibleQuorls(db: Database, session: ClientContext & Pick<Session, 'userID'>): VisibleQuorls {
   const membershipsSql = "SELECT quorlID FROM memberships WHERE userID = ?2 AND isActivated != '0'"
@@ -52,9 +52,9 @@ export function visibleQuorls(db: Database, session: ClientContext & Pick<Sessio
 }
 
 /** Filters the quorls by device and network only, regardless of their members. */
-export const openDoors = (db: Database, visitor: ClientContext, quorlIDs: number[]): number[] =>
-  readQuorlAccess(db, visitor, 'SELECT value FROM json_each(?2)', JSON.stringify(quorlIDs))
-    .filter(door => !isLocked(door, visitor) && isNetworkAllowed(door, visitor))
+export const openDoors = (db: Database, client: ClientContext, quorlIDs: number[]): number[] =>
+  readQuorlAccess(db, client, 'SELECT value FROM json_each(?2)', JSON.stringify(quorlIDs))
+    .filter(quorl => !isLocked(quorl, client) && isNetworkAllowed(quorl, client))
     .map(({ ID }) => ID)
 
 /** The visible quorls for the directory, which ignores the network restriction. */

@@ -19,8 +19,8 @@ export const mailsOfReports = `
 const maxPerDay = { byHand: 100, ofReports: 3000 }
 
 /**
- * Throws if the user has sent too many mails today. They are sent in the hotel's name, and a flood would get the hotel
- * onto spam lists.
+ * Counts the mails that a user sends, and throws if there are too many within 24 hours. They are sent in the hotel's
+ * name, and a flood would get the hotel onto spam lists.
  */
 export function countMails(db: Database, userID: number, count: number, kind: keyof typeof maxPerDay = 'byHand') {
   const isReport = Number(kind === 'ofReports')

@@ -1,8 +1,9 @@
 import type { Database } from '../../core/data/database.ts'
 
 /**
- * Updates the credits and priorities of these works. Labels add credits, and the priority of a label replaces that of
- * the work.
+ * Updates the credits and priorities of these works. Labels add their credits. If any of them has a priority, the
+ * highest one replaces that of the work; the priority of an interval label doesn't count, since it only decides between
+ * intervals.
  */
 export const updateCreditsAndPriority = (db: Database, workIDs: number[]) =>
   db.run(

@@ -46,13 +46,13 @@ export function beginDay(db: Database, quorlID: number, day: Day) {
       ...(isUsed && { housekeepingStatus: 'dirty', lastUse: day - 1, beforeNight }),
     })
   }
-  const closed = db.all<UnitRow>(
+  const removedRooms = db.all<UnitRow>(
     "SELECT * FROM workUnits WHERE quorlID = ? AND isActive = 0 AND housekeepingStatus IN ('clean', 'inspected')",
     quorlID,
   )
-  // Until a closed room is open again, it may be renovated, so it has to be cleaned. A room that was closed only for
-  // some hours keeps its state.
-  for (const room of closed) changeRoom(db, room, { housekeepingStatus: 'dirty' })
+  // A room that was removed from the hotel's file may be rebuilt until it comes back, so it has to be cleaned then. If
+  // it is back before the next day begins, it keeps its state.
+  for (const room of removedRooms) changeRoom(db, room, { housekeepingStatus: 'dirty' })
   carryOverWorks(db, quorlID, day)
   carryOverInspections(db, quorlID, day)
   resolveWorkRequests(
@@ -93,8 +93,8 @@ function carryOverWorks(db: Database, quorlID: number, day: Day) {
 }
 
 /**
- * The inspection of a room that was cleaned yesterday, and not used since, moves to the new day. It is assigned to a
- * user who works then.
+ * The inspection of a room that was cleaned yesterday, and not used since, moves to the new day. It becomes unassigned,
+ * so that a user who works today gets it.
  */
 function carryOverInspections(db: Database, quorlID: number, day: Day) {
   const inspections = db.all<{ ID: number }>(

@@ -81,7 +81,7 @@ export function appliesAutomatically(label: LabelRule, room: RoomDay, condition:
   }
 }
 
-/** A room that was empty for this many days is refreshed, and again after as many. */
+/** Whether the room is refreshed on this day: after each `refreshAfter` days without a guest. */
 function needsRefresh({ refreshAfter }: LabelOptions, { day, lastUse }: RoomDay): boolean {
   if (!refreshAfter || lastUse === undefined) return false
   const empty = day - lastUse

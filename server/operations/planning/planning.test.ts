@@ -198,15 +198,18 @@ test.for<[string, ReturnType<typeof people>, credits: number[][], string]>([
 })
 
 test('a room that the app assigned is reassigned if that makes space for an unassigned one', () => {
-  const [assignees, free] = [1, 2].map(ID => ({ ID, sectionID: ID, credits: 10 })) as [AssignableWork, AssignableWork]
+  const [assignedWork, free] = [1, 2].map(ID => ({ ID, sectionID: ID, credits: 10 })) as [
+    AssignableWork,
+    AssignableWork,
+  ]
   const helpers = [
-    { userID: 1, capacity: 10, sections: [1, 2], works: [assignees] },
+    { userID: 1, capacity: 10, sections: [1, 2], works: [assignedWork] },
     { userID: 2, capacity: 10, sections: [1], works: [] },
   ]
   expect(allot([free], helpers)).toEqual(
     new Map([
       [free.ID, 1],
-      [assignees.ID, 2],
+      [assignedWork.ID, 2],
     ]),
   )
 })

@@ -84,7 +84,8 @@ interface LeftWork {
 
 /**
  * Unassigns the works of users who no longer do such work, or are absent on this day. If they are absent, or have left
- * the hotel, that includes work in progress.
+ * the hotel, that includes work in progress. Works that were assigned by hand (`isHandedOver`) stay, but that flag is
+ * reset when somebody reports an absence, or leaves the group or the hotel.
  */
 function unassignAbsent(db: Database, { quorlID, flavour, day, now }: DayToDistribute): LeftWork[] {
   const leftWorks = db.all<LeftWork>(

@@ -137,7 +137,25 @@ function entryOfStay(stay: ConditionCase, isAskedFor = false): WantedEntry[] {
   return labelsOnlyEntry(stay, [...stayLabels.filter(isAmong(allowedLabels)), ...(keepsList ? [interval.label] : [])])
 }
 
-/** What a routine has to do in a room on a day, or undefined if there is nothing to do. */
+/**
+ * Returns what a routine, such as cleaning, has to do in a room on a day. Undefined if there is nothing to do.
+ *
+ * The guests decide on the conditions (`conditionsOf()`). Each condition has a rule with credits and a checklist:
+ *
+ * | On this day                                               | Conditions            |
+ * | --------------------------------------------------------- | --------------------- |
+ * | A guest stays                                             | "stay"                |
+ * | A guest leaves, or the room is still dirty after one      | "checkout"            |
+ * | One guest leaves, and another arrives                     | "checkout", "checkin" |
+ * | A guest arrives in a clean room                           | "checkin"             |
+ * | The room is clean and vacant                              | none                  |
+ *
+ * Labels can add tasks, and an interval label can skip the cleaning of a stay. If no cleaning is left:
+ * - Labels and notes for the arriving guest are an additional task ("miniWork"), such as bringing a baby cot.
+ * - A room that was empty for long may need a refresh ("isRefresh").
+ * - Otherwise there is nothing to do. An arrival alone is no reason to go there, unless its rule has credits or a
+ *   checklist.
+ */
 export function wantedWork(
   room: PlannedRoom,
   day: Day,

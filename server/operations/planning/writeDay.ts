@@ -17,13 +17,25 @@ interface ExistingWork {
   status: WorkStatus
   conditions: string
   isTouched: 0 | 1
-  /** A complete work, not just an additional task, that somebody has already worked on. It stays complete. */
+  /** Somebody has worked on it, and it is more than an additional task, such as bringing a baby cot. */
   isComplete: 0 | 1
 }
 
 const keyOf = (work: { unitID: number; routineID: number; roomTypeID: number }) =>
   `${work.unitID} ${work.routineID} ${work.roomTypeID}`
 
+/**
+ * Creates and updates the works of a day. Works that nobody has started follow the new plan, or are deleted if they are
+ * no longer in it. Works in progress keep their status. A room that was already finished today is only cleaned again in
+ * some cases (`mustRepeat()`), and then its inspection has to wait, too:
+ *
+ * | Finished today           | Since then                                        | Cleaned again |
+ * | ------------------------ | ------------------------------------------------- | ------------- |
+ * | Cleaned for a stay       | The guest leaves today after all                  | yes           |
+ * | Cleaned                  | Dirty and vacant: a guest has used the room       | yes           |
+ * | Only towels were brought | The room is to be cleaned after all               | yes           |
+ * | Cleaned                  | The next guest needs a baby cot (additional task) | no            |
+ */
 export function storeDayPlan(db: Database, dayToPlan: DayToPlan, planned: Planned[]) {
   const { quorlID, flavour, day, isToday, now } = dayToPlan
   const existing = new Map(
@@ -123,8 +135,8 @@ interface RoomState {
 const isRoomWork = ({ type }: Routine) => type === 'housekeeping' || type === 'inspection'
 
 /**
- * Whether a finished room has to be cleaned again: it was cleaned for a guest who stays, but now leaves; or it has been
- * used since.
+ * Whether a room has to be cleaned (again), so that its inspection has to wait. The cases are listed at
+ * `storeDayPlan()`.
  */
 function mustRepeat(
   { routine, flags, entries }: Planned,
@@ -132,7 +144,7 @@ function mustRepeat(
   room: RoomState,
 ): boolean {
   if (routine.type !== 'housekeeping' || isAdditional({ flags })) return false
-  // An inspection that is left from the day before waits for this cleaning.
+  // There is no cleaning today yet. An inspection that is left from the day before has to wait for this one.
   if (!existingWork) return true
   if (!isFinished(existingWork.status)) return false
   const isNewDeparture =

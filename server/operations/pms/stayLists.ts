@@ -34,7 +34,22 @@ async function fileVersion(path: string) {
   return file?.isFile() ? { version: `${file.size} ${file.mtimeMs}`, time: Math.floor(file.mtimeMs / 1000) } : undefined
 }
 
-/** Imports a list. `time` is when it was written: it contains the guests of that day and the next. */
+/**
+ * Imports a list. `time` is when it was written: it is valid for that day and the next.
+ *
+ * Guests who are missing in a list count as gone. So if the file contains the list of another day by mistake, it must
+ * not be imported. It is recognised by its guests:
+ *
+ * | The list contains            | Known guests                                   | Result           |
+ * | ---------------------------- | ---------------------------------------------- | ---------------- |
+ * | A guest who arrived by today | Any                                            | imported         |
+ * | Only guests who arrive later | Nobody is there or expected today              | imported         |
+ * | Only guests who arrive later | Somebody is there or expected today            | failure "nobody" |
+ * | No guests                    | Nobody, by a list of yesterday or today        | imported         |
+ * | No guests                    | Otherwise                                      | failure "nobody" |
+ *
+ * If a list of a later day also has only guests who arrive later, it is imported: the last guest has left early.
+ */
 export function importList(
   db: Database,
   { quorlID, table, taken, time }: { quorlID: number; table: ReadTable | string; taken: string; time: number },
@@ -52,8 +67,7 @@ export function importList(
           order: dateOrderIn(db, quorlID),
           today,
         })
-  // A single list may belong to another day. If the lists of two days contain no current guest, the last guest has left
-  // early.
+  // The list of an earlier day had no current guest either, so nobody is there any more.
   const lastFailure = db.get<{ readTime: number }>(
     "SELECT readTime FROM stayLists WHERE quorlID = ? AND failure = 'nobody'",
     quorlID,

@@ -42,8 +42,21 @@ const followsDayGuest = ({ arrival, departure, eta }: ListedStay, first: ListedS
   departure > arrival && first.departure === arrival && first.eta < first.etd && first.etd <= eta
 
 /**
- * Updates the stays from a list, which contains all guests of today. A guest who is missing has left, and one with a
- * later departure stays longer.
+ * Updates the stays from a list, which contains all guests of today. Its rows have no guest ID, so a guest is
+ * recognised by room and arrival day:
+ *
+ * | Known guest            | Row with the same room and arrival day       | Meaning                                  |
+ * | ---------------------- | -------------------------------------------- | ---------------------------------------- |
+ * | Until Friday           | Until Saturday                               | The same guest stays longer              |
+ * | Left at 11:00 today    | Until 13:00, and it is 12:00                 | The guest is still there                 |
+ * | Day guest, until 14:00 | Until tomorrow, arrives at 16:00             | Another guest, who comes after the first |
+ * | Day guest, until 14:00 | Until tomorrow, no arrival time, it is 13:00 | The same guest, who now stays overnight  |
+ * | Day guest, until 14:00 | Until tomorrow, no arrival time, it is 15:00 | Another guest                            |
+ * | Is there               | None                                         | Has left                                 |
+ * | Is expected            | None                                         | Has cancelled                            |
+ *
+ * - If the list has a day guest and a guest for the night in one room, each is compared with the known one of its kind.
+ * - If a row can't be read, the missing guest may be in it, and stays as they are (`isUnclear()`).
  */
 export function importStays(
   db: Database,

@@ -30,8 +30,8 @@ export const isPerhapsOccupied = (db: Database, unit: UnitRow) =>
     !hasSystem(db, unit.quorlID))
 
 /**
- * Records when a room became dirty. A step from before that may still arrive, while checklist answers may already have
- * started the work again.
+ * Records when a room became dirty again, so that a "done" that was tapped before is recognised when it arrives late.
+ * The status of the work isn't enough for that: checklist answers may have started it again by then.
  */
 export const becameDirty = (db: Database, { ID }: UnitRow, time = unixNow()) =>
   db.update('workUnits', ID, { dirtyAgain: time })
@@ -40,7 +40,7 @@ export const becameDirty = (db: Database, { ID }: UnitRow, time = unixNow()) =>
 export function workStatusFor(
   work: WorkRow,
   room: UnitRow['housekeepingStatus'],
-  isInspected: boolean,
+  hasInspection: boolean,
 ): WorkStatus | undefined {
   const isInspection = work.routineType === 'inspection'
   switch (room) {
@@ -51,7 +51,7 @@ export function workStatusFor(
     case 'pickup':
       return isInspection ? 'waiting' : 'rework'
     case 'clean':
-      return isInspection ? 'open' : isInspected ? 'inspection_pending' : 'done'
+      return isInspection ? 'open' : hasInspection ? 'inspection_pending' : 'done'
     case 'inspected':
       return 'done'
     default:

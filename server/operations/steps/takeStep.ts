@@ -49,7 +49,7 @@ export function takeStep(
   }
   if (decision === 'known' && step !== 'in_progress') return
   db.transaction(() => {
-    const since = startTimeOf(db, context, attempt)
+    const since = correctStartTime(db, context, attempt)
     if (decision === 'before') return recordEarlierCleaning(db, context, attempt)
     if (isMissed(requested)) reopenRound(db, requested, time)
     // Moving the round to today may have changed its assignee, so read the work again.
@@ -69,7 +69,10 @@ function reopenRound(db: Database, { ID, quorlID, flavour }: WorkRow, time: numb
   carryOverMaintenance(db, { quorlID, flavour, day, now: time })
 }
 
-/** Sets "do not disturb" for a room, or ends it, unless there is a newer sign or visit. */
+/**
+ * Sets or ends "do not disturb" for a room. A late tap has no effect if the sign has changed since. Setting it has none
+ * either if somebody has started or finished the room since.
+ */
 function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userID: number, time: number) {
   const unit = findUnit(db, work.unitID)!
   const isDnd = step === 'delay' ? 1 : 0
@@ -94,10 +97,10 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
 }
 
 /**
- * When the user started in this room. Their first checklist answers may have arrived before the "Start" that they had
- * tapped.
+ * Returns when the user started in this room, and corrects the history: checklist answers may have started the work
+ * before the "Start" arrived that was tapped earlier, and others may have paused it, though the user was still there.
  */
-function startTimeOf(db: Database, { work, last }: StepContext, { userID, time }: StepAttempt): number {
+function correctStartTime(db: Database, { work, last }: StepContext, { userID, time }: StepAttempt): number {
   if (work.status !== 'in_progress' || last?.userID !== userID) return time
   const { ID: workID } = work
   const previous = db.get<{ time: number | null }>(
@@ -107,10 +110,11 @@ function startTimeOf(db: Database, { work, last }: StepContext, { userID, time }
     last.ID,
   )
   const since = time < (previous?.time ?? 0) ? last.createTime : Math.min(last.createTime, time)
-  // Others paused the work, since they thought that the user had left.
+  // The user was still in the room, so remove the pauses that others recorded.
   db.run("DELETE FROM workChanges WHERE workID = ? AND ID > ? AND newStatus = 'paused'", workID, last.ID)
   db.update('workChanges', last.ID, { createTime: since })
-  // If a device has set "do not disturb" meanwhile, it would show that again for any older `since`.
+  // `since` must not be older than a "do not disturb" that was set meanwhile. Otherwise the device that set it would
+  // show it again.
   db.run(
     `UPDATE works SET status = 'in_progress', since = CASE status WHEN 'paused' THEN since ELSE max(?2, coalesce(
        (SELECT max(createTime) FROM roomEvents
@@ -153,11 +157,11 @@ function recordEarlierCleaning(
 /** Updates a work, the ones before and after it, and the room. */
 function updateStatuses(
   db: Database,
-  { work, previous, followUp, actedOn: asked = work, unit, outcome }: StepContext,
+  { work, previous, followUp, actedOn: actedOnWork = work, unit, outcome }: StepContext,
   { step, userID, time }: StepAttempt,
   result: string,
 ) {
-  if (outcome.room && !isClosed(unit) && !hasDayEnded(db, asked)) {
+  if (outcome.room && !isClosed(unit) && !hasDayEnded(db, actedOnWork)) {
     changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
     if (isToClean(outcome.room)) becameDirty(db, unit, time)
   }
@@ -172,8 +176,8 @@ function updateStatuses(
     writeStatus(db, previous, outcome.previous, { time })
   if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
     writeStatus(db, followUp, outcome.followUp, { time })
-  if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework'))
-    storeInspectionResult(db, asked, time)
+  if (actedOnWork.routineType === 'inspection' && (step === 'done' || step === 'rework'))
+    storeInspectionResult(db, actedOnWork, time)
   const isAgain = step === 'rework' || (step === 'open' && work.userID)
   const assigneeID = isAgain && assignRework(db, current, work.userID, time)
   const action = actionTypes[step]

@@ -19,16 +19,27 @@ import { findUnit, findWork, followUpOf, type UnitRow, type WorkRow } from '../w
 import { resultingRoomStatus } from '../works/writeStatus.ts'
 
 /**
- * Devices queue steps while they are offline. So a step can arrive late, twice, or after a newer one. The last visit to
- * a room decides:
- * - A step counts from the time of the tap. Reassigning the room, setting "do not disturb" and marking the room as
- *   dirty in a list are no visits.
- * - If another user has been in the room since, the step is rejected, unless the room is finished and still assigned to
- *   the first user.
- * - If the room has become dirty since, the step only records the cleaning before that.
+ * Decides about steps that arrive late. Devices queue them while they are offline, and a step counts from the time of
+ * the tap. For example, Ben taps "Done" at 9:00, but his phone is offline until 10:00. Then it depends on what has
+ * happened to the room since 9:00. The first row that applies wins:
  *
- * `readStepContext()` loads the current state, `resolveAttempt()` decides about the step, and `applyStep()` carries it
- * out.
+ * | Since the tap                                              | Ben's "Done"                                       |
+ * | ---------------------------------------------------------- | -------------------------------------------------- |
+ * | The room was finished, and is still assigned to Ben        | is ignored, without an error                       |
+ * | Another user started it, finished it or marked it as clean | is rejected                                        |
+ * | It was closed                                              | is rejected                                        |
+ * | It became dirty again, and Ben has started it again        | is rejected                                        |
+ * | It became dirty again                                      | is recorded, but the room has to be cleaned again  |
+ * | It was paused, reassigned or unassigned                    | counts, and Ben has the room again                 |
+ * | "Do not disturb" was set, or nothing happened              | counts                                             |
+ *
+ * - "Start" follows the same rules, but also counts if the room became dirty again.
+ * - A step is also rejected if the device showed an outdated progress (`seen`), unless Ben was in the room last.
+ * - After midnight, the rooms of the day before can only be finished if they were started. A tap from before midnight
+ *   still counts.
+ *
+ * `readStepContext()` loads the current state, `resolveAttempt()` decides, and `applyStep()` carries the step out. Taps
+ * on "do not disturb" have their own rule there (`setDnd()`).
  */
 
 /** A step that a user has tapped, and when. */
@@ -48,7 +59,7 @@ interface Visit {
 }
 
 export interface StepContext {
-  /** As the user left it, if they may not know yet that others have paused or reassigned it. */
+  /** The work as the user left it, if others have paused or reassigned it since. */
   work: WorkRow
   previous?: WorkRow
   followUp?: WorkRow
@@ -61,7 +72,7 @@ export interface StepContext {
   outcome: Outcome
   /** The last visit to the room. */
   last?: Visit
-  /** If the step marks the room as clean: when the room became dirty. */
+  /** When the room last became dirty, if this step would mark it as clean; else 0. */
   dirtyAgain: number
 }
 
@@ -78,7 +89,7 @@ export const isFutureDay = (db: Database, { flavour, day, quorlID, flags, condit
   day > todayIn(db, quorlID) &&
   !canBeAhead({ flags: flags.split(',') as WorkFlag[], conditions: conditions.split(',') })
 
-/** A round that counts as not done. A user may have done it offline. */
+/** Whether a maintenance round counts as not done. A user may still have done it offline. */
 export const isMissed = ({ flavour, status }: WorkRow) => flavour === 'ppm' && status === 'inactive'
 
 /** Whether the user may take this step, whatever buttons their hotel shows. */
@@ -90,7 +101,7 @@ function canTakeStep(db: Database, work: WorkRow, { step, userID, time }: StepAt
     mayChange: rights.change,
     maySet: rights.set,
     previous: previous?.status,
-    // These only matter to a user at the door.
+    // Only "do not disturb" depends on these, and it is handled elsewhere.
     isOccupied: false,
     isDnd: false,
     isOfOtherDay: hasDayEnded(db, work, time) || isFutureDay(db, work),
@@ -98,7 +109,7 @@ function canTakeStep(db: Database, work: WorkRow, { step, userID, time }: StepAt
   return [...offeredSteps(stepConditions), ...offeredSteps({ ...stepConditions, hidesStart: true })].includes(step)
 }
 
-/** The last visit to a room by any user, or the last change by this user, who knows about their own. */
+/** The last change that matters for this user's step: somebody started or finished the work, or the user changed it. */
 const lastVisit = (db: Database, workID: number, userID: number) =>
   db.get<Visit>(
     `SELECT ID, newStatus, userID, createTime FROM workChanges
@@ -119,7 +130,8 @@ export function workAsLeft(db: Database, work: WorkRow, { step, userID, time }: 
   const isLeft = work.status === 'paused' && last?.userID === userID
   if (!isLeft && !isToDo(work.status)) return work
   const status = isLeft ? last.newStatus : work.status
-  // Otherwise the user may still be at the door, where an error can tell them.
+  // Somebody who tapped "Start" less than a minute ago may still be at the door. Then an error tells them that the room
+  // was reassigned.
   const isInRoom = status === 'in_progress' || step === 'done' || time < unixNow() - minute
   return isInRoom ? { ...work, userID, status } : work
 }
@@ -157,14 +169,18 @@ export function readStepContext(db: Database, requested: WorkRow, attempt: StepA
 }
 
 /**
- * Decides about a step. "new": apply it. "known": it was already applied, by a second tap or a retry. "before": record
- * it as older than the current state of the room. "refused": reject it.
+ * Decides about a step, by the table above:
+ * - "new": apply it.
+ * - "known": nothing is left to do, since it was applied before (second tap, retry), or others have finished the room.
+ * - "before": record the cleaning as older than the current state of the room.
+ * - "refused": reject it.
  */
 export function resolveAttempt(
   { step, userID, time, seen }: StepAttempt,
   { work: { status, userID: assigneeID }, outcome, isOpen, last, dirtyAgain }: StepContext,
 ): 'new' | 'known' | 'before' | 'refused' {
-  // The room has been inspected since, or the work before this one is done again.
+  // In these cases the last visit no longer matters: the room was inspected since, or the work before this one is done
+  // again.
   const isPast = status === 'waiting' || (status === 'done' && last?.newStatus !== 'done')
   const visit = isPast ? undefined : last
   const isOwnVisit = visit?.userID === userID

@@ -15,7 +15,10 @@ const events: [name: string, isTrue: (room: RoomState) => boolean][] = [
   ['inspected', room => room.housekeepingStatus === 'inspected'],
 ]
 
-/** Changes the state of a room. Never change it elsewhere: this also records the history, which analytics needs. */
+/**
+ * Changes the state of a room. Never change it elsewhere: this also records the history (`roomEvents`), since a room
+ * only contains its current state.
+ */
 export function changeRoom(db: Database, unit: UnitRow, changes: Partial<RoomState>, time = unixNow()) {
   // Any change is newer than the state before the night.
   db.update('workUnits', unit.ID, { beforeNight: null, ...changes })

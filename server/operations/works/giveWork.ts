@@ -119,7 +119,10 @@ export function resolveWorkRequests(db: Database, condition: string, ...values: 
   if (recipients.length) notificationsChanged(db, JSON.stringify(recipients.map(({ userID }) => userID)))
 }
 
-/** Ends the notifications about a work. Only "no longer yours" stays, until the user has it again. */
+/**
+ * Ends the notifications that requested an action on this work. Only "no longer yours" stays, until the user has the
+ * work again.
+ */
 export function workIsOver(db: Database, workID: number) {
   keepAssignedNotification(db, workID)
   keepLostNotification(db, workID)

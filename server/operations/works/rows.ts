@@ -20,7 +20,10 @@ export interface UnitRow {
   lastUse: Day | null
   /** The state before a night in which the room may or may not have been used. */
   beforeNight: HousekeepingStatus | null
-  /** When a user last marked it as dirty. A step from before that may still arrive. */
+  /**
+   * When the room last became dirty during the day: by a user, or because a guest left unexpectedly. A "done" that was
+   * tapped before may still arrive.
+   */
   dirtyAgain: number | null
 }
 
@@ -39,6 +42,7 @@ export interface WorkRow {
   /** A user chose the assignee, not the app. */
   isHandedOver: 0 | 1
   status: WorkStatus
+  /** When the status last changed. It never goes back: see `latestSince()`. */
   since: number | null
   conditions: string
   flags: string
@@ -68,7 +72,8 @@ export const worksOfDay = (db: Database, quorlID: number, flavour: Flavour, day:
   )
 
 /**
- * The user's works of a day, those that are unassigned, and what the user has had in progress since the evening before.
+ * The user's works of a day, those that are unassigned, and those of the day before that the user still has in
+ * progress, if they changed after `inProgressSince`.
  */
 export const worksFor = (
   db: Database,
@@ -76,7 +81,7 @@ export const worksFor = (
   quorlIDs: number[],
   flavour: Flavour,
   day: Day,
-  eveningStart: number | null = null,
+  inProgressSince: number | null = null,
 ) =>
   db.all<WorkRow>(
     `${selectWorksSql} WHERE works.quorlID IN (SELECT value FROM json_each(?1)) AND works.flavour = ?2
@@ -87,7 +92,7 @@ export const worksFor = (
     flavour,
     day,
     userID,
-    eveningStart,
+    inProgressSince,
   )
 
 /** In the order in which they are done. */

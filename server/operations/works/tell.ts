@@ -15,8 +15,9 @@ const namesOf = (db: Database, works: WorkRow[]) =>
   works.length > 1 ? excerpt([...new Set(works.map(({ unitID }) => findUnit(db, unitID)!.name))].join(', ')) : ''
 
 /**
- * Users who assign the rooms or machines of a hotel, and are present. The front desk may do so, too, but is only
- * included if there is nobody else.
+ * Users to notify about unassigned works in a hotel: those who may assign them, are present, and also do or
+ * administrate such work. The front desk may assign them, too, but is only included if there is nobody else. If all are
+ * absent, they are notified anyway.
  */
 export function presentManagers(db: Database, quorlID: number, flavour: Flavour): number[] {
   const managers = db
