@@ -120,7 +120,8 @@ async function cacheApp() {
   await fetch(catalogLoader.addressOf(liveCatalog.value.id))
 }
 events.once('loginComplete', () => setTimeout(() => void cacheApp().catch(() => undefined), cacheDelayMs))
-// Load the dialog that reports a lost connection while there is one. Not every browser caches it.
+// Load the dialog that reports a lost connection in advance: it can't be loaded offline, and not every browser caches
+// it.
 events.on('authComplete', () => void whenIdle(() => import('@/ui/dialogs/ConfirmModal.vue').catch(() => undefined)))
 resumes(() => events.emit('resumeApp', { forced: false }))
 followToday()

@@ -35,7 +35,7 @@ const taskTypes = all<TaskTypeFilter>({ TASK: true, TODO: true, TASK_TODO: true,
 )
 
 /**
- * Each action has a text for one's own part and one for all recipients ("global"), and both have a short form
+ * Every action has four texts: for the user's own part and for all recipients ("global"), each with a short form
  * ("Short").
  */
 const taskActions = all<TaskActionName | 'markDone' | 'remindAll' | 'submitResult'>({

@@ -22,8 +22,8 @@ const foreignLetter = (id: string) => {
 }
 
 /**
- * Whether the first plural form is used for more than 1, such as 21 in Russian or 0 in French. It must contain the
- * number then.
+ * Whether the first plural form is also used for numbers other than 1, such as 21 in Russian or 0 in French. It must
+ * contain the number then.
  */
 const firstFormNeedsNumber = (id: string) => [0, 21].some(count => pluralRule(id)(count) === 0)
 

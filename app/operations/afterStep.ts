@@ -1,3 +1,25 @@
+/**
+ * Updates work that was loaded before the user's latest steps, such as "Start" or "Done". On a bad connection, it may
+ * take long until it can be loaded again, but the user has to see these steps, and the buttons for the next one.
+ *
+ * There are two kinds, and the second is applied on top of the first:
+ *
+ * 1. Steps that the server has confirmed since the work was loaded. They count like loaded data.
+ * 2. Steps that are still queued on this device. The server may reject them, so they change texts, buttons and counts,
+ *    but not the colour of the status.
+ *
+ * A confirmed step may be older than the loaded work. Both have `since`, the time of the last change on the server:
+ *
+ * - Work since 9:00 ("Start"), step since 9:10 ("Done"): the work was loaded before the step, so apply it.
+ * - Work since 9:10 or later: it includes the step, or somebody has changed it afterwards. Ignore the step.
+ * - Exception: the user has been cleaning since 9:00, and removes "do not disturb" at 9:20. The server leaves `since`
+ *   at 9:00, so the times are equal, but the step is applied all the same. This is only safe while work is in progress:
+ *   when nobody is in the room, the sign may have been put up again.
+ *
+ * If the server rejects a step, the work isn't in the state that this device shows. The confirmed steps of this work
+ * are no longer applied then.
+ */
+
 import { waitingChanges, type WaitingChange } from '@/core/waiting/waitingChanges.ts'
 import type { StepRequest, WorkDetails, WorkGroup } from '@api/operations/works/records.ts'
 import { isAdditional } from '@api/operations/works/statusTexts.ts'
@@ -33,14 +55,11 @@ export function afterStep<One extends Work>(work: One, step: WorkStep): One {
   }
 }
 
-/**
- * Applies the steps that the server has confirmed since this work was loaded. On a bad connection, it may take long
- * until it can be loaded again.
- */
+/** Applies the steps that the server has confirmed since this work was loaded. */
 export function withTaken<One extends Work>(work: One): One {
   const { since: known = 0, workStatus } = work
   const newerSteps = waitingChanges.taken(workKey(work.ID)).filter(
-    // Removing "do not disturb" doesn't change `since` while work is in progress, so the times are equal then.
+    // Removing "do not disturb" doesn't change `since` while work is in progress: see above.
     taken =>
       taken.since > known || (taken.since === known && workStatus === 'in_progress' && stepOf(taken) === 'remove_dnd'),
   )

@@ -91,7 +91,7 @@ interface Setup {
   end(): void
 }
 
-/** By quorl, day and flavour. Shared by all pages. */
+/** By quorl, day and flavour. Pages that show the same share one; a page that shows another day doesn't affect them. */
 const setups = new Map<string, Setup>()
 
 function setupOf({ quorlID, day, flavour }: SetupPlace): Setup {

@@ -39,14 +39,14 @@ export const refreshOwnWorks = () => void repeatRequest?.().then(undefined, () =
 
 /** The server sends maintenance for all quorls and in every status, so it is filtered here. */
 function filterWorks(works: WorkGroup[], { state, inAll }: WorkFilter, quorlID: Id): WorkGroup[] {
-  const here = inAll ? works : works.filter(work => sameId(work.quorlID, quorlID))
-  return here.filter(({ workStatus, routineID }) =>
+  const worksInScope = inAll ? works : works.filter(work => sameId(work.quorlID, quorlID))
+  return worksInScope.filter(({ workStatus, routineID }) =>
     state ? workStatus === state.workStatus && sameId(routineID, state.routineID) : !isFinished(workStatus),
   )
 }
 
 /** Loads the user's work on the selected day, and unassigned work. */
-export function useOwnWorks(hotelDay: WorksPlace, asked: () => WorkFilter) {
+export function useOwnWorks(hotelDay: WorksPlace, filter: () => WorkFilter) {
   const { flavour, day, isToday, quorlID, quorls } = hotelDay
   function loadWorks(quiet = false): Answers<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
@@ -59,7 +59,7 @@ export function useOwnWorks(hotelDay: WorksPlace, asked: () => WorkFilter) {
       if (cached?.every(({ workStatus }) => isFinished(workStatus))) request.setStored(undefined, undefined)
       return request.getc<MaintenanceAnswer>()
     }
-    const { order, state, inAll } = asked()
+    const { order, state, inAll } = filter()
     return ajax('housekeeping/allocatedWork/getByUser', { quiet }).postc<WorkListAnswer>({
       userID: user.get()?.ID,
       day: getDateText(onDay(day.value), '', true),
@@ -74,7 +74,7 @@ export function useOwnWorks(hotelDay: WorksPlace, asked: () => WorkFilter) {
   repeatRequest = () => loadWorks(true)
   const { data, busy, ...reading } = useReading(
     () => loadWorks(),
-    () => (flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, asked()])),
+    () => (flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, filter()])),
   )
   const reload = () => Promise.all([hotelDay.failed.value && hotelDay.reload(), reading.reload()])
   staysFresh(reload, isWork)
@@ -82,7 +82,7 @@ export function useOwnWorks(hotelDay: WorksPlace, asked: () => WorkFilter) {
   /** Undefined until it is loaded. */
   const works = computed(() => {
     if (!data.value) return undefined
-    if ('workGroups' in data.value) return filterWorks(data.value.workGroups.map(withTaken), asked(), quorlID.value)
+    if ('workGroups' in data.value) return filterWorks(data.value.workGroups.map(withTaken), filter(), quorlID.value)
     return data.value.workList.map(withTaken)
   })
   const readNext = nextReader(prefetchWork)

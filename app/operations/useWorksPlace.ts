@@ -51,7 +51,9 @@ export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
     day,
     isToday,
     isOver: computed(() => day.value < today(quorlID.value)),
-    /** For links to other pages. Without a day, the page changes to the next one at midnight. */
+    /**
+     * For links to other pages. Undefined if the day is today, so that the page moves on to the next day at midnight.
+     */
     dayText: computed(() => (isToday.value ? undefined : String(toSeconds(onDay(day.value))))),
     quorlID,
     quorls,

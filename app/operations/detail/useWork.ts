@@ -51,7 +51,7 @@ export function useWork(flavour: Flavour, workID: Id) {
   const needsTag = computed(() =>
     Boolean(answer.value?.mobileTags.length && hasValue(house.value?.basicSettings.forceMobileTagIfAvailable)),
   )
-  /** Days until the date of this work, negative if it has passed. 0 if it can be done today. */
+  /** Days until the date of this work, negative if it has passed. 0 if it can be done today, and always for assets. */
   const daysAhead = computed(() => {
     if (flavour !== 'housekeeping' || !work.value) return 0
     const days = readDay(work.value.date)! - today(work.value.quorlID)

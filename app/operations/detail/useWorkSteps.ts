@@ -35,7 +35,10 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     if (troubleOf(failure) === 'taken') leave()
     else void reload(true)
   }
-  /** Steps are not shown as done before the server has confirmed them. */
+  /**
+   * `busy` is set while a step is being sent. The step only shows as done when the server has confirmed it, or when it
+   * has been queued offline.
+   */
   const { busy, run } = useBusy(showError)
 
   /** Earliest time at which the work can be finished, in milliseconds since 1970. 0 if it can be finished now. */

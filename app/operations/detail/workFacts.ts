@@ -21,7 +21,7 @@ export const stayingGuests = ({ reservations, date }: Pick<WorkDetails, 'reserva
   )
 }
 
-/** Notes of the front desk for housekeeping. The hotel's settings may hide some. */
+/** Returns the notes of the front desk about guests who arrive or stay. The hotel's settings may hide some. */
 export function notesOf({ works }: Pick<WorkDetails, 'works'>, settings: BasicSettings) {
   const entries = Object.values(works).filter(({ condition }) => condition !== 'checkout')
   const noteSource = entries.findLast(({ fromUnitStatus }) => fromUnitStatus)?.fromUnitStatus

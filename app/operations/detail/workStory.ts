@@ -15,7 +15,7 @@ export function workForRoomStatus(work: WorkDetails): WorkDetails {
 
 type Kind = Pick<WorkDetails, 'routineType' | 'conditions'>
 
-/** Stayover and departure work have fixed names. Other work is named after its routine. */
+/** Cleaning and inspections have fixed names for stays and departures. Other work is named after its routine. */
 export function workTypeText({ routineType, conditions }: Kind, routineName = ''): string {
   const isStay = conditions.includes('stay')
   if (isStay || conditions.includes('checkout')) {

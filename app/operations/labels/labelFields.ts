@@ -119,7 +119,8 @@ function ruleFields(
 ): Field[] {
   switch (role) {
     case 'linenChange':
-      // Without reservations, it is due after each departure.
+      // Without reservations, there is nothing to set: every cleaning counts as one after a departure, when linen is
+      // always changed.
       if (!ID && !knowsGuests(place.quorlID)) return []
       return [{ name: 'repeats', type: 'slot', label: lang.t('When', 'housekeeping') }]
     case 'refresh': {

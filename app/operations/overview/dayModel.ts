@@ -148,6 +148,24 @@ export function buildDay(
     state: stateOfWork(work, context),
   })
 
+  /**
+   * Returns one row for each room, with its cleaning, its inspection and other work. For maintenance, one for each work
+   * item.
+   *
+   * The first rule that applies determines the state of a room:
+   *
+   * 1. Today and on future days, a room that is closed now is "out of order" or "out of service", whatever work it has.
+   * 2. On past days, inactive work means that the room was closed then. If it is still closed, the current reason is
+   *    shown, otherwise "out of service".
+   * 3. Work decides: the cleaning, if there is none the inspection, and without both any other work.
+   * 4. Without work, it is the current status of the room, such as "clean".
+   *
+   * Rooms without work are left out if their current status says nothing about the day:
+   *
+   * - on past days, unless they are closed now: most of them were closed then, too
+   * - on future days that aren't planned yet, which have no work at all
+   * - if all work belongs to other routines than cleaning and inspection, such as an evening service
+   */
   function roomRows(): OverviewRoomRow[] {
     if (flavour === 'ppm') return works.map(rowOfWork)
     const rows = new Map<string, OverviewRoomRow>()
@@ -161,8 +179,6 @@ export function buildDay(
     }
     const showsIdle = !isGeneric || (!works.length && !context.ahead)
     for (const unit of showsIdle ? answers.workUnits : []) {
-      // On past days, rooms without work are only shown if they are closed now, since most of them were closed then,
-      // too.
       if (context.ahead < 0 && !closedState(unit)) continue
       if (unit.type === 'asset' || unit.activationStatus === 'deactivated' || rows.has(String(unit.ID))) continue
       if (unit.roomType === 'commonArea' && !isOn(settings.enableCommonAreas)) continue

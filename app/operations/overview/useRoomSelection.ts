@@ -14,38 +14,53 @@ import type { WorksPlace } from '../useWorksPlace.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
 
 /**
- * In a user's list, a room stands for this user's work there, not for a colleague's. Returns that user, or undefined if
- * the room is the same in all lists, as with assets or without inspections.
+ * Returns the user in whose list this row is, or 0 for the list of unassigned work. Undefined if the row means the same
+ * in every list.
  */
 function listUserOf(row?: OverviewRoomRow) {
+  // Only rows of the whole hotel have `housekeepingWork` or `inspectionWork`.
   const { housekeepingWork, inspectionWork, frontendWork: work } = row ?? {}
   const isShared = work?.routineType === 'housekeeping' || work?.routineType === 'inspection'
   return isShared && !housekeepingWork && !inspectionWork ? Number(work.userID) : undefined
 }
 
-/** Selects several rooms in the overview, for actions on all of them. */
+/**
+ * Selects several rooms in the overview, for actions on all of them.
+ *
+ * A room can be in several lists, and stands for different work in each. If Ann cleans room 101 and Ben inspects it,
+ * "Assign" reassigns:
+ *
+ * | Room 101 was selected in | Work                                                              |
+ * | ------------------------ | ----------------------------------------------------------------- |
+ * | all rooms                | what comes next: the cleaning, or the inspection if it is cleaned |
+ * | Ann's list               | all that Ann still has to do there: the cleaning                  |
+ * | Ben's list               | the inspection, even if the room isn't cleaned yet                |
+ * | unassigned work          | what comes next, unless somebody has taken it on in the meantime  |
+ *
+ * The selection contains each room once, with the list in which it was tapped last. Selected in Ann's list, it is also
+ * marked among all rooms, but not in Ben's list. Tapped there, too, it is selected for Ben instead of Ann.
+ *
+ * Assets, and rooms with other work such as an evening service, mean the same in every list.
+ */
 export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms: Readonly<Ref<OverviewRoomRow[]>>) {
   const selection = useSelection(rooms, row => (flavour === 'ppm' ? row.key : String(row.unitID)))
 
-  /**
-   * Returns what comes next in a room: cleaning before inspection. In a user's list, all that this user still has to do
-   * there.
-   */
+  /** Returns the work for which a selected room stands: see the table above. */
   function worksIn(row: OverviewRoomRow): WorkGroup[] {
     const works = new Set([row.housekeepingWork, row.inspectionWork, row.frontendWork])
     const openWorks = [...works].flatMap(work =>
       work && !isFinished(work.workStatus) && work.workStatus !== 'inactive' ? work : [],
     )
-    const holder = listUserOf(selection.tappedFor(row))
+    const listUser = listUserOf(selection.tappedFor(row))
     // If somebody has taken on unassigned work in the meantime, they keep it.
-    return (holder ? openWorks : openWorks.slice(0, 1)).filter(
-      ({ userID }) => holder === undefined || Number(userID) === holder,
+    return (listUser ? openWorks : openWorks.slice(0, 1)).filter(
+      ({ userID }) => listUser === undefined || Number(userID) === listUser,
     )
   }
 
   function isTicked(row: OverviewRoomRow) {
-    const [holder, tapped] = [listUserOf(row), listUserOf(selection.tappedFor(row))]
-    return selection.has(row) && (holder === undefined || tapped === undefined || holder === tapped)
+    const [listUser, tappedUser] = [listUserOf(row), listUserOf(selection.tappedFor(row))]
+    return selection.has(row) && (listUser === undefined || tappedUser === undefined || listUser === tappedUser)
   }
   /** A room that is selected in one user's list, and then tapped in another user's, is selected for the latter. */
   function toggle(row: OverviewRoomRow) {

@@ -8,8 +8,8 @@ import type { HandbookCategory } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 
 /**
- * Whether the user has a permission in a category. The nearest category above that sets it decides; undefined if none
- * does.
+ * Whether the user is among those who have a permission in a category. If the category doesn't set it, the nearest one
+ * above that does decides. Undefined if nobody is named.
  */
 function isAmongNamed(categoryID: Id, permission: 'editPermission' | 'approvalPermission') {
   const path = (handbookCategories.getPath(categoryID) ?? []) as HandbookCategory[]

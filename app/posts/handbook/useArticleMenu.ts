@@ -36,7 +36,7 @@ interface MenuContext {
   reload(background?: boolean): unknown
   /** Call this when the article was deleted. `languages` are its translations, if they are known. */
   onDeleted(languages?: LanguageGroupAnswer['langGroup']): unknown
-  show(wish: VersionSelection): void
+  show(selection: VersionSelection): void
 }
 
 /** The menu of an article. */

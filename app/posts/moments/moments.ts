@@ -5,7 +5,7 @@ import { uploads, type UploadOptions } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { MomentAnswer, MomentRecord, SaveMomentRequest } from '@api/posts/moments.ts'
 
-const momentIn = async (asked: PromiseLike<MomentAnswer>) => (await asked).moment
+const momentIn = async (request: PromiseLike<MomentAnswer>) => (await request).moment
 
 export const moments = {
   read: (momentID: Id, background = false) =>
