@@ -256,7 +256,7 @@ test('saving a schedule makes the user its creator, and a later time on the same
   const { reportSchedule } = await save(ann)
   const changes = { reportSchedulerID: reportSchedule.ID, reportDateTime: '0000-00-00 18:00:00' }
   await runUntilDay(1)
-  expect((await save(ben, changes)).error).toMatch(/no longer there/)
+  expect((await save(ben, changes)).error).toMatch(/no longer exists/)
 
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
   expect((await save(ben, changes)).reportSchedule.createrID).toBe(ben)
@@ -439,7 +439,7 @@ test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
   ['with invalid options for the PDF', ann, { meta: { filters: { pdfOption: 5 } } }, /pdfOption/],
   ['with too many filters', ann, { meta: { filters: { q: 'x'.repeat(60_000) } } }, /large/],
   ['without a valid address', ann, { recipientEmails: ['ann'] }, /e-mail/],
-  ['on a past day', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /day/],
+  ['on a past day', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /date/],
   ['without the filters that it needs', ann, { meta: {} }, /validationFailure/],
   [
     'without the period that it needs',
