@@ -9,7 +9,10 @@ export interface AppEvents {
   /** The session was stored, and is sent with all requests from now on. */
   authComplete: void
   loginProgress: { set?: number; add?: number }
-  /** The directory of the session was built, from cached lists (`isCache`) or from those of the server. */
+  /**
+   * The directory of the session was built. `isCache` is true for the first build, which uses cached lists if there are
+   * any. It is false when the lists of the server have arrived after that.
+   */
   loginComplete: { isCache: boolean }
   /** The login is waiting for a step that the user has to complete first. */
   loginInterupt: void

@@ -1,7 +1,7 @@
 import { typedCode, type TagType } from '@api/operations/tags.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 
-/** What the addresses on the hotel's own tags begin with. Includes the host. */
+/** Returns the beginning of the addresses on the hotel's own tags: host and path, without "https://". */
 export const smartTagHost = () => currentGlobals.value?.smartTagHost ?? `${location.host}/tag`
 
 /** Returns the code of the tag whose address is in this text, if there is one. */

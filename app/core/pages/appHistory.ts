@@ -53,11 +53,18 @@ function closeLayerForBrowser(): boolean {
   return true
 }
 
-/** Returns the pages below the one that was reached. */
+/**
+ * Returns the pages below the one that was reached:
+ *
+ * - by `goBack()`, although the browser's history lacks it: the pages below that one
+ * - by a typed address, or a plain link: all pages. The address of the previous page counts as going back.
+ * - by any other step back or forward: the pages below this position, or all if it isn't listed
+ * - by the app: all pages, without the current one if that is being replaced
+ */
 function pagesBelow(url: string, position: number): Page[] {
   if (pagesBelowTarget) return pagesBelowTarget
   if (browserStep === 'typed') {
-    // The browser doesn't number a typed address, so the positions of the pages below are no longer valid.
+    // Without their positions, `goBack()` opens the pages below by their addresses.
     const withoutPositions = pages.map(page => ({ url: page.url }))
     return withoutPositions.at(-2)?.url === url ? withoutPositions.slice(0, -2) : withoutPositions
   }
@@ -68,7 +75,8 @@ function pagesBelow(url: string, position: number): Page[] {
 
 function recordPage(url: string) {
   const position = currentPosition()
-  // A new page overwrites those that the user had gone back from, so their positions are no longer valid.
+  // Pages at or above this position are ahead in the browser's history. The next new page overwrites them there, so
+  // they lose their positions.
   const otherPages = pagesBelow(url, position).map(page => (page.place! >= position ? { url: page.url } : page))
   pages = [...otherPages, { url, place: position }]
 }
@@ -126,7 +134,22 @@ function install() {
   })
 }
 
-/** The app's own back stack: the pages that the user came by, and open layers that "back" closes first. */
+/**
+ * The app's own back stack. The browser's history isn't enough: it doesn't say which pages are below the current one,
+ * no page can be inserted there, and it doesn't know about open dialogs. So `pages` lists all pages from the bottom to
+ * the current one, each with its position in the browser's history, if it is there.
+ *
+ * The app's back button (`goBack()`) does the first of these that is possible:
+ *
+ * 1. It closes the topmost open layer, such as a dialog or the menu.
+ * 2. If the previous page is in the browser's history, it goes back to that position.
+ * 3. Otherwise it replaces the current page by the previous one. Example: the user opens the app with a link to an
+ *    entry. Then the home page is below it in `pages`, but not in the browser's history.
+ *
+ * The browser's back button has already changed the address when the app notices. If a layer is open, that is closed,
+ * and the router undoes the step, since `beforeEach` rejects it. `returning` lasts until then. On the first page, where
+ * the step would leave the app, `firstPage.ts` does the same.
+ */
 export const appHistory = {
   install,
 

@@ -14,7 +14,7 @@ function addCopy() {
   window.history.pushState({ ...state, isCopy: false, hasCopy: true }, '')
 }
 
-function stepBack(event: PopStateEvent, shown: RouterHistory) {
+function handleStep(event: PopStateEvent, routerHistory: RouterHistory) {
   for (const done of stepListeners) setTimeout(done)
   stepListeners = []
   if (!isReturning && !event.state?.isCopy) return
@@ -26,19 +26,24 @@ function stepBack(event: PopStateEvent, shown: RouterHistory) {
   } else {
     // There may be nothing further back, as in a new tab. Then the user stays on this history entry, so make it the
     // page that is shown.
-    const { state, location } = shown
-    window.history.replaceState({ ...state, isCopy: false, hasCopy: false }, '', shown.createHref(location))
+    const { state, location } = routerHistory
+    window.history.replaceState({ ...state, isCopy: false, hasCopy: false }, '', routerHistory.createHref(location))
     window.history.back()
   }
 }
 
 /** Call this before the router subscribes: it must not see these steps, and `window` calls its listeners in order. */
-export const interceptFirstPage = (shown: () => RouterHistory) =>
-  window.addEventListener('popstate', event => stepBack(event, shown()))
+export const interceptFirstPage = (getHistory: () => RouterHistory) =>
+  window.addEventListener('popstate', event => handleStep(event, getHistory()))
 
 /**
- * On the first page, the browser's back button would leave the app without asking it. So we put a copy of that page
- * below it: a step back onto the copy closes what is open, and leaves the app only if nothing was.
+ * On the first page, the browser's back button would leave the app without asking it, even if a dialog is open. So the
+ * first click puts a copy of that page below it in the browser's history:
+ *
+ *     another website | copy | first page | second page
+ *
+ * A step back from the first page leads to the copy. If a layer is open, `close` closes it, and the browser returns to
+ * the first page. Otherwise it goes back once more, which leaves the app. The router notices none of this.
  */
 export function guardFirstPage(close: () => boolean) {
   closeTopmost = close

@@ -42,14 +42,14 @@ interface LazyOptions extends Pick<AsyncComponentOptions, 'loadingComponent' | '
 /** A component that is loaded when it is needed. Retries until that succeeds. */
 export const lazyComponent = <Part extends Component>(
   load: Load<Part>,
-  { onRepeatedFailure: missed, ...waiting }: LazyOptions = {},
+  { onRepeatedFailure, ...options }: LazyOptions = {},
 ) =>
   defineAsyncComponent({
-    ...waiting,
+    ...options,
     loader: lazyModule(load),
     onError(failure, retry, fail, attempts) {
       if (!isNotLoaded(failure)) return fail()
-      if (attempts > 1) missed?.()
+      if (attempts > 1) onRepeatedFailure?.()
       setTimeout(retry, retryDelayMs * Math.min(attempts, maxDelayFactor))
     },
   })

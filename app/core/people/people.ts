@@ -127,7 +127,7 @@ export const people = {
     return lang.list([hasLeft && lang.t('No longer works here', 'user'), position, department])
   },
   getUserPosition: (userID: Id) => getUserData(userID)?.position,
-  /** Whether the user is external in this quorl, by default in any. */
+  /** Whether the user is external in this quorl; without `quorlID`, in at least one. */
   getIsExternal: (userID: Id, quorlID?: Id): boolean =>
     quorlID
       ? Boolean(quorls.get()?.[quorlID]?.users[userID]?.isExternal)

@@ -13,7 +13,7 @@ import { FailedReply, isNoResponse, type AjaxConfig, type Reply, type SentReques
 import { sendForm } from './sendForm.ts'
 import { untilAnswered } from './untilAnswered.ts'
 
-/** Called for every response before the caller gets it. */
+/** Gets every response and every error before the caller does. */
 export interface Interceptor {
   reply?(reply: Reply): void
   /**
@@ -188,7 +188,7 @@ class AjaxRequest {
 
   /** Returns the cached response of `getc` or `postc`. */
   getStored = <T>(storedAs?: unknown) => responseCache.getItem<T>(this.cacheKey(storedAs))
-  /** Updates the cached response, or removes it if `answer` is undefined. */
+  /** Updates the cached response, or removes it if `response` is undefined. */
   setStored(storedAs: unknown, response: unknown) {
     const key = this.cacheKey(storedAs)
     return response === undefined ? responseCache.removeItem(key) : responseCache.setItem(key, response)

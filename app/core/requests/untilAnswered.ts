@@ -19,9 +19,10 @@ export async function untilAllKept() {
 }
 
 /**
- * Calls `attempt` until the server accepts or rejects the request. If the request never left the device, the first
- * error is thrown. `isOver` returns true if another user has signed in, so that there is no point in retrying. `isKept`
- * means that the caller has stored the change and sends it again after a restart.
+ * Calls `attempt` until the server accepts or rejects the request. Doesn't retry if the device was offline from the
+ * start: then the request was certainly not carried out, and the error is thrown at once. Stops retrying when `isOver`
+ * returns true, since the user has signed out or changed. `isKept` means that the caller has stored the change, and
+ * sends it again after a restart.
  */
 export async function untilAnswered<T>(
   attempt: () => Promise<T>,

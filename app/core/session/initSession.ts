@@ -19,11 +19,21 @@ const msPerMinute = 60_000
 export const loadingFailed = 'Loading data failed'
 
 /**
- * Builds the session's directory (quorls, users and groups) from five lists. The first build uses whatever arrives
- * first, usually the cached lists. A second one follows when the server has returned all five.
+ * Builds the session's directory (quorls, users and groups) from five lists. Resolves after the first build; don't wait
+ * for a second one. Each build emits `loginComplete`.
  *
- * Don't wait for the second build: without cached lists there is none. If the user is already signed in, only the
- * server's lists are used, since the screens show newer data than the cache has.
+ * | When                                                   | First build from | Second build from |
+ * | ------------------------------------------------------ | ---------------- | ----------------- |
+ * | The app starts, and all lists are cached               | the cache        | the server        |
+ * | Nothing is cached, for example at the first login      | the server       |                   |
+ * | The user is signed in, and the server reports a change | the server       |                   |
+ *
+ * A second build only replaces the directory if a list has changed. In the last case the cache isn't used, since the
+ * screens already show newer data.
+ *
+ * If a list can't be loaded, a cached one is used, and all lists are requested again a minute later. If it isn't cached
+ * either, this rejects. A user who was already signed in then keeps the old directory, and the lists are requested
+ * again, too.
  */
 export function initSession(record: SessionUser): Promise<void> {
   let resolveBuilt!: () => void
@@ -38,7 +48,7 @@ export function initSession(record: SessionUser): Promise<void> {
   // Wait a moment for the settings of the user's quorl, so that the first page already has its wording, colour and
   // language. Later settings are applied, too.
   const settings = Promise.race([quorlGlobals.ready(), new Promise(late => setTimeout(late, settingsTimeoutMs))])
-  /** Cached locks are ignored: the device may have been approved since. */
+  /** Whether the first build uses a cached list of quorls. Its locks are ignored: the device may be approved by now. */
   const hasStoredLocks = Boolean(ajax('quorl.json').getStored())
   const isSignedIn = user.isLoggedIn()
   let changed = false

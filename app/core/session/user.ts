@@ -270,10 +270,10 @@ export const user = {
     const userID = ajax.getUID()
     // The page is already on its way to the login, so the current address isn't where the user was.
     if (!userID) return false
-    const parted = partFromSession()
+    const cleanedUp = partFromSession()
     user.clearAuth()
     events.emit('loginFailed', { reason: sessionEnded })
-    void parted
+    void cleanedUp
       .then(() => deleteCachedResponses(String(userID)))
       .finally(() => {
         // The user may have opened another page in the meantime, and the first page may not be there yet.

@@ -104,8 +104,8 @@ const isOldEntry = (text: string) => Number(/"askedAt":(\d+)}$/.exec(text)?.[1])
 const usedKeys = new Set<string>()
 
 /**
- * Makes space by removing cached responses, the least needed first. Restores all of them if the new text doesn't fit
- * even then.
+ * Makes space by removing cached responses, the least needed first: later pages of lists, old entries, what wasn't used
+ * since the app started, and then the rest. Restores all of them if the new text doesn't fit even then.
  */
 function writeAfterFreeingSpace(storage: Storage, key: string, text: string) {
   const keptKeys = new Set([...getProtected(), protectedKey, key])

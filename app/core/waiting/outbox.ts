@@ -5,9 +5,9 @@ import { isOnline } from '../requests/network.ts'
 
 /**
  * Result of an attempt to send an item.
- * `gone`: it left the queue.
+ * `gone`: it has left the queue, because it was accepted, rejected or discarded.
  * `held up`: it stays, and so do later items for the same resource.
- * `offline`: everything stays.
+ * `offline`: all items stay. The next attempt follows after a delay, or on reconnecting.
  */
 export type Attempt = 'gone' | 'held up' | 'offline'
 
@@ -28,12 +28,17 @@ const firstRetryDelayMs = 5_000
 const maxRetryDelayMs = 120_000
 
 /**
- * Sends the queued items: immediately, after each login, when the app resumes, and on reconnecting. They are sent one
- * by one, in order. If one can't be sent, only items for the same resource wait behind it.
+ * Sends queued items one by one, the oldest first. An item has to wait for older ones of the same resource, even if
+ * another outbox sends those (`isOwn`).
+ *
+ * A pass tries all items once. It starts when one is added, after each login, when the app resumes, and on
+ * reconnecting. As long as items are left, another pass follows after 5 seconds, then 10, and so on up to 2 minutes.
+ *
+ * A pass needs the lock `name`, so it waits while another tab is sending. That tab usually sends its items, too.
  */
 export function outbox<One>({ name, log, waiting, thingOf, isOwn = () => true, attempt }: OutboxOptions<One>) {
   let running: Promise<void> | undefined
-  /** Whether a pass is running. It also sends items that are added meanwhile. */
+  /** Whether this tab has the lock and is sending. Items that are added meanwhile are sent in the same pass. */
   let isSending = false
   /** Whether another pass was requested. */
   let isPassRequested = false
@@ -89,8 +94,8 @@ export function outbox<One>({ name, log, waiting, thingOf, isOwn = () => true, a
   return {
     send,
     /**
-     * Call this after adding an item. A running pass includes it; if that pass fails, the item waits for the next
-     * retry.
+     * Starts a pass unless one is running. Call this when an item was added, or can be sent now because another outbox
+     * has sent the one before it. A running pass includes it; if that pass fails, the item waits for the next retry.
      */
     goOn: () => void (isSending || send()),
     start() {

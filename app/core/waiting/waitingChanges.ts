@@ -37,7 +37,10 @@ export interface WaitingChange {
   title: string
   /** The room or machine whose page shows the change while it is pending, such as "asset 7". */
   about: string
-  /** The resource that is changed, if it has several pages. Changes to the same resource are sent in order. */
+  /**
+   * The resource that is changed, if it has several pages: a room has one for its cleaning, and one for the inspection.
+   * Changes to the same resource are sent in order.
+   */
   thing?: string
   /** Checklists whose answers must be sent first. */
   after?: string[]
@@ -194,31 +197,43 @@ const createQueue = (name: string, isOwn: (change: WaitingChange) => boolean) =>
       return outcome
     },
   })
-/**
- * Changes with files have a queue of their own: on a weak connection they may take minutes, or fail, while others get
- * through.
- */
+/** How they work together is explained at `waitingChanges`. */
 const queues = [
   createQueue('waitingChanges', ({ files }) => !files),
   createQueue('waitingFiles', ({ files }) => Boolean(files)),
 ]
-const send = () => Promise.all(queues.map(line => line.send()))
+const send = () => Promise.all(queues.map(queue => queue.send()))
 
-function enqueue(wish: NewChange): string {
+function enqueue(change: NewChange): string {
   const key = makeid()
-  const body = { ...wish.body, createTime: toSeconds(new Date()) }
-  const isDismissed = ({ about, refusal }: WaitingChange) => wish.isStep && refusal && about === wish.about
-  editChanges(all => [...all.filter(one => !isDismissed(one)), { ...wish, body, key }])
+  const body = { ...change.body, createTime: toSeconds(new Date()) }
+  const isDismissed = ({ about, refusal }: WaitingChange) => change.isStep && refusal && about === change.about
+  editChanges(all => [...all.filter(one => !isDismissed(one)), { ...change, body, key }])
   return key
 }
 
 /**
  * The offline queue of changes. Each change is stored on the device before it is sent, under its own idempotency key,
- * and stays until the server accepts or rejects it. Changes are sent in order.
+ * and stays until the server accepts or rejects it. All tabs of a user share this store.
+ *
+ * Two queues send the changes: one those with files, which may take minutes on a weak connection, and one all others.
+ * Each runs in one tab at a time, and sends the changes of all tabs. Changes to the same resource (`thing`, or else
+ * `about`) are sent in order, even if they are in different queues.
+ *
+ * | Attempt to send a change                             | The change                 | What has to wait for it       |
+ * | ---------------------------------------------------- | -------------------------- | ----------------------------- |
+ * | The server accepts it                                | is removed                 | nothing                       |
+ * | The server rejects it                                | leaves the queue           | nothing                       |
+ * | Failed: no response, or a temporary error            | stays in the queue         | all changes without files     |
+ * | Failed, and the change has files                     | stays in the queue         | changes to the same resource  |
+ * | The answers of its checklist (`after`) can't be sent | stays in the queue         | changes to the same resource  |
+ *
+ * Example: a comment on task 1 has a large video, whose upload keeps failing. Comments on task 2 are sent. Another one
+ * on task 1 has to wait, until the upload succeeds or the user discards the first comment.
  *
  * Screens show the last loaded state with the pending changes applied. Screens of rooms and machines also apply the
- * steps that were accepted since. A rejection is reported to the screen that waits for the response, otherwise on every
- * screen.
+ * steps that were accepted since. A rejection is reported to the screen that waits for the response. If there is none,
+ * the change is kept with the reason and shown on every screen, until the user retries or discards it.
  *
  * Answers to checklists follow the same rules in a store of their own, `answerLog.ts`: a newer answer replaces the
  * older one, and each item shows its own pending or rejected answer.
@@ -238,22 +253,22 @@ export const waitingChanges = {
   start(answers: typeof sendAnswers, files?: typeof sendFiles) {
     sendAnswers = answers
     sendFiles = files
-    queues.forEach(line => line.start())
+    queues.forEach(queue => queue.start())
   },
-  add(wish: NewChange) {
-    enqueue(wish)
+  add(change: NewChange) {
+    enqueue(change)
     void send()
   },
   /**
-   * Like `add()`, for a screen that needs the response. Returns undefined if that takes more than six seconds; the
-   * change stays queued.
+   * Like `add()`, for a screen that needs the response. Rejects if the server rejects the change. Resolves with
+   * undefined if the response takes more than six seconds, or if the device is offline; the change stays queued then.
    */
-  async ask<Reply>(wish: NewChange): Promise<Reply | undefined> {
-    const key = enqueue(wish)
+  async ask<Reply>(change: NewChange): Promise<Reply | undefined> {
+    const key = enqueue(change)
     const timer = setTimeout(stopWaiting, maxWaitMs, key)
     try {
       return await new Promise<Reply | undefined>((resolve, reject) => {
-        responseHandlers.set(key, { resolve: resolve as ResponseHandler['resolve'], reject: reject })
+        responseHandlers.set(key, { resolve: resolve as ResponseHandler['resolve'], reject })
         void send()
       })
     } finally {

@@ -46,7 +46,7 @@ export function restoreFocusLater(element: HTMLElement) {
   restoreFocus()
 }
 
-function resetFocus() {
+function forgetFocus() {
   lastFocus = undefined
   observer.disconnect()
 }
@@ -59,16 +59,16 @@ export function followFocus() {
   window.addEventListener('focusin', ({ target }) => {
     if (target === lastFocus?.element) return
     if (target instanceof HTMLElement && target.matches(buttons)) restoreFocusLater(target)
-    else resetFocus()
+    else forgetFocus()
   })
   function leave({ target, relatedTarget }: FocusEvent) {
     // The focus moves to another element. What is rendered in the meantime must not bring it back.
-    if (relatedTarget) return resetFocus()
+    if (relatedTarget) return forgetFocus()
     // If the user taps outside of the button, no element should have the focus.
     setTimeout(() => {
       const isOpen =
         target === lastFocus?.element && lastFocus?.element.isConnected && !lastFocus.element.closest(disabledOrInert)
-      if (isOpen && document.activeElement === document.body) resetFocus()
+      if (isOpen && document.activeElement === document.body) forgetFocus()
     })
   }
   // Capturing, so that it runs before any other listener renders something.

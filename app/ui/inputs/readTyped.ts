@@ -31,7 +31,7 @@ const monthsAhead = 4
  */
 const yearsAhead = 25
 
-/** Returns the date with this day and month that is closest to now. */
+/** Returns the date with this day and month that is closest to now, or for planned dates to `monthsAhead`. */
 function nearestDate(numbers: string[], isDayFirst: boolean, isPlanned: boolean): Date | undefined {
   const center = addMonths(onDay(today()), isPlanned ? monthsAhead : 0)
   const away = (date: Date) => Math.abs(dateDiffInDays(center, date))

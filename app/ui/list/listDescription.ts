@@ -22,8 +22,8 @@ export interface SeveralAction<Item> {
 }
 
 /**
- * Describes a list. To add a page with a list, write a function that returns this description and a component for a row,
- * and pass both to ListScreen in the component of the route:
+ * Describes a list. To add a page with a list, write a function that returns this description and a component for a
+ * row, and pass both to ListScreen in the component of the route:
  *
  *   <list-screen :list="newsList()">
  *     <template #row="{ item }"><news-row :news="item" /></template>
@@ -31,8 +31,8 @@ export interface SeveralAction<Item> {
  *
  * The function is called during rendering, so that its texts and options follow the language and the directory.
  * A page that shows the list among other things passes the same function to useList, and renders the result.
- * Filters are declared with the functions of filterFields.ts, or as a custom FilterField with any input that forms have.
- * All texts are already translated.
+ * Filters are declared with the functions of filterFields.ts, or as a custom FilterField with any input that forms
+ * have. All texts are already translated.
  */
 export interface ListDescription<Item> {
   title: string

@@ -10,13 +10,13 @@ export interface SearchEntry extends Findable {
 /** Creates the entries, and yields wherever it can be interrupted. */
 export type EntryGenerator = Generator<void, SearchEntry[]>
 
-/** Maximum time without a pause, in milliseconds, so that neither a key press nor rendering has to wait. */
-const maxSliceMs = 8
+/** Work is paused after this time, in milliseconds, so that neither a key press nor rendering has to wait. */
+const sliceMs = 8
 /**
- * So few entries are created without a pause. If the user types the name of a room and immediately goes on, the index
- * must be ready to select that room.
+ * Pauses are only possible after a multiple of this many steps. So short lists are ready at once: if the user types the
+ * name of a room and immediately goes on, the index can already select that room.
  */
-const entriesPerSlice = 100
+const stepsPerSlice = 100
 const nextTask = () => new Promise(done => setTimeout(done))
 
 async function buildIndex(entries: ShallowRef<SearchEntry[] | undefined>, maker: EntryGenerator) {
@@ -25,7 +25,7 @@ async function buildIndex(entries: ShallowRef<SearchEntry[] | undefined>, maker:
   let step = maker.next()
   for (let made = 1; !step.done; made++) {
     const time = performance.now() - start
-    if (time >= maxSliceMs && made % entriesPerSlice === 0) {
+    if (time >= sliceMs && made % stepsPerSlice === 0) {
       busy += time
       await nextTask()
       start = performance.now()
