@@ -94,7 +94,7 @@ export const hungChecklist = (db: Database, { kind, ID, dayID }: EntryPlace): nu
 
 /**
  * Stores an edited checklist. This creates a new one, since other entries may use the previous one. It is only changed
- * in place if its own author saves it again, and nothing else uses it yet (`isUsedBesides`).
+ * in place if the request asks for it (`copyList` is false), the user has created it, and nothing else uses it yet.
  */
 export function saveChecklist(
   db: Database,

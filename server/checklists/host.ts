@@ -15,7 +15,10 @@ export interface ChecklistUse extends EntryPlace {
   mode: ChecklistMode
   quorlID: number
   recipients: number[]
-  /** The checklist is answered on one date only, and not again on others. */
+  /**
+   * The checklist is answered on one date only, and not again on others. So a changed answer corrects a meter reading,
+   * and isn't another one.
+   */
   isOfDay?: boolean
   /** The machine that this work is about. Measuring points that name no machine belong to it. */
   assetID?: number

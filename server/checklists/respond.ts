@@ -166,8 +166,8 @@ function storeReading({ db, use }: AnswerContext, { asset, meta }: StoredQuest, 
   })
 }
 
-function checkAll(place: AnswerContext, headline: StoredQuest, createTime: number): Outcome {
-  const { db, use, checklist, by } = place
+function checkAll(context: AnswerContext, headline: StoredQuest, createTime: number): Outcome {
+  const { db, use, checklist, by } = context
   if (!by.isRecipient && !by.isManager) throw new Refusal(403, 'NOT_ALLOWED_TO_CHECK')
   const open = questsBelow(checklist.quests, headline).flatMap(quest => {
     const existing = currentResponse(db, use, checklist.mode, quest.ID, by.userID)
@@ -177,7 +177,7 @@ function checkAll(place: AnswerContext, headline: StoredQuest, createTime: numbe
   const outcomes = open.map(({ quest, existing }, at) =>
     // Check only after the last item whether the checklist is complete: that takes long in a long checklist.
     storeAnswer(
-      place,
+      context,
       quest,
       { ...answer, state: 'done', comment: existing?.comment ?? null },
       null,

@@ -39,7 +39,10 @@ export interface RecipientRow {
   eventID: number
   userID: number
   state: RecipientState
-  /** The step in `taskHistory` that led to `state`; null if the recipient hasn't done anything yet. */
+  /**
+   * The step in `taskHistory` that led to `state`. Null if the recipient hasn't done anything yet, and if they are
+   * "inactive" because they have left the hotel.
+   */
   stepID: number | null
   since: number
   isAway: 0 | 1
@@ -140,8 +143,8 @@ export function onUntil(timezone = 'UTC'): number {
 
 /**
  * SQL: the current occurrence out of `days` of a series. That is the last one that is due or will be soon; if it is
- * done, the next open one; if there is none, the last one. Older ones are ignored, since nobody catches up on them. The
- * last bound value must be the result of `onUntil`.
+ * done, the next open one; if there is none, the last one. Older ones are ignored, since nobody catches up on them.
+ * Bind the result of the function above as the last value.
  */
 export const dayOnNow = (days: string) => `(
   WITH days AS (${days})

@@ -91,7 +91,8 @@ export const taskKind: EntryKind = {
         ...usersWhoAssigned(db, day).filter(userID => mayRead(db, day, userID)),
       ],
       goesOn: () => goesOn(day),
-      // Doesn't affect users who tapped "Observe" themselves: they are notified of comments.
+      // The observers whom the author has added, if the author doesn't want notifications of comments for them. Users
+      // who tapped "Observe" themselves are always notified.
       leavesOut() {
         const { notificationConfig, observers } = optionsOf(day)
         return notificationConfig.commentSubscriber === false

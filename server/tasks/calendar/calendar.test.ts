@@ -60,8 +60,8 @@ test('occurrences of a series share their files until one of them is edited', as
 })
 
 test.each([
-  ['also if the series goes on', 3],
-  ['also if it is the last occurrence', 2],
+  ['even if another occurrence shares them', 3],
+  ['even if no other occurrence has them', 2],
 ])('if two users edit an occurrence, both of their changes to its files are applied, %s', async (_, lastDay) => {
   const { attach, call, create, detail, edit } = await createHotel()
   const ticket = await attach(ann, 'plan')

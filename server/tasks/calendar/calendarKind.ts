@@ -19,7 +19,7 @@ import {
   type AppointmentDay,
 } from './rows.ts'
 import { appointmentSeries } from './series.ts'
-import { forGuests, usersToNotify } from './tell.ts'
+import { forGuests, commentAudience } from './tell.ts'
 
 const type = 'CALENDAR'
 
@@ -66,7 +66,7 @@ function entryOf(db: Database, day: AppointmentDay): Entry {
     goesOn: () => goesOn(day),
     mayRead: userID => mayRead(db, day, userID),
     rights: userID => rightsOn(db, day, userID),
-    takesPart: () => usersToNotify(db, day),
+    takesPart: () => commentAudience(db, day),
   }
 }
 

@@ -15,7 +15,7 @@ import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor, calendarRights, mayCreate, mayRead, rightsOn } from './rights.ts'
 import { optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
-import { readWish, type Wish } from './saving.ts'
+import { readWish, type AppointmentInput } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
 import { notifyOfSave } from './tell.ts'
@@ -34,7 +34,13 @@ const body = formBody({
 type Request = FastifyRequest<{ Body: AppointmentEditRequest }>
 
 /** Throws if the user may not add appointments to the calendar. An appointment that is already there can stay. */
-function requireCalendar(db: Database, userID: number, quorlID: number, input: Wish, previous?: AppointmentDay) {
+function requireCalendar(
+  db: Database,
+  userID: number,
+  quorlID: number,
+  input: AppointmentInput,
+  previous?: AppointmentDay,
+) {
   if (input.calendarID === (previous?.calendarID ?? null) && (previous || input.isTemplate)) return
   const calendar = input.calendarID ? calendarFor(db, userID, input.calendarID) : undefined
   const rights = calendar && calendarRights(calendar, mayCreate(db, userID, quorlID))
@@ -46,7 +52,7 @@ function requireCalendar(db: Database, userID: number, quorlID: number, input: W
 }
 
 /** Throws if users were invited, but none of them has access to the calendars of this quorl. */
-function requireRecipients(db: Database, quorlID: number, { options, isTemplate }: Wish) {
+function requireRecipients(db: Database, quorlID: number, { options, isTemplate }: AppointmentInput) {
   if (isTemplate || options.recipients.all || !hasPeople(options.recipients)) return
   if (!peopleIn(db, quorlID, options.recipients, 'noCalendar').length) throw refuseForm('NO_VALID_USER_LEFT')
 }
@@ -82,7 +88,7 @@ export function editAppointments(app: FastifyInstance) {
     }
   }
 
-  function create(request: Request, quorlID: number, input: Wish): AppointmentDay {
+  function create(request: Request, quorlID: number, input: AppointmentInput): AppointmentDay {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
     // Drafts don't need the permission to create appointments: users who may edit appointments need them, too, and
@@ -100,7 +106,7 @@ export function editAppointments(app: FastifyInstance) {
     return day
   }
 
-  function change(request: Request, day: AppointmentDay, input: Wish): AppointmentDay {
+  function change(request: Request, day: AppointmentDay, input: AppointmentInput): AppointmentDay {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)

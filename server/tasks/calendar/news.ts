@@ -4,21 +4,26 @@ import type { Answers, SnapshotDay } from './picture.ts'
 import { isMoved, isOver } from './times.ts'
 
 /*
- * Who is notified of a change to an appointment. This compares two snapshots of its occurrences, from before and after it:
+ * Who is notified of a change to an appointment. This compares its occurrences before and after the change:
  *
- * | The user                                           | Notification about this occurrence                           |
- * | -------------------------------------------------- | ------------------------------------------------------------ |
- * | is invited now                                     | `invite`                                                     |
- * | was invited before, and it was moved               | `move`: they are asked again, since their answer was deleted |
- * | is invited, observes or created it, and it changed | `edit`, or `add` if the appointment is new                   |
- * | is no longer invited, or no longer its creator     | `takeOff`                                                    |
- * | was involved, and it was deleted                   | `callOff`                                                    |
+ * | The user                                           | Notification about this occurrence                        |
+ * | -------------------------------------------------- | --------------------------------------------------------- |
+ * | was and is invited, and it was moved               | `move`, or `edit` if no answers are wanted                |
+ * | is invited now, and wasn't before                  | `invite`                                                  |
+ * | is invited, observes or created it, and it changed | `edit`, or `add` if the appointment is new                |
+ * | is no longer invited, or no longer its creator     | `takeOff`                                                 |
+ * | was involved, and it was deleted                   | `callOff`, unless another one for them is at its time now |
  *
- * - A user gets one notification about the occurrences that exist, for the first one that it is true of. Only `move` is
- *   always sent.
- * - They get another one about the occurrences that they lost, for the first of them. It is left out if they had declined
- *   all of these. If they are notified that the series has changed, it is only about those to which they wanted to come.
- * - "And all later dates" (`editAll`, `moveAll` and so on) is added if it is true of the user's own occurrences.
+ * There may be hundreds of occurrences, but users aren't notified of each one:
+ *
+ * 1. For those that exist now, only the first notification is sent, and also the first `move`, since the user's answer
+ *    was deleted.
+ * 2. For those that a user has lost, only the first notification is sent, or none if they had declined all of these. If
+ *    they are notified by rule 1, too, only deleted occurrences count that they had accepted, or answered with "maybe".
+ * 3. "And all later dates" (`moveAll`, `callOffAll` and so on) is added if it is true of the user's own occurrences.
+ *
+ * For example, a daily appointment moves from 10:00 to 14:00, and ends a day earlier. An invited user gets `moveAll`
+ * for the first occurrence, and `callOff` for the last one only if they had accepted it.
  */
 
 /** A notification about one occurrence. */
@@ -146,7 +151,10 @@ function newsOfDays({ pairs, mode, main, hasOnlyNewGuests, newCreators }: Change
 
 type PreviousPair = Pair & { was: SnapshotDay }
 
-/** Whether a user has lost an occurrence. Observers haven't as long as there is one at that time. */
+/**
+ * Whether a user has lost an occurrence. If another one is at its time now, only users who were invited to the previous
+ * one, and aren't invited to the new one, have lost it. Observers haven't.
+ */
 const isLostTo = (userID: number, { was, now, replacement }: PreviousPair) => {
   const existing = now ?? replacement
   return existing ? isFor(userID, was) && !isFor(userID, existing) : concerns(userID, was)
@@ -161,8 +169,8 @@ function lossesOf(pairs: Pair[]): { people: number[]; lost: PreviousPair[] }[] {
     .filter((pair): pair is PreviousPair => !!pair.was && !isOver(pair.was))
     .toSorted((pair, other) => pair.was.begins - other.was.begins)
   const kinds = distinctPairs(previous)
-  const losers = new Set(kinds.flatMap(pair => concernedBy(pair.was).filter(userID => isLostTo(userID, pair))))
-  const byLosses = Map.groupBy(losers, userID => kinds.map(pair => isLostTo(userID, pair)).join())
+  const affectedUsers = new Set(kinds.flatMap(pair => concernedBy(pair.was).filter(userID => isLostTo(userID, pair))))
+  const byLosses = Map.groupBy(affectedUsers, userID => kinds.map(pair => isLostTo(userID, pair)).join())
   return [...byLosses.values()].map(people => ({ people, lost: previous.filter(pair => isLostTo(people[0]!, pair)) }))
 }
 

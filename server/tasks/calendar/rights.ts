@@ -97,8 +97,8 @@ const takesOverAsAdmin = (db: Database, { eventID }: AppointmentDay, userID: num
   )
 
 /**
- * Whether an invited user takes over an appointment: its creator has left, and it is in their personal calendar, which
- * nobody else manages. If everybody was invited, administrators take it over.
+ * Whether an invited internal user takes over an appointment: its creator has left, and it is in their personal
+ * calendar, which nobody else manages. If everybody was invited, administrators take it over.
  */
 const takesOverAsGuest = (db: Database, day: AppointmentDay, userID: number): boolean =>
   !day.isTemplate &&

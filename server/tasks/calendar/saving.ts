@@ -22,7 +22,7 @@ export interface Content extends Times {
 }
 
 /** Input of the form, converted for the database. */
-export interface Wish extends Content {
+export interface AppointmentInput extends Content {
   moments: Moments
   series: Series
   isDraft: boolean
@@ -73,7 +73,7 @@ function defaultTimes(timezone: string) {
   return parseTimes({ start: `@${start}`, end: `@${start + hour}` }, timezone)
 }
 
-export function readWish(db: Database, request: AppointmentEditRequest, timezone: string): Wish {
+export function readWish(db: Database, request: AppointmentEditRequest, timezone: string): AppointmentInput {
   const { basicData, stateOptions, timeOptions, editOptions } = request
   const isTemplate = editOptions.type === 'CALENDAR_TEMPLATE'
   const hasTimes = !isTemplate || ('allDay' in timeOptions ? timeOptions.startDate : timeOptions.start)

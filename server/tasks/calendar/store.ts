@@ -12,7 +12,7 @@ import { participantsOf } from './people.ts'
 import { answersTo, takeSnapshot, visibleContent } from './picture.ts'
 import { mayRead } from './rights.ts'
 import { answersOf, filesOfVersion, findDay, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
-import type { Wish } from './saving.ts'
+import type { AppointmentInput } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { notifyOfSave } from './tell.ts'
 import { isMoved, timesOf } from './times.ts'
@@ -24,7 +24,12 @@ interface Author {
 }
 
 /** Stores a new appointment and returns its first occurrence. Call this inside a transaction. */
-export function createAppointment(db: Database, quorlID: number, input: Wish, author: Author): AppointmentDay {
+export function createAppointment(
+  db: Database,
+  quorlID: number,
+  input: AppointmentInput,
+  author: Author,
+): AppointmentDay {
   const taskID = takeNumbers(db, 'tasks')
   const versionID = writeVersion(db, taskID, input, { createrID: author.userID, createTime: unixNow() })
   takeUploads(db, { ...author, isHidden: input.isTemplate }, filesOfVersion(versionID))
@@ -64,7 +69,7 @@ function removeObservers(db: Database, { taskID }: AppointmentDay) {
 export function changeAppointment(
   db: Database,
   day: AppointmentDay,
-  input: Wish,
+  input: AppointmentInput,
   author: Author,
   mode: EditMode,
   createrID: number,

@@ -23,7 +23,7 @@ const ofAnswers: Action[] = ['accept', 'maybe', 'deny']
 const ofLosses: Action[] = ['callOff', 'callOffAll', 'takeOff', 'takeOffAll']
 
 /** Returns who is notified of comments on an appointment. */
-export function usersToNotify(db: Database, day: AppointmentDay): number[] {
+export function commentAudience(db: Database, day: AppointmentDay): number[] {
   const { commentCreater = true, commentRecipient = true, commentSubscriber = true } = optionsOf(day).notificationConfig
   return [
     ...(commentCreater ? [day.createrID] : []),
@@ -88,8 +88,8 @@ function resolveObsolete(db: Database, pairs: Pair[], { taskID }: AppointmentDay
 }
 
 /**
- * Returns the function that notifies of a cancelled appointment. If users weren't notified of it when it was created,
- * only those are who know of it.
+ * Returns the function that notifies of a cancelled appointment. If users weren't notified when it was created, it only
+ * notifies those who know of it.
  */
 function cancellationNotifier({ day, hasAnswered }: News) {
   const { notificationType, notificationConfig } = day.settings

@@ -51,7 +51,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     const { privateResult } = optionsOf(day)
     const mayReadText = (person: number) => mayReadResult(rightsOn(db, day, person), historyRow, person)
     // If many recipients do the same task separately, don't notify them of each other's completions, unless there is a
-    // result to read or a problem.
+    // result to read or a problem. Missing answers alone don't count.
     const isForAll = doer === userID && (result || ofTrouble.includes(notification.action)) && !privateResult
     const news = { ...notification, userID, hasWaited: hasWaited(now), ...(!isForAll && { onlyTo: doer }) }
     return { ...news, ...(privateResult && { mayReadText }) }
@@ -70,7 +70,10 @@ const isInProgressAlready = (work: Work, userID: number, action: string) =>
   entryState(work) === 'inProcess' &&
   work.recipients.some(recipient => recipient.userID === userID && recipient.state === 'inProcess')
 
-/** Whether the task was reopened after `time`. If every recipient does it separately, only their own part counts. */
+/**
+ * Whether the task was reopened, or its result rejected, after `time`. If every recipient does it separately, only
+ * their own part counts.
+ */
 const isReopened = (db: Database, { eventID }: DayRow, { finishType }: Work, target: Target, time: number) =>
   !!db.get(
     `SELECT 1 FROM taskHistory WHERE eventID = ?1 AND action IN ('reopen', 'regress') AND createTime > ?2

@@ -91,7 +91,8 @@ test.each([
     timeOptions,
     notificationOptions: { role: { RECIPIENTS: 60 } },
   })
-  // This fails in the first case, where the task has to be accepted before.
+  // In the second case, Ben works on the task, too. In the first case this is rejected, since he would have to accept
+  // it before.
   await act(ben, task, 'process')
   ring()
   expect(usersDueSoon()).toEqual([ben, dora])

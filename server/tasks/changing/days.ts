@@ -51,7 +51,7 @@ export function setDispatchers(db: Database, { eventID }: DayRow, people: number
 
 /**
  * Updates recipients and observers after an edit, or after a group or membership has changed. `previous` is the task
- * before the edit.
+ * before the edit. For `isOvertaken`, see `RecipientChoice`.
  */
 export function updateParticipants(
   db: Database,

@@ -20,7 +20,7 @@ export function toldOfDeed(
 }
 
 /**
- * Returns the problems and missing answers in the checklist, if any. They belong into the notification, since users may
+ * Returns the problems and missing answers in the checklist, if any. The notification contains them, since users may
  * never open a completed task.
  */
 function checklistProblems(

@@ -21,7 +21,7 @@ import { findDay, optionsOf, placeOfDay, readDays, recipientsOf, type DayRow } f
 import { formRights, mayRead, rightsOn, type FormRights } from '../rights.ts'
 import { goesOn, repeats } from '../series/series.ts'
 import { formBody, minutes, time } from './formSchema.ts'
-import { readWish, type Wish } from './saving.ts'
+import { readWish, type TaskInput } from './saving.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
 import { involvedIn, moveToNextOccurrence, tellOfSave } from './tell.ts'
@@ -52,7 +52,7 @@ const body = formBody(
 /**
  * Overrides what the user may not decide: an existing task keeps it, a new one is public and assigned to its author.
  */
-function applyRights(input: Wish, rights: FormRights, userID: number, previous?: DayRow) {
+function applyRights(input: TaskInput, rights: FormRights, userID: number, previous?: DayRow) {
   const isPublished = input.isTemplate && !input.isDraft && (!previous || previous.isDraft)
   if (isPublished && !rights.publishTemplate) throw new Refusal(403, 'You are not allowed to do this.')
   const { recipients } = previous ? optionsOf(previous) : { recipients: { user: [userID], group: [] } }
@@ -60,7 +60,7 @@ function applyRights(input: Wish, rights: FormRights, userID: number, previous?:
   if (!rights.hide) input.isPublic = previous?.isPublic ?? 1
 }
 
-function requireRecipients(db: Database, quorlID: number, { lock }: TaskList, { options, isTemplate }: Wish) {
+function requireRecipients(db: Database, quorlID: number, { lock }: TaskList, { options, isTemplate }: TaskInput) {
   if (isTemplate || peopleIn(db, quorlID, options.recipients, lock).length) return
   if (options.dispatcher && peopleIn(db, quorlID, options.dispatcher, lock).length) return
   throw refuseForm('NO_VALID_USER_LEFT')
@@ -79,7 +79,7 @@ function rightsInForm(db: Database, userID: number, day: DayRow, list: TaskList)
 }
 
 /** Fills in what the form leaves out from the stored task. */
-function fillFromStored(input: Wish, day: DayRow, userID: number) {
+function fillFromStored(input: TaskInput, day: DayRow, userID: number) {
   input.isTemplate = !!day.isTemplate
   if (input.keepsEscalation) {
     const { escalationType, escalationTime } = optionsOf(day)
@@ -169,7 +169,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
   function change(
     request: FastifyRequest<{ Body: TaskEditRequest }>,
     day: DayRow,
-    input: Wish,
+    input: TaskInput,
     list: TaskList,
   ): DayRow {
     const { editOptions, basicData, silent } = request.body

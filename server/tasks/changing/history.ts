@@ -17,7 +17,7 @@ export interface Step {
   time?: number
 }
 
-/** In bytes. Every list that shows the task returns all its results. */
+/** Maximum size of one user's results in a task, in bytes. Every list that shows the task returns all of them. */
 const maxResultBytes = 200_000
 
 /** Adds a step to the history. `state` is the state of the task after it. */

@@ -3,33 +3,33 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { workOf, type DayRow, type RecipientRow } from '../rows.ts'
 
-/**
- * A recipient of a task.
+/*
+ * Who has a task. Its author chooses users and groups, but groups change, and users decline tasks or leave the hotel.
+ * The first rule that applies wins:
  *
- * The author of a task chooses users and groups. Who its recipients are then depends on what has happened:
+ * 1. A later occurrence of the series is due, too (`isOvertaken`): the recipients stay, even if all of them have left.
+ * 2. The task is done or was started: the recipients stay. Only the author can add others, and remove those who haven't
+ *    finished. A task was started if a recipient who still works here has taken a step, or if anybody has finished.
+ *    Exception: an open entry of a tool for which one recipient is enough, such as lost property, follows rule 3. So
+ *    new group members can return it to its owner, too.
+ * 3. Otherwise, the task is for all chosen users and the current members of the chosen groups, except those who
+ *    declined.
+ *    - If all of them have declined, they are asked again.
+ *    - If none of them works here any more, the recipients stay, so that the task still shows whose it was.
+ *    - New group members don't get past occurrences of a series (`isOver`), unless nobody else is left.
  *
- * | The task                                   | Its recipients                                            |
- * | ------------------------------------------ | --------------------------------------------------------- |
- * | wasn't started                             | all chosen users and group members, unless they declined  |
- * | - but all of them have declined            | all of them again                                         |
- * | - but none of them works here any more     | unchanged, so that it still shows whose task it was       |
- * | was started or completed                   | unchanged, except that its author can add and remove some |
- * | - but is kept for an owner (lost property) | as if it wasn't started                                   |
- * | is a past occurrence of a series           | as above, but new group members don't get it              |
- * | - and a later one is due, too              | unchanged, even if all of them have left                  |
+ * If a recipient leaves the hotel after a colleague has started the task:
  *
- * A task was started if a recipient who still works here has taken a step, or if anybody has finished their part.
+ * | `finishType` | The recipient who left                                                                     |
+ * | ------------ | ------------------------------------------------------------------------------------------ |
+ * | "one"        | is removed, since the others can do it                                                     |
+ * | "all"        | is inactive until they are back, but stays if all others are done, or in a past occurrence |
+ * | "coop"       | stays                                                                                      |
  *
- * If a recipient leaves the hotel while the task is in progress:
- *
- * | `finishType` | This recipient                                               |
- * | ------------ | ------------------------------------------------------------ |
- * | "one"        | is removed, since the others can do it                       |
- * | "all"        | is inactive until they come back, unless all others are done |
- * | "coop"       | stays                                                        |
- *
- * An inactive recipient with a `stepID` has declined the task; without one, they have left the hotel.
+ * So "inactive" means two things: with a `stepID`, the recipient has declined; without one, they have left the hotel.
  */
+
+/** A recipient, with the step that led to their state. */
 export type Holder = Pick<RecipientRow, 'userID' | 'state' | 'stepID'>
 
 /**
@@ -41,10 +41,11 @@ export interface RecipientChoice {
   added: number[]
   /** The author has removed somebody in this edit. */
   hasRemoved: boolean
+  /** Whether a user works in the hotel, and isn't locked out of this kind of task. */
   isHere: (userID: number) => boolean
   /** This is a past occurrence of a series. */
   isOver: boolean
-  /** A later occurrence of the series is due, too. */
+  /** A later occurrence of the series is due, too. Only checked when a group or membership changes, not for edits. */
   isOvertaken: boolean
 }
 
@@ -102,7 +103,7 @@ const hasLeft = ({ state, stepID }: Holder) => state === 'inactive' && stepID ==
 
 /**
  * For tasks that every recipient does separately: deactivates those who have left, and reactivates those who are back.
- * If all others have finished, nothing changes.
+ * If all others are done, nothing changes: the task would become done just because somebody has left.
  */
 function withoutLeavers(holders: Holder[], isHere: RecipientChoice['isHere']): Holder[] {
   const isUnfinished = (recipient: Holder) => isOpen(recipient) || hasLeft(recipient)

@@ -28,7 +28,7 @@ export function notifyOfLeavers(db: Database) {
 }
 
 /**
- * Asks for new recipients for tasks whose only recipient has left: the creators of these tasks, or administrators if
+ * Asks others to reassign the tasks whose only recipient has left: the creators of these tasks, or administrators if
  * the user had created them. Everybody gets one notification for all of them, on the first task. `reported` contains
  * tasks that were already reported for another user who left at the same time.
  */

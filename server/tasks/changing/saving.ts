@@ -27,7 +27,7 @@ export interface Content {
 }
 
 /** Input of the form, converted for the database. */
-export interface Wish extends Content {
+export interface TaskInput extends Content {
   /** Unix seconds; 0 without a deadline. */
   deadline: number
   /** The time of day of the deadline in the hotel, in seconds since midnight. */
@@ -90,7 +90,12 @@ const nodeInQuorl = (db: Database, quorlID: number, nodeID: Id | undefined): num
   db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND quorlID = ?', Number(nodeID) || 0, quorlID)?.ID ??
   null
 
-export function readWish(db: Database, request: TaskEditRequest, { tree, list }: TaskList, timezone: string): Wish {
+export function readWish(
+  db: Database,
+  request: TaskEditRequest,
+  { tree, list }: TaskList,
+  timezone: string,
+): TaskInput {
   const quorlID = Number(request.basicData.quorlID)
   const { basicData, stateOptions, timeOptions, editOptions } = request
   const basics = parseCommonFields(db, request)

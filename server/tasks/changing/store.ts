@@ -11,7 +11,7 @@ import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { deleteDeadlineReminders } from './alarms.ts'
 import { addDay, copyVersionColumns, scheduleAlarms, updateParticipants } from './days.ts'
-import type { Wish } from './saving.ts'
+import type { TaskInput } from './saving.ts'
 import { taskSeries } from './series.ts'
 import { writeVersion, type VersionExtra } from './versions.ts'
 
@@ -21,7 +21,7 @@ interface Author {
 }
 
 /** Returns the `dayID` of the first occurrence: its date if it repeats or is shown in the calendar, otherwise 0. */
-const firstDayID = ({ type, series, isTemplate }: Wish) =>
+const firstDayID = ({ type, series, isTemplate }: TaskInput) =>
   !isTemplate && series.firstDay && (series.type !== 'noRepeat' || ['TASK', 'WALK', 'INSPECTION'].includes(type))
     ? dayIDOf(series.firstDay)
     : 0
@@ -38,7 +38,7 @@ export function createTask(
   db: Database,
   quorlID: number,
   { list, hasTickets }: TaskList,
-  input: Wish,
+  input: TaskInput,
   author: Author,
   extra: Omit<VersionExtra, 'createrID' | 'createTime'>,
 ): DayRow {
@@ -75,7 +75,7 @@ function attachUploads(db: Database, day: DayRow, { userID, ticket }: Author) {
 export function changeTask(
   db: Database,
   day: DayRow,
-  input: Wish,
+  input: TaskInput,
   author: Author,
   mode: EditMode,
   extra: VersionExtra,

@@ -34,6 +34,8 @@ import { taskSeries } from './series.ts'
  * | is no longer involved after an action   | none, and their earlier ones are resolved     |
  * | is involved in any other way            | a normal notification, if the author wants it |
  *
+ * If the author has switched off `createRecipient`, recipients get action requests only after status actions.
+ *
  * `duties` contains who has to act: dispatch the task ("handOut"), do it, or evaluate a result ("judge").
  */
 export interface Involved {
@@ -218,7 +220,8 @@ export function notifyOfGroupChange(db: Database, before: Involved, previousUser
   const audience = new Set(usersToNotify(db, now, 'create'))
   const people = actors.filter(person => audience.has(person) && (isForAll || previousUsers.includes(person)))
   const news = { entry: entryOf(day), userID: day.createrID, text: beginning(day.text) }
-  // `isOld` includes the creator: the last dispatcher may have left their own task to them.
+  // With `isOld`, the creator is notified, too: if no dispatcher is left, administrators have to dispatch even their
+  // own tasks.
   ask(db, { ...news, action: assignment(day), isOld: day.state === 'inDispatch' }, people)
 }
 
@@ -234,8 +237,9 @@ export function moveToNextOccurrence(db: Database, day: DayRow, isAffected = (_u
 }
 
 /**
- * Notifies users that tasks they had to do were cancelled. If several occurrences are deleted, each user is notified
- * once, for the first of theirs. `notified` contains those who were notified before.
+ * Notifies users of cancelled tasks: those who had to do them, and the creators, if they know of the task. Call this
+ * before deleting it. If several occurrences are deleted, each user is notified once, for the first of theirs.
+ * `notified` contains those who were notified before.
  */
 export function notifyOfDeletion(
   db: Database,

@@ -10,7 +10,7 @@ import { unixNow } from '../../core/time/time.ts'
 import type { TaskList } from '../kinds.ts'
 import { priorities } from '../reading/record.ts'
 
-/** Collects the conditions of a query. Input from users belongs into `values`, never into a condition. */
+/** Collects the conditions of a query. Put input from users into `values`, never into a condition. */
 export class Filters {
   conditions: string[] = []
   values: Record<string, SQLInputValue> = {}
@@ -25,7 +25,10 @@ export class Filters {
 export const showsDone = ({ showDone, state }: TaskListRequest) => hasValue(showDone) || state === 'done'
 
 const isOverdueSql = '(deadline BETWEEN 1 AND $now AND isDone = 0)'
-/** SQL: like `shownState()`. Tasks in progress aren't expired, so a list that hides these still shows them. */
+/**
+ * SQL: whether nobody has started a task by its deadline. Tasks in progress aren't expired, so a list that hides
+ * expired ones still shows them.
+ */
 const isExpiredSql = "(deadline BETWEEN 1 AND $now AND state IN ('pending', 'inProgress'))"
 /** SQL: an occurrence that nobody catches up on, because a later one of its series is due. */
 const isMissedSql = `(${isExpiredSql} AND EXISTS (

@@ -3,6 +3,26 @@ import { hasDay, lengthOfRound, meantDay, nextDay, type Series } from '../../../
 import { dateOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { withEnd, requireEnd, ruleOn, cutRulesAfter, weekdaysOf, type Rules } from './rule.ts'
 
+/*
+ * What it means for a series if a user edits one occurrence and all later ones.
+ *
+ * The form always sends a repeat rule, even if the user only corrects the title. So the rule and the date are compared
+ * with those that the form has shown. For example, in a weekly series, a user edits the occurrence on Monday the 11th:
+ *
+ * | The user                              | The series                                                         |
+ * | ------------------------------------- | ------------------------------------------------------------------ |
+ * | changes neither the rule nor the date | stays as it is                                                     |
+ * | changes only the end                  | has the same rule with another end                                 |
+ * | selects every second week             | has a new rule from the 11th on                                    |
+ * | moves it to Tuesday the 12th          | has a new rule from the 12th on; later ones move by one day, too   |
+ * | moves it by two weeks to the 25th     | keeps its other dates; the occurrence replaces the one on the 25th |
+ * | switches repeating off                | ends with the 11th                                                 |
+ * | removes the deadline                  | ends before the 11th                                               |
+ *
+ * `planned` is the date of an occurrence in its series, `date` its actual date. They differ if it was moved alone.
+ * Unless the user moves it again, the series is then based on `planned`: otherwise all later ones would move, too.
+ */
+
 /** How a series continues after an edit of one of its occurrences. */
 export interface Continuation {
   rules: Rules
@@ -15,7 +35,7 @@ export interface Continuation {
 
 interface Rhythm {
   series: Series
-  /** Earlier dates aren't affected. */
+  /** The first date that can change. */
   from: Day
   /**
    * Days by which later occurrences move along. Undefined if the type of repetition changes, such as from weekly to
@@ -32,10 +52,7 @@ interface EditedOccurrence {
   date: Day
 }
 
-/**
- * Returns how the series continues, or undefined if its rule doesn't change. The form always sends a rule, so this
- * compares it with the one that the form had shown for this occurrence.
- */
+/** Returns how the series continues, or undefined if neither its rule nor its end changes. */
 export function continueSeries(
   rules: Rules,
   { planned, date }: EditedOccurrence,
@@ -66,13 +83,16 @@ export function continueSeries(
   const previousRules = cutRulesAfter(rules, Math.min(from, firstDay) - 1).filter(
     rule => rule.firstDay <= rule.lastDay!,
   )
-  // Moving by whole periods, such as two weeks in a weekly series, affects only this occurrence.
+  // A move by whole periods, such as two weeks in a weekly series, doesn't shift the later occurrences.
   const shift = Math.round((firstDay - planned) % (lengthOfRound[type] * series.rate))
   const rhythm = { series, from, ...(type === currentRule.type && { shift }) }
   return { rules: [...previousRules, series], lastDay, planned: firstDay, rhythm }
 }
 
-/** Returns the rhythm as the form of this occurrence shows it, which always includes its own weekday. */
+/**
+ * Returns the rhythm as the form shows it for the occurrence on this date of the series. It always includes its
+ * weekday.
+ */
 const rhythmShownOn = (day: Day, series: Series) => ({
   type: series.type,
   rate: series.rate,

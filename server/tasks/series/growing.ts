@@ -10,7 +10,7 @@ import { daysOf, lastOf, rulesOf } from './rule.ts'
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 
 /** Stores the occurrences of a series some time ahead. A scheduled job adds the next ones. */
-export function growing<Times, Moments, Row extends FullDay>(kind: SeriesKind<Times, Moments, Row>) {
+export function occurrenceAdder<Times, Moments, Row extends FullDay>(kind: SeriesKind<Times, Moments, Row>) {
   const { name, entries, versions, days, moment, horizon, momentsOn } = kind
 
   const readEntry = (db: Database, taskID: number) =>

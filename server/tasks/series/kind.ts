@@ -35,7 +35,7 @@ export interface LaterDay extends SeriesDay {
 export type VersionRow<Row> = Row & { ID: number }
 
 /** Input of a form. */
-export type Wish<Times> = Times & { title: string; series: Series }
+export type SeriesInput<Times> = Times & { title: string; series: Series }
 
 /** A task or appointment with the content for its next occurrences. */
 export type Entry<Times> = Times &
@@ -88,8 +88,8 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
    */
   applyToLater?(db: Database, day: Row, before: PreviousDay<Row>, later: LaterDay[]): void
   /**
-   * Whether somebody has started to work on an occurrence. It then stays, even if the rule has no date for it any more.
-   * Appointments don't define this: future ones always move along.
+   * Whether anybody has started to work on an occurrence, answered, commented or bookmarked it. It then stays, even if
+   * the rule has no date for it any more. Appointments don't define this: future ones always move along.
    */
   isStarted?(db: Database, day: SeriesDay): boolean
   /** Whether users have commented on the occurrence or answered, so that no other one may take its date. */

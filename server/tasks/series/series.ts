@@ -6,8 +6,8 @@ import { unixNow } from '../../core/time/time.ts'
 import { forgetEntry, hasTraces } from '../../entries/readers.ts'
 import { refuseForm } from '../../core/refusal.ts'
 import { mapDates, continueSeries } from './goingOn.ts'
-import { growing } from './growing.ts'
-import type { Entry, PreviousDay, FullDay, LaterDay, SeriesDay, SeriesKind, VersionRow, Wish } from './kind.ts'
+import { occurrenceAdder } from './growing.ts'
+import type { Entry, PreviousDay, FullDay, LaterDay, SeriesDay, SeriesKind, VersionRow, SeriesInput } from './kind.ts'
 import { columnsOf, daysOf, lastOf, requireEnd, rulesOf, cutRulesAfter, type Rules } from './rule.ts'
 
 export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' | 'isTemplate'>) =>
@@ -29,7 +29,7 @@ type BeforeDelete = (dayIDs: number[]) => void
  * | ------------------------------------------ | ---------------------------------------------------------- |
  * | one occurrence                             | none, and it keeps its date in the series if it is moved   |
  * | it and all later ones: content or time     | later ones take over only what was changed (`mergeChange`) |
- * | it and all later ones: rhythm, date or end | the series has a new rule from here on, with new dates:    |
+ * | it and all later ones: rhythm, date or end | the dates of the series change from here on:               |
  * | - an occurrence has a new date             | it moves there                                             |
  * | - an occurrence has none                   | it is deleted, unless somebody has started it              |
  * | - a new date has no occurrence             | it gets one                                                |
@@ -44,17 +44,17 @@ type BeforeDelete = (dayIDs: number[]) => void
  */
 export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<Times, Moments, Row>) {
   const { name, entries, versions, days, moment, momentsOn, isStarted } = kind
-  const { readEntry, addOccurrences, addNextOccurrences } = growing(kind)
+  const { readEntry, addOccurrences, addNextOccurrences } = occurrenceAdder(kind)
   /** Appointments can't be started: they stay as they are once they have begun. */
   const isFixed = isStarted ?? ((_db: Database, day: LaterDay) => day.moment <= unixNow())
 
   /** Applies an edit of one occurrence to the others. `before` is the occurrence before the edit. */
-  function change(db: Database, day: Row, before: PreviousDay<Row>, input: Wish<Times>, mode: EditMode) {
+  function change(db: Database, day: Row, before: PreviousDay<Row>, input: SeriesInput<Times>, mode: EditMode) {
     if (!repeats(before)) start(db, day, input)
     else if (mode === 'future') changeFrom(db, day, before, input)
   }
 
-  function changeFrom(db: Database, day: Row, before: PreviousDay<Row>, input: Wish<Times>) {
+  function changeFrom(db: Database, day: Row, before: PreviousDay<Row>, input: SeriesInput<Times>) {
     const { taskID, eventID } = day
     const previous = readEntry(db, taskID)
     const { timezone } = previous
@@ -75,10 +75,11 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const newVersionOf = createVersionMap(db, day, before, [previous, ...later])
     for (const occurrence of remaining) {
       const planned = dateOf(occurrence) ?? occurrence.planned
-      const { day: place } = localTime(occurrence.moment, timezone)
+      const { day: actual } = localTime(occurrence.moment, timezone)
       // An occurrence that was moved alone stays there, unless the edited one is on that date now.
-      const keepsDate = planned === occurrence.planned ? place !== input.series.firstDay : fixed.has(occurrence)
-      const moments = !(keepsDate && keepsTime) && momentsOn(keepsDate ? place : planned, timesOf(occurrence), timezone)
+      const keepsDate = planned === occurrence.planned ? actual !== input.series.firstDay : fixed.has(occurrence)
+      const moments =
+        !(keepsDate && keepsTime) && momentsOn(keepsDate ? actual : planned, timesOf(occurrence), timezone)
       db.update(
         days,
         occurrence.eventID,
@@ -97,8 +98,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, eventID)
       return hasOthers ? endSeries(db, taskID, continuation.rules) : start(db, day, input)
     }
-    // If the series had ended, no occurrence may be left that has its regular content. If it continues now, the next
-    // ones are like the edited one.
+    // If the series had ended, and no occurrence has its regular content any more, new ones are like the edited one.
     const nextContent = isContentInUse ? { ...day, versionID: newVersionOf(previous.versionID) } : day
     db.update(entries, taskID, { versionID: nextContent.versionID, ...(continuation && columnsOf(continuation.rules)) })
     if (isContentInUse) kind.prepareNext?.(db, nextContent, keepsTime ? previous : input, before)
@@ -145,7 +145,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
    * Stores the repeat rule of a new series, and adds the occurrences after the first one. Templates only store the
    * rule.
    */
-  function start(db: Database, day: Row, input: Wish<Times>) {
+  function start(db: Database, day: Row, input: SeriesInput<Times>) {
     const { taskID, eventID, versionID, isTemplate } = day
     const { series } = input
     requireEnd(series)
@@ -185,7 +185,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
    * Throws if an occurrence is moved to the date of another one of its series. Later ones that change with it make way,
    * unless users have commented or answered there.
    */
-  function requireFreeDay(db: Database, day: Row, input: Wish<Times>, mode: EditMode) {
+  function requireFreeDay(db: Database, day: Row, input: SeriesInput<Times>, mode: EditMode) {
     const date = input.series.firstDay
     if (!date || !repeats(day)) return
     const entry = readEntry(db, day.taskID)

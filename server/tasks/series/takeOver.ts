@@ -22,6 +22,7 @@ const pairs = [
  * | was changed, but `own` had been changed alone          | `own`                                       |
  * | was changed, and only the edited one had another value | `now`                                       |
  * | is a list, such as recipients                          | `own`, with the same additions and removals |
+ * | is an object, such as the whole content                | merged field by field                       |
  *
  * `all` are the values of all other occurrences. If one of them is like `before`, that was the regular value.
  */
