@@ -8,8 +8,8 @@ export interface ActivityQuery {
 }
 
 /**
- * Number of a hotel's users, or of their devices: all, those that ever signed in (devices: in use), and those active in
- * the last 30 and 7 days.
+ * Number of a hotel's users or of their devices: all of them, the active ones, and those used in the last 30 and 7
+ * days. Users are active if they have ever signed in, devices if they are signed in or were used in the last 30 days.
  */
 export interface ActivityRow {
   quorlID: Id

@@ -4,6 +4,9 @@ import type { StatColumn, StatTableName } from './columns.ts'
 /** Prefix of the metrics' keys: cleaning and inspection have the same metrics. */
 type WorkPrefix = 'qv' | 'insp'
 
+/**
+ * Returns a function that creates columns of one type. For how their properties work together, see `StatColumn`.
+ */
 const columnType =
   (defaults: Partial<StatColumn>) =>
   (uniqueId: number, headerText: string, keys: string | string[], overrides?: Partial<StatColumn>): StatColumn => ({
@@ -36,54 +39,57 @@ const inspection = { group: 'Inspection' }
 const durationKeys = (work: WorkPrefix) => [`${work}_totalTime_in_progress`, `${work}_total_in_progress`]
 const durationKeysFor = (work: WorkPrefix, kind: 'checkout' | 'stay') =>
   ['sum', 'count'].map(what => `${work}_avgTime_${kind}_${what}_in_progress`)
-const betweenRooms = (work: WorkPrefix) => [`${work}_sumTimeBetweenRooms`, `${work}_countTimeBetweenRooms`]
-const sinceCleaning = ['insp_totalTime_open', 'insp_total_open']
-const sinceCheckout = ['qv_avgTime_checkout_sum_open', 'qv_avgTime_checkout_count_open']
+const betweenRoomsKeys = (work: WorkPrefix) => [`${work}_sumTimeBetweenRooms`, `${work}_countTimeBetweenRooms`]
+const sinceCleaningKeys = ['insp_totalTime_open', 'insp_total_open']
+const sinceCheckoutKeys = ['qv_avgTime_checkout_sum_open', 'qv_avgTime_checkout_count_open']
 
 /** Completed works. */
-const finished = {
+const completedColumns = {
   qv: daily(125, 'Cleanings done', 'qv_countDone'),
   insp: daily(126, 'Inspections done', 'insp_countDone'),
 }
 
 /** Rooms that inspectors sent back. */
-const reworks = daily(10, 'Rework', 'qv_countReworks')
+const reworkColumn = daily(10, 'Rework', 'qv_countReworks')
 
 const staffColumns = {
   qv: (uniqueId: number) => overall(uniqueId, 'Cleaners', 'numCleaners'),
   insp: (uniqueId: number) => overall(uniqueId, 'Checkers', 'numInspectors'),
 }
 
-/** Columns that compare planned, assigned and completed work. */
-function plans(work: WorkPrefix, first: number): StatColumn[] {
+/**
+ * Columns that compare planned, assigned and completed work. `firstID` is the `uniqueId` of the first one, and the
+ * others follow.
+ */
+function planColumns(work: WorkPrefix, firstID: number): StatColumn[] {
   const [planned, assigned, done] = ['planned', 'assigned', 'done'].map(stage => `count_${stage}`)
   const sums = (stage: string) => ['planned', stage].map(one => `${work}_routineDetails_sum_${one}`)
   return [
-    finished[work],
-    staffColumns[work](first),
-    daily(first + 1, 'Checkouts', `${work}_checkoutWork_${planned}`, { group: 'Planned' }),
-    daily(first + 2, 'Stayovers', `${work}_stayWork_${planned}`, { group: 'Planned' }),
-    daily(first + 3, 'Previous day', `${work}_previousDayWork_${planned}`, { group: 'Planned' }),
-    daily(first + 4, 'Checkouts', `${work}_checkoutWork_${assigned}`, { group: 'Assigned' }),
-    daily(first + 5, 'Stayovers', `${work}_stayWork_${assigned}`, { group: 'Assigned' }),
-    daily(first + 6, 'Previous day', `${work}_previousDayWork_${assigned}`, { group: 'Assigned' }),
-    percentage(first + 7, 'Deviation (planned vs. assgined)', sums('assigned')),
-    daily(first + 8, 'Checkouts', `${work}_checkoutWork_${done}`, { group: 'Done' }),
-    daily(first + 9, 'Stayovers', `${work}_stayWork_${done}`, { group: 'Done' }),
-    daily(first + 10, 'Rooms DND', `${work}_dndWork_${done}`, { group: 'Done' }),
-    daily(first + 11, 'Previous day', `${work}_previousDayWork_${done}`, { group: 'Done' }),
-    percentage(first + 12, 'Deviation (planned vs. done)', sums('done')),
+    completedColumns[work],
+    staffColumns[work](firstID),
+    daily(firstID + 1, 'Checkouts', `${work}_checkoutWork_${planned}`, { group: 'Planned' }),
+    daily(firstID + 2, 'Stayovers', `${work}_stayWork_${planned}`, { group: 'Planned' }),
+    daily(firstID + 3, 'Previous day', `${work}_previousDayWork_${planned}`, { group: 'Planned' }),
+    daily(firstID + 4, 'Checkouts', `${work}_checkoutWork_${assigned}`, { group: 'Assigned' }),
+    daily(firstID + 5, 'Stayovers', `${work}_stayWork_${assigned}`, { group: 'Assigned' }),
+    daily(firstID + 6, 'Previous day', `${work}_previousDayWork_${assigned}`, { group: 'Assigned' }),
+    percentage(firstID + 7, 'Deviation (planned vs. assgined)', sums('assigned')),
+    daily(firstID + 8, 'Checkouts', `${work}_checkoutWork_${done}`, { group: 'Done' }),
+    daily(firstID + 9, 'Stayovers', `${work}_stayWork_${done}`, { group: 'Done' }),
+    daily(firstID + 10, 'Rooms DND', `${work}_dndWork_${done}`, { group: 'Done' }),
+    daily(firstID + 11, 'Previous day', `${work}_previousDayWork_${done}`, { group: 'Done' }),
+    percentage(firstID + 12, 'Deviation (planned vs. done)', sums('done')),
   ]
 }
 
-/** Columns for durations. */
-const times = (work: WorkPrefix, first: number, all: string, between: string): StatColumn[] => [
-  staffColumns[work](first),
-  averageTime(first + 1, all, durationKeys(work)),
-  averageTime(first + 2, 'Checkout', durationKeysFor(work, 'checkout')),
-  averageTime(first + 3, 'Stayover', durationKeysFor(work, 'stay')),
-  dailyWhole(first + 4, 'Measured', `${work}_total_in_progress`),
-  averageTime(first + 5, between, betweenRooms(work)),
+/** Columns for durations, numbered like `planColumns`. */
+const durationColumns = (work: WorkPrefix, firstID: number, all: string, between: string): StatColumn[] => [
+  staffColumns[work](firstID),
+  averageTime(firstID + 1, all, durationKeys(work)),
+  averageTime(firstID + 2, 'Checkout', durationKeysFor(work, 'checkout')),
+  averageTime(firstID + 3, 'Stayover', durationKeysFor(work, 'stay')),
+  dailyWhole(firstID + 4, 'Measured', `${work}_total_in_progress`),
+  averageTime(firstID + 5, between, betweenRoomsKeys(work)),
 ]
 
 const created = 'TYPE_created_total'
@@ -110,7 +116,7 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
     daily(7, 'Done', 'qv_countDone'),
     dailyDifference(8, 'Not done', ['qv_countNotDone', 'qv_countDelay']),
     daily(9, 'Rooms DND', 'qv_countDelay'),
-    reworks,
+    reworkColumn,
   ],
   housekeepingTable_2: [
     averageTime(11, 'Average cleaning time for checkout', durationKeysFor('qv', 'checkout')),
@@ -120,10 +126,10 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
     dailyWhole(15, 'Number of measured cleaning times', 'qv_total_in_progress'),
   ],
   housekeepingTable_3: [
-    averageTime(16, 'Average time between cleanings', betweenRooms('qv')),
+    averageTime(16, 'Average time between cleanings', betweenRoomsKeys('qv')),
     dailyWhole(17, 'Room attendants', 'numCleaners'),
-    averageTime(18, 'Average time between cleaning done and inspection started', sinceCleaning),
-    averageTime(19, 'Average time between checkout and cleaning started', sinceCheckout),
+    averageTime(18, 'Average time between cleaning done and inspection started', sinceCleaningKeys),
+    averageTime(19, 'Average time between checkout and cleaning started', sinceCheckoutKeys),
   ],
   inspectionTable_1: [
     daily(20, 'Rooms', 'numTotalRooms', notComparable),
@@ -142,7 +148,7 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
     averageTime(31, 'Average inspection time', durationKeys('insp')),
     timeChange(32, '', durationKeys('insp')),
     dailyWhole(33, 'Number of measured inspection times', 'insp_total_in_progress'),
-    averageTime(34, 'Average time between inspections', betweenRooms('insp')),
+    averageTime(34, 'Average time between inspections', betweenRoomsKeys('insp')),
     dailyWhole(35, 'Checkers', 'numInspectors'),
   ],
 
@@ -165,31 +171,31 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
     ratio(122, 'Done per cleaner', ['qv_countDone', 'numCleaners']),
     ratio(123, 'Done per checker', ['insp_countDone', 'numInspectors']),
   ],
-  housekeepingTable_new_2: [...plans('qv', 63), reworks],
+  housekeepingTable_new_2: [...planColumns('qv', 63), reworkColumn],
   housekeepingTable_new_3: [
-    finished.qv,
-    ...times('qv', 76, 'All cleanings', 'Average time between cleanings'),
-    averageTime(82, 'Average time between checkout and cleaning started', sinceCheckout),
+    completedColumns.qv,
+    ...durationColumns('qv', 76, 'All cleanings', 'Average time between cleanings'),
+    averageTime(82, 'Average time between checkout and cleaning started', sinceCheckoutKeys),
     averageTime(
       124,
       'Average time between assigned & cleaned',
       ['sum', 'count'].map(what => `qv_avgTime_fromAssignmentToDone_${what}`),
     ),
   ],
-  housekeepingTable_new_4: plans('insp', 83),
+  housekeepingTable_new_4: planColumns('insp', 83),
   housekeepingTable_new_5: [
-    finished.insp,
-    ...times('insp', 96, 'All inspections', 'Average time between inspections'),
-    averageTime(102, 'Average time between cleaning done and inspection started', sinceCleaning),
+    completedColumns.insp,
+    ...durationColumns('insp', 96, 'All inspections', 'Average time between inspections'),
+    averageTime(102, 'Average time between cleaning done and inspection started', sinceCleaningKeys),
   ],
 
   activity_table_1: [
     averageTime(103, 'Average cleaning time', ['qv_avgTime_sum_in_progress', 'qv_avgTime_count_in_progress']),
-    averageTime(104, 'Average time between cleanings', betweenRooms('qv')),
+    averageTime(104, 'Average time between cleanings', betweenRoomsKeys('qv')),
     totalTime(105, 'Total cleaning time', 'qv_avgTime_sum_in_progress'),
     totalTime(106, 'Total time between cleanings', 'qv_sumTimeBetweenRooms'),
     averageTime(107, 'Average inspection time', ['insp_avgTime_sum_in_progress', 'insp_avgTime_count_in_progress']),
-    averageTime(108, 'Average time between inspections', betweenRooms('insp')),
+    averageTime(108, 'Average time between inspections', betweenRoomsKeys('insp')),
     totalTime(109, 'Total inspection time', 'insp_avgTime_sum_in_progress'),
     totalTime(110, 'Total time between inspections', 'insp_sumTimeBetweenRooms'),
   ],
@@ -257,6 +263,7 @@ export function columnsOf(table: StatTableName, settings: ColumnSettings = {}): 
     ...column,
     keys: column.keys.map(key => key.replace(/^TYPE/, () => type)),
     perQuorl: perQuorl && column.perQuorl !== false,
+    // The number of rooms is always a daily average: added up over several days, it would mean nothing.
     forceTotal: forceTotal && column.keys[0] !== 'numTotalRooms',
   }))
 }

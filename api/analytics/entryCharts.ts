@@ -122,9 +122,9 @@ export interface TaskStatisticsRequest {
   quorls: Id[]
   /** "TASK", "TODO", "WALK", "INSPECTION". The default is all of them. */
   types?: string[] | string | null
-  /** Whether to count only repeating tasks, or only single ones. */
+  /** true to count only repeating tasks, false to count only single ones. The default is both. */
   repeated?: boolean | number | null
-  /** Whether to count tasks with or without a checklist. The default is true. */
+  /** true to count only tasks with a checklist, false to count only those without. The default is true. */
   checklist?: boolean | number | null
   /** Unix seconds. */
   minDate: number
@@ -140,7 +140,7 @@ export interface TaskStatisticsAnswer extends Answer {
     title?: string
     /** Number of checkpoints in the checklist. */
     total: number
-    /** How many of them are answered on average per occurrence. */
+    /** How many of them are done on average per occurrence. */
     done: number
   }[]
   /** Totals of all tasks, including those that were cut off. */

@@ -4,7 +4,7 @@ export interface Scope {
   quorls: number
 }
 
-/** How a column presents its numbers. */
+/** How a column presents its numbers. For how the settings work together, see `StatColumn`. */
 export interface Measure {
   /** Number of significant digits. The default is whole numbers. */
   precision?: number
@@ -40,7 +40,7 @@ const averageMinutes = ([seconds = NaN, count = NaN]: number[]) => Math.round(se
 /** Turns the values of a row into the number that a column shows. Returns NaN or Infinity if it can't be calculated. */
 const formulas = {
   avgOverDays: ([value = NaN], column, scope) => rounded(average(value, column, scope), column.precision),
-  /** The table shows the total next to it. */
+  /** Like `avgOverDays`, but the cell also contains the total. */
   compareAvgTotal: ([value = NaN], column, scope) => rounded(average(value, column, scope), column.precision),
   totalTimeInMinutes: ([seconds = NaN], column, scope) => Math.round(average(seconds, column, scope) / 60),
   averageTimeInMinutes: averageMinutes,
@@ -50,7 +50,7 @@ const formulas = {
   addAvgOverDays: (values, column, scope) => rounded(sumOf(averages(values, column, scope)), column.precision),
   subtractAvgOverDays: (values, column, scope) =>
     rounded(difference(averages(values, column, scope)), column.precision),
-  /** Average per person. */
+  /** Work per person and day worked: 240 cleanings on 12 days worked are 20. */
   ratio(values, column, scope) {
     const [done = NaN, people = NaN] = averages(values, column, scope)
     return Math.round(done / people) || NaN

@@ -1,8 +1,8 @@
 import type { WorkStatus } from '../operations/works/steps.ts'
 
 /**
- * POST housekeeping/work/statistics: number of works with this status. Works that nobody has only count as
- * "unassigned".
+ * POST housekeeping/work/statistics: number of works with this status. If the hotel assigns works, unfinished ones
+ * without an assignee only count as "unassigned".
  */
 export interface WorkCounts {
   workStatus: WorkStatus

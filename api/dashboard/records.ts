@@ -150,7 +150,10 @@ export interface EditModuleAnswer extends ContainerModules {
   userSetting: { ID: number }
 }
 
-/** POST dashboard/moveModule. Only `movedModule` identifies the module; the `from…` fields are ignored. */
+/**
+ * POST dashboard/moveModule. `movedModule` alone identifies the module: the `from…` fields and `toContainer` are
+ * ignored.
+ */
 export interface DashboardModuleMove {
   movedModule: number
   fromContainer?: number
@@ -170,7 +173,7 @@ export interface BoardExport {
 
 /** POST dashboard/importDashboard */
 export interface ImportAnswer extends Answer {
-  /** Number of modules that the user has no access to. */
+  /** Number of modules that were left out: invalid ones, and those that the user has no access to. */
   leftOut: number
 }
 

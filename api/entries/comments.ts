@@ -88,7 +88,7 @@ export interface CreateCommentRequest extends CommentSubject {
   ticket?: UploadTicket
   /** ID of the parent comment. */
   reply?: Id
-  /** Unix seconds, by the clock of the device. */
+  /** Unix seconds when the user wrote it, by the clock of the device. */
   createTime?: number
 }
 

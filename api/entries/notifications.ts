@@ -93,7 +93,7 @@ export interface ForwardAnswer extends Answer {
 }
 
 /**
- * Content of a push notification. Opening it opens the entry. If the entry isn't named, fwd.json finds it by
+ * Content of a push notification. Opening it opens the entry. If `itemID` is missing, fwd.json finds the entry by
  * `actionID`.
  */
 export interface PushPayload extends ItemRef {

@@ -156,7 +156,7 @@ export const entryTypes = {
       'calendarEvent',
       'CALENDAR',
       'event',
-      // Has no occurrence: the appointment's ID is in the field for the task ID.
+      // Has no occurrence: its own ID is in the field for the task ID.
       'appointmentPool',
     ],
     hasDays: true,

@@ -6,8 +6,8 @@ export function isSet(value: unknown): boolean {
   if (Array.isArray(value)) return value.length > 0
   if (typeof value !== 'object') return true
   const record = value as Record<string, unknown>
-  const isRecipients = 'user' in record || 'group' in record || 'groups' in record
-  return !isRecipients || Object.values(record).some(part => (Array.isArray(part) ? part.length > 0 : Boolean(part)))
+  const isRecipientList = 'user' in record || 'group' in record || 'groups' in record
+  return !isRecipientList || Object.values(record).some(part => (Array.isArray(part) ? part.length > 0 : Boolean(part)))
 }
 
 /** Whether a node sets a field itself. An empty `notificationConfig` is a setting, too: nobody is notified. */

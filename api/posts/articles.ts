@@ -41,8 +41,18 @@ export const isOvertaken = (version: DatedVersion, current?: Pick<DatedVersion, 
   version.approval === 'declined' && !!current && current.createTime > version.createTime
 
 /**
- * Readers or editors: 5 for everybody whom the category allows, 3 for these and the users and groups named here, 2 only
- * for those named here.
+ * Who may read or edit an article, besides its author and the administrators. The numbers are stored and sent, so they
+ * can't change.
+ *
+ * - 5: everybody whom the category allows
+ * - 3: these, and the users and groups that the article names
+ * - 2: only the users and groups that the article names
+ *
+ * A category allows the users and groups in its `readPermission` or `editPermission`, which it can inherit. Without
+ * one, all internal users may read, and those with the right to write articles may edit.
+ *
+ * Users who approve articles in the category can always read them. All other readers only see an article after its
+ * first version was approved.
  */
 export type ArticleBase = 5 | 3 | 2
 

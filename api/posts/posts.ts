@@ -44,7 +44,10 @@ interface PostRules {
   needsPeople?: true
   /** Needs a text, even if there are files. */
   needsText?: true
-  /** `PostAudience` of posts by authors who may not limit the readers. */
+  /**
+   * `PostAudience` for authors without the right "private", unless they select 2. So only ideas need this right to
+   * limit their readers.
+   */
   usualAudience: 1 | 2
 }
 
@@ -75,7 +78,7 @@ export interface PostRecord {
   itemType: PostKind
   title: string
   text: string
-  /** Readers: 0 and 1 for the recipients, 2 for everybody in the quorl. */
+  /** See `PostAudience`. */
   readPublic: 0 | 1 | 2
   recipientEdit: Flag
   /** Separated by commas. */
@@ -88,7 +91,7 @@ export interface PostRecord {
   templateID?: Id
   attachementPoolID: Id
   attachementPool?: AttachmentPool
-  /** In lists, only the first picture of the text. */
+  /** In lists, only the first picture. */
   attachements?: AttachmentRecord[]
   createrID: Id
   /** Unix seconds when it is or will be published. */
@@ -119,7 +122,7 @@ export interface PostRecord {
   statusHistory?: IdeaStatus[]
   commentCount: number
   likeCount?: number
-  /** Number of recipients who have read it. Only sent to users who are responsible for the post. */
+  /** Number of recipients who have read it. In lists, only sent to the author. */
   read?: number
   recipientCount?: number
   /** Only for a single post, not in lists. */
@@ -171,7 +174,17 @@ export type PostAnswer = Answer & {
   isLocked?: Flag
 } & { [Kind in PostKind]?: PostRecord }
 
-/** Readers of a post: 0 and 1 for the recipients, 2 for everybody in the quorl, -1 if nothing is selected yet. */
+/**
+ * Who may read a post, besides its author and the administrators. The numbers are stored and sent, so they can't
+ * change.
+ *
+ * - 2: all internal users of the quorl. External users can only read it if they are among the people for 0 and 1.
+ * - 1 and 0: only the recipients, and the groups in `additionalReaders`. Both numbers mean the same.
+ * - -1: nothing is selected yet. Only in forms, drafts and templates.
+ *
+ * Until a post is published, only its author and the administrators can read it. Users who are locked out of the area
+ * can't read any post. Templates and drafts have their own rights: see `TemplateRecord`.
+ */
 export type PostAudience = -1 | 0 | 1 | 2
 
 /** POST {path}/create and {path}/change/{ID}, or {path}/save with `ideaID` */

@@ -55,7 +55,10 @@ export interface CompletionPdfRequest extends PdfRequest {
 export interface CompletionStatisticRow {
   /** "2026-12-24" for a day, "52-2026" for a week, "12-2026" for a month, "quarter-4-2026", or "2026" */
   dateGroup: string
-  /** Number of required answers. */
+  /**
+   * Number of expected answers: one per checkpoint or, if every recipient has to complete the task, one per checkpoint
+   * and recipient.
+   */
   questCount: number
   states: { done: number; skipped: number; problem: number; process: number }
   /** "YYYY-MM-DD", like `endDate`. */

@@ -33,7 +33,10 @@ export interface SearchHit
   headline: string
   /** Text around the search terms, which are marked with `<b>`. */
   excerpt?: string
-  /** Whether a search term is missing in this result. Only used if no entry contains all of them. */
+  /**
+   * Set for all results if no entry contains the search terms as typed: these contain similar words, or all terms
+   * except for one.
+   */
   isGuess?: boolean
   userID?: Id
   quorlID?: Id

@@ -26,7 +26,7 @@ export interface Work {
   inDispatch: boolean
   /**
    * An entry of a custom tool, such as lost property. Any recipient can complete it, even if somebody else has accepted
-   * it.
+   * it: the owner may come when that user isn't there.
    */
   isKept?: boolean
   /** Only used if there are no active recipients. */
@@ -69,7 +69,8 @@ export function entryState(work: Work): Exclude<TaskState, 'expired'> {
   if (!states.size) return work.isDone ? 'done' : 'inProgress'
   const furthest = steps.findLast(step => states.has(step))!
   if (work.finishType !== 'all' || states.size === 1) return furthest
-  // If every recipient has to complete the task, it is only as far as the slowest one.
+  // If every recipient has to complete the task and their states differ, it is "inEvaluation" once all have finished,
+  // "inProcess" once somebody has started, and "inProgress" before.
   if (!states.has('pending') && !states.has('inProgress') && !states.has('inProcess')) return 'inEvaluation'
   return furthest === 'inProgress' ? 'inProgress' : 'inProcess'
 }

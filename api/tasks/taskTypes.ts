@@ -1,7 +1,7 @@
 import type { Flag, Id, RecipientsJson } from '../common.ts'
 import type { GenericFieldMeta } from '../fields.ts'
 
-/** Older types have `groups` instead of `group`. */
+/** Groups are sent as `group` or as `groups`. */
 export type TypePeople = RecipientsJson & { groups?: Id[] }
 
 /** `sendEscalation: false` has the same effect as `escalationTime: 'no'`. */

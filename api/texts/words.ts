@@ -58,8 +58,8 @@ function spelledOutUmlauts(text: string): string[] {
 export const otherSpellings = (text: string): string[] => [...spelledOutUmlauts(text), ...inOneWord(text)]
 
 /**
- * Matches "room" before a room number, in the languages of the app. Most of these words need three digits, since
- * "camera 3" can be something else.
+ * Further words for "room" in the languages of the app. Unlike "room" and "Zimmer", they need a number with three
+ * digits, since "camera 3" can be something else.
  */
 const roomWords =
   `rm zi kamer chambre ch habitaci[oó]n hab camer[aă] quarto pok[oó]j izba soba szoba rum rom værelse tuba kambarys

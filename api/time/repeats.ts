@@ -1,5 +1,26 @@
 import { dateOf, dayOf, weekdayOf, type Day } from './days.ts'
 
+/**
+ * How a task or an appointment repeats.
+ *
+ * Some months have no 31st, or no fifth Friday. Then their last day, or their last Friday, counts instead. The date of
+ * such an occurrence doesn't say which day was intended, so `dayInMonth` does:
+ *
+ * | type         | dayInMonth | intended                               | occurrences in 2027             |
+ * | ------------ | ---------- | -------------------------------------- | ------------------------------- |
+ * | "monthly"    | 28         | the 28th                               | 28 Jan, 28 Feb, 28 Mar, 28 Apr  |
+ * | "monthly"    | 31         | the 31st, or the last day              | 31 Jan, 28 Feb, 31 Mar, 30 Apr  |
+ * | "monthCount" | 22 to 28   | the fourth Friday                      | 22 Jan, 26 Feb, 26 Mar, 23 Apr  |
+ * | "monthCount" | 29 or more | the fifth Friday, or the last one      | 29 Jan, 26 Feb, 26 Mar, 30 Apr  |
+ * | "annual"     | 29         | 29 February, or the 28th without one   | 28 Feb                          |
+ *
+ * For "monthCount", 1 to 7 is the first such weekday, 8 to 14 the second, and so on. The weekday is that of the first
+ * date.
+ *
+ * Without `dayInMonth`, the day of the first date counts. The server only sends it for an occurrence whose month is too
+ * short, and forms send it back, so that editing the one on 28 February doesn't move all later ones to the 28th. If it
+ * doesn't match the first date, the server ignores it.
+ */
 export interface RepeatRule {
   type: 'noRepeat' | 'daily' | 'weekly' | 'monthly' | 'monthCount' | 'annual'
   /** Every n-th day, week, month or year. */
@@ -11,10 +32,7 @@ export interface RepeatRule {
   isAllDay?: boolean
   /** Monday is 1, Sunday 7. */
   dayOfWeek?: number[]
-  /**
-   * The intended day of the month, if the month of this occurrence is too short: 31 for one on 28 February. For
-   * "monthCount", 29 or more stands for the fifth weekday, or the last one if there are only four.
-   */
+  /** The intended day of the month, see above. Other types ignore it. */
   dayInMonth?: number
 }
 
@@ -26,7 +44,7 @@ export interface Series {
   dayOfWeek: number[]
   firstDay: Day
   lastDay: Day | null
-  /** See `RepeatRule`. The default is the one of the first day. */
+  /** See `RepeatRule`. The default is the day of `firstDay`. */
   dayInMonth?: number | null
 }
 
@@ -49,18 +67,18 @@ function nthWeekday(month: number, weekday: number, n: number): Day {
   return monthOf(day) === month ? day : day - 7
 }
 
-/** Returns the days in one interval of the rule, such as a week or a month. */
-function daysInInterval({ type, rate, dayOfWeek, firstDay, dayInMonth }: Series, round: number): Day[] {
+/** Returns the days in one interval of the rule, such as a week or a month. Interval 0 contains the first day. */
+function daysInInterval({ type, rate, dayOfWeek, firstDay, dayInMonth }: Series, interval: number): Day[] {
   const dayOfMonth = dayInMonth ?? dateOf(firstDay).dayOfMonth
   const weekday = weekdayOf(firstDay)
-  const month = monthOf(firstDay) + round * rate * (type === 'annual' ? 12 : 1)
+  const month = monthOf(firstDay) + interval * rate * (type === 'annual' ? 12 : 1)
   switch (type) {
     case 'noRepeat':
-      return round ? [] : [firstDay]
+      return interval ? [] : [firstDay]
     case 'daily':
-      return [firstDay + round * rate]
+      return [firstDay + interval * rate]
     case 'weekly': {
-      const monday = firstDay - weekday + 1 + round * rate * 7
+      const monday = firstDay - weekday + 1 + interval * rate * 7
       const weekdays = dayOfWeek.length ? [...dayOfWeek].sort((a, b) => a - b) : [weekday]
       return weekdays.map(one => monday + one - 1).filter(day => day >= firstDay)
     }
@@ -87,8 +105,8 @@ export function nextDay(series: Series, from: Day): Day | null {
   const passed = Math.floor((from - series.firstDay) / (lengthOfRound[series.type] * series.rate))
   // Intervals differ in length, so start one too early. The day is found within a few intervals.
   const start = Math.max(0, passed - 1)
-  for (let round = start; round < start + 5; round++) {
-    const day = daysInInterval(series, round).find(one => one >= from)
+  for (let interval = start; interval < start + 5; interval++) {
+    const day = daysInInterval(series, interval).find(one => one >= from)
     if (day !== undefined) return series.lastDay !== null && day > series.lastDay ? null : day
   }
   return null

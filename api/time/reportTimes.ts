@@ -38,6 +38,7 @@ function seriesOf(time: ReportTime, date: string): Series | undefined {
     if (!repeatDay) return { ...series, type, firstDay, dayInMonth: dayOrWeek }
     const weekday = Number(repeatDay)
     if (!(weekday >= 1 && weekday <= 7 && dayOrWeek <= 5)) return undefined
+    // The series has the weekday of its first day. The n-th weekday of a month is on day 7 * n at the latest.
     return { ...series, type: 'monthCount', firstDay: firstWeekday(firstDay, weekday), dayInMonth: 7 * dayOrWeek }
   }
   if (type === 'annual') {

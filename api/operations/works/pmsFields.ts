@@ -47,11 +47,14 @@ export type StayProblem = 'room' | 'dates' | 'time'
 
 /** Result of importing the list of stays that the hotel's file names. */
 export interface StayListState {
-  /** Unix seconds of the last successful import. */
+  /** Unix seconds when a list was read last, even if it was rejected. null if there was none yet. */
   readTime: number | null
   /** Whether it is recent enough to tell who is in the hotel. */
   isCurrent: boolean
-  /** Why the latest list was rejected. */
+  /**
+   * Why the latest list was rejected. "headless": it names no columns for room, arrival and departure. "nobody": it has
+   * no current guests, so it is probably the list of another day.
+   */
   failure?: 'missing' | 'unreadable' | 'headless' | 'nobody'
   rows: { line: number; problem: StayProblem }[]
 }

@@ -144,7 +144,6 @@ export interface WorkDetailAnswer extends Answer {
   isPerhapsOccupied: boolean
   /** Tags in the room. */
   mobileTags: { code: string }[]
-  /** Whether the room has a minibar. */
   hasMinibar: boolean
   ownRole: string[]
 }
@@ -161,7 +160,7 @@ export interface StepRequest {
   result?: string
   /** Status that the sender saw. If it has changed since, the step is rejected. */
   seen?: WorkStatus
-  /** Number of checkpoints that the sender saw when marking the work as done. */
+  /** Number of checkpoints that the sender saw. "done" is rejected if there are more by now. */
   questCount?: number
   /** Unix seconds when the user tapped, if the step was queued offline. */
   createTime?: number
