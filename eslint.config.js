@@ -41,7 +41,7 @@ const layerRules = (root, layers, above, others) =>
           patterns: [
             {
               regex: `^(@|\\.\\.(/\\.\\.)*)/(${[...layers.slice(at + 1), ...above].join('|')})(/|\\.|$)`,
-              message: `${root}/${layer} is a lower layer than this folder: emit an event, or have it injected by a higher layer.`,
+              message: `${root}/${layer} can't import from a higher layer: emit an event, or let the higher layer inject it.`,
             },
             { regex: `${others}/`, message: 'The app and its server share only api/.' },
           ],
@@ -82,7 +82,7 @@ export default ts.config(
       'vue/attributes-order': 'off',
       'vue/first-attribute-linebreak': 'off',
       'vue/require-default-prop': 'off',
-      // Some components are known elsewhere by a name of one word.
+      // Names of one word are fine.
       'vue/multi-word-component-names': 'off',
     },
   },

@@ -1,3 +1,21 @@
+// Two users edit the same entry. In random order they type, add people, save, reload, go offline or sign out. Nothing
+// that they enter may get lost, and saving may ask a question only about a real edit conflict.
+//
+// So the test has to know which conflicts must come up. For each user, it tracks what they have changed in their form
+// (`ownChanges`), and what the other user has saved since this form was opened (`otherChanges`). When the user saves,
+// whatever is in both sets was changed by both:
+//
+// | Changed by both | Expected                                                                      |
+// | --------------- | ----------------------------------------------------------------------------- |
+// | value           | The app must ask which one to keep. The test selects one of them at random.   |
+// | text            | The texts are merged. If both wrote in the same place, the app may ask.       |
+// | people          | Merged without a question: the test never lets both change the same person.   |
+// | nothing         | No question.                                                                  |
+//
+// Example: the administrator opens the form. Then the manager saves a new title, so `otherChanges` of the administrator
+// has "value". If the administrator has also changed the title, saving must ask; with a changed text only, it must not.
+//
+// A failed run prints its seed and its steps. `LATE_SEED=… npm run trials chance` repeats it.
 import type { Page } from '@playwright/test'
 import { DatabaseSync } from 'node:sqlite'
 import { join } from 'node:path'
@@ -22,17 +40,16 @@ const isLong = Boolean(process.env.TRIALS)
 
 const button = (at: Page, label: string) => at.getByRole('button', { name: label, exact: true })
 
+/** What can be changed: `value` is the field `valueField` of the kind, such as the title. */
 type Topic = 'text' | 'people' | 'value'
 
 /** One of the two users who edit the entry. */
 interface Writer {
   login: string
   at: Page
-  /**
-   * `ownChanges`: what this user has changed in the form. `otherChanges`: what the other user has saved since it was
-   * opened.
-   */
+  /** What this user has changed in the form, and not saved yet. */
   ownChanges: Set<Topic>
+  /** What the other user has saved since this form was opened. */
   otherChanges: Set<Topic>
 }
 
@@ -187,22 +204,22 @@ for (const [name, kind] of Object.entries(kinds)) {
         }
         const typed = await kind.valueField(at).inputValue()
         const conflicts = at.getByRole('region', { name: /has changed this, too|on another device/ }).getByRole('group')
-        // Answered questions stay visible.
+        // Answered questions stay visible, so leave them out.
         const questions = conflicts.filter({ hasNot: at.locator('[aria-pressed=true]') })
         const unchangedDialog = at.getByRole('dialog', { name: 'Nothing has changed' })
         const isSaved = async () =>
           !(await form(at).count()) || (kind.openDialog && (await button(at, 'Save').isDisabled()))
-        const saved = (orAsked: boolean) =>
+        const waitUntilSaved = (mayAsk: boolean) =>
           expect(async () => {
             if (await unchangedDialog.count()) await unchangedDialog.getByRole('button', { name: 'Save' }).click()
-            expect((orAsked && (await questions.count())) || (await isSaved())).toBeTruthy()
+            expect((mayAsk && (await questions.count())) || (await isSaved())).toBeTruthy()
           }).toPass(pollOptions)
 
         const changedByBoth = [...ownChanges].filter(topic => otherChanges.has(topic))
         let wasAsked = false
         if (!(kind.openDialog && (await isSaved()))) {
           await button(at, 'Save').click()
-          await saved(true)
+          await waitUntilSaved(true)
         }
         if (await questions.count()) {
           while (await questions.count()) {
@@ -219,7 +236,7 @@ for (const [name, kind] of Object.entries(kinds)) {
           }
           // In a dialog, there is nothing to save if only the other user's values are left.
           if (ownChanges.size || !kind.openDialog) await button(at, 'Save').click()
-          await saved(false)
+          await waitUntilSaved(false)
         }
         expect(wasAsked, 'overwriting the value of the other user asks first').toBe(changedByBoth.includes('value'))
         if (ownChanges.has('value')) value = typed
@@ -231,8 +248,8 @@ for (const [name, kind] of Object.entries(kinds)) {
     }
 
     try {
-      const known = ['text', 'people', 'value', 'save', 'reload', 'draft', 'offline', 'signOut'] as const
-      const possible = kind.openDialog ? known.slice(1, 4) : known.slice(0, isLong ? 8 : 6)
+      const allSteps = ['text', 'people', 'value', 'save', 'reload', 'draft', 'offline', 'signOut'] as const
+      const possible = kind.openDialog ? allSteps.slice(1, 4) : allSteps.slice(0, isLong ? 8 : 6)
       for (let step = 0; step < (isLong ? 8 : 4); step++) {
         // The first step of both users is a change.
         const who = writers[step < 2 ? step : random(2)]!

@@ -242,7 +242,11 @@ test('an answer whose response got lost counts once; one that came too late is r
   await expect(checklist.getByRole('alert')).toHaveCount(0)
 })
 
-test('once a task is done, its checklist changes only after a confirmation', async ({ page, hotel, signIn }) => {
+test('once a task is done, old answers in its checklist change only after a confirmation', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
   hotel.sql(`
     INSERT INTO questResponses (kind, entryID, dayID, questID, userID, activeUserID, state, createTime)
       SELECT 'task', taskID, dayID, quests.ID, 5, 5, 'done', 1

@@ -116,7 +116,7 @@ test('a filter with an invalid date is not applied', async ({ page, signIn }) =>
   await expect(filters).toBeHidden()
 })
 
-test('the options of a bookmark stay open until they are saved, with every tag that was typed', async ({
+test('the dialog for memorizing an entry stays open until it is saved, with every tag that was typed', async ({
   page,
   signIn,
 }) => {

@@ -70,7 +70,7 @@ export function createStage(db: Database, files: DemoFiles) {
       }
     },
 
-    /** Bookmarks an entry for these users, with a note for each first name. */
+    /** Adds an entry to the memorized ones of these users. `notes` has a note for each first name. */
     memorize({ kind, ID: entryID, dayID }: Entry, notes: Record<string, string> = {}, createTime: number) {
       for (const [name, text] of Object.entries(notes)) {
         const entry = { kind, entryID, dayID }
@@ -85,7 +85,10 @@ export function createStage(db: Database, files: DemoFiles) {
       }
     },
 
-    /** Records an activity and notifies users. Notifications that are older than a day would have been read by now. */
+    /**
+     * Records an activity and notifies users. Activities that are older than a day notify nobody: users would have read
+     * that by now.
+     */
     tell(entry: Entry, { by, action, text, time, to, commentID }: DemoActivity) {
       const details = { entry, action, userID: who(by).ID, text: beginning(text), time, commentID }
       if (action !== 'mention') activity(db, details)

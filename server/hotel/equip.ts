@@ -125,8 +125,8 @@ interface Quorl {
 }
 
 /**
- * Sets the modules and default options of all quorls without a demo, or of a single one. Runs at each start: no page
- * changes them, and a newer version may add some.
+ * Sets the modules and default options of all quorls, or of a single one. Runs at each start: no page changes them, and
+ * a newer version may add some. Does nothing in a demo.
  */
 export function equip(db: Database, settings: Settings, quorlID: number | null = null) {
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1')) return
@@ -150,7 +150,7 @@ function provisionQuorl(
   db.update('quorls', quorlID, {
     products: JSON.stringify(products),
     tmTools: JSON.stringify(isHotel ? [usualLostAndFound] : []),
-    // Members of these hotels can be added to groups of the others.
+    // Connects all quorls of this server: members of one can be added to groups of another.
     chain: 'own',
     options: JSON.stringify({ ...usualReactions, ...usualRepairs, resetPassword: { value: 'enabled' } }),
     asksForTerms: termsUrl ? 1 : 0,

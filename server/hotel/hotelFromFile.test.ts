@@ -138,7 +138,7 @@ test('rooms and groups follow their file, and new members of a group get rooms',
   expect(groupNames()).toEqual(['Maids', 'Porters', 'Ladies', 'Cleaners'])
   expect(worksToday().join()).not.toContain('inspection')
 
-  // 101 is added again on the same day, and again months later, when it starts as a new room.
+  // 101 is added again on the same day, and keeps its state. Months later it may have been rebuilt, so it is dirty.
   const state = () => db.get("SELECT housekeepingStatus AS is101 FROM workUnits WHERE name = '101'")
   db.run("UPDATE workUnits SET housekeepingStatus = 'inspected'")
   expect(await read(...changed, '1;101;Suite')).toEqual([])

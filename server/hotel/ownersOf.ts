@@ -13,8 +13,20 @@ interface HotelMatch {
 }
 
 /**
- * Finds the hotel of each file. A file whose name can't be read may belong to any hotel. Hotels can't be removed: so in
- * case of doubt, no new one is opened, and none gets the rooms of another one.
+ * Finds the hotel of each file. Hotels can't be removed: so in case of doubt, the file gets a mistake instead. Then no
+ * new hotel is opened, and none gets the rooms of another one.
+ *
+ * | Name in the file           | Hotels without a file              | Result                                       |
+ * | -------------------------- | ---------------------------------- | -------------------------------------------- |
+ * | known, or "Formerly" is    | any                                | this hotel                                   |
+ * | none                       | only this one, and only this file  | this hotel (otherwise a mistake)             |
+ * | new                        | none                               | a new hotel                                  |
+ * | new                        | one hotel, without rooms           | this hotel; further new files open new ones  |
+ * | new, and no other file is  | one, still with the default name   | this hotel, which gets its name now          |
+ * | new                        | all other cases                    | a mistake: one of them may have been renamed |
+ *
+ * Files are undefined if they have mistakes, and not even their name can be read. They may belong to any hotel: until
+ * they are corrected, no new name gets an existing hotel. Two files for the same hotel are a mistake, too.
  */
 export function matchHotels(files: (FileSettings | undefined)[], hotels: Hotel[], usualName: string): HotelMatch[] {
   const known = byName(hotels)

@@ -143,8 +143,8 @@ export function addDefaultLists(db: Database, quorlID: number, groups: GroupsByD
 }
 
 /**
- * Adds the groups with the respective duty to types whose groups are all missing in the file. Previous groups stay
- * recipients as long as they have members.
+ * Replaces groups that are no longer in the file. If this concerns all recipients of a type, the groups with the
+ * respective duty become its recipients. Previous groups stay recipients, too, as long as they have members.
  */
 export function updateRecipients(db: Database, quorlID: number, groups: GroupsByDuty) {
   const created = db.get<{ by: string | null }>("SELECT listsGiven ->> '$.by' AS by FROM quorls WHERE ID = ?", quorlID)

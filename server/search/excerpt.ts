@@ -7,8 +7,8 @@ const contextLength = 40
 export const maxSearchedLength = 10_000
 
 /**
- * Returns the part of these texts with most of the typed words, as HTML with `<b>` around each of them. If there is
- * none, returns the beginning of the first text.
+ * Returns the part of these texts with most of the typed words, as escaped HTML with `<b>` around each of them. If no
+ * text has any, returns the beginning of the first one.
  */
 export function excerptOf(texts: string[], typed: TypedWord[]): string {
   let best = { text: '', hits: new Map<TypedWord, number>() }

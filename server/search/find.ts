@@ -33,70 +33,76 @@ interface RankedQuery {
 }
 
 const pageSize = 25
-/** The batch size if the user can't read some of the hits: a larger query takes about as long. */
+/** For the queries after the first one, if the user can't read all hits: a larger batch takes about as long. */
 const largeBatchSize = 100
 /** Maximum number of hits to check. Users who can read next to nothing get a short page instead of a long wait. */
 const maxCheckedHits = 1000
 
 /**
- * Returns a page of hits with all typed words, the most relevant and then the newest first. If there are none, returns
- * guesses. `open` returns undefined for hits that the user can't read.
+ * Returns a page of hits. `open` returns undefined for those that the user can't read. There are up to three attempts,
+ * and the first one with any hits wins:
+ *
+ * 0. All typed words: see `rankedQueries`.
+ * 1. Words that may have been meant, since one may be mistyped: see `guessWords`.
+ * 2. All typed words but one: see `withoutOneWord`.
+ *
+ * `next` says where the following page continues: "0.4.123" means attempt 0, query 4, below row ID 123.
  */
 export async function findEntries<Found>(
   db: Database,
-  wish: SearchQuery,
+  query: SearchQuery,
   open: (place: EntryPlace) => Found | undefined,
 ) {
-  const places = scopeTerms(db, wish)
-  const cursor = readCursor(wish.first)
+  const scope = scopeTerms(db, query)
+  const cursor = readCursor(query.first)
   let attempt = -1
-  for await (const { typed, steps } of queriesFor(db, wish)) {
-    if (++attempt < cursor.way) continue
-    const { next, ...page } = await readPage(db, { ...wish, places, steps, cursor }, open)
-    if (page.found.length || page.showMore || wish.first) {
+  for await (const { typed, queries } of queriesFor(db, query)) {
+    if (++attempt < cursor.attempt) continue
+    const { next, ...page } = await readPage(db, { ...query, scope, queries, cursor }, open)
+    if (page.found.length || page.showMore || query.first) {
       return { ...page, next: `${attempt}.${next}`, typed, isGuess: attempt > 0 }
     }
   }
   return { found: [], showMore: false }
 }
 
-/** In a longer sentence, leaving out one word makes no difference. */
+/** Searches with more words get no guesses: in a long sentence, leaving out one word makes no difference. */
 const maxGuessedWords = 5
 
-/** Yields what to search for, until something is found: first what was typed, then what may have been meant. */
+/** Yields the queries of each attempt. A generator, since guesses take time, and are rarely needed. */
 async function* queriesFor(db: Database, { text, typed, byTime, mayGuess }: SearchQuery) {
-  yield { typed, steps: byTime ? [{ match: matchAnywhere(typed) }] : rankedQueries(text, typed) }
+  yield { typed, queries: byTime ? [{ match: matchAnywhere(typed) }] : rankedQueries(text, typed) }
   if (!mayGuess || typed.length > maxGuessedWords) return
   const meant: TypedWord[] = []
   for (const word of typed) meant.push(...(await guessWords(db, word)))
   const match = matchAnywhere(meant)
   const person = `(${personTerm} AND ${matchAll(meant, titleTerms)})`
-  yield { typed: meant, steps: byTime ? [{ match }] : [{ match: person }, { match: `${match} NOT ${person}` }] }
-  yield { typed, steps: withoutOneWord(typed, byTime) }
+  yield { typed: meant, queries: byTime ? [{ match }] : [{ match: person }, { match: `${match} NOT ${person}` }] }
+  yield { typed, queries: withoutOneWord(typed, byTime) }
 }
 
 interface PageQuery extends Pick<SearchQuery, 'period'> {
-  places: string[]
-  steps: RankedQuery[]
-  cursor: { step: number; before: number }
+  scope: string[]
+  queries: RankedQuery[]
+  cursor: { queryIndex: number; before: number }
 }
 
-/** Loads hits until the page is full. Yields to the event loop between two queries. */
+/** Runs the queries in turn until the page is full, and lets other requests go first before each one. */
 async function readPage<Found>(
   db: Database,
-  { places, steps, cursor, period: { start, end } }: PageQuery,
+  { scope, queries, cursor, period: { start, end } }: PageQuery,
   open: (place: EntryPlace) => Found | undefined,
 ) {
   // Entries without a time belong to no period.
   const minID = firstID(start ?? (end === undefined ? 0 : 1))
-  let { step, before } = cursor
+  let { queryIndex, before } = cursor
   const found: Found[] = []
   let read = 0
-  const page = (showMore: boolean) => ({ found, next: `${step}.${before}`, showMore })
-  while (read < maxCheckedHits && step < steps.length) {
+  const page = (showMore: boolean) => ({ found, next: `${queryIndex}.${before}`, showMore })
+  while (read < maxCheckedHits && queryIndex < queries.length) {
     await nextTurn()
     const batchSize = read ? largeBatchSize : pageSize
-    const { match, ...span } = steps[step]!
+    const { match, ...span } = queries[queryIndex]!
     // Numbers are bound as floats, which would keep the index from skipping rows.
     const rows = db.all<Row>(
       `SELECT searchPlaces.ID AS rowID, kind, entryID AS ID, dayID
@@ -104,7 +110,7 @@ async function readPage<Found>(
        WHERE searchWords MATCH ?
          AND searchWords.rowid >= CAST(? AS INTEGER) AND searchWords.rowid < CAST(? AS INTEGER)
        ORDER BY searchWords.rowid DESC LIMIT ?`,
-      [`(${match})`, ...places].join(' AND '),
+      [`(${match})`, ...scope].join(' AND '),
       Math.max(minID, firstID(span.start ?? 0)),
       Math.min(before, firstID(end ?? latestTime), firstID(span.end ?? latestTime)),
       batchSize,
@@ -116,19 +122,19 @@ async function readPage<Found>(
       before = rowID
       if (found.length === pageSize) return page(true)
     }
-    if (rows.length < batchSize) [step, before] = [step + 1, firstID(latestTime)]
+    if (rows.length < batchSize) [queryIndex, before] = [queryIndex + 1, firstID(latestTime)]
   }
-  return page(step < steps.length)
+  return page(queryIndex < queries.length)
 }
 
 /** Later than any entry, in Unix seconds. */
 const latestTime = 2 ** 32
 
 function readCursor(text: string | undefined) {
-  if (!text) return { way: 0, step: 0, before: firstID(latestTime) }
-  const [, way, step, before] = /^([0-2])\.(\d)\.(\d{1,16})$/.exec(text) ?? []
+  if (!text) return { attempt: 0, queryIndex: 0, before: firstID(latestTime) }
+  const [, attempt, queryIndex, before] = /^([0-2])\.(\d)\.(\d{1,16})$/.exec(text) ?? []
   if (!before) throw new Refusal(400, 'This list has changed. Please load it again.')
-  return { way: Number(way), step: Number(step), before: Number(before) }
+  return { attempt: Number(attempt), queryIndex: Number(queryIndex), before: Number(before) }
 }
 
 /** Quotes a term. It can't contain query syntax: it consists of a prefix, letters and digits, whatever was typed. */
@@ -136,7 +142,7 @@ const exactTerm = (word: string) => `"${word}"`
 const personTerm = exactTerm(scopeTerm('user'))
 /** Also finds longer words, unless this is a single letter: nearly every entry has a word that begins with it. */
 const prefixTerm = (word: string) => (/^\W?\w$/.test(word) ? exactTerm(word) : `"${word}"*`)
-/** Like `prefixTerm`, but two letters don't find longer words, either. For names of people they do. */
+/** Like `prefixTerm`, but two letters don't find longer words, either. Names of people use `prefixTerm`. */
 const spelledTerm = (word: string) => (isWholeWordOnly(word.replace(/^\W/, '')) ? exactTerm(word) : prefixTerm(word))
 
 function scopeTerms(db: Database, { quorlIDs, list }: SearchQuery): string[] {
@@ -164,8 +170,8 @@ const matchAnywhere = (typed: TypedWord[]) =>
 const hasDigit = ({ spellings: [word = ''] }: TypedWord) => /\d/.test(word)
 
 /**
- * Leaves out one of the words, as in "lost scarf" or "lady in 214". Entries without the number, such as that of a room,
- * come last.
+ * Finds entries with all words but one: "lady in 214" also finds a lady elsewhere, and other entries in 214. Those that
+ * lack a word come first, and those that lack a number last.
  */
 function withoutOneWord(typed: TypedWord[], byTime: boolean): RankedQuery[] {
   if (typed.length < 2) return []
@@ -179,9 +185,24 @@ function withoutOneWord(typed: TypedWord[], byTime: boolean): RankedQuery[] {
 /** Recent entries rank higher. After two days off, users search for what has happened in the meantime. */
 const recentSeconds = 3 * day
 
-/** Returns queries from the most likely meaning to a mere mention. None of them includes the hits of a previous one. */
+/**
+ * Returns the queries for all typed words. Hits come in this order, and within a query the newest first:
+ *
+ * 0. Recent entries in the room with exactly this name ("214"). The entry with this number ("#12"), however old.
+ * 1. Users with this name.
+ * 2. Handbook articles with these words in the title.
+ * 3. Handbook articles with other forms of the words in the title: "lamps" or "lampshade" for "lamp".
+ * 4. Recent entries with the words anywhere.
+ * 5. Like 0, but older.
+ * 6. Older entries with these words in the title.
+ * 7. Older entries with other forms of the words in the title.
+ * 8. Older entries that only mention the words.
+ *
+ * The names of location, category and tags count as title. No hit comes twice: each query excludes the previous ones
+ * with NOT, unless their periods differ anyway. So if you change one, also check those below.
+ */
 function rankedQueries(text: string, typed: TypedWord[]): RankedQuery[] {
-  // Some hotels have rooms with the name "Room 214".
+  // Some hotels have rooms with the name "Room 214", so search with and without "Room".
   const code = `(${[text, withoutRoom(text)].map(one => exactTerm(codeTerm(one))).join(' OR ')})`
   const person = `(${personTerm} AND ${matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(prefixTerm))})`
   const title = matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(exactTerm))

@@ -17,8 +17,15 @@ const batchSize = 50
 const maxBlockingMs = 5
 
 /**
- * Returns what may have been meant by a word: similar words, or two words written as one. Therefore the result has two
- * words, and an entry with the complete word matches both.
+ * Returns what may have been meant by a typed word. It may be mistyped, or two words written as one. To find both, the
+ * result has two search words, and an entry has to match each of them. For "hairdryer":
+ *
+ * | Search word | Matches                                                                |
+ * | ----------- | ---------------------------------------------------------------------- |
+ * | first       | "hairdryer", a similar word, or a first part: "hai", "hair", "haird" … |
+ * | second      | "hairdryer", a similar word, or a last part: "rdryer", "dryer", "yer" … |
+ *
+ * So an entry with "hairdryer" or "hairdryers" matches both with this one word, and a "hair dryer" with two.
  */
 export async function guessWords(db: Database, word: TypedWord): Promise<TypedWord[]> {
   const [typed = ''] = word.spellings
@@ -27,7 +34,7 @@ export async function guessWords(db: Database, word: TypedWord): Promise<TypedWo
   // Similar words must match completely. Longer words would reveal that the word itself exists in an entry that the
   // user can't read.
   const forms = [...word.forms, ...(await findSimilarWords(db, typed))]
-  // "hairdryer" also means "hair dryer", and "aircon" means "air conditioning".
+  // Both parts have at least three letters. The second one also finds longer words: "aircon" finds "air conditioning".
   const parts = Array.from(typed, (_, at) => [typed.slice(0, at), typed.slice(at)] as const).slice(3, -2)
   return [
     { spellings: word.spellings, forms: [...forms, ...parts.map(([first]) => first)] },

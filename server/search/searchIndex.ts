@@ -110,12 +110,12 @@ function insertWords(db: Database, ID: number, { list, quorlIDs, codes, title, n
 
 /** The term for the list or the quorl of an entry. */
 export const scopeTerm = (place: string | number) => `@${foldWords(String(place)).join('')}`
-/** The term for the whole name of a room or a machine, or for "#" and the number of an entry. */
+/** The term for the whole name of a location, such as "214", or for "#" and the number of an entry. */
 export const codeTerm = (text: string) => `#${/^\s*#/.test(text) ? '#' : ''}${foldWords(text).join('')}`
 /**
- * The term for a word in the title, or in the name of the location or the category. Words of other texts have no
+ * The term for a word in the title, or in the name of the location, the category or a tag. Words of other texts have no
  * prefix.
  */
 export const titleTerm = (word: string) => `!${word}`
-/** The term for the last part of a long word. */
+/** The term for an ending of a long word: see `endingsOf`. */
 export const endingTerm = (word: string) => `~${word}`

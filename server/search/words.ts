@@ -8,7 +8,7 @@ const separateWords = (text: string): string =>
 /** Words that are written as "check-in", "check in" and "checkin", also with other kinds of hyphens. */
 const hyphenatedWords = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|a(?=\/c\b))[-\u2010\u2011 /]/gi
 const withHyphens = (text: string): string => text.replace(hyphenatedWords, '$1-')
-/** Writes them as one word, as in the search index. */
+/** Writes "check-in" and the like as one word, which is also in the search index. */
 export const withoutHyphens = (text: string): string => text.replace(hyphenatedWords, '$1')
 
 /** A word with the apostrophes, hyphens and accents that belong to it. */
@@ -62,7 +62,10 @@ export const matchesInside = (word: string): boolean => word.length >= minPartLe
 /** Longer strings aren't words, and would have too many endings for the memory. */
 export const maxWordLength = 60
 
-/** Returns the last parts of long words, so that these are also found by a later part. */
+/**
+ * Returns the endings of long words, such as "salat" of "kartoffelsalat". The index only finds beginnings of words, so
+ * it needs these for finding an inner part.
+ */
 export function endingsOf(words: string[]): string[] {
   const endings = new Set<string>()
   for (const word of words) {
@@ -87,7 +90,7 @@ export const isWholeWordOnly = (word: string): boolean => /^[a-z]{2}$/.test(word
 /** More words than anybody types. Further ones are ignored. */
 const maxTypedWords = 20
 
-/** Stop words are in nearly every entry, so each of them makes the search slower. */
+/** For searches with nothing but stop words. These are in nearly every entry, so each makes the search slower. */
 const maxStopWords = 2
 
 /** Stop words: they are in every text, and say nothing about what the user is looking for. */
@@ -118,7 +121,7 @@ function otherForms(word: string): string[] {
   return [...new Set(forms)].filter(form => !form.startsWith(word))
 }
 
-/** Returns the words of a search. Stop words are left out, unless there are no others. */
+/** Returns the words of a search. Stop words and single letters are left out, unless there is nothing else. */
 export function typedWords(text: string): TypedWord[] {
   const pieces = separateWords(withoutRoom(text)).match(/[\p{L}\p{N}\p{M}'’`]+/gu) ?? []
   const words = new Map(pieces.map(piece => [foldWords(piece)[0], piece]))

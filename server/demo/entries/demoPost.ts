@@ -35,7 +35,7 @@ export interface DemoPost {
   files?: string[]
   /** First names. */
   likes?: string
-  /** Notes of those who have bookmarked it, by first name. */
+  /** Notes of those who have memorized it, by first name. */
   notes?: Record<string, string>
   comments?: DemoComment[]
   poll?: DemoPoll

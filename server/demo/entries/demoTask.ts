@@ -41,7 +41,7 @@ export interface DemoTask {
   parked?: [state: string, reason: string]
   files?: string[]
   fields?: Record<string, string>
-  /** Notes of those who have bookmarked it, by first name. */
+  /** Notes of those who have memorized it, by first name. */
   notes?: Record<string, string>
   comments?: DemoComment[]
 }

@@ -14,7 +14,7 @@ interface House {
   today: Day
 }
 
-/** Carries out half of today's work, as if everybody had begun at eight, but at least four hours ago. */
+/** Carries out half of today's work, as if everybody had begun at eight, or four hours ago if that is earlier. */
 export function workMorning(db: Database, { quorlID, words, today }: House) {
   const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
   const now = unixNow()
