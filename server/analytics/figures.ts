@@ -43,8 +43,8 @@ export const metricsByUser = (db: Database, keys: string[], quorlID: number, spa
 
 export function addUp(sums: Sums): Record<string, number> {
   const all: Record<string, number> = {}
-  for (const userSums of sums.values()) {
-    for (const [key, value] of Object.entries(userSums)) all[key] = (all[key] ?? 0) + value
+  for (const metrics of sums.values()) {
+    for (const [key, value] of Object.entries(metrics)) all[key] = (all[key] ?? 0) + value
   }
   return all
 }

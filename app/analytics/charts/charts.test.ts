@@ -42,7 +42,7 @@ test.each<[Stretch, days: string[], others: string[], lengths: number[]]>([
   ['day', ['01.12.2026', '03.12.2026'], ['01.11.2026', '07.11.2026'], [1, 1, 1, 4]],
   ['day', ['01.12.2026', '03.12.2026'], ['01.11.2026', '02.11.2026'], [1, 1]],
   ['month', ['01.01.2025', '31.03.2025'], ['01.01.2024', '31.03.2024'], [31, 29, 31]],
-])('compares each %s of %s with the same number of days from %s', (size, days, others, lengths) => {
+])('pairs each %s of %s with days from %s', (size, days, others, lengths) => {
   const [span, before] = [days, others].map(([first, last]) => period(first!, last!)) as [Period, Period]
   const buckets = comparisonBuckets(size, span, before)
   expect(buckets.map(({ first, last }) => last - first + 1)).toEqual(lengths)

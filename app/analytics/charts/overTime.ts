@@ -31,7 +31,8 @@ function bucketLabels(size: Stretch, { key, first }: Bucket, count: number) {
 }
 
 /**
- * Returns the contexts to request. A comparison needs its own request, unless its days are part of the period anyway.
+ * Returns the contexts to request: the period, and the comparison unless its days are part of the period anyway. If
+ * yesterday is compared with the same day a week before, the chart shows all eight days in one series.
  */
 export function requestContexts(context: ChartContext): ChartContext[] {
   const comparison = comparisonContext(context)
@@ -51,7 +52,10 @@ export function requestContexts(context: ChartContext): ChartContext[] {
 export const requestGrouping = (context: ChartContext): Stretch =>
   requestContexts(context)[1] ? 'day' : groupingFor(context.groupBy, context.span)
 
-/** Renders series by day, week, month or year. If one day is compared with another, both are marked. */
+/**
+ * Renders series by day, week, month or year. `comparisonBuckets()` explains which days are compared with which. If a
+ * single day is compared with another one, both are marked.
+ */
 export function renderOverTime<Answer>(
   seriesList: TimeSeries<Answer, Bucket & AxisPoint>[],
   context: ChartContext,
@@ -59,13 +63,13 @@ export function renderOverTime<Answer>(
 ): RenderedChart {
   const { groupBy, span, startDateCompare, endDateCompare, endDate } = context
   const size = groupingFor(groupBy, span)
-  const marked = startDateCompare === endDateCompare ? [startDateCompare, endDate] : []
+  const markedKeys = startDateCompare === endDateCompare ? [startDateCompare, endDate] : []
   const chart = buildTimeSeries(seriesList, requestContexts(context), answers, one =>
     one === context
       ? timeBuckets(size, span).map((bucket, _, { length }) => ({
           ...bucket,
           ...bucketLabels(size, bucket, length),
-          isMarked: startDateCompare !== undefined && marked.includes(bucket.key),
+          isMarked: startDateCompare !== undefined && markedKeys.includes(bucket.key),
         }))
       : comparisonBuckets(size, span, one.span).map(bucket => ({ ...bucket, name: formatDates(bucket) })),
   )

@@ -4,7 +4,7 @@ import type { Period } from '@api/time/periods.ts'
 
 /** A day, week, month or year, cut off at the ends of the period. */
 export interface Bucket extends Period {
-  /** Its key in responses. */
+  /** Its key in responses. Empty for several days that aren't a calendar week, month or year. */
   key: string
 }
 
@@ -34,19 +34,25 @@ export function timeBuckets(size: Stretch, { first, last }: Period): Bucket[] {
 }
 
 /**
- * Splits the comparison period `otherPeriod` into buckets that match those of `period`. Days, months and years match by
- * the calendar if both periods have the same number of them. Otherwise each bucket gets as many days as its
- * counterpart, and any further days go into the last one.
+ * Splits the comparison period `otherPeriod` into buckets. The chart pairs them with those of `period` by position: the
+ * first with the first, and so on.
+ *
+ * - Days, months and years follow the calendar if both periods have the same number of them. For example, January to
+ *   March 2025 is compared month by month with January to March 2024, although February had one more day then.
+ * - Otherwise, and always for weeks, each bucket gets as many days as its counterpart. For example, if a period begins
+ *   on a Tuesday, its first week has six days, and is compared with the first six days of the other period.
+ * - If `otherPeriod` is longer, its remaining days form one more bucket. The chart has no row for it, but the total
+ *   includes it. If `otherPeriod` is shorter, the last buckets of `period` have no counterpart.
  */
 export function comparisonBuckets(size: Stretch, period: Period, otherPeriod: Period): Bucket[] {
   const buckets = timeBuckets(size, period)
   const otherBuckets = timeBuckets(size, otherPeriod)
   if (size !== 'week' && otherBuckets.length === buckets.length) return otherBuckets
-  const ends = buckets
+  const lastDays = buckets
     .map(({ last }) => last - period.first + otherPeriod.first)
     .filter(last => last < otherPeriod.last)
-  return [...ends, otherPeriod.last].map((last, at) => {
-    const first = at ? ends[at - 1]! + 1 : otherPeriod.first
+  return [...lastDays, otherPeriod.last].map((last, at) => {
+    const first = at ? lastDays[at - 1]! + 1 : otherPeriod.first
     return { key: first === last ? stretchOf('day', first) : '', first, last }
   })
 }
@@ -55,8 +61,8 @@ const sumOfDays = (counts: Record<string, number>, { first, last }: Period) =>
   timeBuckets('day', { first, last }).reduce((sum, { key }) => sum + (counts[key] ?? 0), 0)
 
 /**
- * Returns a function that reads the value of a bucket from a response: by its key, or as the sum of its days, or 0.
- * Keys of weeks may have a leading zero.
+ * Returns a function that reads the value of a bucket from a response: by its key, or else as the sum of its days,
+ * since comparisons are requested by day. Missing values are 0. Keys of weeks may have a leading zero.
  */
 export const bucketValue =
   <Answer>(countsOf: (answer: Answer) => Record<string, number>) =>

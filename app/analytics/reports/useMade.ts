@@ -3,7 +3,7 @@ import type { Answers } from '@/core/requests/follow.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import type { WatchSource } from 'vue'
 
-/** Loads documents and refreshes them while the page is open, since no notification announces new ones. */
+/** Loads reports or their documents, and refreshes them while the page is open: no notification announces new runs. */
 export function useLiveData<T>(load: () => Answers<T>, follows?: WatchSource) {
   const reading = useReading(load, follows)
   staysFresh(reading.reload)

@@ -23,7 +23,7 @@ const taskBoardList = (kind: ListedKind, address: string, own: Partial<ListSourc
       valueFilter('state'),
       showDone,
       booleanFilter('showExpired'),
-      // In a module, `TASK` stands for all types of tasks, including maintenance rounds.
+      // In a module, `TASK` stands for all types of tasks, including walkthroughs.
       valueFilter('tmType', 'type', { TASK: '' }),
       valueFilter('sort'),
       valueFilter('categoryID', typeof kind === 'string' ? undefined : `${kind.categoryTreeKey}ID`),

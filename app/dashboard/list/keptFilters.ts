@@ -51,7 +51,7 @@ export const activityTypes: StoredFilter = {
 
 const colleaguePath = '/otherUser'
 
-/** Whose posts are shown. In the list this is a path, such as "/mine", or "/otherUser/all" for those of a colleague. */
+/** Whose posts are shown. In the list this is a path: "/byMe", for example, or "/otherUser/byMe" for a colleague. */
 export const postsFilter: StoredFilter = {
   param: 'filter',
   text({ filter = 'my', userID }) {

@@ -14,14 +14,14 @@ async function loadTips(type: 'update' | 'tipps'): Promise<TippEntry[]> {
 /** Loads tips or news about the app. If the module shows both, the tips follow when all news is dismissed. */
 export function useTips(selectedType: () => ConfigOf<'tippUpdate'>['type']) {
   let isNewsRead = false
-  async function loadShuffledTips() {
+  async function loadTipsFromRandomStart() {
     const tips = await loadTips('tipps')
     const first = Math.floor(Math.random() * tips.length)
     return [...tips.slice(first), ...tips.slice(0, first)]
   }
   async function loadCurrent() {
     const news = isNewsRead || selectedType() === 'tipps' ? [] : await loadTips('update')
-    return news.length || selectedType() === 'updates' ? news : loadShuffledTips()
+    return news.length || selectedType() === 'updates' ? news : loadTipsFromRandomStart()
   }
   /** The first item is the one that is shown. */
   const reading = useReading(loadCurrent, selectedType)

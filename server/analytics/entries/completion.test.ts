@@ -38,7 +38,7 @@ test('averages how complete a checklist was over all occurrences of a task', asy
     call(ann, 'tasks2/getStatistics', { quorls: [1], minDate: at('31 0:00') + 0.5, maxDate: at('1 23:59'), ...more })
   goTo('1 9:00')
   for (const quest of [0, 1, 2, 3]) await answer(0, quest)
-  // This evening's round isn't due yet.
+  // This evening's walkthrough isn't due yet.
   expect(await ask({ types: ['WALK'] })).toMatchObject({ result: [{ total: 4, done: 4 }], pendingScheduled: 2 })
   goTo('1 20:00')
   for (const quest of [0, 1]) await answer(1, quest)

@@ -306,7 +306,7 @@ test('a schedule pauses and says why if its creator has left or lost the permiss
     (await call(userID, 'notifications.json', {})).notifications.map(
       ({ itemTitle, headline }: NotificationRecord) => `${itemTitle}: ${headline}`,
     )
-  // Users who can resume the schedule are notified, until they have looked at it.
+  // The creator is notified, even without the permission to resume it, until they have looked at the schedule.
   const expectedNotifications = ['Ideas of the week: No longer created. Ordered by Ann Lee']
   expect([await notificationsOf(ann), await notificationsOf(cem)]).toEqual([expectedNotifications, []])
   expect(app.db.all('SELECT action FROM notifications')).toEqual([{ action: 'stop' }])

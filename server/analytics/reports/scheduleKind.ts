@@ -42,8 +42,8 @@ const usersByAddress = (db: Database, addresses: string[]) =>
     .map(({ ID }) => ID)
 
 /**
- * Notifies all users who may resume a schedule that it was paused: its creator, its recipients and administrators. Call
- * this inside the transaction that pauses it.
+ * Notifies users that a schedule was paused: its creator, its recipients and administrators, if they may open its
+ * documents. Call this inside the transaction that pauses it.
  */
 export function notifyPaused(app: FastifyInstance, schedule: ScheduleRow) {
   const { db } = app

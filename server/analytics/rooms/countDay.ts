@@ -71,7 +71,7 @@ const countRoomEvents = (db: Database, quorlID: number, start: number, end: numb
            frontOfficeStatus = 'occupied') AS hasStayed
        FROM workUnits LEFT JOIN roomEvents ON unitID = workUnits.ID AND createTime >= ?2 AND createTime < ?3
        WHERE quorlID = ?1 AND type = 'location' AND roomType = 'room'
-         -- Rooms that were closed later were still in use on that day.
+         -- Rooms that were deactivated later were still in use on that day.
          AND (isActive = 1 OR EXISTS (SELECT 1 FROM roomEvents WHERE unitID = workUnits.ID AND createTime >= ?2))
        GROUP BY workUnits.ID)`,
     quorlID,

@@ -53,26 +53,31 @@ function reasonOf(conditions: string, flags: string): Reason {
 
 const isDone = (status: PastWork['changes'][number]['newStatus']) => status !== 'abort' && isFinished(status)
 
+/**
+ * Splits the history of a work item into jobs. A finished job that is reopened continues if the reason is the same
+ * (rework). If the reason has changed (the guest has left), a new job begins.
+ */
 export function splitIntoJobs({ conditions, flags, changes }: PastWork): Job[] {
-  const begin = (reason: Reason): Job => ({ reason, periods: [], neededRework: false })
-  const now = reasonOf(conditions, flags)
-  let job = begin(now)
+  const createJob = (reason: Reason): Job => ({ reason, periods: [], neededRework: false })
+  const currentReason = reasonOf(conditions, flags)
+  let job = createJob(currentReason)
   const jobs = [job]
-  for (const { newStatus, userID, createTime: time, conditions: then } of changes) {
-    const reason = reasonOf(then ?? conditions, flags)
-    const last = job.periods.at(-1)
-    if (last) last.end ??= time
+  for (const { newStatus, userID, createTime: time, conditions: conditionsThen } of changes) {
+    const reason = reasonOf(conditionsThen ?? conditions, flags)
+    const lastPeriod = job.periods.at(-1)
+    if (lastPeriod) lastPeriod.end ??= time
     if (isDone(newStatus)) {
       if (!job.done) Object.assign(job, { reason, done: { userID, time } })
       continue
     }
-    if (job.done && reason !== job.reason) jobs.push((job = begin(reason)))
+    if (job.done && reason !== job.reason) jobs.push((job = createJob(reason)))
     job.done = undefined
     if (newStatus === 'in_progress') job.periods.push({ userID, start: time })
     if (newStatus === 'open' && !job.periods.length) job.readyTime = time
     if (newStatus === 'rework') job.neededRework = true
   }
-  if (!job.done) job.reason = now
+  // The guest may have left before the cleaning was finished.
+  if (!job.done) job.reason = currentReason
   return jobs
 }
 
@@ -83,10 +88,17 @@ export const reopenedRooms = (works: PastWork[], kind: Kind): number[] =>
     .filter(work => !splitIntoJobs(work).some(({ done }) => done))
     .map(({ unitID }) => unitID)
 
-/** Returns the user for whom the job counts: the one who finished it, or else the last assignee. */
+/**
+ * Returns the user for whom a job counts, or null for the hotel alone. The first rule that applies wins:
+ *
+ * 1. Unfinished: the last assignee, even if the work was unassigned later.
+ * 2. Finished by a user who had also started it: this user.
+ * 3. Finished by anybody else, such as a supervisor: the assignee at that time.
+ *
+ * `sumWorks()` has a table of examples.
+ */
 export function userOfJob({ assignments }: PastWork, { periods, done }: Job): number | null {
   if (!done) return assignments.findLast(({ userID }) => userID)?.userID ?? null
-  // A supervisor may mark a room as clean without having cleaned it.
   if (done.userID && periods.some(({ userID }) => userID === done.userID)) return done.userID
   return assignments.findLast(({ createTime }) => createTime <= done.time)?.userID ?? null
 }

@@ -16,7 +16,10 @@ const groups = [...Map.groupBy(sums, name => /^(clean|inspect|accuracy)/.exec(na
 
 const sumColumnsSql = (columns: readonly string[]) => columns.map(name => `sum(${name}) AS ${name}`).join()
 
-/** Today, and yesterday until it is summed up. These days are calculated on request. */
+/**
+ * Today, and yesterday until it is summed up. These days are calculated on request. A past day that has changed isn't
+ * among them: its previous sums are used until it is summed up again.
+ */
 const unsummedDays = (db: Database, quorlIDs: number[], { first, last }: DayRange) =>
   db.all<{ quorlID: number; day: Day }>(
     `SELECT quorlID, day FROM quorlDays
@@ -42,11 +45,11 @@ export async function loadSums(
   const isWanted = (userID: number) => (by === 'quorlID') === (userID === 0)
   const whereSql = 'quorlID IN (SELECT value FROM json_each(?)) AND day BETWEEN ? AND ?'
   function add(ID: number, addend: Record<string, number | null>) {
-    const hotelSums = all.get(ID) ?? {}
+    const sumsOfID = all.get(ID) ?? {}
     for (const [name, value] of Object.entries(addend)) {
-      if (value !== null && isIncluded(name)) hotelSums[name] = (hotelSums[name] ?? 0) + value
+      if (value !== null && isIncluded(name)) sumsOfID[name] = (sumsOfID[name] ?? 0) + value
     }
-    all.set(ID, hotelSums)
+    all.set(ID, sumsOfID)
   }
   type Row = { ID: number } & Record<string, number | null>
   const addRows = (rows: Row[]) => rows.forEach(({ ID, ...own }) => add(ID, own))

@@ -41,8 +41,8 @@ async function loadRoomSums(
   for await (const batch of inPieces(quorlIDs, hotelsPerBatch)) {
     for (const [ID, sums] of await loadSums(db, by, columns, batch, span)) {
       const total = (names: string[]) => names.reduce((sum, name) => sum + (sums[name] ?? 0), 0)
-      const availableFigures = metrics.filter(({ of }) => of.some(name => sums[name] !== undefined))
-      const values = availableFigures.map(({ key, of, without = [] }) => [
+      const availableMetrics = metrics.filter(({ of }) => of.some(name => sums[name] !== undefined))
+      const values = availableMetrics.map(({ key, of, without = [] }) => [
         key,
         // Credits have fractions, which cause rounding errors.
         Math.round((total(of) - total(without)) * 1000) / 1000,

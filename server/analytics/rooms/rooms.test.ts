@@ -233,7 +233,7 @@ test('calculates all metrics of a day', async () => {
   expect(cleanings.map(minutesOf)).toEqual([25, 30, 20])
 })
 
-test('closing rooms does not change the metrics of past days, but deleting their work items does', async () => {
+test('deactivating rooms does not change the metrics of past days, but deleting their work items does', async () => {
   const today = dayOf({ year: 2027, month: 6, dayOfMonth: 1 })
   const at = (day: number, hours: number) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
   vi.useFakeTimers({ toFake: ['Date'], now: at(today, 7) * 1000 })

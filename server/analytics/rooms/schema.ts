@@ -8,7 +8,7 @@ export const reasons = ['Checkout', 'Stay', 'Previous', 'Arrival'] as const
 const countsByReason = ['Had', 'Done', 'Timed', 'Seconds'] as const
 const countsByKind = [
   'ToDo',
-  'LeftAlone', // the guest didn't want to be disturbed all day
+  'LeftAlone', // not done: at the end of the day, the guest still didn't want to be disturbed
   'SentBack',
   'Gaps', // gaps between one room and the next
   'GapSeconds',

@@ -21,7 +21,7 @@ export function sumNextDay(db: Database): boolean {
 }
 
 function sumDay(db: Database, quorlID: number, day: Day) {
-  // The plan is usually stored when the first cleaning of the day begins.
+  // The plan is stored when the first cleaning of a day begins. This is for days without any.
   keepPlan(db, quorlID, day)
   const { rooms, people, labels } = countDay(db, quorlID, day)
   db.run(

@@ -15,7 +15,25 @@ export interface PastDay {
   labels: Map<number, { labelID: number; credits: number }[]>
 }
 
-/** Adds up the work of a day for each user and for the hotel. */
+/**
+ * Adds up the work of a day for each user and for the hotel. Whatever counts for a user also counts for the hotel. Here
+ * is what follows from `splitIntoJobs()` and `userOfJob()` for a room that is assigned to Ben at first:
+ *
+ *     Case                                                Room for          Duration for   Credits for
+ *     Ben cleans, with interruptions                      Ben               Ben            Ben
+ *     Ben starts, Cem takes over and finishes             Cem               hotel only     Cem
+ *     Ben starts, a supervisor marks the room as done     Ben               Ben            Ben
+ *     nobody starts, a supervisor marks it as done        Ben               nobody         Ben
+ *     Ben cleans, and also does the rework                Ben, once         Ben            Ben
+ *     Ben cleans, Cem does the rework                     Cem, once         hotel only     Cem
+ *     Ben cleans, the guest leaves, Cem cleans again      Ben and Cem       Ben and Cem    Cem
+ *     Ben starts, Cem is assigned, nobody finishes        Cem, unfinished   nobody         Cem, unfinished
+ *     the room is never assigned, and nobody starts       hotel only        nobody         nobody
+ *
+ * - A duration counts for a user only if nobody else worked on the job. Breaks are subtracted.
+ * - It doesn't count at all if the start is unknown, or if a user worked for more than four hours at a time.
+ * - Credits belong to the work item, so they count only once: for the user of its last job.
+ */
 export function sumWorks({ works, departures, breaks, results, labels }: PastDay) {
   const tally = createTally()
   const { add, addPerson } = tally
@@ -30,36 +48,40 @@ export function sumWorks({ works, departures, breaks, results, labels }: PastDay
   /** Returns undefined if nobody marked the work as started, or if the duration is implausible. */
   function secondsOf({ periods, done }: Job): number | undefined {
     if (!done || !periods.length) return undefined
-    const each = periods.map(({ userID, start, end = done.time }) => secondsWithoutBreaks(userID, start, end))
-    return each.some(seconds => seconds > longestBout) ? undefined : each.reduce((sum, seconds) => sum + seconds, 0)
+    const secondsOfPeriods = periods.map(({ userID, start, end = done.time }) =>
+      secondsWithoutBreaks(userID, start, end),
+    )
+    return secondsOfPeriods.some(seconds => seconds > longestBout)
+      ? undefined
+      : secondsOfPeriods.reduce((sum, seconds) => sum + seconds, 0)
   }
 
   function countJob(kind: Kind, work: PastWork, job: Job) {
     const { reason, periods, done } = job
     const userID = userOfJob(work, job)
-    const begin = periods[0]?.start
+    const startTime = periods[0]?.start
     add(userID, `${kind}ToDo`)
     if (userID) {
       add(userID, `${kind}Had${reason}`)
       addPerson(userID, `${kind}Holders`)
-      if (done || begin) addPerson(userID, `${kind}Workers`)
+      if (done || startTime) addPerson(userID, `${kind}Workers`)
     }
     if (done) add(userID, `${kind}Done${reason}`)
     if (job.neededRework) add(userID, `${kind}SentBack`)
 
     const departureTime = departures
       .get(work.unitID)
-      ?.findLast(({ createTime }) => createTime <= (begin ?? 0))?.createTime
+      ?.findLast(({ createTime }) => createTime <= (startTime ?? 0))?.createTime
     const readyTime = kind === 'inspect' ? job.readyTime : reason === 'Checkout' ? departureTime : undefined
-    if (begin && readyTime) {
+    if (startTime && readyTime) {
       add(userID, `${kind}Waits`)
-      add(userID, `${kind}WaitSeconds`, begin - readyTime)
+      add(userID, `${kind}WaitSeconds`, startTime - readyTime)
     }
 
     const seconds = secondsOf(job)
     if (seconds === undefined) return
     // If several users worked on it, the duration counts for none of them, only for the hotel.
-    const onlyUserID = periods.every(bout => bout.userID === userID) ? userID : null
+    const onlyUserID = periods.every(period => period.userID === userID) ? userID : null
     add(onlyUserID, `${kind}Timed${reason}`)
     add(onlyUserID, `${kind}Seconds${reason}`, seconds)
     if (kind !== 'clean' || !userID) return

@@ -52,7 +52,7 @@ function metricsOfKind(kind: Kind, jobs: 'Cleanings' | 'Inspections'): Record<st
   const mainReasons = (what: 'Had' | 'Done') => reasonTexts.map(([, reason]) => `${kind}${what}${reason}` as const)
   const allSeconds = workMetric(`Seconds of all timed ${jobsText}`, allReasons(kind, 'Seconds'))
   const allTimed = workMetric(`Timed ${jobsText}`, allReasons(kind, 'Timed'))
-  const notWanted = workMetric(`${jobs} that guests didn't want all day`, [`${kind}LeftAlone`])
+  const notWanted = workMetric(`${jobs} that guests didn't want until the end of the day`, [`${kind}LeftAlone`])
   return {
     total_work: workMetric(`${jobs} that had to be done, including changes during the day`, [`${kind}ToDo`]),
     sumAssignedWorks: workMetric(`${jobs} that were assigned`, allReasons(kind, 'Had')),
