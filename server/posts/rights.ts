@@ -42,8 +42,8 @@ export const isAddressedTo = (db: Database, { ID }: Pick<PostHead, 'ID'>, userID
 type Written = { Body: Pick<SavePostRequest, 'quorlID' | 'type' | 'isDraft'> }
 
 /**
- * Returns the quorl's ID, or throws if the user may not create a post of this kind there. A draft needs no right to
- * write, since nobody else reads it. Neither does editing an entry whose recipients may edit it.
+ * Returns the quorl's ID, or throws if the user may not create a post of this kind there. Drafts need no right to
+ * write: nobody else reads them, and users who may only edit the posts of others need them, too.
  */
 export function requireWriter(request: FastifyRequest<Written>, kind: PostKind): number {
   const { quorlID, type, isDraft } = request.body

@@ -104,7 +104,8 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     return db.transaction(() => {
       if (previous) noteEdit(request, { kind, ID: previous.ID })
       const before = previous && contentSnapshot(previous.ID)
-      // New recipients are not notified if the post wasn't published before, or is saved silently.
+      // New recipients are notified separately, unless the post is saved silently. If it wasn't published before, all
+      // recipients are notified anyway.
       const wasPublished = previous?.isTold && previous.createTime <= now
       const previousRecipients = wasPublished && !isSilent ? recipientsOf(db, previous) : undefined
       const ID = previous?.ID ?? db.insert('posts', row)

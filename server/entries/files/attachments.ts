@@ -31,7 +31,9 @@ export interface AttachmentRow {
   meta: string
   createrID: number | null
   createTime: number
-  /** In bytes, if the file was uploaded in a form. Copies need no disk space, so theirs is 0. */
+  /**
+   * Bytes on the disk, for the limit on unsaved forms (`unsavedBytes`). 0 for copies of files that are stored anyway.
+   */
   size: number
 }
 

@@ -70,7 +70,7 @@ interface IncomingFile {
 /** Handles the upload of a single file. If it is rejected, nothing stays on the disk. */
 export async function receiveFile(
   request: FastifyRequest,
-  { mostBytes: maxBytes, onlyPictures }: { mostBytes: number; onlyPictures: boolean },
+  { maxBytes, onlyPictures }: { maxBytes: number; onlyPictures: boolean },
 ): Promise<UploadAnswer | Answer> {
   const { dataDir, uploadLimit } = request.server.settings
   const tooLarge = () => {

@@ -17,7 +17,7 @@ const printablePicture = (path: string): Promise<PaperPicture | undefined> =>
       .jpeg({ quality: 80 })
       .toBuffer({ resolveWithObject: true }),
   ).then(
-    // Converts pixels to points: 96 and 72 are an inch.
+    // An inch has 96 pixels, or 72 points.
     ({ data, info }) => ({ image: `data:image/jpeg;base64,${data.toString('base64')}`, width: info.width * 0.75 }),
     () => undefined,
   )

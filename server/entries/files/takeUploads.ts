@@ -1,7 +1,17 @@
 /**
  * When a form is saved, applies what it has added and removed to the current files of the entry, so that changes by
- * others are kept. Drafts and templates get copies of the files, and pass copies on to forms that start with them. An
- * entry gets the files themselves, which are deleted with it.
+ * others are kept. For example, an entry has a.jpg and b.jpg. Ann removes a.jpg and saves. Ben, whose form still shows
+ * both, adds c.jpg and saves: the entry now has b.jpg and c.jpg.
+ *
+ * The steps, in this order:
+ *
+ *   1. A new version of an entry gets copies of the files of the previous version.
+ *   2. Files that the form has removed are deleted from the entry, also if it has only copies of them.
+ *   3. Files that the form has added are moved to the entry, and deleted with it. They are copied instead
+ *      - to drafts and templates, since the form continues with its files,
+ *      - to new versions, so that they come after the previous files.
+ *   4. If the form started with another entry, such as a template or draft, the files of that one are copied.
+ *   5. Articles keep files that their text still shows, though a colleague has removed them (`restoreShownFiles`).
  */
 import type { Database } from '../../core/data/database.ts'
 import type { EntryPlace } from '../entry.ts'

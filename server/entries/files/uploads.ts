@@ -114,7 +114,7 @@ export function uploadRoutes(
   )
 
   app.post(`/${base}/add`, { config, bodyLimit: maxBytes }, async request =>
-    receiveFile(request, { mostBytes: maxBytes, onlyPictures }),
+    receiveFile(request, { maxBytes, onlyPictures }),
   )
 
   app.post(

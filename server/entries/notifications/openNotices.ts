@@ -44,7 +44,7 @@ export function notificationRecords(
     const mayRead = ({ action, createrID }: NotificationRow) =>
       entry.mayReadWords?.(session.userID, action, createrID) ?? true
     const rows = group.map(({ row }) => (row.text && !mayRead(row) ? { ...row, text: '' } : row))
-    const { newest, headline, words } = summarize(rows, {
+    const { first, headline, details } = summarize(rows, {
       when: entry.when,
       where: entry.where,
       goesOn: entry.goesOn,
@@ -59,17 +59,17 @@ export function notificationRecords(
       quorlID: entry.quorlID,
       notificationIDs: rows.map(row => row.ID),
       timestamp: rows[0]!.timestamp,
-      userID: newest.createrID,
-      userPic: personOf(newest.createrID)?.image ?? undefined,
+      userID: first.createrID,
+      userPic: personOf(first.createrID)?.image ?? undefined,
       headline,
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
-      actions: words.map(({ notice: { createrID }, text }) => ({
+      actions: details.map(({ notice: { createrID }, text }) => ({
         userID: createrID,
         text: escapeHtml(text),
         ...(createrID === guest?.userID && { rep: { guestName: guest.name, guestPic: guest.image } }),
       })),
-      info: linkInfo(db, entry, newest),
+      info: linkInfo(db, entry, first),
     }
   })
 }
@@ -137,24 +137,24 @@ export interface NotificationRange {
   from: number
   /** … up to this ID, inclusive. */
   until: number
-  // Only later notifications, in Unix seconds.
+  /** Only notifications after this time, in Unix seconds. */
   since: number
 }
 
 /**
- * Returns the entries with unread notifications, each with the ID of its most important one: urgent ones come first,
- * then problems, then the newest.
+ * Returns the entries with unread notifications, each with the ID of its most important one: first those that are
+ * urgent (action requests and `urgentTypes`), then problems, then the newest.
  */
 export const unreadEntries = (db: Database, userID: number, { from, until, since }: NotificationRange) =>
   db
-    .all<Pick<NotificationRow, 'ID' | 'kind' | 'entryID' | 'dayID'> & { isPressing: 0 | 1 }>(
-      `SELECT max(weight * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(weight) > 1 AS isPressing
+    .all<Pick<NotificationRow, 'ID' | 'kind' | 'entryID' | 'dayID'> & { isUrgent: 0 | 1 }>(
+      `SELECT max(weight * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(weight) > 1 AS isUrgent
        FROM (
          SELECT ID, kind, entryID, dayID,
            iif(isAsked OR action IN (SELECT value FROM json_each(?)), 2, action IN (SELECT value FROM json_each(?))) AS weight
          FROM notifications INDEXED BY openNotifications
          WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?)
-       GROUP BY kind, entryID, dayID ORDER BY isPressing DESC, ID DESC`,
+       GROUP BY kind, entryID, dayID ORDER BY isUrgent DESC, ID DESC`,
       JSON.stringify(urgentTypes),
       JSON.stringify(ofTrouble),
       userID,
@@ -162,9 +162,9 @@ export const unreadEntries = (db: Database, userID: number, { from, until, since
       until,
       since,
     )
-    .map(({ ID, kind, entryID, dayID, isPressing }) => ({
+    .map(({ ID, kind, entryID, dayID, isUrgent }) => ({
       ID,
-      isPressing: !!isPressing,
+      isUrgent: !!isUrgent,
       place: `${kind} ${entryID} ${dayID}`,
     }))
 

@@ -19,7 +19,7 @@ function notice(description: string) {
 }
 
 function summaryOf(notices: string[], inHours = 2) {
-  const { headline, words } = summarize(notices.map(notice), {
+  const { headline, details } = summarize(notices.map(notice), {
     when: { time: inHours * hour },
     where: () => 'Lobby',
     goesOn: () => inHours < 100,
@@ -28,7 +28,7 @@ function summaryOf(notices: string[], inHours = 2) {
     texts: textsOf(''),
     nameOf: userID => people[userID]!,
   })
-  return [headline, ...words.map(({ text }) => text)].join(' | ')
+  return [headline, ...details.map(({ text }) => text)].join(' | ')
 }
 
 test.for<[string, string[], string, number?]>([

@@ -99,9 +99,10 @@ export function summarize<One extends Notice>(notices: One[], context: SummaryCo
   const isRead = notices.every(({ isOpen }) => !isOpen)
   return {
     /** The first one in the headline. */
-    newest: groups[0]![0]!,
+    first: groups[0]![0]!,
     headline: headlineOf(groups, context, isRead),
-    words: [...new Set([...groups.flat(), ...notices])]
+    /** The texts to show below the headline. */
+    details: [...new Set([...groups.flat(), ...notices])]
       .filter(({ text }) => text)
       .filter(isUnique)
       .map(notice => ({ notice, text: toldWith(notice, context.texts) })),

@@ -16,7 +16,7 @@ import { textsFor, type Texts } from '../../core/texts.ts'
 /** Whom a report is made for: it contains what this user may see, in their language and time zone. */
 export interface Reader extends Asker {
   session: Session
-  /** The default hotel. Check whether the user has access to it. */
+  /** The hotel to use if none is requested. Access to it isn't checked yet. */
   quorlID: number
   texts: Texts
   timezone: string
@@ -110,9 +110,9 @@ interface ReportType<Parameters> {
   filters?(reader: Reader, parameters: Partial<Parameters>): Record<string, ReportFilterDefinition>
   /** The columns that can be selected, if any. */
   columns?(reader: Reader, parameters: Partial<Parameters>): ReportColumns
-  /** Lets the user see all hotels of the report, even those where they don't work. */
+  /** Returns the hotels that the report covers. Default: only the hotel for which it is made. */
   quorls?(reader: Reader, parameters: Parameters): number[]
-  /** The creator of a schedule gets all hotels of this report, even those where they don't work. */
+  /** The report includes all of these hotels, even those where the user doesn't work. */
   areOpen?: true
   /** Whether the user may read the entry that the report is about. */
   isReadable?(asker: Asker, parameters: Parameters): boolean

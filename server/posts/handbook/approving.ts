@@ -10,6 +10,10 @@ import { articlePlace, articleRow, textOf, versionRow, type ArticleRow, type Ver
 import { resolveApprovalRequests, requestApproval, resolveReviewRequests, tellOfVersion } from './tell.ts'
 import { markAuthorsRead } from './versionReaders.ts'
 
+// A version is pending until it has enough approvals (`approve`). Then it is published, and readers see it. Rules and
+// approvers may change while it is pending, so `upkeep.ts` checks it again regularly (`recheckApproval`). `placement.ts`
+// decides in which version a text is stored.
+
 /** Returns how many approvals a version of this article needs: never more than there are approvers. */
 export function approvalsNeeded(db: Database, article: Pick<ArticleRow, 'ID' | 'categoryID' | 'isTemplate'>): number {
   const { count } = approvalRule(categoryPath(db, article.categoryID))

@@ -65,7 +65,7 @@ export function decisions(app: FastifyInstance) {
     },
   )
 
-  /** Returns the pending version that an approver had edited, which created this one. */
+  /** Returns the version that an approver has edited and thereby replaced by this one, if any. */
   const replacedVersion = ({ ID, isPublished, currentID }: ArticleRow, version: VersionRow) =>
     db.get<Pick<VersionRow, 'ID' | 'title' | 'feedback'>>(
       `SELECT ID, title, feedback FROM articleVersions WHERE articleID = ? AND ID < ? AND ID > ?

@@ -52,31 +52,31 @@ const rightsRecord = (db: Database, article: ArticleRow): ArticleRights => ({
 })
 
 /** Returns the version that is pending or was declined, if the user may see it. */
-export function pendingVersion(db: Database, article: ArticleRow, part: ArticleRelation, userID: number) {
+export function pendingVersion(db: Database, article: ArticleRow, relation: ArticleRelation, userID: number) {
   const version = versionRow(db, article.pendingID)
-  return version && seesVersion(version, part, userID) ? version : undefined
+  return version && seesVersion(version, relation, userID) ? version : undefined
 }
 
 /** Returns the versions that the user may see, newest first. */
 export function visibleVersions(db: Database, article: ArticleRow, userID: number): VersionRow[] {
-  const part = partIn(db, article, userID)
+  const relation = partIn(db, article, userID)
   return db
     .all<VersionRow>(
       `SELECT ${versionColumns} FROM articleVersions WHERE articleID = ? ORDER BY version DESC, subversion DESC`,
       article.ID,
     )
-    .filter(version => seesVersion(version, part, userID))
+    .filter(version => seesVersion(version, relation, userID))
 }
 
 /** Returns an article with all that its page and its form show to this user. */
 export function articleRecord(db: Database, article: ArticleRow, userID: number): ArticleRecord {
   const { ID, quorlID, categoryID, isTemplate, pendingID, createrID } = article
-  const part = partIn(db, article, userID)
-  const rights = articleRights(part)
+  const relation = partIn(db, article, userID)
+  const rights = articleRights(relation)
   const entryRef = articlePlace(article)
   const pools = poolsOf(db, entryRef)
   const current = versionRow(db, article.currentID)!
-  const pending = pendingVersion(db, article, part, userID)
+  const pending = pendingVersion(db, article, relation, userID)
   const { user, group } = rights.edit ? namedPeople(db, article, 'notify') : { user: [], group: [] }
   // Only one user can have pending changes at a time.
   const isTaken = !pending && versionRow(db, pendingID)?.approval === 'pending'

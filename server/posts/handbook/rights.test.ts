@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { versionFor, type Situation } from './placement.ts'
+import { choosePlacement, type Situation } from './placement.ts'
 import { articleRights, seesVersion, type ArticleRelation } from './rights.ts'
 
 const reader: ArticleRelation = {
@@ -43,36 +43,36 @@ test.for<[approval: 'approved' | 'pending' | 'declined', isApprover: boolean, us
   expect(seesVersion({ approval, createrID: 1 }, { isApprover }, userID)).toBe(sees),
 )
 
-test.for<[what: string, situation: Partial<Situation>, place: ReturnType<typeof versionFor>]>([
+test.for<[what: string, situation: Partial<Situation>, place: ReturnType<typeof choosePlacement>]>([
   ['a new version', { isNew: true }, 'new'],
   ['a small change', {}, 'small'],
   ['a small change that needs approval', { needsApproval: true }, 'new'],
   [
     'more changes to own pending ones',
-    { needsApproval: true, pending: { approval: 'pending', isSeen: true, isOwn: true } },
+    { needsApproval: true, pending: { approval: 'pending', isContinued: true, isOwn: true } },
     'pending',
   ],
   [
     'more changes to own declined ones',
-    { needsApproval: true, pending: { approval: 'declined', isSeen: true, isOwn: true } },
+    { needsApproval: true, pending: { approval: 'declined', isContinued: true, isOwn: true } },
     'pending',
   ],
   [
     'an edit of a pending version by an approver',
-    { pending: { approval: 'pending', isSeen: true, isOwn: false } },
+    { pending: { approval: 'pending', isContinued: true, isOwn: false } },
     'new',
   ],
   [
     'changes while those of somebody else are pending',
-    { needsApproval: true, isNew: true, pending: { approval: 'pending', isSeen: false, isOwn: false } },
+    { needsApproval: true, isNew: true, pending: { approval: 'pending', isContinued: false, isOwn: false } },
     'taken',
   ],
   [
     'changes after those of somebody else were declined',
-    { needsApproval: true, pending: { approval: 'declined', isSeen: false, isOwn: false } },
+    { needsApproval: true, pending: { approval: 'declined', isContinued: false, isOwn: false } },
     'new',
   ],
   ['a template', { isTemplate: true, isNew: true }, 'same'],
 ])('where a text is stored: %s', ([, situation, place]) =>
-  expect(versionFor({ isTemplate: false, needsApproval: false, isNew: false, ...situation })).toBe(place),
+  expect(choosePlacement({ isTemplate: false, needsApproval: false, isNew: false, ...situation })).toBe(place),
 )

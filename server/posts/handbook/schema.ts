@@ -120,8 +120,8 @@ export const articlesInOrder = `
 `
 
 /**
- * `createTime` becomes the time when a version was published, not when it was written. Until now that is only known
- * from the approvers, who were its first readers.
+ * From now on, `createTime` is when a version was published, not when it was written. For existing versions, that is
+ * when their approvers were recorded as readers.
  */
 export const versionsInForce = `
   UPDATE articleVersions SET createTime = max(createTime, coalesce((

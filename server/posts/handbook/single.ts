@@ -28,7 +28,7 @@ export function singleArticles(app: FastifyInstance) {
   app.get<ByID & { Querystring: { background?: string } }>('/article.json/:ID', (request): ArticleAnswer => {
     const { userID } = sessionOf(request)
     const row = openArticle(request, request.params.ID)
-    const part = partIn(db, row, userID)
+    const relation = partIn(db, row, userID)
     const article = articleRecord(db, row, userID)
     // An article that was loaded in the background hasn't been read yet.
     if (!request.query.background) {
@@ -40,11 +40,11 @@ export function singleArticles(app: FastifyInstance) {
     return {
       success: true,
       article,
-      currentUserRights: articleRights(part),
+      currentUserRights: articleRights(relation),
       attachements: article.curentVersion.attachements,
       approvalPermission: permission,
       approvalCount: approvalsNeeded(db, row),
-      feedback: JSON.parse(pendingVersion(db, row, part, userID)?.feedback ?? 'null'),
+      feedback: JSON.parse(pendingVersion(db, row, relation, userID)?.feedback ?? 'null'),
       ...editingOf(db, articlePlace(row), userID),
     }
   })

@@ -3,9 +3,9 @@ import { unixNow } from '../../core/time/time.ts'
 import type { ArticleRow, VersionRow } from './rows.ts'
 
 /**
- * Records that a user has read the published version. If the user read a cached copy from the time `until`, the version
- * must have been published by then: it must have a reader from that time. The first one is its author, unless they have
- * left.
+ * Records that a user has read the published version. `until` is set if they have read a cached copy: the time of that
+ * copy, in Unix seconds. It only counts if the version was published by then. That is so if somebody had read it: its
+ * author and approvers are recorded as readers when it is published.
  */
 export const markVersionRead = (db: Database, { ID, currentID }: ArticleRow, userID: number, until?: number) =>
   db.run(

@@ -7,7 +7,7 @@ import { restoreShownFiles, takeUploads } from '../../entries/files/takeUploads.
 import { notify } from '../../entries/telling/happenings.ts'
 import { approvalsNeeded, approve, nextVersion, publishVersion } from './approving.ts'
 import { articleEntry } from './articleKind.ts'
-import { versionFor } from './placement.ts'
+import { choosePlacement } from './placement.ts'
 import { pendingVersion } from './records.ts'
 import { partIn } from './rights.ts'
 import { articlePlace, articleRow, partOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
@@ -32,15 +32,15 @@ export const addArticle = (db: Database, article: NewArticle): number =>
 
 export interface Author {
   userID: number
-  /**
-   * Ticket of the upload session. `hash` is stored with the version, so that an import recognises what it has created.
-   */
+  /** Ticket of the upload session, if the text comes from a form. */
   ticket?: string | null
+  /** Stored with the version, so that an import recognises what it has created. Null for texts of users. */
   hash: string | null
 }
 
 /**
- * Stores a text as a published or a pending version, and returns the ID of the version. Call this inside a transaction.
+ * Stores a text as a published or a pending version, and returns the ID of the version: `placement.ts` lists the cases.
+ * Call this inside a transaction.
  */
 export function writeText(
   db: Database,
@@ -50,23 +50,27 @@ export function writeText(
   isNew: boolean,
 ): number {
   const { userID } = author
-  const part = partIn(db, article, userID)
+  const relation = partIn(db, article, userID)
   const needed = approvalsNeeded(db, article)
-  const needsApproval = needed > (part.isApprover ? 1 : 0)
+  const needsApproval = needed > (relation.isApprover ? 1 : 0)
   const pending = versionRow(db, article.pendingID)
-  const visiblePending = pendingVersion(db, article, part, userID)
+  const visiblePending = pendingVersion(db, article, relation, userID)
   const current = versionRow(db, article.currentID)
-  // An approver who has declined a version doesn't continue with it. Neither does its author, if a newer one is
-  // published.
-  const continuesOwn =
+  // The form started with the pending version if its user may see that. It started with a declined one only if the user
+  // is its author, and no newer version was published since.
+  const continuesPending =
     visiblePending?.approval === 'pending' ||
     (visiblePending?.createrID === userID && !isOvertaken(visiblePending, current))
-  const ownPending = continuesOwn ? visiblePending : undefined
-  const placement = versionFor({
+  const continuedVersion = continuesPending ? visiblePending : undefined
+  const placement = choosePlacement({
     isTemplate: !!article.isTemplate && !!current,
-    needsApproval: needsApproval,
+    needsApproval,
     isNew: isNew || !article.isPublished,
-    pending: pending && { approval: pending.approval, isSeen: !!ownPending, isOwn: pending.createrID === userID },
+    pending: pending && {
+      approval: pending.approval,
+      isContinued: !!continuedVersion,
+      isOwn: pending.createrID === userID,
+    },
   })
   if (placement === 'taken') {
     throw new Refusal(
@@ -75,7 +79,7 @@ export function writeText(
     )
   }
 
-  const base = ownPending ?? current
+  const base = continuedVersion ?? current
   const version =
     placement === 'same' || placement === 'pending'
       ? overwriteVersion(db, base!, text, author)
@@ -97,7 +101,7 @@ export function writeText(
     pendingID: version.ID,
     ...(!article.isPublished && { currentID: version.ID, title: text.title, words: sortedBy(text.title) }),
   })
-  if (part.isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
+  if (relation.isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
   // Approvers of the previous text have to look again, and its requests are resolved.
   resolveApprovalRequests(db, article)
   requestApproval(db, article, version, needed, unixNow() + 1)

@@ -50,7 +50,27 @@ interface Reader {
   isShared: 0 | 1
 }
 
-/** Sends emails about notifications that were not read in the app, and a daily summary to users who want it. */
+/**
+ * Sends emails about notifications that were not read in the app, and a daily summary to users who want it:
+ *
+ *   urgent types, such as reminders     within a minute, with all other unread ones, unless the user has the app open
+ *   action requests                     after 15 minutes, in one email with all others that are queued
+ *   all others                          likewise, but users with a daily summary get them only in the summary
+ *
+ * Users with push messages get only the summary. Between two emails are at least 15 minutes, except for urgent ones.
+ *
+ * Stored markers prevent that a restart or an error loses or repeats notifications. The first one is for all users:
+ *
+ *   mailedUntil   notifications up to this ID are older than 15 minutes, and were queued if unread
+ *   toldUntil     notifications up to this ID need no more email to this user. The next email starts after it
+ *   tellsUntil    the next email ends with this ID: with an urgent one, or where a failed attempt ended.
+ *                 Null: it ends at `mailedUntil`
+ *   isWaiting     1 if notifications are queued. They are sent when the last email (`mailTime`) is 15 minutes old;
+ *                 an urgent one sets `mailTime` to 0, so that it needn't wait
+ *
+ * Example: `mailedUntil` is 50. Ben gets notification 52, and soon after that reminder 55. `tellsUntil` becomes 55, and
+ * one email has both. Then `toldUntil` is 55, so nothing is repeated when `mailedUntil` passes 52.
+ */
 export function noticeMails(app: FastifyInstance) {
   const { db } = app
   let isClosing = false
@@ -128,15 +148,15 @@ export function noticeMails(app: FastifyInstance) {
   const address = (path: string) => `${publicAddress(app)}#!${path}`
 
   /** Returns the unread notifications in this range, one for each entry. */
-  async function unreadItems(reader: Reader, range: NotificationRange, isWanted: (isPressing: boolean) => boolean) {
+  async function unreadItems(reader: Reader, range: NotificationRange, isWanted: (isUrgent: boolean) => boolean) {
     const session = sessionFor(reader)
     const { off } = readEmailOptions(db, reader.userID)
     const items: (Item & { place: string })[] = []
-    for (const { ID, isPressing, place } of unreadEntries(db, reader.userID, range)) {
+    for (const { ID, isUrgent, place } of unreadEntries(db, reader.userID, range)) {
       if (items.length === maxItems) break
       // Other requests are served in between.
       await setImmediate()
-      const message = isWanted(isPressing) ? externalMessage(db, session, ID) : undefined
+      const message = isWanted(isUrgent) ? externalMessage(db, session, ID) : undefined
       if (!message || off.includes(noticeKindOf(message.entry) ?? '')) continue
       const { title, text, record } = message
       // Messages without details are all the same, so one of them is enough.
@@ -181,7 +201,7 @@ export function noticeMails(app: FastifyInstance) {
     const until = reader.tellsUntil ?? collected
     if (canGetEmails(reader) && !hasPushMessages(reader)) {
       const range = { from: toldUntil, until, since: unixNow() - maxAgeSeconds }
-      const items = await unreadItems(reader, range, isPressing => isPressing || reader.nextSummary === null)
+      const items = await unreadItems(reader, range, isUrgent => isUrgent || reader.nextSummary === null)
       const mail = createMail(reader, [{ items }])
       if (mail) {
         db.update('noticeMails', userID, { tellsUntil: until }, 'userID')
@@ -189,7 +209,8 @@ export function noticeMails(app: FastifyInstance) {
         db.update('noticeMails', userID, { mailTime: unixNow() }, 'userID')
       }
     }
-    // If this email was sent early, later notifications stay queued for the next one.
+    // If an earlier attempt has failed, `until` is older than what was queued since: that stays queued for the next
+    // email.
     db.update(
       'noticeMails',
       userID,

@@ -180,7 +180,7 @@ test('a summary lists what is due, except for hotels that are restricted to thei
   expect(await after(day)).toEqual([])
 })
 
-test('a hotel without details is listed once in an email', async () => {
+test('a hotel that is restricted to its own network is listed once in an email, without details', async () => {
   const { db, after, mails } = await openMails()
   saveEmailOptions(db, ben, { htmlFormat: false })
   const columns = 'kind, quorlID, title, text, readPublic, createrID, createTime, lastAction'

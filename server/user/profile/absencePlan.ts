@@ -20,8 +20,9 @@ let onPresenceChange: PresenceListener = () => undefined
 /** Injected by `server/areas.ts`: `operations/` plans the work of users, and `user/` must not import from there. */
 export const whenAway = (listener: PresenceListener) => void (onPresenceChange = listener)
 
-/** Users who start or return get a share of the work, also on days that are planned already. */
+/** Call this when a user is absent or present at other times than before, so that their work is planned again. */
 export const presenceChanged: PresenceListener = (...time) => onPresenceChange(...time)
+/** Gives a user who starts or returns a share of the work, also on days that are planned already. */
 export const joinsPlanningNow = (db: Database, userID: number, quorlID: number) =>
   presenceChanged(db, userID, unixNow(), unixNow() + 365 * day, quorlID)
 

@@ -66,7 +66,7 @@ export function changeProfile(app: FastifyInstance) {
       }
       const hasAbsence = body.absenceStart !== undefined || body.absenceEnd !== undefined
       const errors = [...profileErrors(body), ...(hasAbsence ? absenceErrors(db, userID, body) : [])]
-      if (errors.length) return { success: false, errors: errors }
+      if (errors.length) return { success: false, errors }
 
       const savePortrait = await renderPortrait(request, body.ticket)
       const email = emailOf(db, userID)

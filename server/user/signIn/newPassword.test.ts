@@ -112,7 +112,7 @@ test('on the phone of another user, the link is sent to the user with the given 
   await hotel.post('/user/requestNewPWD', { name: 'login 4' })
   // He works in another hotel, whose users have the same sign-in page.
   db.insert('memberships', { quorlID: 2, userID: 15 })
-  // Ina has married, and signs in with her new name.
+  // Ina was called May before her wedding, and still signs in with that name.
   db.run("UPDATE users SET login = 'ina may', loginWords = 'ina may' WHERE ID = 13")
   const requests = [
     ['Ina', 'May'],

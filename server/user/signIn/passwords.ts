@@ -80,7 +80,7 @@ export function passwords(app: FastifyInstance) {
       }
       requireEqualRank(request, userID)
       const errors = passwordFaults(db, userID, newPWD, textsForRequest(request))
-      if (errors.length) return { success: false, errors: errors }
+      if (errors.length) return { success: false, errors }
 
       const hash = await hashPassword(newPWD)
       db.transaction(() => {
