@@ -11,7 +11,7 @@ CREATE TABLE activities (
   entryID INTEGER NOT NULL,
   dayID INTEGER NOT NULL,
   action TEXT NOT NULL,
-  userID INTEGER NOT NULL REFERENCES users, -- who did it
+  userID INTEGER NOT NULL REFERENCES users, -- user who did it
   text TEXT NOT NULL DEFAULT '',
   timestamp INTEGER NOT NULL
   , commentID INTEGER
@@ -58,12 +58,12 @@ CREATE TABLE announcements (
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   headline TEXT NOT NULL,
   teaser TEXT,
-  imgType TEXT NOT NULL, -- predefined, upload or url; an uploaded picture lies among the files of the entry
+  imgType TEXT NOT NULL, -- predefined, upload or url; an uploaded image is one of the entry's files
   imgKey TEXT,
   imgUrl TEXT,
-  expiration TEXT NOT NULL, -- at a time, or once everybody has "read" it
+  expiration TEXT NOT NULL, -- "time", or "read": once all recipients have read the entry
   expirationTime INTEGER,
-  isForAll INTEGER NOT NULL, -- also for those who may read the entry without being addressed
+  isForAll INTEGER NOT NULL, -- also shown to users who may read the entry, but aren't recipients
   createrID INTEGER NOT NULL REFERENCES users,
   createTime INTEGER NOT NULL,
   UNIQUE (kind, entryID, dayID)
@@ -101,14 +101,14 @@ CREATE TABLE appointmentAnswers (
 CREATE TABLE appointmentDays (
   eventID INTEGER PRIMARY KEY,
   taskID INTEGER NOT NULL REFERENCES appointments ON DELETE CASCADE,
-  dayID INTEGER NOT NULL, -- the date it was first planned for; 0 for templates
+  dayID INTEGER NOT NULL, -- originally planned date as YYYYMMDD; 0 for templates
   versionID INTEGER NOT NULL REFERENCES appointmentVersions,
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   isTemplate INTEGER NOT NULL,
-  planned INTEGER NOT NULL, -- the day for which the series has it
+  planned INTEGER NOT NULL, -- planned date of the occurrence, as days since 1970
   startTime INTEGER NOT NULL,
   endTime INTEGER NOT NULL,
-  begins INTEGER NOT NULL, -- the moment in the hotel, also of what lasts all day
+  begins INTEGER NOT NULL, -- start in the time zone of the hotel; startTime of all-day appointments is in UTC
   isLong INTEGER NOT NULL GENERATED ALWAYS AS (endTime - startTime > 604800) STORED, isKept INTEGER NOT NULL DEFAULT 0,
   UNIQUE (taskID, dayID)
 ) STRICT;
@@ -187,13 +187,13 @@ CREATE TABLE appointmentVersions (
   text TEXT NOT NULL,
   locationID INTEGER,
   locExtra TEXT NOT NULL DEFAULT '',
-  isPublic INTEGER NOT NULL, -- for all who subscribe to the calendar
+  isPublic INTEGER NOT NULL, -- visible to all subscribers of the calendar
   isAllDay INTEGER NOT NULL,
-  -- By the clocks of the hotel, in seconds since midnight; it ends so many days after it begins.
+  -- Seconds since midnight, in the time zone of the hotel. laterDays: days from the start to the end.
   startSeconds INTEGER NOT NULL,
   endSeconds INTEGER NOT NULL,
   laterDays INTEGER NOT NULL,
-  options TEXT NOT NULL -- JSON: all that no list is filtered by
+  options TEXT NOT NULL -- JSON: all properties that lists don't filter by
 ) STRICT;
 
 CREATE TRIGGER appointmentVersionDeleted AFTER DELETE ON appointmentVersions
@@ -216,16 +216,16 @@ CREATE INDEX versionsOfAppointment ON appointmentVersions (taskID);
 CREATE TABLE appointments (
   ID INTEGER PRIMARY KEY,
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-  versionID INTEGER NOT NULL REFERENCES appointmentVersions, -- for the days to come
-  isTemplate INTEGER NOT NULL DEFAULT 0, -- holds the content of a template or draft
+  versionID INTEGER NOT NULL REFERENCES appointmentVersions, -- content of future occurrences
+  isTemplate INTEGER NOT NULL DEFAULT 0, -- contains a template or draft
   isDraft INTEGER NOT NULL DEFAULT 0,
   repeatType TEXT NOT NULL DEFAULT 'noRepeat',
   rate INTEGER NOT NULL DEFAULT 1,
-  dayOfWeek TEXT NOT NULL DEFAULT '[]', -- JSON: Monday is 1
-  firstDay INTEGER NOT NULL, -- days since 1970, where the hotel is
+  dayOfWeek TEXT NOT NULL DEFAULT '[]', -- JSON: weekdays, Monday is 1
+  firstDay INTEGER NOT NULL, -- days since 1970, in the time zone of the hotel
   lastDay INTEGER,
-  dayInMonth INTEGER, -- the one that is meant, where the month of firstDay is too short
-  nextDay INTEGER -- the first one that is not stored yet
+  dayInMonth INTEGER, -- day of the month, if the month of firstDay is too short for it
+  nextDay INTEGER -- the first occurrence that isn't stored yet
   , formerRules TEXT NOT NULL DEFAULT '[]'
 ) STRICT;
 
@@ -263,15 +263,15 @@ END;
 CREATE INDEX appointmentsToGrow ON appointments (nextDay) WHERE nextDay IS NOT NULL;
 
 CREATE TABLE archives (
-  hash TEXT PRIMARY KEY, -- of the request's id, which stands in the archive's address
+  hash TEXT PRIMARY KEY, -- hashed request ID, which is part of the archive's URL
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
-  attachments TEXT NOT NULL, -- JSON: ids
+  attachments TEXT NOT NULL, -- JSON: IDs
   createTime INTEGER NOT NULL
 ) STRICT, WITHOUT ROWID;
 
 CREATE TABLE articlePeople (
   articleID INTEGER NOT NULL REFERENCES articles ON DELETE CASCADE,
-  action TEXT NOT NULL, -- may read or edit it, or is to be notified
+  action TEXT NOT NULL, -- whether these users may read or edit it, or are notified
   userID INTEGER REFERENCES users ON DELETE CASCADE,
   groupID INTEGER REFERENCES groups ON DELETE CASCADE,
   CHECK ((userID IS NULL) != (groupID IS NULL))
@@ -283,15 +283,15 @@ CREATE TABLE articleVersions (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   articleID INTEGER NOT NULL REFERENCES articles ON DELETE CASCADE,
   version INTEGER NOT NULL,
-  subversion INTEGER NOT NULL, -- counts the small changes within a version
+  subversion INTEGER NOT NULL, -- number of the minor change within a version
   approval TEXT NOT NULL CHECK (approval IN ('approved', 'pending', 'declined')),
   createrID INTEGER NOT NULL REFERENCES users,
   createTime INTEGER NOT NULL,
-  deletionTime INTEGER, -- when it goes for good
-  ticket TEXT, -- of the form that it came from, as a hash
+  deletionTime INTEGER, -- when it is deleted permanently
+  ticket TEXT, -- for imported pages: hashed upload session and file ID, so that a retry imports nothing twice
   feedback TEXT, -- JSON: who declined it, when and why
   comments TEXT,
-  tags TEXT NOT NULL, -- separated by commas
+  tags TEXT NOT NULL, -- comma-separated
   title TEXT NOT NULL,
   text TEXT NOT NULL
 ) STRICT;
@@ -309,23 +309,23 @@ CREATE TABLE articles (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   categoryID INTEGER NOT NULL REFERENCES treeNodes,
-  title TEXT NOT NULL, -- of the version in force, as are its words
-  words TEXT NOT NULL, -- folded, to sort by
-  isPublished INTEGER NOT NULL, -- has a version in force
-  isTemplate INTEGER NOT NULL DEFAULT 0, -- holds the content of a template or draft
-  currentID INTEGER, -- the version in force, or the first one that waits
-  pendingID INTEGER, -- waits for approval, or was declined
+  title TEXT NOT NULL, -- title of the current version
+  words TEXT NOT NULL, -- normalised title, for sorting
+  isPublished INTEGER NOT NULL, -- whether a version has been approved
+  isTemplate INTEGER NOT NULL DEFAULT 0, -- contains a template or draft
+  currentID INTEGER, -- current version; before the first approval, the pending one
+  pendingID INTEGER, -- version that is pending, or was declined
   lang TEXT NOT NULL,
-  langGroup INTEGER NOT NULL DEFAULT 0, -- the same for all languages of one article
-  readBase INTEGER NOT NULL, -- 5 whom the category lets, 3 also those named, 2 only those
+  langGroup INTEGER NOT NULL DEFAULT 0, -- the same number for all translations of an article
+  readBase INTEGER NOT NULL, -- who may read it: 5 as in the category, 3 also users and groups in articlePeople, 2 only these
   editBase INTEGER NOT NULL,
-  notify TEXT NOT NULL, -- JSON: who hears of a new version
+  notify TEXT NOT NULL, -- JSON: who is notified of a new version
   reviewInterval INTEGER, -- in days
   reviewTime INTEGER,
   isReviewTold INTEGER NOT NULL DEFAULT 0,
   versionDeletionDays INTEGER,
   templateID INTEGER,
-  trashUserID INTEGER REFERENCES users ON DELETE SET NULL, -- asked for its deletion, which waits for approval
+  trashUserID INTEGER REFERENCES users ON DELETE SET NULL, -- user who requested the deletion, which has to be approved
   createrID INTEGER NOT NULL REFERENCES users,
   createTime INTEGER NOT NULL,
   lastChange INTEGER NOT NULL
@@ -361,7 +361,7 @@ CREATE INDEX articlesToReview ON articles (reviewTime) WHERE isReviewTold = 0;
 CREATE INDEX unwantedArticles ON articles (trashUserID) WHERE trashUserID IS NOT NULL;
 
 CREATE TABLE assetHeirs (
-  assetID INTEGER PRIMARY KEY, -- it may have been deleted since
+  assetID INTEGER PRIMARY KEY, -- may have been deleted since
   heirID INTEGER NOT NULL REFERENCES assets ON DELETE CASCADE
 ) STRICT;
 
@@ -373,9 +373,9 @@ CREATE TABLE assetMeasurements (
   value REAL NOT NULL,
   measurementTime INTEGER NOT NULL,
   createrID INTEGER NOT NULL REFERENCES users,
-  editorID INTEGER REFERENCES users, -- who corrected it last
+  editorID INTEGER REFERENCES users, -- user who last corrected it
   editTime INTEGER,
-  responseID INTEGER -- the answer in a checklist that it came with
+  responseID INTEGER -- checklist answer that contained it
 ) STRICT;
 
 CREATE UNIQUE INDEX measurementsByResponse ON assetMeasurements (responseID) WHERE responseID IS NOT NULL;
@@ -393,23 +393,23 @@ CREATE TABLE assets (
   firstUseDate INTEGER,
   warrantyEnd INTEGER,
   endOfLife INTEGER,
-  locationID INTEGER, -- a node of the tree of places
-  meta TEXT NOT NULL DEFAULT '{}', -- JSON: more about its place
-  status TEXT NOT NULL DEFAULT '[]', -- JSON: words
-  assetTypeID INTEGER, -- a node of the tree of asset types
+  locationID INTEGER, -- node in the tree of locations
+  meta TEXT NOT NULL DEFAULT '{}', -- JSON: details about the location
+  status TEXT NOT NULL DEFAULT '[]', -- JSON: strings
+  assetTypeID INTEGER, -- node in the tree of asset types
   customFieldPoolID INTEGER,
   measurementType TEXT NOT NULL DEFAULT 'meterReading',
-  counterType TEXT, -- none without a counter
+  counterType TEXT, -- NULL without a counter
   counterUnit TEXT,
-  counterValue REAL, -- what it showed at first
+  counterValue REAL, -- first reading
   counterFactor REAL NOT NULL DEFAULT 1,
   decimalCount INTEGER NOT NULL DEFAULT 0,
   replacedAssetID INTEGER REFERENCES assets ON DELETE SET NULL,
   createrID INTEGER NOT NULL REFERENCES users,
   createTime INTEGER NOT NULL,
   lastChange INTEGER NOT NULL,
-  words TEXT NOT NULL, -- folded, for whoever looks for it
-  sortName TEXT NOT NULL -- with its numbers written so that 2 comes before 10
+  words TEXT NOT NULL, -- normalised text for the search
+  sortName TEXT NOT NULL -- name for sorting, with 2 before 10
 ) STRICT;
 
 CREATE INDEX assetsByPool ON assets (customFieldPoolID);
@@ -420,10 +420,10 @@ CREATE INDEX assetsOfType ON assets (assetTypeID);
 
 CREATE TABLE attachmentPools (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
-  kind TEXT NOT NULL, -- whoever may read this entry may open the files
+  kind TEXT NOT NULL, -- users who may read this entry may open the files
   entryID INTEGER NOT NULL,
   dayID INTEGER NOT NULL,
-  part TEXT NOT NULL, -- '' for the entry's own files, 'comment/ID' for those of a comment
+  part TEXT NOT NULL, -- '': files of the entry itself; 'comment/ID': files of a comment
   sort TEXT NOT NULL DEFAULT 'ID',
   UNIQUE (kind, entryID, dayID, part)
 ) STRICT;
@@ -431,13 +431,13 @@ CREATE TABLE attachmentPools (
 CREATE TABLE attachments (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   poolID INTEGER REFERENCES attachmentPools ON DELETE CASCADE,
-  ticket TEXT REFERENCES uploadSessions ON DELETE SET NULL, -- the session that brought it
+  ticket TEXT REFERENCES uploadSessions ON DELETE SET NULL, -- the session in which it was uploaded
   role TEXT NOT NULL,
   mimeType TEXT NOT NULL,
   title TEXT NOT NULL,
-  file TEXT, -- its name in the folder of files; links and linked entries have none
-  hash TEXT NOT NULL DEFAULT '', -- proves, with the ID, that the address was given out by this server
-  content TEXT, -- hash of what is in the file, to recognise one that is sent again
+  file TEXT, -- name on the disk; NULL for links and linked entries
+  hash TEXT NOT NULL DEFAULT '', -- random part of the URL, so that nobody can guess it
+  content TEXT, -- hash of the content, to recognise a file that is sent again
   link TEXT,
   item TEXT, -- JSON: the linked entry
   hidden INTEGER NOT NULL DEFAULT 0,
@@ -471,8 +471,8 @@ CREATE TABLE boards (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
   boardType TEXT NOT NULL,
-  columns TEXT NOT NULL DEFAULT '[[],[],[]]', -- JSON: the numbers of the modules, from top to bottom
-  isArranged INTEGER NOT NULL DEFAULT 0, -- until then it follows what is open to her
+  columns TEXT NOT NULL DEFAULT '[[],[],[]]', -- JSON: IDs of the modules in each column, from top to bottom
+  isArranged INTEGER NOT NULL DEFAULT 0, -- 0 until the user edits the dashboard; its modules then depend on their rights
   UNIQUE (userID, boardType)
 ) STRICT;
 
@@ -480,7 +480,7 @@ CREATE TABLE calendarMembers (
   calendarID INTEGER NOT NULL REFERENCES calendars ON DELETE CASCADE,
   userID INTEGER REFERENCES users ON DELETE CASCADE,
   groupID INTEGER REFERENCES groups ON DELETE CASCADE,
-  isEditor INTEGER NOT NULL DEFAULT 0, -- looks after all its appointments
+  isEditor INTEGER NOT NULL DEFAULT 0, -- may edit all its appointments
   CHECK (userID IS NULL OR groupID IS NULL)
 ) STRICT;
 
@@ -489,24 +489,24 @@ CREATE INDEX membersOfCalendar ON calendarMembers (calendarID);
 CREATE TABLE calendars (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-  userID INTEGER REFERENCES users ON DELETE CASCADE, -- whose own it is; those of the house have nobody
-  name TEXT NOT NULL, -- that of a person's own is hers
-  color TEXT NOT NULL, -- as CSS writes it
+  userID INTEGER REFERENCES users ON DELETE CASCADE, -- owner of a personal calendar; NULL for those of the hotel
+  name TEXT NOT NULL, -- for a personal calendar, the name of its owner
+  color TEXT NOT NULL, -- CSS color
   isActive INTEGER NOT NULL DEFAULT 1,
-  isOpen INTEGER NOT NULL DEFAULT 1, -- whoever subscribes to it may add appointments
+  isOpen INTEGER NOT NULL DEFAULT 1, -- whether all subscribers may add appointments
   UNIQUE (quorlID, userID)
 ) STRICT;
 
 CREATE TABLE checklists (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   createrID INTEGER REFERENCES users ON DELETE SET NULL,
-  formerChecklistID INTEGER, -- the one that it was changed from
-  keepsAnswers INTEGER NOT NULL DEFAULT 0, -- takes over the answers of that one
+  formerChecklistID INTEGER, -- the checklist that this one replaces
+  keepsAnswers INTEGER NOT NULL DEFAULT 0, -- whether answers to the replaced checklist still count
   title TEXT NOT NULL DEFAULT '',
   mode TEXT NOT NULL CHECK (mode IN ('alone', 'each', 'cooperative')),
-  flags TEXT NOT NULL DEFAULT '[]', -- JSON: words
+  flags TEXT NOT NULL DEFAULT '[]', -- JSON: strings
   fixedOrder INTEGER NOT NULL DEFAULT 0,
-  questCount INTEGER NOT NULL DEFAULT 0 -- without subheadings
+  questCount INTEGER NOT NULL DEFAULT 0 -- number of items, without subheadings
 ) STRICT;
 
 CREATE TABLE commentThreads (
@@ -542,7 +542,7 @@ CREATE TABLE comments (
   createrID INTEGER NOT NULL REFERENCES users,
   text TEXT NOT NULL,
   contentType TEXT NOT NULL,
-  isReplyTo INTEGER, -- may name a comment that was deleted
+  isReplyTo INTEGER, -- may be the ID of a deleted comment
   createTime INTEGER NOT NULL,
   updateTime INTEGER
   , writtenTime INTEGER
@@ -581,7 +581,7 @@ CREATE TABLE customFieldPools (
 CREATE TABLE customFieldValues (
   poolID INTEGER NOT NULL REFERENCES customFieldPools ON DELETE CASCADE,
   customFieldID INTEGER NOT NULL REFERENCES customFields ON DELETE CASCADE,
-  value TEXT NOT NULL, words TEXT, -- JSON: the columns that travel
+  value TEXT NOT NULL, words TEXT, -- JSON: the value as in requests and responses
   PRIMARY KEY (poolID, customFieldID)
 ) STRICT, WITHOUT ROWID;
 
@@ -636,7 +636,7 @@ CREATE TABLE editLocks (
   kind TEXT NOT NULL,
   entryID INTEGER NOT NULL,
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
-  time INTEGER NOT NULL, -- when the form was last known to be open
+  time INTEGER NOT NULL, -- last time when the form was known to be open
   UNIQUE (kind, entryID, userID)
 ) STRICT;
 
@@ -668,7 +668,7 @@ CREATE TABLE entryReaders (
   dayID INTEGER NOT NULL,
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
   firstReadTime INTEGER NOT NULL DEFAULT 0,
-  readTime INTEGER NOT NULL DEFAULT 0, -- 0 when unread
+  readTime INTEGER NOT NULL DEFAULT 0, -- 0: unread
   isLiker INTEGER NOT NULL DEFAULT 0,
   isObserver INTEGER NOT NULL DEFAULT 0,
   isIgnorer INTEGER NOT NULL DEFAULT 0,
@@ -705,7 +705,7 @@ CREATE TABLE formerEmails (
 CREATE TABLE goneEntries (
   ID INTEGER PRIMARY KEY,
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-  itemType TEXT NOT NULL, -- what it was
+  itemType TEXT NOT NULL, -- type of the deleted entry
   title TEXT NOT NULL,
   time INTEGER,
   isAllDay INTEGER NOT NULL
@@ -725,7 +725,7 @@ END;
 
 CREATE TRIGGER colleagueWent AFTER DELETE ON groupMembers
 BEGIN
-  -- What she follows by herself, she goes on following.
+  -- The user stops observing only the tasks that name this group as an observer.
   UPDATE entryReaders SET isObserver = 0
     WHERE userID = OLD.userID AND kind = 'task' AND isObserver = 1 AND EXISTS (
       SELECT 1 FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID, json_each(options, '$.observers.group')
@@ -766,7 +766,7 @@ CREATE TABLE guestMessages (
   sent INTEGER,
   delivered INTEGER,
   read INTEGER,
-  error INTEGER -- when it was given up
+  error INTEGER -- when sending failed for good
 ) STRICT;
 
 CREATE INDEX messagesToSend ON guestMessages (commentID) WHERE sent IS NULL AND error IS NULL;
@@ -775,7 +775,7 @@ CREATE TABLE handbookRights (
   categoryID INTEGER NOT NULL REFERENCES treeNodes ON DELETE CASCADE,
   action TEXT NOT NULL, -- read, edit or approve
   userID INTEGER REFERENCES users ON DELETE CASCADE,
-  groupID INTEGER REFERENCES groups ON DELETE CASCADE -- neither: keeps the category closed when its people are gone
+  groupID INTEGER REFERENCES groups ON DELETE CASCADE -- a row with neither keeps the category restricted if its users and groups are deleted
 ) STRICT;
 
 CREATE INDEX handbookRightsOfCategory ON handbookRights (categoryID, action, userID, groupID);
@@ -811,7 +811,7 @@ CREATE TABLE knownDevices (
 
 CREATE TABLE labelSums (
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-  userID INTEGER NOT NULL, -- 0 for all of the hotel
+  userID INTEGER NOT NULL, -- 0: the whole hotel
   day INTEGER NOT NULL,
   labelID INTEGER NOT NULL REFERENCES workLabels ON DELETE CASCADE,
   credits REAL NOT NULL,
@@ -825,7 +825,7 @@ CREATE TABLE labelsOfEntries (
   labelID INTEGER NOT NULL REFERENCES workLabels ON DELETE CASCADE,
   checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
   credits REAL,
-  choice TEXT NOT NULL DEFAULT 'rules' CHECK (choice IN ('rules', 'on', 'off')), -- somebody's holds over its rules
+  choice TEXT NOT NULL DEFAULT 'rules' CHECK (choice IN ('rules', 'on', 'off')), -- "on" and "off" were selected by a user, and override the rules of the label
   PRIMARY KEY (entryID, labelID)
 ) STRICT, WITHOUT ROWID;
 
@@ -948,7 +948,7 @@ CREATE TABLE minibarArticles (
   title TEXT NOT NULL,
   price INTEGER NOT NULL,
   commodityID INTEGER NOT NULL DEFAULT 0,
-  isDeleted INTEGER NOT NULL DEFAULT 0 -- charges still name it
+  isDeleted INTEGER NOT NULL DEFAULT 0 -- charges still refer to it
 ) STRICT;
 
 CREATE INDEX minibarArticlesOfQuorl ON minibarArticles (quorlID);
@@ -958,9 +958,9 @@ CREATE TABLE minibarCharges (
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   unitID INTEGER NOT NULL REFERENCES workUnits ON DELETE CASCADE,
   articleID INTEGER REFERENCES minibarArticles ON DELETE SET NULL,
-  title TEXT NOT NULL, -- as it was called then
+  title TEXT NOT NULL, -- name of the article at that time
   count INTEGER NOT NULL,
-  price INTEGER NOT NULL, -- of all pieces together
+  price INTEGER NOT NULL, -- total for all pieces
   salesOutlet INTEGER,
   userID INTEGER REFERENCES users ON DELETE SET NULL,
   createTime INTEGER NOT NULL
@@ -1030,11 +1030,11 @@ CREATE INDEX momentsOfQuorl ON moments (quorlID);
 
 CREATE TABLE noticeMails (
   userID INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
-  toldUntil INTEGER NOT NULL DEFAULT 0, -- notifications up to this one have been mailed, or needn't be
-  tellsUntil INTEGER, -- those up to this one are in a mail that may have left already
+  toldUntil INTEGER NOT NULL DEFAULT 0, -- last notification that was mailed, or that needs no email
+  tellsUntil INTEGER, -- last notification of an urgent email, or of one that may already have been sent
   mailTime INTEGER NOT NULL DEFAULT 0,
-  isWaiting INTEGER NOT NULL DEFAULT 0, -- something is old enough to be mailed
-  nextSummary INTEGER -- null for whoever wants none, 0 where it has still to be reckoned
+  isWaiting INTEGER NOT NULL DEFAULT 0, -- whether notifications are due for an email
+  nextSummary INTEGER -- Unix seconds; NULL: no daily summary; 0: not calculated yet
 ) STRICT;
 
 CREATE INDEX nextSummaries ON noticeMails (nextSummary) WHERE nextSummary IS NOT NULL;
@@ -1055,11 +1055,11 @@ CREATE TABLE notifications (
   entryID INTEGER NOT NULL,
   dayID INTEGER NOT NULL,
   action TEXT NOT NULL,
-  createrID INTEGER NOT NULL REFERENCES users, -- who did it
+  createrID INTEGER NOT NULL REFERENCES users, -- user who did it
   text TEXT NOT NULL DEFAULT '',
   commentID INTEGER,
   timestamp INTEGER NOT NULL,
-  isOpen INTEGER NOT NULL DEFAULT 1 -- until it is read or swiped away
+  isOpen INTEGER NOT NULL DEFAULT 1 -- 0 as soon as it is read or dismissed
   , isAsked INTEGER NOT NULL DEFAULT 0
 ) STRICT;
 
@@ -1077,8 +1077,8 @@ CREATE TABLE partnerJobs (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   postID INTEGER NOT NULL REFERENCES posts ON DELETE CASCADE,
   action TEXT NOT NULL,
-  label TEXT NOT NULL, -- of the action, as it was when somebody chose it
-  fields TEXT NOT NULL, -- JSON: what she filled in
+  label TEXT NOT NULL, -- label of the action at the time of the request
+  fields TEXT NOT NULL, -- JSON: the user's input
   createrID INTEGER NOT NULL REFERENCES users,
   createTime INTEGER NOT NULL,
   status TEXT NOT NULL DEFAULT 'pending' CHECK (status IN ('pending', 'done', 'failed')),
@@ -1092,11 +1092,11 @@ CREATE UNIQUE INDEX openJobs ON partnerJobs (postID, action) WHERE status = 'pen
 CREATE TABLE pmsFields (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   customerID INTEGER NOT NULL REFERENCES apiCustomers ON DELETE CASCADE,
-  fieldID INTEGER REFERENCES pmsFields ON DELETE CASCADE, -- the field that this is a value of
-  externalObjID TEXT NOT NULL, -- the field or value as the system names it
-  objType TEXT NOT NULL DEFAULT '', -- "qvNote", "qvLabelField", or not said yet
-  objID INTEGER, -- the label that a value stands for
-  syncStatus TEXT NOT NULL DEFAULT '', -- "noImport" when it is passed over
+  fieldID INTEGER REFERENCES pmsFields ON DELETE CASCADE, -- for values: the field
+  externalObjID TEXT NOT NULL, -- name of the field or value in the reservation system
+  objType TEXT NOT NULL DEFAULT '', -- "qvNote", "qvLabelField", or empty until an administrator selects it
+  objID INTEGER, -- for values: the label
+  syncStatus TEXT NOT NULL DEFAULT '', -- "noImport": ignored
   meta TEXT NOT NULL DEFAULT '{}' -- JSON
 ) STRICT;
 
@@ -1134,12 +1134,12 @@ CREATE TABLE polls (
   postID INTEGER NOT NULL UNIQUE REFERENCES posts ON DELETE CASCADE,
   title TEXT NOT NULL,
   text TEXT NOT NULL,
-  choice INTEGER NOT NULL, -- how many answers one may choose; 0 for any number
+  choice INTEGER NOT NULL, -- maximum number of selected answers; 0: no limit
   isAnonymous INTEGER NOT NULL,
   deadline INTEGER,
   reminder INTEGER,
   isReminded INTEGER NOT NULL DEFAULT 0,
-  isForChosen INTEGER NOT NULL, -- not for all whom the post is addressed to
+  isForChosen INTEGER NOT NULL, -- only for pollRecipients, not for all recipients of the post
   createrID INTEGER NOT NULL REFERENCES users,
   createTime INTEGER NOT NULL
 ) STRICT;
@@ -1152,7 +1152,7 @@ CREATE TABLE postRecipients (
   postID INTEGER NOT NULL REFERENCES posts ON DELETE CASCADE,
   userID INTEGER REFERENCES users ON DELETE CASCADE,
   groupID INTEGER REFERENCES groups ON DELETE CASCADE,
-  isReader INTEGER NOT NULL DEFAULT 0, -- may read it without being addressed
+  isReader INTEGER NOT NULL DEFAULT 0, -- may read it, but isn't a recipient
   CHECK ((userID IS NULL) != (groupID IS NULL))
 ) STRICT;
 
@@ -1168,18 +1168,18 @@ CREATE TABLE posts (
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   title TEXT NOT NULL,
   text TEXT NOT NULL,
-  readPublic INTEGER NOT NULL, -- 2 for everybody in the quorl, else for the recipients
+  readPublic INTEGER NOT NULL, -- 2: visible to everybody in the quorl; otherwise to the recipients
   recipientEdit INTEGER NOT NULL DEFAULT 0,
-  tags TEXT NOT NULL DEFAULT '', -- separated by commas
-  isTemplate INTEGER NOT NULL DEFAULT 0, -- holds the content of a template or draft
+  tags TEXT NOT NULL DEFAULT '', -- comma-separated
+  isTemplate INTEGER NOT NULL DEFAULT 0, -- contains a template or draft
   isDraft INTEGER NOT NULL DEFAULT 0,
   templateID INTEGER,
   createrID INTEGER NOT NULL REFERENCES users,
-  createTime INTEGER NOT NULL, -- when it is published
-  lastAction INTEGER NOT NULL, -- the last change or comment
-  isTold INTEGER NOT NULL DEFAULT 1, -- 0 until people hear of one that is published later
-  endTime INTEGER, -- from then on it stands in everybody's archive
-  options TEXT NOT NULL DEFAULT '{}' -- JSON: how its end was chosen, and what one kind has alone
+  createTime INTEGER NOT NULL, -- time of publication, which may be in the future
+  lastAction INTEGER NOT NULL, -- time of the last change or comment
+  isTold INTEGER NOT NULL DEFAULT 1, -- 0 until users are notified of a post that is published later
+  endTime INTEGER, -- from then on it is in everybody's archive
+  options TEXT NOT NULL DEFAULT '{}' -- JSON: how the end was selected, and properties of a single kind of post
 ) STRICT;
 
 CREATE TRIGGER postsAddedForSearch AFTER INSERT ON posts
@@ -1212,13 +1212,13 @@ CREATE INDEX postsToTell ON posts (createTime) WHERE isTold = 0;
 CREATE TABLE postsBeingTold (
   postID INTEGER PRIMARY KEY REFERENCES posts ON DELETE CASCADE,
   publisherID INTEGER NOT NULL REFERENCES users,
-  toldUntil INTEGER NOT NULL DEFAULT 0 -- the last one who has heard
+  toldUntil INTEGER NOT NULL DEFAULT 0 -- ID of the last user who was notified
   , action TEXT NOT NULL DEFAULT 'create'
 ) STRICT;
 
 CREATE TABLE pushClients (
-  endpoint TEXT PRIMARY KEY, -- the address at the push service
-  keys TEXT NOT NULL, -- JSON: what messages to it are encrypted with
+  endpoint TEXT PRIMARY KEY, -- URL at the push service
+  keys TEXT NOT NULL, -- JSON: keys for encrypting messages to this client
   session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE
 ) STRICT, WITHOUT ROWID;
 
@@ -1236,7 +1236,7 @@ CREATE INDEX pushesOfClient ON pushes (endpoint);
 
 CREATE TABLE questResponses (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
-  kind TEXT NOT NULL, -- with the next two: what is worked on
+  kind TEXT NOT NULL, -- identifies, with the next two columns, the task, room or machine
   entryID INTEGER NOT NULL,
   dayID INTEGER NOT NULL,
   questID INTEGER NOT NULL REFERENCES quests ON DELETE CASCADE,
@@ -1247,7 +1247,7 @@ CREATE TABLE questResponses (
   comment TEXT,
   createTime INTEGER NOT NULL,
   formerResponse TEXT, -- JSON
-  meta TEXT -- JSON: the entry that was made from it
+  meta TEXT -- JSON: the entry that was created from this answer
 ) STRICT;
 
 CREATE INDEX answersOfPerson ON questResponses (activeUserID, createTime);
@@ -1260,7 +1260,7 @@ CREATE TABLE quests (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   checklistID INTEGER NOT NULL REFERENCES checklists ON DELETE CASCADE,
   formerQuestID INTEGER,
-  pos INTEGER NOT NULL, -- from 1
+  pos INTEGER NOT NULL, -- position in the checklist, from 1
   quest TEXT NOT NULL,
   questType TEXT NOT NULL,
   response TEXT NOT NULL,
@@ -1273,15 +1273,15 @@ CREATE INDEX questsOfChecklist ON quests (checklistID, pos);
 CREATE TABLE quorlDays (
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   day INTEGER NOT NULL, -- days since 1970
-  rooms INTEGER, -- none until the day is over
-  checkins INTEGER, -- none as long as the day is to be counted, or counted again
+  rooms INTEGER, -- NULL until the day is over
+  checkins INTEGER, -- NULL if the day has to be counted, or counted again
   stayovers INTEGER,
   checkouts INTEGER,
-  cleanRooms INTEGER, -- that became clean on this day, the inspected ones among them
+  cleanRooms INTEGER, -- rooms that became clean on this day, including inspected ones
   inspectedRooms INTEGER,
   checkoutsToClean INTEGER, -- planned when the first cleaning began, as are the next five
   stayoversToClean INTEGER,
-  previousToClean INTEGER, -- whose guest left on an earlier day
+  previousToClean INTEGER, -- rooms whose guest left on an earlier day
   checkoutsToInspect INTEGER,
   stayoversToInspect INTEGER,
   previousToInspect INTEGER,
@@ -1312,7 +1312,7 @@ CREATE TABLE reactions (
   kind TEXT NOT NULL,
   entryID INTEGER NOT NULL,
   dayID INTEGER NOT NULL,
-  commentID INTEGER NOT NULL, -- 0 for the entry itself
+  commentID INTEGER NOT NULL, -- 0: the entry itself
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
   reactionTypeID INTEGER NOT NULL,
   PRIMARY KEY (kind, entryID, dayID, commentID, userID)
@@ -1325,11 +1325,11 @@ CREATE TABLE remindedUntil (time INTEGER NOT NULL) STRICT;
 CREATE TABLE "reportRuns" (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   scheduleID INTEGER NOT NULL REFERENCES reportSchedules ON DELETE CASCADE,
-  day INTEGER NOT NULL, -- on which it was due, since 1970
+  day INTEGER NOT NULL, -- due date, as days since 1970
   time INTEGER NOT NULL,
   state TEXT NOT NULL DEFAULT 'due' CHECK (state IN ('due', 'made', 'done', 'failed')),
   fileTitle TEXT,
-  quorlIDs TEXT NOT NULL DEFAULT '[]', -- JSON: the hotels that it tells of
+  quorlIDs TEXT NOT NULL DEFAULT '[]', -- JSON: hotels in the report
   failure TEXT, leftOut TEXT NOT NULL DEFAULT '[]', quorlID INTEGER, createrID INTEGER, reportType TEXT, meta TEXT, mailedTo TEXT NOT NULL DEFAULT '[]',
   UNIQUE (scheduleID, time)
 ) STRICT;
@@ -1343,14 +1343,14 @@ CREATE TABLE reportSchedules (
   createTime INTEGER NOT NULL,
   reportName TEXT NOT NULL,
   reportType TEXT NOT NULL,
-  time TEXT NOT NULL, -- JSON: on which days, and when, as people chose it
+  time TEXT NOT NULL, -- JSON: days and time, as selected by the user
   outputAs TEXT NOT NULL CHECK (outputAs IN ('email', 'article', 'analytics')),
   recipientEmails TEXT NOT NULL DEFAULT '',
   outputObjectID INTEGER,
   meta TEXT NOT NULL, -- JSON
   reportStatus TEXT NOT NULL DEFAULT 'active' CHECK (reportStatus IN ('active', 'paused')),
   pauseReason TEXT,
-  nextDay INTEGER, -- none when it is over
+  nextDay INTEGER, -- NULL if the schedule has ended
   nextTime INTEGER
   , quorlIDs TEXT NOT NULL DEFAULT '[]'
 ) STRICT;
@@ -1395,8 +1395,8 @@ CREATE TABLE roomTypes (
   taskFor TEXT NOT NULL CHECK (taskFor IN ('guestRooms', 'commonAreas', 'assets')),
   assetTypeID INTEGER,
   options TEXT NOT NULL DEFAULT '{}', -- JSON
-  recipients TEXT NOT NULL DEFAULT '[]', -- JSON: "u_" or "g_" and an id
-  timing TEXT -- JSON: when it comes round; every day without it
+  recipients TEXT NOT NULL DEFAULT '[]', -- JSON: "u_" with a user ID, or "g_" with a group ID
+  timing TEXT -- JSON: when the work is due; NULL: every day
 ) STRICT;
 
 CREATE INDEX roomTypesOfQuorl ON roomTypes (quorlID, flavour);
@@ -1404,7 +1404,7 @@ CREATE INDEX roomTypesOfQuorl ON roomTypes (quorlID, flavour);
 CREATE TABLE routineGroups (
   routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
   groupID INTEGER NOT NULL REFERENCES groups ON DELETE CASCADE,
-  capacity INTEGER NOT NULL, -- credits a day, for each of them
+  capacity INTEGER NOT NULL, -- credits per day, for each member
   PRIMARY KEY (routineID, groupID)
 ) STRICT, WITHOUT ROWID;
 
@@ -1422,8 +1422,8 @@ CREATE VIEW routineHelpers AS
 CREATE TABLE routineStaff (
   routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
-  capacity INTEGER NOT NULL, -- credits a day
-  sections TEXT NOT NULL DEFAULT '[]', -- JSON: the ids of those she works in, all when empty
+  capacity INTEGER NOT NULL, -- credits per day
+  sections TEXT NOT NULL DEFAULT '[]', -- JSON: IDs of the sections where the user works; empty: all
   PRIMARY KEY (routineID, userID)
 ) STRICT, WITHOUT ROWID;
 
@@ -1434,9 +1434,9 @@ CREATE TABLE routines (
   type TEXT NOT NULL, -- "housekeeping" for cleaning, "inspection", "guestService" ...
   name TEXT NOT NULL,
   isEnabled INTEGER NOT NULL DEFAULT 1,
-  stepGroup TEXT NOT NULL, -- what is planned and shown together
-  followUpID INTEGER REFERENCES routines ON DELETE SET NULL, -- whose work comes after this one's
-  leastTime INTEGER NOT NULL DEFAULT 0 -- seconds that a work takes at least
+  stepGroup TEXT NOT NULL, -- routines of the same group are planned and shown together
+  followUpID INTEGER REFERENCES routines ON DELETE SET NULL, -- next routine, such as inspection after cleaning
+  leastTime INTEGER NOT NULL DEFAULT 0 -- minimum duration of a work, in seconds
 ) STRICT;
 
 CREATE INDEX routinesOfQuorl ON routines (quorlID, flavour);
@@ -1448,7 +1448,7 @@ CREATE TABLE searchChanges (
 ) STRICT, WITHOUT ROWID;
 
 CREATE TABLE searchPlaces (
-  ID INTEGER PRIMARY KEY, -- begins with the entry's time: the newest are found without sorting
+  ID INTEGER PRIMARY KEY, -- begins with the entry's time, so that the newest entries are found without sorting
   kind TEXT NOT NULL,
   entryID INTEGER NOT NULL,
   dayID INTEGER NOT NULL,
@@ -1487,7 +1487,7 @@ CREATE TABLE showsInactive (quorlID INTEGER PRIMARY KEY REFERENCES quorls ON DEL
 CREATE TABLE smartTags (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   quorlID INTEGER REFERENCES quorls ON DELETE CASCADE,
-  typeName TEXT NOT NULL, -- "brisq" for the hotel's own, "nfc" for others by the number they were made with
+  typeName TEXT NOT NULL, -- "brisq" for the hotel's own tags, "nfc" for others, which are identified by their serial number
   code TEXT NOT NULL,
   createTime INTEGER NOT NULL
 ) STRICT;
@@ -1506,12 +1506,12 @@ CREATE TABLE staleNames (
 
 CREATE TABLE stayLists (
   quorlID INTEGER PRIMARY KEY REFERENCES quorls ON DELETE CASCADE,
-  path TEXT, -- none where the hotel's file no longer names one
-  taken TEXT, -- the size of the one that was read last, and when it was changed
+  path TEXT, -- NULL if the hotel's file no longer names a list
+  taken TEXT, -- size and modification time of the last file that was read
   readTime INTEGER,
-  day INTEGER, -- on which a list told who is in the hotel
-  failure TEXT, -- why a newer one doesn't
-  problems TEXT NOT NULL DEFAULT '[]' -- JSON: the rows that can't be read
+  day INTEGER, -- last day for which a list contained the guests in the hotel
+  failure TEXT, -- why a newer list couldn't be used
+  problems TEXT NOT NULL DEFAULT '[]' -- JSON: rows that couldn't be read
 ) STRICT;
 
 CREATE TABLE stays (
@@ -1525,9 +1525,9 @@ CREATE TABLE stays (
   adults INTEGER NOT NULL DEFAULT 1,
   children INTEGER NOT NULL DEFAULT 0,
   babies INTEGER NOT NULL DEFAULT 0,
-  traces TEXT NOT NULL DEFAULT '', -- what the front desk left for whoever prepares the room
-  guestNotes TEXT NOT NULL DEFAULT '', -- what the guest is like
-  fields TEXT NOT NULL DEFAULT '{}' -- JSON: what else the reservation system sent, by its own words
+  traces TEXT NOT NULL DEFAULT '', -- notes of the front desk for preparing the room
+  guestNotes TEXT NOT NULL DEFAULT '', -- notes about the guest
+  fields TEXT NOT NULL DEFAULT '{}' -- JSON: other fields from the reservation system, with its own names
 ) STRICT;
 
 CREATE INDEX openStays ON stays (unitID) WHERE state != 'left';
@@ -1557,15 +1557,15 @@ CREATE INDEX nextAlarms ON taskAlarms (rang, time);
 CREATE TABLE taskDays (
   eventID INTEGER PRIMARY KEY AUTOINCREMENT,
   taskID INTEGER NOT NULL REFERENCES tasks ON DELETE CASCADE,
-  dayID INTEGER NOT NULL, -- the date it was planned for; 0 for what stands alone
+  dayID INTEGER NOT NULL, -- originally planned date as YYYYMMDD; 0 if it neither repeats nor is shown in the calendar
   versionID INTEGER NOT NULL REFERENCES taskVersions,
-  deadline INTEGER NOT NULL, -- 0 without one
+  deadline INTEGER NOT NULL, -- 0 if there is none
   state TEXT NOT NULL,
   stateTime INTEGER NOT NULL,
   isDone INTEGER NOT NULL GENERATED ALWAYS AS (state = 'done') STORED,
   secondaryState TEXT NOT NULL DEFAULT '',
   parkingReason TEXT NOT NULL DEFAULT '',
-  -- Copies from the task and the version, so that lists are found in one table.
+  -- Copies of columns of the task and its version, so that lists read only this table.
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   list TEXT NOT NULL,
   type TEXT NOT NULL,
@@ -1575,7 +1575,7 @@ CREATE TABLE taskDays (
   categoryID INTEGER,
   locationID INTEGER,
   isPublic INTEGER NOT NULL,
-  -- What is still to be handed out comes first; guest requests go by priority alone.
+  -- Tasks that still have to be assigned come first. Guest requests are sorted by priority alone.
   rank INTEGER NOT NULL GENERATED ALWAYS AS (iif(state = 'inDispatch' AND list != 'guest', 0, 4 - priority)) STORED,
   place INTEGER NOT NULL GENERATED ALWAYS AS (coalesce(locationID, 0)) STORED, planned INTEGER NOT NULL DEFAULT 0,
   UNIQUE (taskID, dayID)
@@ -1651,12 +1651,12 @@ CREATE INDEX versionsOfGroup ON taskGroups (groupID);
 CREATE TABLE taskHistory (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   eventID INTEGER NOT NULL REFERENCES taskDays ON DELETE CASCADE,
-  userID INTEGER, -- whom it is about; NULL for the whole entry
+  userID INTEGER, -- the recipient whose state changed; NULL: the whole task
   createrID INTEGER NOT NULL REFERENCES users,
   action TEXT NOT NULL,
-  state TEXT NOT NULL, -- of the entry, afterwards
+  state TEXT NOT NULL, -- state of the task after the action
   result TEXT NOT NULL DEFAULT '',
-  fields TEXT, -- JSON: what else the action asked for
+  fields TEXT, -- JSON: further input for the action
   createTime INTEGER NOT NULL
 ) STRICT;
 
@@ -1682,7 +1682,7 @@ CREATE TABLE taskVersions (
   type TEXT NOT NULL,
   createrID INTEGER NOT NULL REFERENCES users,
   createTime INTEGER NOT NULL,
-  priority INTEGER NOT NULL, -- 0 low to 3 max
+  priority INTEGER NOT NULL, -- from 0 (low) to 3 (highest)
   categoryID INTEGER,
   locationID INTEGER,
   isPublic INTEGER NOT NULL,
@@ -1693,7 +1693,7 @@ CREATE TABLE taskVersions (
   checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
   dataTypeID INTEGER,
   customFieldPoolID INTEGER,
-  options TEXT NOT NULL -- JSON: all that no list is filtered by
+  options TEXT NOT NULL -- JSON: all properties that lists don't filter by
 ) STRICT;
 
 CREATE INDEX taggedTasks ON taskVersions (ID) WHERE options ->> 'tags' != '[]';
@@ -1712,19 +1712,19 @@ CREATE INDEX versionsOfTemplate ON taskVersions (options ->> 'templateID') WHERE
 CREATE TABLE tasks (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-  list TEXT NOT NULL, -- which list it stands in
-  versionID INTEGER NOT NULL REFERENCES taskVersions, -- for the days to come
+  list TEXT NOT NULL, -- the list that contains the task
+  versionID INTEGER NOT NULL REFERENCES taskVersions, -- content of future occurrences
   ticket INTEGER,
-  isTemplate INTEGER NOT NULL DEFAULT 0, -- holds the content of a template or draft
+  isTemplate INTEGER NOT NULL DEFAULT 0, -- contains a template or draft
   isDraft INTEGER NOT NULL DEFAULT 0,
   includeInAnalytics INTEGER NOT NULL DEFAULT 0,
   repeatType TEXT NOT NULL DEFAULT 'noRepeat',
   rate INTEGER NOT NULL DEFAULT 1,
-  dayOfWeek TEXT NOT NULL DEFAULT '[]', -- JSON: Monday is 1
-  firstDay INTEGER, -- days since 1970, where the hotel is
+  dayOfWeek TEXT NOT NULL DEFAULT '[]', -- JSON: weekdays, Monday is 1
+  firstDay INTEGER, -- days since 1970, in the time zone of the hotel
   lastDay INTEGER,
-  seconds INTEGER NOT NULL DEFAULT 0, -- when on these days
-  nextDay INTEGER -- the first one that is not stored yet
+  seconds INTEGER NOT NULL DEFAULT 0, -- time of day, in seconds since midnight
+  nextDay INTEGER -- the first occurrence that isn't stored yet
   , dayInMonth INTEGER, formerRules TEXT NOT NULL DEFAULT '[]'
 ) STRICT;
 
@@ -1770,19 +1770,19 @@ CREATE INDEX usesOfTemplate ON templateUses (templateID);
 
 CREATE TABLE templates (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
-  type TEXT NOT NULL, -- the word of its form
-  itemType TEXT NOT NULL, -- as the form named it
-  kind TEXT NOT NULL, -- the hidden entry that holds the content
+  type TEXT NOT NULL, -- type of the form
+  itemType TEXT NOT NULL, -- kind of entry, as sent by the form
+  kind TEXT NOT NULL, -- with the next two columns: the hidden entry that has the content
   entryID INTEGER NOT NULL,
   dayID INTEGER NOT NULL DEFAULT 0,
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   isDraft INTEGER NOT NULL,
   title TEXT NOT NULL,
   description TEXT NOT NULL,
-  words TEXT NOT NULL, -- of title and description, as they are searched for; each after a blank
+  words TEXT NOT NULL, -- normalised words of title and description for the search, each after a space
   categoryID INTEGER REFERENCES treeNodes ON DELETE SET NULL,
-  base TEXT, -- 'named' when nobody may use it but those in templateRights
-  options TEXT NOT NULL, -- JSON, as the form sent it
+  base TEXT, -- 'named': only users and groups in templateRights may use it
+  options TEXT NOT NULL, -- JSON, as sent by the form
   createrID INTEGER NOT NULL REFERENCES users,
   createTime INTEGER NOT NULL,
   UNIQUE (kind, entryID, dayID)
@@ -1813,7 +1813,7 @@ CREATE TABLE tippReaders (
 CREATE TABLE tipps (
   ID INTEGER PRIMARY KEY,
   isUpdate INTEGER NOT NULL,
-  title TEXT NOT NULL, -- may hold markup
+  title TEXT NOT NULL, -- may contain markup
   content TEXT NOT NULL,
   important INTEGER NOT NULL DEFAULT 0,
   createTime INTEGER NOT NULL,
@@ -1822,11 +1822,11 @@ CREATE TABLE tipps (
 
 CREATE TABLE treeNodes (
   ID INTEGER PRIMARY KEY,
-  tree TEXT NOT NULL, -- as core/trees.ts names it
+  tree TEXT NOT NULL, -- a TreeName of core/house/trees.ts
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   parentID INTEGER REFERENCES treeNodes ON DELETE CASCADE, -- NULL: the root
   name TEXT NOT NULL,
-  fields TEXT NOT NULL DEFAULT '{}', -- JSON: what else travels with the node
+  fields TEXT NOT NULL DEFAULT '{}', -- JSON: further fields in responses
   createTime INTEGER NOT NULL
 ) STRICT;
 
@@ -1847,14 +1847,14 @@ END;
 
 CREATE TABLE "uploadRemovals" (
   ticket TEXT NOT NULL REFERENCES uploadSessions ON DELETE CASCADE,
-  name TEXT NOT NULL, -- of a file on the disk, the address of a link, or the linked entry
+  name TEXT NOT NULL, -- name of a file on the disk, URL of a link, or the linked entry as JSON
   PRIMARY KEY (ticket, name)
 ) STRICT, WITHOUT ROWID;
 
 CREATE TABLE uploadSessions (
-  ticket TEXT PRIMARY KEY, -- a hash
+  ticket TEXT PRIMARY KEY, -- hashed
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
-  poolID INTEGER REFERENCES attachmentPools ON DELETE SET NULL, -- what it began with
+  poolID INTEGER REFERENCES attachmentPools ON DELETE SET NULL, -- the files that the form had when it was opened
   createTime INTEGER NOT NULL
 ) STRICT, WITHOUT ROWID;
 
@@ -1916,10 +1916,10 @@ CREATE TABLE versionReaders (
 
 CREATE TABLE wikiPages (
   articleID INTEGER PRIMARY KEY REFERENCES articles ON DELETE CASCADE,
-  categoryID INTEGER NOT NULL REFERENCES treeNodes ON DELETE CASCADE, -- it was imported into; people may have moved it
+  categoryID INTEGER NOT NULL REFERENCES treeNodes ON DELETE CASCADE, -- category of the import; users may have moved the article since
   pageID TEXT NOT NULL,
-  digest TEXT NOT NULL, -- of what the wiki said
-  isInactive INTEGER NOT NULL DEFAULT 0, -- the wiki no longer has it
+  digest TEXT NOT NULL, -- hash of the page's content in the wiki
+  isInactive INTEGER NOT NULL DEFAULT 0, -- whether the page was removed from the wiki
   UNIQUE (categoryID, pageID)
 ) STRICT;
 
@@ -1931,14 +1931,14 @@ END;
 CREATE TABLE wikiTags (
   categoryID INTEGER NOT NULL REFERENCES treeNodes ON DELETE CASCADE,
   tag TEXT NOT NULL,
-  brand TEXT NOT NULL, -- '' for all
+  brand TEXT NOT NULL, -- '': all brands
   PRIMARY KEY (categoryID, tag, brand)
 ) STRICT, WITHOUT ROWID;
 
 CREATE TABLE workAssignments (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
-  userID INTEGER REFERENCES users ON DELETE SET NULL, -- none where it was taken away
+  userID INTEGER REFERENCES users ON DELETE SET NULL, -- NULL: the assignment was removed
   createTime INTEGER NOT NULL
 ) STRICT;
 
@@ -1947,9 +1947,9 @@ CREATE INDEX assignmentsOfWork ON workAssignments (workID);
 CREATE TABLE workChanges (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
-  newStatus TEXT NOT NULL, -- or "abort"
-  userID INTEGER REFERENCES users ON DELETE SET NULL, -- none where it came by itself
-  result TEXT, -- markup: why it was sent back
+  newStatus TEXT NOT NULL, -- status, or "abort"
+  userID INTEGER REFERENCES users ON DELETE SET NULL, -- NULL for automatic changes
+  result TEXT, -- markup: why the work was rejected
   createTime INTEGER NOT NULL
   , conditions TEXT
 ) STRICT;
@@ -1963,7 +1963,7 @@ CREATE TABLE workDays (
   flavour TEXT NOT NULL,
   day INTEGER NOT NULL,
   isStale INTEGER NOT NULL DEFAULT 0,
-  hasBegun INTEGER NOT NULL DEFAULT 0, -- what the night brings is in it: many a day is looked at before it comes
+  hasBegun INTEGER NOT NULL DEFAULT 0, -- whether overnight changes have been applied, since days can also be planned in advance
   PRIMARY KEY (quorlID, flavour, day)
 ) STRICT, WITHOUT ROWID;
 
@@ -1973,7 +1973,7 @@ CREATE TABLE workEntries (
   condition TEXT NOT NULL,
   settingID INTEGER REFERENCES workSettings ON DELETE SET NULL,
   checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
-  priority INTEGER, -- without its labels, as are the credits
+  priority INTEGER, -- without labels, like the credits
   credits REAL NOT NULL DEFAULT 0
 ) STRICT;
 
@@ -1987,15 +1987,15 @@ CREATE TABLE workLabels (
   flavour TEXT NOT NULL,
   name TEXT NOT NULL,
   color TEXT NOT NULL,
-  role TEXT, -- with rules of its own
+  role TEXT, -- set for labels with built-in rules
   activationStatus TEXT NOT NULL CHECK (activationStatus IN ('new', 'activated', 'deactivated')),
-  createrType TEXT, -- "apiCustomer" when it stands for a value of the reservation system
+  createrType TEXT, -- "apiCustomer": represents a value from the reservation system
   createrID INTEGER,
   priority INTEGER,
   defaultCredits REAL NOT NULL DEFAULT 0,
   checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
-  activeRoutines TEXT NOT NULL DEFAULT '{}', -- JSON: by routine and condition
-  roomTypes TEXT, -- JSON: ids; none for all
+  activeRoutines TEXT NOT NULL DEFAULT '{}', -- JSON: where the label is active, by routine and condition
+  roomTypes TEXT, -- JSON: IDs; NULL: all
   options TEXT NOT NULL DEFAULT '{}') STRICT;
 
 CREATE INDEX labelsOfQuorl ON workLabels (quorlID, flavour);
@@ -2028,7 +2028,7 @@ CREATE UNIQUE INDEX settingsOfGroup ON workSettings (settingGroupID, settingCond
 
 CREATE TABLE workSums (
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-  userID INTEGER NOT NULL, -- 0 for all of the hotel
+  userID INTEGER NOT NULL, -- 0: the whole hotel
   day INTEGER NOT NULL,
   cleanHadCheckout INTEGER NOT NULL DEFAULT 0,
   cleanHadStay INTEGER NOT NULL DEFAULT 0,
@@ -2118,7 +2118,7 @@ CREATE TABLE workUnits (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   type TEXT NOT NULL CHECK (type IN ('location', 'asset')),
-  objID INTEGER NOT NULL, -- the place or asset
+  objID INTEGER NOT NULL, -- ID of the location or asset
   name TEXT NOT NULL,
   roomType TEXT NOT NULL DEFAULT 'room' CHECK (roomType IN ('room', 'commonArea')),
   sectionID INTEGER REFERENCES workSections ON DELETE SET NULL,
@@ -2127,7 +2127,7 @@ CREATE TABLE workUnits (
   frontOfficeStatus TEXT NOT NULL DEFAULT 'fo_state_unknown',
   isDnd INTEGER NOT NULL DEFAULT 0,
   isShared INTEGER NOT NULL DEFAULT 0,
-  lastUse INTEGER -- the day on which a guest was here last
+  lastUse INTEGER -- last day with a guest, as days since 1970
   , beforeNight TEXT, dirtyAgain INTEGER
 ) STRICT;
 
@@ -2145,10 +2145,10 @@ CREATE TABLE works (
   roomTypeID INTEGER NOT NULL REFERENCES roomTypes ON DELETE CASCADE,
   previousID INTEGER REFERENCES works ON DELETE SET NULL,
   userID INTEGER REFERENCES users ON DELETE SET NULL,
-  isHandedOver INTEGER NOT NULL DEFAULT 0, -- somebody chose who has it
+  isHandedOver INTEGER NOT NULL DEFAULT 0, -- whether a user assigned it by hand
   status TEXT NOT NULL,
-  since INTEGER, -- when it came into this state
-  conditions TEXT NOT NULL, -- with commas between them
+  since INTEGER, -- time of the last status change
+  conditions TEXT NOT NULL, -- comma-separated
   flags TEXT NOT NULL DEFAULT '',
   priority INTEGER,
   credits REAL NOT NULL DEFAULT 0,

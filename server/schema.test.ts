@@ -22,8 +22,11 @@ test('docs/schema.sql shows the current database schema', async () => {
   await expect(text).toMatchFileSnapshot(schemaFile)
 })
 
+/** Removes comments and, outside of string literals, white space: both may change in released migrations. */
+const withoutComments = (sql: string) => sql.replace(/('[^']*')|--.*|\s+/g, '$1')
+
 test('released migrations do not change', async () => {
-  const fingerprints = steps.map(step => createHash('sha256').update(step).digest('hex').slice(0, 12))
+  const fingerprints = steps.map(step => createHash('sha256').update(withoutComments(step)).digest('hex').slice(0, 12))
   const released = JSON.parse(readFileSync(new URL(fingerprintsFile, import.meta.url), 'utf8')) as string[]
   // Otherwise new hotels would get a column that existing ones lack.
   expect(fingerprints.slice(0, released.length), 'Restore this migration, and add a new one.').toEqual(released)

@@ -3,20 +3,20 @@ export const checklistsSchema = `
   CREATE TABLE checklists (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     createrID INTEGER REFERENCES users ON DELETE SET NULL,
-    formerChecklistID INTEGER, -- the one that it was changed from
-    keepsAnswers INTEGER NOT NULL DEFAULT 0, -- takes over the answers of that one
+    formerChecklistID INTEGER, -- the checklist that this one replaces
+    keepsAnswers INTEGER NOT NULL DEFAULT 0, -- whether answers to the replaced checklist still count
     title TEXT NOT NULL DEFAULT '',
     mode TEXT NOT NULL CHECK (mode IN ('alone', 'each', 'cooperative')),
-    flags TEXT NOT NULL DEFAULT '[]', -- JSON: words
+    flags TEXT NOT NULL DEFAULT '[]', -- JSON: strings
     fixedOrder INTEGER NOT NULL DEFAULT 0,
-    questCount INTEGER NOT NULL DEFAULT 0 -- without subheadings
+    questCount INTEGER NOT NULL DEFAULT 0 -- number of items, without subheadings
   ) STRICT;
 
   CREATE TABLE quests (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     checklistID INTEGER NOT NULL REFERENCES checklists ON DELETE CASCADE,
     formerQuestID INTEGER,
-    pos INTEGER NOT NULL, -- from 1
+    pos INTEGER NOT NULL, -- position in the checklist, from 1
     quest TEXT NOT NULL,
     questType TEXT NOT NULL,
     response TEXT NOT NULL,
@@ -25,10 +25,10 @@ export const checklistsSchema = `
   ) STRICT;
   CREATE INDEX questsOfChecklist ON quests (checklistID, pos);
 
-  -- The answer that counts; with mode "each" there is one for each recipient, else one for all.
+  -- The current answer to each checklist item. In mode "each", every recipient has their own.
   CREATE TABLE questResponses (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
-    kind TEXT NOT NULL, -- with the next two: what is worked on
+    kind TEXT NOT NULL, -- identifies, with the next two columns, the task, room or machine
     entryID INTEGER NOT NULL,
     dayID INTEGER NOT NULL,
     questID INTEGER NOT NULL REFERENCES quests ON DELETE CASCADE,
@@ -39,7 +39,7 @@ export const checklistsSchema = `
     comment TEXT,
     createTime INTEGER NOT NULL,
     formerResponse TEXT, -- JSON
-    meta TEXT -- JSON: the entry that was made from it
+    meta TEXT -- JSON: the entry that was created from this answer
   ) STRICT;
   CREATE INDEX responsesOfEntry ON questResponses (kind, entryID, dayID, questID);
   CREATE INDEX responsesOfQuest ON questResponses (questID);

@@ -6,8 +6,8 @@ export const boardsTables = `
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     boardType TEXT NOT NULL,
-    columns TEXT NOT NULL DEFAULT '[[],[],[]]', -- JSON: the numbers of the modules, from top to bottom
-    isArranged INTEGER NOT NULL DEFAULT 0, -- until then it follows what is open to her
+    columns TEXT NOT NULL DEFAULT '[[],[],[]]', -- JSON: IDs of the modules in each column, from top to bottom
+    isArranged INTEGER NOT NULL DEFAULT 0, -- 0 until the user edits the dashboard; its modules then depend on their rights
     UNIQUE (userID, boardType)
   ) STRICT;
   CREATE TABLE boardModules (

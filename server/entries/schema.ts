@@ -5,31 +5,31 @@
 export const entriesSchema = `
   CREATE TABLE attachmentPools (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
-    kind TEXT NOT NULL, -- whoever may read this entry may open the files
+    kind TEXT NOT NULL, -- users who may read this entry may open the files
     entryID INTEGER NOT NULL,
     dayID INTEGER NOT NULL,
-    part TEXT NOT NULL, -- '' for the entry's own files, 'comment/ID' for those of a comment
+    part TEXT NOT NULL, -- '': files of the entry itself; 'comment/ID': files of a comment
     sort TEXT NOT NULL DEFAULT 'ID',
     UNIQUE (kind, entryID, dayID, part)
   ) STRICT;
 
   CREATE TABLE uploadSessions (
-    ticket TEXT PRIMARY KEY, -- a hash
+    ticket TEXT PRIMARY KEY, -- hashed
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
-    poolID INTEGER REFERENCES attachmentPools ON DELETE SET NULL, -- what it began with
+    poolID INTEGER REFERENCES attachmentPools ON DELETE SET NULL, -- the files that the form had when it was opened
     createTime INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
 
   CREATE TABLE attachments (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     poolID INTEGER REFERENCES attachmentPools ON DELETE CASCADE,
-    ticket TEXT REFERENCES uploadSessions ON DELETE SET NULL, -- the session that brought it
+    ticket TEXT REFERENCES uploadSessions ON DELETE SET NULL, -- the session in which it was uploaded
     role TEXT NOT NULL,
     mimeType TEXT NOT NULL,
     title TEXT NOT NULL,
-    file TEXT, -- its name in the folder of files; links and linked entries have none
-    hash TEXT NOT NULL DEFAULT '', -- proves, with the ID, that the address was given out by this server
-    content TEXT, -- hash of what is in the file, to recognise one that is sent again
+    file TEXT, -- name on the disk; NULL for links and linked entries
+    hash TEXT NOT NULL DEFAULT '', -- random part of the URL, so that nobody can guess it
+    content TEXT, -- hash of the content, to recognise a file that is sent again
     link TEXT,
     item TEXT, -- JSON: the linked entry
     hidden INTEGER NOT NULL DEFAULT 0,
@@ -41,14 +41,14 @@ export const entriesSchema = `
   CREATE INDEX attachmentsOfSession ON attachments (ticket);
   CREATE INDEX attachmentsOfFile ON attachments (file);
 
-  -- What an upload session takes out of the pool it began with, once it is saved.
+  -- Files that were removed in a form. They are deleted when the form is saved.
   CREATE TABLE uploadRemovals (
     ticket TEXT NOT NULL REFERENCES uploadSessions ON DELETE CASCADE,
     attachmentID INTEGER NOT NULL REFERENCES attachments ON DELETE CASCADE,
     PRIMARY KEY (ticket, attachmentID)
   ) STRICT, WITHOUT ROWID;
 
-  -- Files that nothing names any more. They are deleted from the disk after the change is safe.
+  -- Files that no attachment uses any more. They are deleted from the disk after the transaction has been committed.
   CREATE TABLE orphanFiles (file TEXT PRIMARY KEY) STRICT, WITHOUT ROWID;
   CREATE TRIGGER attachmentDeleted AFTER DELETE ON attachments WHEN OLD.file IS NOT NULL
   BEGIN
@@ -62,9 +62,9 @@ export const entriesSchema = `
   ) STRICT, WITHOUT ROWID;
 
   CREATE TABLE archives (
-    hash TEXT PRIMARY KEY, -- of the request's id, which stands in the archive's address
+    hash TEXT PRIMARY KEY, -- hashed request ID, which is part of the archive's URL
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
-    attachments TEXT NOT NULL, -- JSON: ids
+    attachments TEXT NOT NULL, -- JSON: IDs
     createTime INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
 
@@ -86,7 +86,7 @@ export const entriesSchema = `
     createrID INTEGER NOT NULL REFERENCES users,
     text TEXT NOT NULL,
     contentType TEXT NOT NULL,
-    isReplyTo INTEGER, -- may name a comment that was deleted
+    isReplyTo INTEGER, -- may be the ID of a deleted comment
     createTime INTEGER NOT NULL,
     updateTime INTEGER
   ) STRICT;
@@ -96,7 +96,7 @@ export const entriesSchema = `
     kind TEXT NOT NULL,
     entryID INTEGER NOT NULL,
     dayID INTEGER NOT NULL,
-    commentID INTEGER NOT NULL, -- 0 for the entry itself
+    commentID INTEGER NOT NULL, -- 0: the entry itself
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     reactionTypeID INTEGER NOT NULL,
     PRIMARY KEY (kind, entryID, dayID, commentID, userID)
@@ -109,14 +109,14 @@ export const entriesSchema = `
       AND (kind, entryID, dayID) = (SELECT kind, entryID, dayID FROM commentThreads WHERE ID = OLD.threadID);
   END;
 
-  -- What an entry is to one person.
+  -- Whether a user has read an entry, likes it, observes it and so on.
   CREATE TABLE entryReaders (
     kind TEXT NOT NULL,
     entryID INTEGER NOT NULL,
     dayID INTEGER NOT NULL,
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     firstReadTime INTEGER NOT NULL DEFAULT 0,
-    readTime INTEGER NOT NULL DEFAULT 0, -- 0 when unread
+    readTime INTEGER NOT NULL DEFAULT 0, -- 0: unread
     isLiker INTEGER NOT NULL DEFAULT 0,
     isObserver INTEGER NOT NULL DEFAULT 0,
     isIgnorer INTEGER NOT NULL DEFAULT 0,
@@ -131,17 +131,17 @@ export const entriesSchema = `
     entryID INTEGER NOT NULL,
     dayID INTEGER NOT NULL,
     action TEXT NOT NULL,
-    createrID INTEGER NOT NULL REFERENCES users, -- who did it
+    createrID INTEGER NOT NULL REFERENCES users, -- user who did it
     text TEXT NOT NULL DEFAULT '',
     commentID INTEGER,
     timestamp INTEGER NOT NULL,
-    isOpen INTEGER NOT NULL DEFAULT 1 -- until it is read or swiped away
+    isOpen INTEGER NOT NULL DEFAULT 1 -- 0 as soon as it is read or dismissed
   ) STRICT;
   CREATE INDEX openNotifications ON notifications (userID, ID) WHERE isOpen = 1;
   CREATE INDEX notificationsOfUser ON notifications (userID, ID);
   CREATE INDEX notificationsOfEntry ON notifications (kind, entryID, dayID);
 
-  -- Counts the changes of a person's open notifications: every device asks each minute whether there was one.
+  -- Number of changes to each user's open notifications. Every device polls it each minute.
   CREATE TABLE notificationChanges (
     userID INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
     lastChange INTEGER NOT NULL
@@ -154,7 +154,7 @@ export const entriesSchema = `
     entryID INTEGER NOT NULL,
     dayID INTEGER NOT NULL,
     action TEXT NOT NULL,
-    userID INTEGER NOT NULL REFERENCES users, -- who did it
+    userID INTEGER NOT NULL REFERENCES users, -- user who did it
     text TEXT NOT NULL DEFAULT '',
     timestamp INTEGER NOT NULL
   ) STRICT;
@@ -177,7 +177,7 @@ export const entriesSchema = `
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX reminders ON memorized (userID, remindTime) WHERE remindTime IS NOT NULL AND hasReminded = 0;
 
-  -- What entries carry in the fields that their quorl defined.
+  -- Values of the fields in metaTypes, which each quorl defines.
   CREATE TABLE entryMeta (
     kind TEXT NOT NULL,
     entryID INTEGER NOT NULL,
@@ -188,11 +188,11 @@ export const entriesSchema = `
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX entriesOfMeta ON entryMeta (metaTypeID, value);
 
-  -- News about the product itself.
+  -- News about the app itself.
   CREATE TABLE tipps (
     ID INTEGER PRIMARY KEY,
     isUpdate INTEGER NOT NULL,
-    title TEXT NOT NULL, -- may hold markup
+    title TEXT NOT NULL, -- may contain markup
     content TEXT NOT NULL,
     important INTEGER NOT NULL DEFAULT 0,
     createTime INTEGER NOT NULL,
@@ -211,19 +211,19 @@ export const entriesSchema = `
 export const templatesSchema = `
   CREATE TABLE templates (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
-    type TEXT NOT NULL, -- the word of its form
-    itemType TEXT NOT NULL, -- as the form named it
-    kind TEXT NOT NULL, -- the hidden entry that holds the content
+    type TEXT NOT NULL, -- type of the form
+    itemType TEXT NOT NULL, -- kind of entry, as sent by the form
+    kind TEXT NOT NULL, -- with the next two columns: the hidden entry that has the content
     entryID INTEGER NOT NULL,
     dayID INTEGER NOT NULL DEFAULT 0,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     isDraft INTEGER NOT NULL,
     title TEXT NOT NULL,
     description TEXT NOT NULL,
-    words TEXT NOT NULL, -- of title and description, as they are searched for; each after a blank
+    words TEXT NOT NULL, -- normalised words of title and description for the search, each after a space
     categoryID INTEGER REFERENCES treeNodes ON DELETE SET NULL,
-    base TEXT, -- 'named' when nobody may use it but those in templateRights
-    options TEXT NOT NULL, -- JSON, as the form sent it
+    base TEXT, -- 'named': only users and groups in templateRights may use it
+    options TEXT NOT NULL, -- JSON, as sent by the form
     createrID INTEGER NOT NULL REFERENCES users,
     createTime INTEGER NOT NULL,
     UNIQUE (kind, entryID, dayID)
@@ -240,7 +240,7 @@ export const templatesSchema = `
   ) STRICT;
   CREATE INDEX rightsOfTemplate ON templateRights (templateID);
 
-  -- When somebody last made an entry from a template.
+  -- When each user last created an entry from a template.
   CREATE TABLE templateUses (
     templateID INTEGER NOT NULL REFERENCES templates ON DELETE CASCADE,
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
@@ -254,11 +254,11 @@ export const templatesSchema = `
     kind TEXT NOT NULL,
     entryID INTEGER NOT NULL,
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
-    time INTEGER NOT NULL, -- when the form was last known to be open
+    time INTEGER NOT NULL, -- last time when the form was known to be open
     UNIQUE (kind, entryID, userID)
   ) STRICT;
 
-  -- Whoever has these entries gets the templates for them.
+  -- Quorls with these modules also get their templates.
   ${Object.entries({
     handovers: 'handoverTemplates',
     news: 'newsTemplates',
@@ -286,12 +286,12 @@ export const announcementsSchema = `
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     headline TEXT NOT NULL,
     teaser TEXT,
-    imgType TEXT NOT NULL, -- predefined, upload or url; an uploaded picture lies among the files of the entry
+    imgType TEXT NOT NULL, -- predefined, upload or url; an uploaded image is one of the entry's files
     imgKey TEXT,
     imgUrl TEXT,
-    expiration TEXT NOT NULL, -- at a time, or once everybody has "read" it
+    expiration TEXT NOT NULL, -- "time", or "read": once all recipients have read the entry
     expirationTime INTEGER,
-    isForAll INTEGER NOT NULL, -- also for those who may read the entry without being addressed
+    isForAll INTEGER NOT NULL, -- also shown to users who may read the entry, but aren't recipients
     createrID INTEGER NOT NULL REFERENCES users,
     createTime INTEGER NOT NULL,
     UNIQUE (kind, entryID, dayID)
@@ -322,7 +322,7 @@ export const sizesOfFiles = 'ALTER TABLE attachments ADD COLUMN size INTEGER NOT
 export const removalsByName = `
   CREATE TABLE namedRemovals (
     ticket TEXT NOT NULL REFERENCES uploadSessions ON DELETE CASCADE,
-    name TEXT NOT NULL, -- of a file on the disk, the address of a link, or the linked entry
+    name TEXT NOT NULL, -- name of a file on the disk, URL of a link, or the linked entry as JSON
     PRIMARY KEY (ticket, name)
   ) STRICT, WITHOUT ROWID;
   INSERT OR IGNORE INTO namedRemovals
@@ -346,7 +346,7 @@ export const noticesOfTwoSorts = `
   CREATE TABLE goneEntries (
     ID INTEGER PRIMARY KEY,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-    itemType TEXT NOT NULL, -- what it was
+    itemType TEXT NOT NULL, -- type of the deleted entry
     title TEXT NOT NULL,
     time INTEGER,
     isAllDay INTEGER NOT NULL

@@ -1,6 +1,6 @@
 /** Rooms and machines, their daily works, and the rules for these. */
 export const worksSchema = `
-  -- What a quorl decided for cleaning its rooms ("housekeeping") or for maintenance ("ppm").
+  -- Settings of a quorl for cleaning rooms ("housekeeping") and for maintenance ("ppm").
   CREATE TABLE workModules (
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     flavour TEXT NOT NULL CHECK (flavour IN ('housekeeping', 'ppm')),
@@ -15,18 +15,18 @@ export const worksSchema = `
     type TEXT NOT NULL, -- "housekeeping" for cleaning, "inspection", "guestService" ...
     name TEXT NOT NULL,
     isEnabled INTEGER NOT NULL DEFAULT 1,
-    stepGroup TEXT NOT NULL, -- what is planned and shown together
-    followUpID INTEGER REFERENCES routines ON DELETE SET NULL, -- whose work comes after this one's
-    leastTime INTEGER NOT NULL DEFAULT 0 -- seconds that a work takes at least
+    stepGroup TEXT NOT NULL, -- routines of the same group are planned and shown together
+    followUpID INTEGER REFERENCES routines ON DELETE SET NULL, -- next routine, such as inspection after cleaning
+    leastTime INTEGER NOT NULL DEFAULT 0 -- minimum duration of a work, in seconds
   ) STRICT;
   CREATE INDEX routinesOfQuorl ON routines (quorlID, flavour);
 
-  -- Who does a routine's work.
+  -- Users who do the works of a routine.
   CREATE TABLE routineStaff (
     routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
-    capacity INTEGER NOT NULL, -- credits a day
-    sections TEXT NOT NULL DEFAULT '[]', -- JSON: the ids of those she works in, all when empty
+    capacity INTEGER NOT NULL, -- credits per day
+    sections TEXT NOT NULL DEFAULT '[]', -- JSON: IDs of the sections where the user works; empty: all
     PRIMARY KEY (routineID, userID)
   ) STRICT, WITHOUT ROWID;
 
@@ -48,52 +48,52 @@ export const worksSchema = `
     firstUseDate INTEGER,
     warrantyEnd INTEGER,
     endOfLife INTEGER,
-    locationID INTEGER, -- a node of the tree of places
-    meta TEXT NOT NULL DEFAULT '{}', -- JSON: more about its place
-    status TEXT NOT NULL DEFAULT '[]', -- JSON: words
-    assetTypeID INTEGER, -- a node of the tree of asset types
+    locationID INTEGER, -- node in the tree of locations
+    meta TEXT NOT NULL DEFAULT '{}', -- JSON: details about the location
+    status TEXT NOT NULL DEFAULT '[]', -- JSON: strings
+    assetTypeID INTEGER, -- node in the tree of asset types
     customFieldPoolID INTEGER,
     measurementType TEXT NOT NULL DEFAULT 'meterReading',
-    counterType TEXT, -- none without a counter
+    counterType TEXT, -- NULL without a counter
     counterUnit TEXT,
-    counterValue REAL, -- what it showed at first
+    counterValue REAL, -- first reading
     counterFactor REAL NOT NULL DEFAULT 1,
     decimalCount INTEGER NOT NULL DEFAULT 0,
     replacedAssetID INTEGER REFERENCES assets ON DELETE SET NULL,
     createrID INTEGER NOT NULL REFERENCES users,
     createTime INTEGER NOT NULL,
     lastChange INTEGER NOT NULL,
-    words TEXT NOT NULL, -- folded, for whoever looks for it
-    sortName TEXT NOT NULL -- with its numbers written so that 2 comes before 10
+    words TEXT NOT NULL, -- normalised text for the search
+    sortName TEXT NOT NULL -- name for sorting, with 2 before 10
   ) STRICT;
   CREATE INDEX assetsOfQuorl ON assets (quorlID, lastChange);
   CREATE INDEX assetsOfType ON assets (assetTypeID);
   CREATE INDEX assetsByPool ON assets (customFieldPoolID);
 
-  -- The tree of asset types begins with the quorl.
+  -- The root of the tree of asset types is the quorl.
   INSERT INTO treeNodes (tree, quorlID, parentID, name, fields, createTime)
     SELECT 'assetTypes', ID, NULL, name, '{}', createTime FROM quorls;
 
-  -- What its counter showed.
+  -- Counter readings of assets.
   CREATE TABLE assetMeasurements (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     assetID INTEGER NOT NULL REFERENCES assets ON DELETE CASCADE,
     value REAL NOT NULL,
     measurementTime INTEGER NOT NULL,
     createrID INTEGER NOT NULL REFERENCES users,
-    editorID INTEGER REFERENCES users, -- who corrected it last
+    editorID INTEGER REFERENCES users, -- user who last corrected it
     editTime INTEGER,
-    responseID INTEGER -- the answer in a checklist that it came with
+    responseID INTEGER -- checklist answer that contained it
   ) STRICT;
   CREATE INDEX measurementsOfAsset ON assetMeasurements (assetID, measurementTime);
   CREATE UNIQUE INDEX measurementsByResponse ON assetMeasurements (responseID) WHERE responseID IS NOT NULL;
 
-  -- Where work is done: a room, a common area or an asset.
+  -- Places where work is done: rooms, common areas and assets.
   CREATE TABLE workUnits (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     type TEXT NOT NULL CHECK (type IN ('location', 'asset')),
-    objID INTEGER NOT NULL, -- the place or asset
+    objID INTEGER NOT NULL, -- ID of the location or asset
     name TEXT NOT NULL,
     roomType TEXT NOT NULL DEFAULT 'room' CHECK (roomType IN ('room', 'commonArea')),
     sectionID INTEGER REFERENCES workSections ON DELETE SET NULL,
@@ -102,12 +102,12 @@ export const worksSchema = `
     frontOfficeStatus TEXT NOT NULL DEFAULT 'fo_state_unknown',
     isDnd INTEGER NOT NULL DEFAULT 0,
     isShared INTEGER NOT NULL DEFAULT 0,
-    lastUse INTEGER -- the day on which a guest was here last
+    lastUse INTEGER -- last day with a guest, as days since 1970
   ) STRICT;
   CREATE UNIQUE INDEX unitsOfQuorl ON workUnits (quorlID, type, objID);
   CREATE INDEX unitsOfSection ON workUnits (sectionID);
 
-  -- A room type, or something that is maintained after a calendar.
+  -- Types of rooms and common areas, and maintenance schedules of assets.
   CREATE TABLE roomTypes (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
@@ -116,8 +116,8 @@ export const worksSchema = `
     taskFor TEXT NOT NULL CHECK (taskFor IN ('guestRooms', 'commonAreas', 'assets')),
     assetTypeID INTEGER,
     options TEXT NOT NULL DEFAULT '{}', -- JSON
-    recipients TEXT NOT NULL DEFAULT '[]', -- JSON: "u_" or "g_" and an id
-    timing TEXT -- JSON: when it comes round; every day without it
+    recipients TEXT NOT NULL DEFAULT '[]', -- JSON: "u_" with a user ID, or "g_" with a group ID
+    timing TEXT -- JSON: when the work is due; NULL: every day
   ) STRICT;
   CREATE INDEX roomTypesOfQuorl ON roomTypes (quorlID, flavour);
 
@@ -128,7 +128,7 @@ export const worksSchema = `
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX roomTypesOfUnit ON roomTypeUnits (unitID);
 
-  -- What a routine does for a room type, and in which case.
+  -- Works of a routine for a room type. workSettings has the details for arrivals, stays and departures.
   CREATE TABLE settingGroups (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     roomTypeID INTEGER NOT NULL REFERENCES roomTypes ON DELETE CASCADE,
@@ -154,17 +154,17 @@ export const worksSchema = `
     flavour TEXT NOT NULL,
     name TEXT NOT NULL,
     color TEXT NOT NULL,
-    role TEXT, -- with rules of its own
+    role TEXT, -- set for labels with built-in rules
     activationStatus TEXT NOT NULL CHECK (activationStatus IN ('new', 'activated', 'deactivated')),
-    createrType TEXT, -- "apiCustomer" when it stands for a value of the reservation system
+    createrType TEXT, -- "apiCustomer": represents a value from the reservation system
     createrID INTEGER,
     priority INTEGER,
     defaultCredits REAL NOT NULL DEFAULT 0,
     checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
-    activeRoutines TEXT NOT NULL DEFAULT '{}', -- JSON: by routine and condition
-    roomTypes TEXT, -- JSON: ids; none for all
+    activeRoutines TEXT NOT NULL DEFAULT '{}', -- JSON: where the label is active, by routine and condition
+    roomTypes TEXT, -- JSON: IDs; NULL: all
     options TEXT NOT NULL DEFAULT '{}', -- JSON
-    version INTEGER NOT NULL DEFAULT 1 -- grows with every change
+    version INTEGER NOT NULL DEFAULT 1 -- increases with every change
   ) STRICT;
   CREATE INDEX labelsOfQuorl ON workLabels (quorlID, flavour);
 
@@ -179,14 +179,14 @@ export const worksSchema = `
     adults INTEGER NOT NULL DEFAULT 1,
     children INTEGER NOT NULL DEFAULT 0,
     babies INTEGER NOT NULL DEFAULT 0,
-    traces TEXT NOT NULL DEFAULT '', -- what the front desk left for whoever prepares the room
-    guestNotes TEXT NOT NULL DEFAULT '', -- what the guest is like
-    fields TEXT NOT NULL DEFAULT '{}' -- JSON: what else the reservation system sent, by its own words
+    traces TEXT NOT NULL DEFAULT '', -- notes of the front desk for preparing the room
+    guestNotes TEXT NOT NULL DEFAULT '', -- notes about the guest
+    fields TEXT NOT NULL DEFAULT '{}' -- JSON: other fields from the reservation system, with its own names
   ) STRICT;
   CREATE INDEX staysInRoom ON stays (unitID, departure);
   CREATE INDEX staysByDay ON stays (arrival, departure);
 
-  -- The systems from which reservations come.
+  -- Reservation systems that send data to the quorl.
   CREATE TABLE apiCustomers (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
@@ -194,26 +194,26 @@ export const worksSchema = `
   ) STRICT;
   CREATE INDEX customersOfQuorl ON apiCustomers (quorlID);
 
-  -- What the fields that such a system sends mean here, and what their values do.
+  -- Fields that a reservation system sends, with their meaning in this app, and the labels for their values.
   CREATE TABLE pmsFields (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     customerID INTEGER NOT NULL REFERENCES apiCustomers ON DELETE CASCADE,
-    fieldID INTEGER REFERENCES pmsFields ON DELETE CASCADE, -- the field that this is a value of
-    externalObjID TEXT NOT NULL, -- the field or value as the system names it
-    objType TEXT NOT NULL DEFAULT '', -- "qvNote", "qvLabelField", or not said yet
-    objID INTEGER, -- the label that a value stands for
-    syncStatus TEXT NOT NULL DEFAULT '', -- "noImport" when it is passed over
+    fieldID INTEGER REFERENCES pmsFields ON DELETE CASCADE, -- for values: the field
+    externalObjID TEXT NOT NULL, -- name of the field or value in the reservation system
+    objType TEXT NOT NULL DEFAULT '', -- "qvNote", "qvLabelField", or empty until an administrator selects it
+    objID INTEGER, -- for values: the label
+    syncStatus TEXT NOT NULL DEFAULT '', -- "noImport": ignored
     meta TEXT NOT NULL DEFAULT '{}' -- JSON
   ) STRICT;
   CREATE UNIQUE INDEX fieldsOfCustomer ON pmsFields (customerID, coalesce(fieldID, 0), externalObjID);
 
-  -- The days whose works have been made. Stale ones are gone through again before they are read.
+  -- Days that have been planned. Stale days are planned again before they are read.
   CREATE TABLE workDays (
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     flavour TEXT NOT NULL,
     day INTEGER NOT NULL,
     isStale INTEGER NOT NULL DEFAULT 0,
-    hasBegun INTEGER NOT NULL DEFAULT 0, -- what the night brings is in it: many a day is looked at before it comes
+    hasBegun INTEGER NOT NULL DEFAULT 0, -- whether overnight changes have been applied, since days can also be planned in advance
     PRIMARY KEY (quorlID, flavour, day)
   ) STRICT, WITHOUT ROWID;
 
@@ -227,10 +227,10 @@ export const worksSchema = `
     roomTypeID INTEGER NOT NULL REFERENCES roomTypes ON DELETE CASCADE,
     previousID INTEGER REFERENCES works ON DELETE SET NULL,
     userID INTEGER REFERENCES users ON DELETE SET NULL,
-    isHandedOver INTEGER NOT NULL DEFAULT 0, -- somebody chose who has it
+    isHandedOver INTEGER NOT NULL DEFAULT 0, -- whether a user assigned it by hand
     status TEXT NOT NULL,
-    since INTEGER, -- when it came into this state
-    conditions TEXT NOT NULL, -- with commas between them
+    since INTEGER, -- time of the last status change
+    conditions TEXT NOT NULL, -- comma-separated
     flags TEXT NOT NULL DEFAULT '',
     priority INTEGER,
     credits REAL NOT NULL DEFAULT 0,
@@ -249,7 +249,7 @@ export const worksSchema = `
     condition TEXT NOT NULL,
     settingID INTEGER REFERENCES workSettings ON DELETE SET NULL,
     checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
-    priority INTEGER, -- without its labels, as are the credits
+    priority INTEGER, -- without labels, like the credits
     credits REAL NOT NULL DEFAULT 0
   ) STRICT;
   CREATE UNIQUE INDEX entriesOfWork ON workEntries (workID, condition);
@@ -259,7 +259,7 @@ export const worksSchema = `
     labelID INTEGER NOT NULL REFERENCES workLabels ON DELETE CASCADE,
     checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
     credits REAL,
-    choice TEXT NOT NULL DEFAULT 'rules' CHECK (choice IN ('rules', 'on', 'off')), -- somebody's holds over its rules
+    choice TEXT NOT NULL DEFAULT 'rules' CHECK (choice IN ('rules', 'on', 'off')), -- "on" and "off" were selected by a user, and override the rules of the label
     PRIMARY KEY (entryID, labelID)
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX entriesOfLabel ON labelsOfEntries (labelID);
@@ -267,9 +267,9 @@ export const worksSchema = `
   CREATE TABLE workChanges (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
-    newStatus TEXT NOT NULL, -- or "abort"
-    userID INTEGER REFERENCES users ON DELETE SET NULL, -- none where it came by itself
-    result TEXT, -- markup: why it was sent back
+    newStatus TEXT NOT NULL, -- status, or "abort"
+    userID INTEGER REFERENCES users ON DELETE SET NULL, -- NULL for automatic changes
+    result TEXT, -- markup: why the work was rejected
     createTime INTEGER NOT NULL
   ) STRICT;
   CREATE INDEX changesOfWork ON workChanges (workID);
@@ -283,11 +283,11 @@ export const worksSchema = `
   ) STRICT;
   CREATE INDEX timesOfPerson ON workTimes (userID, startTime);
 
-  -- Tags that hang at doors and machines. One that nobody has set up yet belongs to no quorl.
+  -- Tags at doors and machines. A tag that isn't set up yet belongs to no quorl.
   CREATE TABLE smartTags (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     quorlID INTEGER REFERENCES quorls ON DELETE CASCADE,
-    typeName TEXT NOT NULL, -- "brisq" for the hotel's own, "nfc" for others by the number they were made with
+    typeName TEXT NOT NULL, -- "brisq" for the hotel's own tags, "nfc" for others, which are identified by their serial number
     code TEXT NOT NULL,
     createTime INTEGER NOT NULL
   ) STRICT;
@@ -305,19 +305,19 @@ export const worksSchema = `
 
 /** History for analytics, which works, rooms and stays don't keep. */
 export const keptForFigures = `
-  -- Who was given a work and from when on, also where somebody else has it now.
+  -- History of assignments, including previous ones.
   CREATE TABLE workAssignments (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
-    userID INTEGER REFERENCES users ON DELETE SET NULL, -- none where it was taken away
+    userID INTEGER REFERENCES users ON DELETE SET NULL, -- NULL: the assignment was removed
     createTime INTEGER NOT NULL
   ) STRICT;
   CREATE INDEX assignmentsOfWork ON workAssignments (workID);
 
-  -- A guest who leaves early makes a departure of a stay that has been cleaned as one.
-  ALTER TABLE workChanges ADD COLUMN conditions TEXT; -- those that the work had then
+  -- If a guest leaves early, a work that was done for a stay becomes one for a departure.
+  ALTER TABLE workChanges ADD COLUMN conditions TEXT; -- conditions of the work at that time
 
-  -- What an inspector answered each time that she was through: her next look at the room writes over it.
+  -- Results of each inspection. The answers themselves are overwritten by the next inspection of the room.
   CREATE TABLE inspectionResults (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     workID INTEGER NOT NULL REFERENCES works ON DELETE CASCADE,
@@ -328,7 +328,7 @@ export const keptForFigures = `
   ) STRICT;
   CREATE INDEX resultsOfInspection ON inspectionResults (workID);
 
-  -- When guests came and left, wanted to be left alone and no longer, and when their room was clean and inspected.
+  -- When guests arrived and left, when "do not disturb" began and ended, and when the room was cleaned and inspected.
   CREATE TABLE roomEvents (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     unitID INTEGER NOT NULL REFERENCES workUnits ON DELETE CASCADE,
@@ -337,19 +337,19 @@ export const keptForFigures = `
   ) STRICT;
   CREATE INDEX eventsInRoom ON roomEvents (unitID, createTime);
 
-  -- What a day came to in a hotel that looks after rooms.
+  -- Daily totals of hotels with housekeeping.
   CREATE TABLE quorlDays (
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     day INTEGER NOT NULL, -- days since 1970
-    rooms INTEGER, -- none until the day is over
-    checkins INTEGER, -- none as long as the day is to be counted, or counted again
+    rooms INTEGER, -- NULL until the day is over
+    checkins INTEGER, -- NULL if the day has to be counted, or counted again
     stayovers INTEGER,
     checkouts INTEGER,
-    cleanRooms INTEGER, -- that became clean on this day, the inspected ones among them
+    cleanRooms INTEGER, -- rooms that became clean on this day, including inspected ones
     inspectedRooms INTEGER,
     checkoutsToClean INTEGER, -- planned when the first cleaning began, as are the next five
     stayoversToClean INTEGER,
-    previousToClean INTEGER, -- whose guest left on an earlier day
+    previousToClean INTEGER, -- rooms whose guest left on an earlier day
     checkoutsToInspect INTEGER,
     stayoversToInspect INTEGER,
     previousToInspect INTEGER,
@@ -363,7 +363,7 @@ export const daysUnderWay = `
   INSERT OR IGNORE INTO quorlDays (quorlID, day)
     SELECT quorlID, max(day) FROM workDays WHERE flavour = 'housekeeping' AND hasBegun = 1 GROUP BY quorlID;
   INSERT INTO workAssignments (workID, userID, createTime)
-    SELECT ID, userID, (day - 1) * 86400 FROM works -- before the day begins, wherever that is
+    SELECT ID, userID, (day - 1) * 86400 FROM works -- before the day begins in any time zone
     WHERE userID IS NOT NULL AND NOT EXISTS (SELECT 1 FROM workAssignments WHERE workID = works.ID);
 `
 
@@ -372,7 +372,7 @@ export const staffByGroup = `
   CREATE TABLE routineGroups (
     routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
     groupID INTEGER NOT NULL REFERENCES groups ON DELETE CASCADE,
-    capacity INTEGER NOT NULL, -- credits a day, for each of them
+    capacity INTEGER NOT NULL, -- credits per day, for each member
     PRIMARY KEY (routineID, groupID)
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX routinesOfGroup ON routineGroups (groupID);
@@ -383,7 +383,7 @@ export const staffByGroup = `
     SELECT routineID, userID, max(capacity), '[]' FROM routineGroups JOIN groupMembers USING (groupID)
     GROUP BY routineID, userID;
 
-  -- Who comes or goes changes what the others have to do.
+  -- New and removed members change the distribution of works.
   CREATE TRIGGER helperCame AFTER INSERT ON groupMembers
     WHEN EXISTS (SELECT 1 FROM routineGroups WHERE groupID = NEW.groupID)
   BEGIN
@@ -426,7 +426,7 @@ export const worksOfThoseWhoLeft = `
 
 /** For finding work times that users forgot to end, and for guessing when they really ended. */
 export const forgottenTimes = `
-  ALTER TABLE workTimes ADD COLUMN isForgotten INTEGER NOT NULL DEFAULT 0; -- it ended by itself
+  ALTER TABLE workTimes ADD COLUMN isForgotten INTEGER NOT NULL DEFAULT 0; -- whether it ended automatically
   CREATE INDEX runningTimes ON workTimes (userID) WHERE endTime IS NULL;
   CREATE INDEX changesOfPerson ON workChanges (userID, createTime);
   CREATE INDEX answersOfPerson ON questResponses (activeUserID, createTime);
@@ -438,7 +438,7 @@ export const labelsWithoutVersion = 'ALTER TABLE workLabels DROP COLUMN version'
 /** Opening a machine that was replaced leads to its successor. */
 export const assetHeirsTable = `
   CREATE TABLE assetHeirs (
-    assetID INTEGER PRIMARY KEY, -- it may have been deleted since
+    assetID INTEGER PRIMARY KEY, -- may have been deleted since
     heirID INTEGER NOT NULL REFERENCES assets ON DELETE CASCADE
   ) STRICT;
   CREATE INDEX heirsOfAssets ON assetHeirs (heirID);
@@ -448,7 +448,7 @@ export const assetHeirsTable = `
 
 /** Unfinished maintenance moves to the next day, but hotels have to prove when it was due. */
 export const plannedRounds = `
-  ALTER TABLE works ADD COLUMN planned INTEGER; -- the day for which its calendar had it, where it has moved on
+  ALTER TABLE works ADD COLUMN planned INTEGER; -- originally planned day, if the work was moved to a later one
 `
 
 /** After years, a room has thousands of events, and few of them are arrivals and departures. */
@@ -459,19 +459,19 @@ export const guestsInRoom =
 export const stayListsTable = `
   CREATE TABLE stayLists (
     quorlID INTEGER PRIMARY KEY REFERENCES quorls ON DELETE CASCADE,
-    path TEXT, -- none where the hotel's file no longer names one
-    taken TEXT, -- the size of the one that was read last, and when it was changed
+    path TEXT, -- NULL if the hotel's file no longer names a list
+    taken TEXT, -- size and modification time of the last file that was read
     readTime INTEGER,
-    day INTEGER, -- on which a list told who is in the hotel
-    failure TEXT, -- why a newer one doesn't
-    problems TEXT NOT NULL DEFAULT '[]' -- JSON: the rows that can't be read
+    day INTEGER, -- last day for which a list contained the guests in the hotel
+    failure TEXT, -- why a newer list couldn't be used
+    problems TEXT NOT NULL DEFAULT '[]' -- JSON: rows that couldn't be read
   ) STRICT;
   CREATE INDEX openStays ON stays (unitID) WHERE state != 'left';
 `
 
 /** Without a guest list, each room counts as used overnight. A list that comes later corrects this. */
 export const roomsBeforeNights = `
-  ALTER TABLE workUnits ADD COLUMN beforeNight TEXT; -- its state before a night of which nobody knows who slept there
+  ALTER TABLE workUnits ADD COLUMN beforeNight TEXT; -- housekeepingStatus before a night without a guest list
 `
 
 /** Fix: ends the maintenance of machines that had already been replaced or disposed of. */

@@ -4,12 +4,12 @@ export const newsSchema = `
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     title TEXT NOT NULL,
     text TEXT NOT NULL,
-    readPublic INTEGER NOT NULL, -- 2 for everybody in the quorl, else for the recipients
+    readPublic INTEGER NOT NULL, -- 2: visible to everybody in the quorl; otherwise to the recipients
     recipientEdit INTEGER NOT NULL DEFAULT 0,
-    tags TEXT NOT NULL DEFAULT '', -- separated by commas
+    tags TEXT NOT NULL DEFAULT '', -- comma-separated
     createrID INTEGER NOT NULL REFERENCES users,
     createTime INTEGER NOT NULL,
-    lastAction INTEGER NOT NULL -- the last change or comment
+    lastAction INTEGER NOT NULL -- time of the last change or comment
   ) STRICT;
   CREATE INDEX newsOfQuorl ON news (quorlID, lastAction);
 
@@ -29,20 +29,20 @@ export const postsSchema = `
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     title TEXT NOT NULL,
     text TEXT NOT NULL,
-    readPublic INTEGER NOT NULL, -- 2 for everybody in the quorl, else for the recipients
+    readPublic INTEGER NOT NULL, -- 2: visible to everybody in the quorl; otherwise to the recipients
     recipientEdit INTEGER NOT NULL DEFAULT 0,
-    tags TEXT NOT NULL DEFAULT '', -- separated by commas
-    isTemplate INTEGER NOT NULL DEFAULT 0, -- holds the content of a template or draft
+    tags TEXT NOT NULL DEFAULT '', -- comma-separated
+    isTemplate INTEGER NOT NULL DEFAULT 0, -- contains a template or draft
     isDraft INTEGER NOT NULL DEFAULT 0,
     templateID INTEGER,
     createrID INTEGER NOT NULL REFERENCES users,
-    createTime INTEGER NOT NULL, -- when it is published
-    lastAction INTEGER NOT NULL, -- the last change or comment
-    isTold INTEGER NOT NULL DEFAULT 1, -- 0 until people hear of one that is published later
-    endTime INTEGER, -- from then on it stands in everybody's archive
-    options TEXT NOT NULL DEFAULT '{}' -- JSON: how its end was chosen, and what one kind has alone
+    createTime INTEGER NOT NULL, -- time of publication, which may be in the future
+    lastAction INTEGER NOT NULL, -- time of the last change or comment
+    isTold INTEGER NOT NULL DEFAULT 1, -- 0 until users are notified of a post that is published later
+    endTime INTEGER, -- from then on it is in everybody's archive
+    options TEXT NOT NULL DEFAULT '{}' -- JSON: how the end was selected, and properties of a single kind of post
   ) STRICT;
-  -- One for each order of the lists.
+  -- One index for each sort order.
   CREATE INDEX postsByAction ON posts (kind, isTemplate, lastAction, ID);
   CREATE INDEX postsByCreation ON posts (kind, isTemplate, createTime, ID);
   CREATE INDEX postsOfQuorl ON posts (quorlID);
@@ -52,14 +52,14 @@ export const postsSchema = `
     postID INTEGER NOT NULL REFERENCES posts ON DELETE CASCADE,
     userID INTEGER REFERENCES users ON DELETE CASCADE,
     groupID INTEGER REFERENCES groups ON DELETE CASCADE,
-    isReader INTEGER NOT NULL DEFAULT 0, -- may read it without being addressed
+    isReader INTEGER NOT NULL DEFAULT 0, -- may read it, but isn't a recipient
     CHECK ((userID IS NULL) != (groupID IS NULL))
   ) STRICT;
   CREATE INDEX recipientsOfPost ON postRecipients (postID);
   CREATE INDEX postsOfRecipient ON postRecipients (userID) WHERE userID IS NOT NULL;
   CREATE INDEX postsOfGroup ON postRecipients (groupID) WHERE groupID IS NOT NULL;
 
-  -- News keep their numbers, and none is given out twice.
+  -- News keep their IDs, and no ID is used twice.
   INSERT INTO sqlite_sequence (name, seq) SELECT 'posts', seq FROM sqlite_sequence WHERE name = 'news';
   INSERT INTO posts (ID, kind, quorlID, title, text, readPublic, recipientEdit, tags, createrID, createTime, lastAction)
     SELECT ID, 'news', quorlID, title, text, readPublic, recipientEdit, tags, createrID, createTime, lastAction FROM news;
@@ -74,12 +74,12 @@ export const pollsSchema = `
     postID INTEGER NOT NULL UNIQUE REFERENCES posts ON DELETE CASCADE,
     title TEXT NOT NULL,
     text TEXT NOT NULL,
-    choice INTEGER NOT NULL, -- how many answers one may choose; 0 for any number
+    choice INTEGER NOT NULL, -- maximum number of selected answers; 0: no limit
     isAnonymous INTEGER NOT NULL,
     deadline INTEGER,
     reminder INTEGER,
     isReminded INTEGER NOT NULL DEFAULT 0,
-    isForChosen INTEGER NOT NULL, -- not for all whom the post is addressed to
+    isForChosen INTEGER NOT NULL, -- only for pollRecipients, not for all recipients of the post
     createrID INTEGER NOT NULL REFERENCES users,
     createTime INTEGER NOT NULL
   ) STRICT;
@@ -117,7 +117,7 @@ export const momentsSchema = `
     text TEXT NOT NULL,
     createrID INTEGER NOT NULL REFERENCES users,
     createTime INTEGER NOT NULL,
-    ticket TEXT -- of the form that it came from, as a hash
+    ticket TEXT -- no longer used
   ) STRICT;
   CREATE INDEX momentsOfQuorl ON moments (quorlID);
   CREATE INDEX momentsOfCreater ON moments (createrID);
@@ -141,14 +141,14 @@ export const ideaStepsSchema = `
 export const changesBeingTold = "ALTER TABLE postsBeingTold ADD COLUMN action TEXT NOT NULL DEFAULT 'create'"
 
 export const postsToldInPieces = `
-  -- Of these people are still to hear, each once: they are told in the order of their numbers.
+  -- Posts with recipients who still have to be notified, in the order of their user IDs, so that each gets one notification.
   CREATE TABLE postsBeingTold (
     postID INTEGER PRIMARY KEY REFERENCES posts ON DELETE CASCADE,
     publisherID INTEGER NOT NULL REFERENCES users,
-    toldUntil INTEGER NOT NULL DEFAULT 0 -- the last one who has heard
+    toldUntil INTEGER NOT NULL DEFAULT 0 -- ID of the last user who was notified
   ) STRICT;
 
-  -- Finds at once whether a post names somebody, or one of her groups.
+  -- Finds quickly whether a user, or one of their groups, is a recipient of a post.
   DROP INDEX recipientsOfPost;
   CREATE INDEX recipientsOfPost ON postRecipients (postID, groupID, userID);
 `

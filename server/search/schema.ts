@@ -3,18 +3,18 @@ import { followedBySearch } from './followedBySearch.ts'
 /** The index contains nothing but words. What a hit shows, and who can read it, is taken from the entry itself. */
 export const searchSchema = `
   CREATE TABLE searchPlaces (
-    ID INTEGER PRIMARY KEY, -- begins with the entry's time: the newest are found without sorting
+    ID INTEGER PRIMARY KEY, -- begins with the entry's time, so that the newest entries are found without sorting
     kind TEXT NOT NULL,
     entryID INTEGER NOT NULL,
     dayID INTEGER NOT NULL,
     UNIQUE (kind, entryID, dayID)
   ) STRICT;
 
-  -- Folded words. The sign before each tells where it stands: see search/searchIndex.ts.
+  -- Normalised words. A prefix tells in which part of the entry a word is: see search/searchIndex.ts.
   CREATE VIRTUAL TABLE searchWords USING fts5 (
     words, content = '', contentless_delete = 1, detail = none, tokenize = "ascii tokenchars '@#!~'");
 
-  -- What the index has still to learn. Emptied at the end of each transaction.
+  -- Entries that have to be indexed again, which happens at the end of each transaction.
   CREATE TABLE searchChanges (
     kind TEXT NOT NULL,
     entryID INTEGER NOT NULL,
@@ -51,7 +51,7 @@ export const searchSchema = `
     ['change'],
   )}
 
-  -- What was there before the index.
+  -- Index all existing entries.
   INSERT INTO searchChanges
     SELECT 'user', ID FROM users UNION ALL SELECT 'news', ID FROM news UNION ALL SELECT 'task', ID FROM tasks;
 `

@@ -9,7 +9,7 @@ export const tasksSchema = `
     type TEXT NOT NULL,
     createrID INTEGER NOT NULL REFERENCES users,
     createTime INTEGER NOT NULL,
-    priority INTEGER NOT NULL, -- 0 low to 3 max
+    priority INTEGER NOT NULL, -- from 0 (low) to 3 (highest)
     categoryID INTEGER,
     locationID INTEGER,
     isPublic INTEGER NOT NULL,
@@ -20,7 +20,7 @@ export const tasksSchema = `
     checklistID INTEGER REFERENCES checklists ON DELETE SET NULL,
     dataTypeID INTEGER,
     customFieldPoolID INTEGER,
-    options TEXT NOT NULL -- JSON: all that no list is filtered by
+    options TEXT NOT NULL -- JSON: all properties that lists don't filter by
   ) STRICT;
 
   CREATE INDEX versionsOfPool ON taskVersions (customFieldPoolID) WHERE customFieldPoolID IS NOT NULL;
@@ -28,19 +28,19 @@ export const tasksSchema = `
   CREATE TABLE tasks (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-    list TEXT NOT NULL, -- which list it stands in
-    versionID INTEGER NOT NULL REFERENCES taskVersions, -- for the days to come
+    list TEXT NOT NULL, -- the list that contains the task
+    versionID INTEGER NOT NULL REFERENCES taskVersions, -- content of future occurrences
     ticket INTEGER,
-    isTemplate INTEGER NOT NULL DEFAULT 0, -- holds the content of a template or draft
+    isTemplate INTEGER NOT NULL DEFAULT 0, -- contains a template or draft
     isDraft INTEGER NOT NULL DEFAULT 0,
     includeInAnalytics INTEGER NOT NULL DEFAULT 0,
     repeatType TEXT NOT NULL DEFAULT 'noRepeat',
     rate INTEGER NOT NULL DEFAULT 1,
-    dayOfWeek TEXT NOT NULL DEFAULT '[]', -- JSON: Monday is 1
-    firstDay INTEGER, -- days since 1970, where the hotel is
+    dayOfWeek TEXT NOT NULL DEFAULT '[]', -- JSON: weekdays, Monday is 1
+    firstDay INTEGER, -- days since 1970, in the time zone of the hotel
     lastDay INTEGER,
-    seconds INTEGER NOT NULL DEFAULT 0, -- when on these days
-    nextDay INTEGER -- the first one that is not stored yet
+    seconds INTEGER NOT NULL DEFAULT 0, -- time of day, in seconds since midnight
+    nextDay INTEGER -- the first occurrence that isn't stored yet
   ) STRICT;
   CREATE INDEX tasksOfVersion ON tasks (versionID);
   CREATE INDEX ticketsOfTasks ON tasks (quorlID, list, ticket);
@@ -50,15 +50,15 @@ export const tasksSchema = `
   CREATE TABLE taskDays (
     eventID INTEGER PRIMARY KEY AUTOINCREMENT,
     taskID INTEGER NOT NULL REFERENCES tasks ON DELETE CASCADE,
-    dayID INTEGER NOT NULL, -- the date it was planned for; 0 for what stands alone
+    dayID INTEGER NOT NULL, -- originally planned date as YYYYMMDD; 0 if it neither repeats nor is shown in the calendar
     versionID INTEGER NOT NULL REFERENCES taskVersions,
-    deadline INTEGER NOT NULL, -- 0 without one
+    deadline INTEGER NOT NULL, -- 0 if there is none
     state TEXT NOT NULL,
     stateTime INTEGER NOT NULL,
     isDone INTEGER NOT NULL GENERATED ALWAYS AS (state = 'done') STORED,
     secondaryState TEXT NOT NULL DEFAULT '',
     parkingReason TEXT NOT NULL DEFAULT '',
-    -- Copies from the task and the version, so that lists are found in one table.
+    -- Copies of columns of the task and its version, so that lists read only this table.
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     list TEXT NOT NULL,
     type TEXT NOT NULL,
@@ -68,12 +68,12 @@ export const tasksSchema = `
     categoryID INTEGER,
     locationID INTEGER,
     isPublic INTEGER NOT NULL,
-    -- What is still to be handed out comes first; guest requests go by priority alone.
+    -- Tasks that still have to be assigned come first. Guest requests are sorted by priority alone.
     rank INTEGER NOT NULL GENERATED ALWAYS AS (iif(state = 'inDispatch' AND list != 'guest', 0, 4 - priority)) STORED,
     place INTEGER NOT NULL GENERATED ALWAYS AS (coalesce(locationID, 0)) STORED,
     UNIQUE (taskID, dayID)
   ) STRICT;
-  -- One for each order of the lists: they read no more than they show.
+  -- One index for each sort order, so that lists read only the rows that they show.
   CREATE INDEX daysByDeadline ON taskDays (quorlID, list, isDone, deadline);
   CREATE INDEX daysByRank ON taskDays (quorlID, list, isDone, rank, createTime);
   CREATE INDEX daysByCreation ON taskDays (quorlID, list, isDone, createTime);
@@ -94,7 +94,7 @@ export const tasksSchema = `
   CREATE INDEX daysOfRecipient ON taskRecipients (userID, state);
   CREATE INDEX observedEntries ON entryReaders (userID, kind) WHERE isObserver = 1;
 
-  -- Who hands it out while it is "inDispatch".
+  -- Users who can assign a task in the state "inDispatch".
   CREATE TABLE taskDispatchers (
     eventID INTEGER NOT NULL REFERENCES taskDays ON DELETE CASCADE,
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
@@ -111,17 +111,17 @@ export const tasksSchema = `
   CREATE TABLE taskHistory (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     eventID INTEGER NOT NULL REFERENCES taskDays ON DELETE CASCADE,
-    userID INTEGER, -- whom it is about; NULL for the whole entry
+    userID INTEGER, -- the recipient whose state changed; NULL: the whole task
     createrID INTEGER NOT NULL REFERENCES users,
     action TEXT NOT NULL,
-    state TEXT NOT NULL, -- of the entry, afterwards
+    state TEXT NOT NULL, -- state of the task after the action
     result TEXT NOT NULL DEFAULT '',
-    fields TEXT, -- JSON: what else the action asked for
+    fields TEXT, -- JSON: further input for the action
     createTime INTEGER NOT NULL
   ) STRICT;
   CREATE INDEX historyOfDay ON taskHistory (eventID);
 
-  -- A version goes with the last that needs it.
+  -- Versions are deleted with the last row that uses them.
   CREATE TRIGGER taskDayDeleted AFTER DELETE ON taskDays
   BEGIN
     DELETE FROM taskVersions WHERE ID = OLD.versionID
@@ -141,7 +141,7 @@ export const tasksSchema = `
   ) STRICT;
   CREATE INDEX editsOfTask ON taskEdits (taskID);
 
-  -- Who has to be told at a time if the entry is still open then.
+  -- Notifications for a certain time, such as the deadline, in case the task is still open then.
   CREATE TABLE taskAlarms (
     eventID INTEGER NOT NULL REFERENCES taskDays ON DELETE CASCADE,
     type TEXT NOT NULL,
@@ -153,7 +153,7 @@ export const tasksSchema = `
 
 /** Custom fields that administrators add to the entries of a type. */
 export const customFieldsSchema = `
-  -- A named set of fields that the entries of a type carry.
+  -- Named sets of custom fields. An entry with such a type has its fields.
   CREATE TABLE dataTypes (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
@@ -184,7 +184,7 @@ export const customFieldsSchema = `
   CREATE TABLE customFieldValues (
     poolID INTEGER NOT NULL REFERENCES customFieldPools ON DELETE CASCADE,
     customFieldID INTEGER NOT NULL REFERENCES customFields ON DELETE CASCADE,
-    value TEXT NOT NULL, -- JSON: the columns that travel
+    value TEXT NOT NULL, -- JSON: the value as in requests and responses
     PRIMARY KEY (poolID, customFieldID)
   ) STRICT, WITHOUT ROWID;
 `
@@ -193,7 +193,7 @@ const isOfTemplate = "kind = 'task' AND dayID != 0 AND entryID IN (SELECT ID FRO
 
 /** Corrects data that earlier versions stored incorrectly. */
 export const mendedTasks = `
-  -- Templates that repeat had got days, with reminders for people.
+  -- Templates of repeating tasks had occurrences, and users were reminded of them.
   ${['attachmentPools', 'commentThreads', 'entryReaders', 'notifications', 'activities', 'memorized']
     .map(table => `DELETE FROM ${table} WHERE ${isOfTemplate};`)
     .join('\n  ')}
@@ -201,7 +201,7 @@ export const mendedTasks = `
   DELETE FROM taskAlarms WHERE eventID IN (SELECT eventID FROM taskDays WHERE list = 'template');
   UPDATE tasks SET nextDay = NULL WHERE isTemplate = 1;
 
-  -- Results that only the creator reads stood in everybody's stream. These actions tell nothing but a result.
+  -- Private results were shown to everybody in the activity stream. The text of these actions is only the result.
   CREATE TEMP TABLE privateDays (taskID, dayID, createrID, PRIMARY KEY (taskID, dayID));
   INSERT INTO privateDays
     SELECT taskID, dayID, taskDays.createrID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
@@ -214,7 +214,7 @@ export const mendedTasks = `
     AND (entryID, dayID) IN (SELECT taskID, dayID FROM privateDays WHERE createrID != notifications.userID);
   DROP TABLE privateDays;
 
-  -- Files of a result lay among the entry's own. Who neither made nor changed an entry can only have given them so.
+  -- Files of a result were stored with those of the task. A user who neither created nor edited the task can only have added them to a result.
   CREATE TEMP TABLE resultFiles AS
     SELECT attachments.ID AS fileID, entryID, attachmentPools.dayID, (
         SELECT min(ID) FROM taskHistory WHERE taskHistory.eventID = taskDays.eventID
@@ -236,7 +236,7 @@ export const mendedTasks = `
 `
 
 export const meantDays = `
-  ALTER TABLE tasks ADD COLUMN dayInMonth INTEGER; -- the one that is meant, where the month of firstDay is too short
+  ALTER TABLE tasks ADD COLUMN dayInMonth INTEGER; -- day of the month, if the month of firstDay is too short for it
 `
 
 /** Finds the tasks that were created from a template. */
@@ -245,19 +245,19 @@ export const versionsOfTemplate = `
 `
 
 export const peopleTakenOff = `
-  -- Whom a change had taken off a task went on reading it. Who gave it back still does.
+  -- Users who were removed from a task could still read it. Those who declined it still can.
   DELETE FROM taskRecipients WHERE state = 'inactive' AND NOT EXISTS (
     SELECT 1 FROM taskHistory WHERE taskHistory.eventID = taskRecipients.eventID AND action = 'cancel'
       AND coalesce(taskHistory.userID, taskRecipients.userID) = taskRecipients.userID);
 `
 
 export const plannedDays = `
-  ALTER TABLE taskDays ADD COLUMN planned INTEGER NOT NULL DEFAULT 0; -- the day for which a series has it
+  ALTER TABLE taskDays ADD COLUMN planned INTEGER NOT NULL DEFAULT 0; -- planned date of the occurrence, as days since 1970
   UPDATE taskDays SET planned =
     coalesce(unixepoch(format('%s-%s-%s', substr(dayID, 1, 4), substr(dayID, 5, 2), substr(dayID, 7, 2))), deadline) / 86400;
   UPDATE tasks SET firstDay = 0 WHERE firstDay IS NULL;
-  UPDATE attachmentPools SET dayID = -1 WHERE kind = 'task' AND part = 'series'; -- 0 is a day of some repairs
-  ALTER TABLE appointmentDays DROP COLUMN date; -- "begins" tells it
+  UPDATE attachmentPools SET dayID = -1 WHERE kind = 'task' AND part = 'series'; -- 0 is also the dayID of some repairs
+  ALTER TABLE appointmentDays DROP COLUMN date; -- "begins" contains it
 `
 
 /** Covering indexes for the analytics: metrics are counted without reading the table. */
@@ -269,7 +269,7 @@ export const countedDays = `
 
 /** Marks open tasks when a group or membership changes, since this can change their recipients. */
 export const tasksOfGroups = `
-  -- Open days that have still to be looked through for it.
+  -- Open occurrences whose recipients have to be updated.
   CREATE TABLE regroupedDays (eventID INTEGER PRIMARY KEY REFERENCES taskDays ON DELETE CASCADE) STRICT;
   INSERT INTO regroupedDays SELECT eventID FROM taskDays WHERE isDone = 0 AND list != 'template';
 
@@ -280,7 +280,7 @@ export const tasksOfGroups = `
   END;
   CREATE TRIGGER colleagueWent AFTER DELETE ON groupMembers
   BEGIN
-    -- What she follows by herself, she goes on following.
+    -- The user stops observing only the tasks that name this group as an observer.
     UPDATE entryReaders SET isObserver = 0
       WHERE userID = OLD.userID AND kind = 'task' AND isObserver = 1 AND EXISTS (
         SELECT 1 FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID, json_each(options, '$.observers.group')
@@ -313,7 +313,7 @@ export const parkedAndDone =
   "UPDATE taskDays SET secondaryState = '', parkingReason = '' WHERE isDone = 1 AND secondaryState != ''"
 /** Stores when an alarm was sent. If the server clock was ahead then, it has to be sent again. */
 export const alarmsThatRang = `
-  ALTER TABLE taskAlarms ADD COLUMN rang INTEGER; -- when
+  ALTER TABLE taskAlarms ADD COLUMN rang INTEGER; -- when the notification was sent
   DROP INDEX nextAlarms;
   CREATE INDEX nextAlarms ON taskAlarms (rang, time);
 `
@@ -331,9 +331,9 @@ export const taggedVersions = `
 
 /** Stores the previous repeat rules of a series, so that each occurrence can show the one that applied to it. */
 export const rulesOfSeries = `
-  ALTER TABLE tasks ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- JSON: the rules before this one, each with its last day
+  ALTER TABLE tasks ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- JSON: previous repeat rules, each with its last day
   ALTER TABLE appointments ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- as in tasks
-  -- Answers had outlived their days, and came back with new ones.
+  -- Checklist answers weren't deleted with their occurrence, and reappeared in a new one on the same date.
   DELETE FROM questResponses WHERE kind = 'task' AND NOT EXISTS (
     SELECT 1 FROM taskDays WHERE taskID = entryID AND taskDays.dayID = questResponses.dayID);
 `
@@ -357,7 +357,7 @@ export const colleaguesWhoLeft = `
 
 /** Stores the last step of each recipient, which had to be derived from the history before. */
 export const stepsOfRecipients = `
-  -- The step that brought her to her state; NULL as long as she has taken none since it became hers.
+  -- The action in taskHistory that led to the recipient's state; NULL if there was none since the assignment.
   ALTER TABLE taskRecipients ADD COLUMN stepID INTEGER;
   UPDATE taskRecipients SET stepID = (
     SELECT max(ID) FROM taskHistory
@@ -384,7 +384,7 @@ export const daysOfThePast = `
 
 /** Stores custom field values as folded text, since folding them during a search was slow. */
 export const wordsOfFields = `
-  ALTER TABLE customFieldValues ADD COLUMN words TEXT; -- of a text or number: as folded() writes it
+  ALTER TABLE customFieldValues ADD COLUMN words TEXT; -- text or number, normalised by folded() for the search
   UPDATE customFieldValues SET words = folded(CAST(coalesce(value ->> 'stringValue', value ->> 'numberValue') AS TEXT));
   CREATE TRIGGER fieldWritten AFTER INSERT ON customFieldValues BEGIN
     UPDATE customFieldValues SET words = folded(CAST(coalesce(value ->> 'stringValue', value ->> 'numberValue') AS TEXT))
@@ -394,12 +394,12 @@ export const wordsOfFields = `
 
 /** Stores for which occurrences of a series an edit was made, so that the history of the others doesn't show it. */
 export const daysOfEdits = `
-  ALTER TABLE taskEdits ADD COLUMN firstDay INTEGER; -- of a series, as in "planned": from when on it has counted
+  ALTER TABLE taskEdits ADD COLUMN firstDay INTEGER; -- for series: first occurrence with this edit, as in "planned"
   ALTER TABLE taskEdits ADD COLUMN lastDay INTEGER;
-  -- Nearly all were made for the days to come.
+  -- Nearly all edits apply to future occurrences.
   UPDATE taskEdits SET firstDay = createTime / 86400
     WHERE taskID IN (SELECT ID FROM tasks WHERE repeatType != 'noRepeat');
-  -- For the others, the stream of activities knows the day.
+  -- For the others, the occurrence is in the activity stream.
   UPDATE taskEdits SET firstDay = planned
     FROM activities JOIN taskDays ON taskID = entryID AND taskDays.dayID = activities.dayID
     WHERE kind = 'task' AND entryID = taskEdits.taskID AND action = 'edit' AND activities.userID = taskEdits.userID

@@ -7,28 +7,28 @@ export const reportsTables = `
     createTime INTEGER NOT NULL,
     reportName TEXT NOT NULL,
     reportType TEXT NOT NULL,
-    time TEXT NOT NULL, -- JSON: on which days, and when, as people chose it
+    time TEXT NOT NULL, -- JSON: days and time, as selected by the user
     outputAs TEXT NOT NULL CHECK (outputAs IN ('email', 'article', 'analytics')),
     recipientEmails TEXT NOT NULL DEFAULT '',
     outputObjectID INTEGER,
     meta TEXT NOT NULL, -- JSON
     reportStatus TEXT NOT NULL DEFAULT 'active' CHECK (reportStatus IN ('active', 'paused')),
     pauseReason TEXT,
-    nextDay INTEGER, -- none when it is over
+    nextDay INTEGER, -- NULL if the schedule has ended
     nextTime INTEGER
   ) STRICT;
   CREATE INDEX schedulesToCome ON reportSchedules (nextTime) WHERE reportStatus = 'active';
   CREATE INDEX schedulesOfQuorl ON reportSchedules (quorlID);
 
-  -- Written down before anything is made: whatever stops the server, each is made once.
+  -- Runs are stored before the report is generated: even if the server is killed, each run happens once.
   CREATE TABLE reportRuns (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     scheduleID INTEGER NOT NULL REFERENCES reportSchedules ON DELETE CASCADE,
-    day INTEGER NOT NULL, -- on which it was due, since 1970
+    day INTEGER NOT NULL, -- due date, as days since 1970
     time INTEGER NOT NULL,
     state TEXT NOT NULL DEFAULT 'due' CHECK (state IN ('due', 'made', 'sent', 'done', 'failed')),
     fileTitle TEXT,
-    quorlIDs TEXT NOT NULL DEFAULT '[]', -- JSON: the hotels that it tells of
+    quorlIDs TEXT NOT NULL DEFAULT '[]', -- JSON: hotels in the report
     failure TEXT,
     UNIQUE (scheduleID, day)
   ) STRICT;
@@ -37,8 +37,8 @@ export const reportsTables = `
 
 /** Reports name the hotels that they had to leave out. */
 export const hotelsLeftOut = `
-  ALTER TABLE reportSchedules ADD COLUMN quorlIDs TEXT NOT NULL DEFAULT '[]'; -- JSON: of which it has told
-  ALTER TABLE reportRuns ADD COLUMN leftOut TEXT NOT NULL DEFAULT '[]'; -- JSON: which its creator may no longer see
+  ALTER TABLE reportSchedules ADD COLUMN quorlIDs TEXT NOT NULL DEFAULT '[]'; -- JSON: hotels of the last run, including those that were left out
+  ALTER TABLE reportRuns ADD COLUMN leftOut TEXT NOT NULL DEFAULT '[]'; -- JSON: hotels that its creator may no longer see
 `
 
 /** Runs keep the settings that they were made with. So changing a schedule gives nobody access to older documents. */
@@ -52,7 +52,7 @@ export const runsAsOrdered = `
 `
 
 export const mailsOfRuns = `
-  ALTER TABLE reportRuns ADD COLUMN mailedTo TEXT NOT NULL DEFAULT '[]'; -- JSON: whose mails have been handed over
+  ALTER TABLE reportRuns ADD COLUMN mailedTo TEXT NOT NULL DEFAULT '[]'; -- JSON: recipients whose email was added to the outbox
 `
 
 /** A report that is moved to a later time on the same day runs again. */
@@ -60,11 +60,11 @@ export const runsByTime = `
   CREATE TABLE newRuns (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     scheduleID INTEGER NOT NULL REFERENCES reportSchedules ON DELETE CASCADE,
-    day INTEGER NOT NULL, -- on which it was due, since 1970
+    day INTEGER NOT NULL, -- due date, as days since 1970
     time INTEGER NOT NULL,
     state TEXT NOT NULL DEFAULT 'due' CHECK (state IN ('due', 'made', 'done', 'failed')),
     fileTitle TEXT,
-    quorlIDs TEXT NOT NULL DEFAULT '[]', -- JSON: the hotels that it tells of
+    quorlIDs TEXT NOT NULL DEFAULT '[]', -- JSON: hotels in the report
     failure TEXT,
     UNIQUE (scheduleID, time)
   ) STRICT;

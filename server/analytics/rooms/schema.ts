@@ -37,19 +37,19 @@ export type WorkSum = (typeof sums)[number]
 const columns = sums.map(name => `${name} ${name.startsWith('credits') ? 'REAL' : 'INTEGER'} NOT NULL DEFAULT 0`)
 
 export const sumsOfRooms = `
-  -- Counted for the days of quorlDays that are over.
+  -- Totals of the past days in quorlDays.
   CREATE TABLE workSums (
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-    userID INTEGER NOT NULL, -- 0 for all of the hotel
+    userID INTEGER NOT NULL, -- 0: the whole hotel
     day INTEGER NOT NULL,
     ${columns.join(',\n    ')},
     PRIMARY KEY (quorlID, userID, day)
   ) STRICT, WITHOUT ROWID;
 
-  -- How much longer a label made the works that somebody had.
+  -- Credits that each label added to the works of a user.
   CREATE TABLE labelSums (
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-    userID INTEGER NOT NULL, -- 0 for all of the hotel
+    userID INTEGER NOT NULL, -- 0: the whole hotel
     day INTEGER NOT NULL,
     labelID INTEGER NOT NULL REFERENCES workLabels ON DELETE CASCADE,
     credits REAL NOT NULL,
@@ -57,13 +57,13 @@ export const sumsOfRooms = `
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX sumsOfLabel ON labelSums (labelID);
 
-  -- Whatever happens to a work of a past day: what the day came to is counted again.
+  -- If a work of a past day changes, the day is counted again.
   CREATE TRIGGER workOfPastChanged AFTER UPDATE ON works WHEN OLD.flavour = 'housekeeping'
   BEGIN
     UPDATE quorlDays SET checkins = NULL
     WHERE quorlID = OLD.quorlID AND day IN (OLD.day, NEW.day) AND checkins IS NOT NULL;
   END;
-  -- What is past already is counted once more, with what is new here.
+  -- Count all past days again, to fill the new tables.
   UPDATE quorlDays SET checkins = NULL;
 `
 

@@ -1,14 +1,14 @@
 /** Permissions, contact data, and the steps that users have to complete first. */
 export const accountTables = `
-  ALTER TABLE quorls ADD COLUMN options TEXT NOT NULL DEFAULT '{}'; -- JSON: what quorl.json tells beyond the columns
-  ALTER TABLE quorls ADD COLUMN networks TEXT NOT NULL DEFAULT '[]'; -- JSON: the only addresses and ranges that see its content
+  ALTER TABLE quorls ADD COLUMN options TEXT NOT NULL DEFAULT '{}'; -- JSON: further fields of the response to quorl.json
+  ALTER TABLE quorls ADD COLUMN networks TEXT NOT NULL DEFAULT '[]'; -- JSON: if set, the quorl is only available from these IP addresses and ranges
   ALTER TABLE quorls ADD COLUMN passwordPolicies TEXT NOT NULL DEFAULT '[]'; -- JSON
-  ALTER TABLE quorls ADD COLUMN privacyTime INTEGER NOT NULL DEFAULT 0; -- when its privacy policy last changed
-  ALTER TABLE quorls ADD COLUMN chain TEXT; -- quorls with the same word are connected
+  ALTER TABLE quorls ADD COLUMN privacyTime INTEGER NOT NULL DEFAULT 0; -- last change of the privacy policy
+  ALTER TABLE quorls ADD COLUMN chain TEXT; -- quorls with the same value are connected
 
-  ALTER TABLE groups ADD COLUMN isOpen INTEGER NOT NULL DEFAULT 0; -- connected quorls may give it to their people
+  ALTER TABLE groups ADD COLUMN isOpen INTEGER NOT NULL DEFAULT 0; -- whether connected quorls may add their own users
 
-  -- When terms and privacy policy were accepted; NULL: not yet.
+  -- When the user accepted the terms and privacy policy; NULL: not yet.
   ALTER TABLE memberships ADD COLUMN acceptTime INTEGER DEFAULT 0;
 
   ALTER TABLE users ADD COLUMN chosenGender TEXT;
@@ -17,9 +17,9 @@ export const accountTables = `
   ALTER TABLE users ADD COLUMN birthDate INTEGER; -- midnight UTC of the day
   ALTER TABLE users ADD COLUMN startDate INTEGER; -- midnight UTC of the day
   ALTER TABLE users ADD COLUMN passwordTime INTEGER NOT NULL DEFAULT 0;
-  ALTER TABLE users ADD COLUMN pin TEXT; -- a hash
-  ALTER TABLE users ADD COLUMN isNew INTEGER NOT NULL DEFAULT 0; -- has never gone through the first steps
-  ALTER TABLE users ADD COLUMN needsPassword INTEGER NOT NULL DEFAULT 0; -- somebody else knows it
+  ALTER TABLE users ADD COLUMN pin TEXT; -- hashed
+  ALTER TABLE users ADD COLUMN isNew INTEGER NOT NULL DEFAULT 0; -- hasn't completed the first steps yet
+  ALTER TABLE users ADD COLUMN needsPassword INTEGER NOT NULL DEFAULT 0; -- has to choose a new password, since another user knows this one
   ALTER TABLE users ADD COLUMN needsPin INTEGER NOT NULL DEFAULT 0;
   ALTER TABLE users ADD COLUMN options TEXT NOT NULL DEFAULT '{}'; -- JSON
 
@@ -66,11 +66,11 @@ export const accountTables = `
 
   CREATE TABLE treeNodes (
     ID INTEGER PRIMARY KEY,
-    tree TEXT NOT NULL, -- as core/trees.ts names it
+    tree TEXT NOT NULL, -- a TreeName of core/house/trees.ts
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     parentID INTEGER REFERENCES treeNodes ON DELETE CASCADE, -- NULL: the root
     name TEXT NOT NULL,
-    fields TEXT NOT NULL DEFAULT '{}', -- JSON: what else travels with the node
+    fields TEXT NOT NULL DEFAULT '{}', -- JSON: further fields in responses
     createTime INTEGER NOT NULL
   ) STRICT;
   CREATE INDEX nodesOfTree ON treeNodes (tree, quorlID);
@@ -91,7 +91,7 @@ export const kindsOfQuorls = "ALTER TABLE quorls ADD COLUMN kind TEXT NOT NULL D
 
 /** Logins without accents, so that Hadžić can sign in on any keyboard. */
 export const loginsWithoutAccents = `
-  ALTER TABLE users ADD COLUMN loginWords TEXT; -- of a login that is a name: as folded() writes it
+  ALTER TABLE users ADD COLUMN loginWords TEXT; -- the login, normalised by folded()
   UPDATE users SET loginWords = folded(login);
   CREATE INDEX usersByLoginWords ON users (loginWords);
 `

@@ -6,7 +6,7 @@ export const minibarSchema = `
     title TEXT NOT NULL,
     price INTEGER NOT NULL,
     commodityID INTEGER NOT NULL DEFAULT 0,
-    isDeleted INTEGER NOT NULL DEFAULT 0 -- charges still name it
+    isDeleted INTEGER NOT NULL DEFAULT 0 -- charges still refer to it
   ) STRICT;
   CREATE INDEX minibarArticlesOfQuorl ON minibarArticles (quorlID);
 
@@ -19,7 +19,7 @@ export const minibarSchema = `
   ) STRICT;
   CREATE INDEX minibarTypesOfQuorl ON minibarTypes (quorlID);
 
-  -- How many of each article a full one holds.
+  -- How many of each article a full minibar contains.
   CREATE TABLE minibarContents (
     typeID INTEGER NOT NULL REFERENCES minibarTypes ON DELETE CASCADE,
     articleID INTEGER NOT NULL REFERENCES minibarArticles ON DELETE CASCADE,
@@ -43,7 +43,7 @@ export const minibarSchema = `
   CREATE UNIQUE INDEX minibarsOfRoom ON minibars (unitID, typeID);
   CREATE INDEX minibarsOfType ON minibars (typeID);
 
-  -- What was taken since it was filled up.
+  -- Articles that were taken since the last refill.
   CREATE TABLE minibarTaken (
     minibarID INTEGER NOT NULL REFERENCES minibars ON DELETE CASCADE,
     articleID INTEGER NOT NULL REFERENCES minibarArticles ON DELETE CASCADE,
@@ -57,12 +57,12 @@ export const minibarSchema = `
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     unitID INTEGER NOT NULL REFERENCES workUnits ON DELETE CASCADE,
     articleID INTEGER REFERENCES minibarArticles ON DELETE SET NULL,
-    title TEXT NOT NULL, -- as it was called then
+    title TEXT NOT NULL, -- name of the article at that time
     count INTEGER NOT NULL,
-    price INTEGER NOT NULL, -- of all pieces together
+    price INTEGER NOT NULL, -- total for all pieces
     salesOutlet INTEGER,
     userID INTEGER REFERENCES users ON DELETE SET NULL,
-    requestKey TEXT NOT NULL, -- of the request that brought it, which may come more than once
+    requestKey TEXT NOT NULL, -- idempotency key of the request, which may arrive more than once
     createTime INTEGER NOT NULL
   ) STRICT;
   CREATE INDEX chargesOfRoom ON minibarCharges (unitID, createTime);

@@ -2,12 +2,12 @@ import { followedBySearch } from '../../search/followedBySearch.ts'
 
 /** Approved versions are never overwritten. */
 export const handbookSchema = `
-  -- Whom a category lets, as it says itself or as those above it do. Without any row it lets everybody.
+  -- Rights for a category, including those inherited from its parents. An action without any row is allowed to everybody.
   CREATE TABLE handbookRights (
     categoryID INTEGER NOT NULL REFERENCES treeNodes ON DELETE CASCADE,
     action TEXT NOT NULL, -- read, edit or approve
     userID INTEGER REFERENCES users ON DELETE CASCADE,
-    groupID INTEGER REFERENCES groups ON DELETE CASCADE -- neither: keeps the category closed when its people are gone
+    groupID INTEGER REFERENCES groups ON DELETE CASCADE -- a row with neither keeps the category restricted if its users and groups are deleted
   ) STRICT;
   CREATE INDEX handbookRightsOfCategory ON handbookRights (categoryID, action, userID, groupID);
 
@@ -15,28 +15,28 @@ export const handbookSchema = `
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     categoryID INTEGER NOT NULL REFERENCES treeNodes,
-    title TEXT NOT NULL, -- of the version in force, as are its words
-    words TEXT NOT NULL, -- folded, to sort by
-    isPublished INTEGER NOT NULL, -- has a version in force
-    isTemplate INTEGER NOT NULL DEFAULT 0, -- holds the content of a template or draft
-    currentID INTEGER, -- the version in force, or the first one that waits
-    pendingID INTEGER, -- waits for approval, or was declined
+    title TEXT NOT NULL, -- title of the current version
+    words TEXT NOT NULL, -- normalised title, for sorting
+    isPublished INTEGER NOT NULL, -- whether a version has been approved
+    isTemplate INTEGER NOT NULL DEFAULT 0, -- contains a template or draft
+    currentID INTEGER, -- current version; before the first approval, the pending one
+    pendingID INTEGER, -- version that is pending, or was declined
     lang TEXT NOT NULL,
-    langGroup INTEGER NOT NULL DEFAULT 0, -- the same for all languages of one article
-    readBase INTEGER NOT NULL, -- 5 whom the category lets, 3 also those named, 2 only those
+    langGroup INTEGER NOT NULL DEFAULT 0, -- the same number for all translations of an article
+    readBase INTEGER NOT NULL, -- who may read it: 5 as in the category, 3 also users and groups in articlePeople, 2 only these
     editBase INTEGER NOT NULL,
-    notify TEXT NOT NULL, -- JSON: who hears of a new version
+    notify TEXT NOT NULL, -- JSON: who is notified of a new version
     reviewInterval INTEGER, -- in days
     reviewTime INTEGER,
     isReviewTold INTEGER NOT NULL DEFAULT 0,
     versionDeletionDays INTEGER,
     templateID INTEGER,
-    trashUserID INTEGER REFERENCES users ON DELETE SET NULL, -- asked for its deletion, which waits for approval
+    trashUserID INTEGER REFERENCES users ON DELETE SET NULL, -- user who requested the deletion, which has to be approved
     createrID INTEGER NOT NULL REFERENCES users,
     createTime INTEGER NOT NULL,
     lastChange INTEGER NOT NULL
   ) STRICT;
-  -- One for each order of the list.
+  -- One index for each sort order.
   CREATE INDEX articlesByTitle ON articles (categoryID, isTemplate, words, ID);
   CREATE INDEX articlesByTime ON articles (categoryID, isTemplate, createTime, ID);
   CREATE INDEX articlesOfQuorl ON articles (quorlID);
@@ -45,7 +45,7 @@ export const handbookSchema = `
 
   CREATE TABLE articlePeople (
     articleID INTEGER NOT NULL REFERENCES articles ON DELETE CASCADE,
-    action TEXT NOT NULL, -- may read or edit it, or is to be notified
+    action TEXT NOT NULL, -- whether these users may read or edit it, or are notified
     userID INTEGER REFERENCES users ON DELETE CASCADE,
     groupID INTEGER REFERENCES groups ON DELETE CASCADE,
     CHECK ((userID IS NULL) != (groupID IS NULL))
@@ -56,15 +56,15 @@ export const handbookSchema = `
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     articleID INTEGER NOT NULL REFERENCES articles ON DELETE CASCADE,
     version INTEGER NOT NULL,
-    subversion INTEGER NOT NULL, -- counts the small changes within a version
+    subversion INTEGER NOT NULL, -- number of the minor change within a version
     approval TEXT NOT NULL CHECK (approval IN ('approved', 'pending', 'declined')),
     createrID INTEGER NOT NULL REFERENCES users,
     createTime INTEGER NOT NULL,
-    deletionTime INTEGER, -- when it goes for good
-    ticket TEXT, -- of the form that it came from, as a hash
+    deletionTime INTEGER, -- when it is deleted permanently
+    ticket TEXT, -- for imported pages: hashed upload session and file ID, so that a retry imports nothing twice
     feedback TEXT, -- JSON: who declined it, when and why
     comments TEXT,
-    tags TEXT NOT NULL, -- separated by commas
+    tags TEXT NOT NULL, -- comma-separated
     title TEXT NOT NULL,
     text TEXT NOT NULL
   ) STRICT;
@@ -113,7 +113,7 @@ export const articlesThatWait = 'CREATE INDEX articlesThatWait ON articles (pend
 export const unwantedArticles = 'CREATE INDEX unwantedArticles ON articles (trashUserID) WHERE trashUserID IS NOT NULL'
 
 export const articlesInOrder = `
-  -- The list begins with what was changed last, and chapter 2 stands before chapter 10.
+  -- Lists are sorted by the latest change, or by title, with chapter 2 before chapter 10.
   DROP INDEX articlesByTime;
   CREATE INDEX articlesByChange ON articles (categoryID, isTemplate, lastChange, ID);
   UPDATE articles SET words = sortedBy(title);

@@ -1,11 +1,11 @@
 export const outsideSchema = `
-  -- What partners were asked to do with a handover.
+  -- Actions that users requested from partner systems for a handover.
   CREATE TABLE partnerJobs (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     postID INTEGER NOT NULL REFERENCES posts ON DELETE CASCADE,
     action TEXT NOT NULL,
-    label TEXT NOT NULL, -- of the action, as it was when somebody chose it
-    fields TEXT NOT NULL, -- JSON: what she filled in
+    label TEXT NOT NULL, -- label of the action at the time of the request
+    fields TEXT NOT NULL, -- JSON: the user's input
     createrID INTEGER NOT NULL REFERENCES users,
     createTime INTEGER NOT NULL,
     status TEXT NOT NULL DEFAULT 'pending' CHECK (status IN ('pending', 'done', 'failed')),
@@ -14,13 +14,13 @@ export const outsideSchema = `
   CREATE INDEX jobsOfPost ON partnerJobs (postID);
   CREATE UNIQUE INDEX openJobs ON partnerJobs (postID, action) WHERE status = 'pending';
 
-  -- How far the staff's messages to guests have come. Times are null until then.
+  -- Delivery status of messages to guests. Each time is NULL until it has happened.
   CREATE TABLE guestMessages (
     commentID INTEGER PRIMARY KEY REFERENCES comments ON DELETE CASCADE,
     sent INTEGER,
     delivered INTEGER,
     read INTEGER,
-    error INTEGER -- when it was given up
+    error INTEGER -- when sending failed for good
   ) STRICT;
   CREATE INDEX messagesToSend ON guestMessages (commentID) WHERE sent IS NULL AND error IS NULL;
 `

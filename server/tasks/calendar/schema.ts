@@ -9,20 +9,20 @@ export const calendarSchema = `
   CREATE TABLE calendars (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-    userID INTEGER REFERENCES users ON DELETE CASCADE, -- whose own it is; those of the house have nobody
-    name TEXT NOT NULL, -- that of a person's own is hers
-    color TEXT NOT NULL, -- as CSS writes it
+    userID INTEGER REFERENCES users ON DELETE CASCADE, -- owner of a personal calendar; NULL for those of the hotel
+    name TEXT NOT NULL, -- for a personal calendar, the name of its owner
+    color TEXT NOT NULL, -- CSS color
     isActive INTEGER NOT NULL DEFAULT 1,
-    isOpen INTEGER NOT NULL DEFAULT 1, -- whoever subscribes to it may add appointments
+    isOpen INTEGER NOT NULL DEFAULT 1, -- whether all subscribers may add appointments
     UNIQUE (quorlID, userID)
   ) STRICT;
 
-  -- Who subscribes to a calendar. Without a person and a group it is everybody of the house.
+  -- Subscribers of a calendar. A row without a user and a group stands for everybody in the hotel.
   CREATE TABLE calendarMembers (
     calendarID INTEGER NOT NULL REFERENCES calendars ON DELETE CASCADE,
     userID INTEGER REFERENCES users ON DELETE CASCADE,
     groupID INTEGER REFERENCES groups ON DELETE CASCADE,
-    isEditor INTEGER NOT NULL DEFAULT 0, -- looks after all its appointments
+    isEditor INTEGER NOT NULL DEFAULT 0, -- may edit all its appointments
     CHECK (userID IS NULL OR groupID IS NULL)
   ) STRICT;
   CREATE INDEX membersOfCalendar ON calendarMembers (calendarID);
@@ -37,19 +37,19 @@ export const calendarSchema = `
     text TEXT NOT NULL,
     locationID INTEGER,
     locExtra TEXT NOT NULL DEFAULT '',
-    isPublic INTEGER NOT NULL, -- for all who subscribe to the calendar
+    isPublic INTEGER NOT NULL, -- visible to all subscribers of the calendar
     isAllDay INTEGER NOT NULL,
-    -- By the clocks of the hotel, in seconds since midnight; it ends so many days after it begins.
+    -- Seconds since midnight, in the time zone of the hotel. laterDays: days from the start to the end.
     startSeconds INTEGER NOT NULL,
     endSeconds INTEGER NOT NULL,
     laterDays INTEGER NOT NULL,
-    options TEXT NOT NULL -- JSON: all that no list is filtered by
+    options TEXT NOT NULL -- JSON: all properties that lists don't filter by
   ) STRICT;
   CREATE INDEX versionsOfAppointment ON appointmentVersions (taskID);
   CREATE INDEX appointmentsOfTemplate ON appointmentVersions (options ->> 'templateID')
     WHERE options ->> 'templateID' IS NOT NULL;
 
-  -- Who is invited, and who follows it. Without a person and a group it is everybody of the house.
+  -- Invited users and observers. A row without a user and a group stands for everybody in the hotel.
   CREATE TABLE appointmentPeople (
     versionID INTEGER NOT NULL REFERENCES appointmentVersions ON DELETE CASCADE,
     userID INTEGER REFERENCES users ON DELETE CASCADE,
@@ -59,7 +59,7 @@ export const calendarSchema = `
   ) STRICT;
   CREATE INDEX peopleOfAppointment ON appointmentPeople (versionID);
 
-  -- When people are reminded, in minutes before it begins.
+  -- Reminders, in minutes before the start.
   CREATE TABLE appointmentReminders (
     versionID INTEGER NOT NULL REFERENCES appointmentVersions ON DELETE CASCADE,
     role TEXT NOT NULL,
@@ -67,22 +67,22 @@ export const calendarSchema = `
     PRIMARY KEY (minutes, versionID, role)
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX remindersOfVersion ON appointmentReminders (versionID);
-  -- Up to when all reminders have been sent.
+  -- All reminders up to this time have been sent.
   CREATE TABLE remindedUntil (time INTEGER NOT NULL) STRICT;
 
   CREATE TABLE appointments (
     ID INTEGER PRIMARY KEY,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
-    versionID INTEGER NOT NULL REFERENCES appointmentVersions, -- for the days to come
-    isTemplate INTEGER NOT NULL DEFAULT 0, -- holds the content of a template or draft
+    versionID INTEGER NOT NULL REFERENCES appointmentVersions, -- content of future occurrences
+    isTemplate INTEGER NOT NULL DEFAULT 0, -- contains a template or draft
     isDraft INTEGER NOT NULL DEFAULT 0,
     repeatType TEXT NOT NULL DEFAULT 'noRepeat',
     rate INTEGER NOT NULL DEFAULT 1,
-    dayOfWeek TEXT NOT NULL DEFAULT '[]', -- JSON: Monday is 1
-    firstDay INTEGER NOT NULL, -- days since 1970, where the hotel is
+    dayOfWeek TEXT NOT NULL DEFAULT '[]', -- JSON: weekdays, Monday is 1
+    firstDay INTEGER NOT NULL, -- days since 1970, in the time zone of the hotel
     lastDay INTEGER,
-    dayInMonth INTEGER, -- the one that is meant, where the month of firstDay is too short
-    nextDay INTEGER -- the first one that is not stored yet
+    dayInMonth INTEGER, -- day of the month, if the month of firstDay is too short for it
+    nextDay INTEGER -- the first occurrence that isn't stored yet
   ) STRICT;
   CREATE INDEX appointmentsOfVersion ON appointments (versionID);
   CREATE INDEX appointmentsToGrow ON appointments (nextDay) WHERE nextDay IS NOT NULL;
@@ -90,15 +90,15 @@ export const calendarSchema = `
   CREATE TABLE appointmentDays (
     eventID INTEGER PRIMARY KEY,
     taskID INTEGER NOT NULL REFERENCES appointments ON DELETE CASCADE,
-    dayID INTEGER NOT NULL, -- the date it was first planned for; 0 for templates
+    dayID INTEGER NOT NULL, -- originally planned date as YYYYMMDD; 0 for templates
     versionID INTEGER NOT NULL REFERENCES appointmentVersions,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     isTemplate INTEGER NOT NULL,
-    planned INTEGER NOT NULL, -- the day for which the series has it
-    date INTEGER NOT NULL, -- the day on which it begins
+    planned INTEGER NOT NULL, -- planned date of the occurrence, as days since 1970
+    date INTEGER NOT NULL, -- start date, as days since 1970
     startTime INTEGER NOT NULL,
     endTime INTEGER NOT NULL,
-    begins INTEGER NOT NULL, -- the moment in the hotel, also of what lasts all day
+    begins INTEGER NOT NULL, -- start in the time zone of the hotel; startTime of all-day appointments is in UTC
     isLong INTEGER NOT NULL GENERATED ALWAYS AS (endTime - startTime > 604800) STORED,
     UNIQUE (taskID, dayID)
   ) STRICT;
@@ -121,7 +121,7 @@ export const calendarSchema = `
   ) STRICT;
   CREATE INDEX editsOfAppointment ON appointmentEdits (taskID);
 
-  -- A version goes with the last that needs it, and takes its files along.
+  -- Versions are deleted with the last row that uses them, and their files with them.
   ${['appointmentDays', 'appointments']
     .flatMap(table => [
       `${table}Left AFTER DELETE ON ${table}`,
@@ -156,7 +156,7 @@ export const calendarSchema = `
       WHERE locationID IN (SELECT ID FROM nodesBelow WHERE topID = NEW.ID);
   END;
 
-  -- Houses that were there before have one calendar for all.
+  -- Existing hotels get one calendar for everybody.
   INSERT INTO calendars (quorlID, name, color)
     SELECT ID, name, '#' || mainColor FROM quorls WHERE products LIKE '%"calendar2"%';
   INSERT INTO calendarMembers (calendarID) SELECT ID FROM calendars;
@@ -164,7 +164,7 @@ export const calendarSchema = `
 
 /** Keeps the list of invited users after an appointment has ended, since groups change. */
 export const guestsOfThePast = `
-  ALTER TABLE appointmentDays ADD isKept INTEGER NOT NULL DEFAULT 0; -- it has ended: all who were invited have an answer
+  ALTER TABLE appointmentDays ADD isKept INTEGER NOT NULL DEFAULT 0; -- whether it has ended, and appointmentAnswers has a row for each invited user
 `
 
 /** For a job that runs every minute and resolves the reminders of appointments that have ended. */

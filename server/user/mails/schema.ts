@@ -1,13 +1,13 @@
 /** Older notifications are not sent any more. Daily summaries start for users who had already selected them. */
 export const noticeMailsTables = `
-  -- Who is told by e-mail what she hasn't seen in the app.
+  -- Users who get emails about notifications that they haven't read in the app.
   CREATE TABLE noticeMails (
     userID INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
-    toldUntil INTEGER NOT NULL DEFAULT 0, -- notifications up to this one have been mailed, or needn't be
-    tellsUntil INTEGER, -- those up to this one are in a mail that may have left already
+    toldUntil INTEGER NOT NULL DEFAULT 0, -- last notification that was mailed, or that needs no email
+    tellsUntil INTEGER, -- last notification of an urgent email, or of one that may already have been sent
     mailTime INTEGER NOT NULL DEFAULT 0,
-    isWaiting INTEGER NOT NULL DEFAULT 0, -- something is old enough to be mailed
-    nextSummary INTEGER -- null for whoever wants none, 0 where it has still to be reckoned
+    isWaiting INTEGER NOT NULL DEFAULT 0, -- whether notifications are due for an email
+    nextSummary INTEGER -- Unix seconds; NULL: no daily summary; 0: not calculated yet
   ) STRICT;
   CREATE INDEX waitingMails ON noticeMails (mailTime) WHERE isWaiting = 1;
   CREATE INDEX nextSummaries ON noticeMails (nextSummary) WHERE nextSummary IS NOT NULL;

@@ -1,13 +1,13 @@
 export const pushSchema = `
-  -- The phones and browsers that hear of news. Each belongs to a session and ends with it, however that ends.
+  -- Phones and browsers that receive push messages. Each is deleted with its session.
   CREATE TABLE pushClients (
-    endpoint TEXT PRIMARY KEY, -- the address at the push service
-    keys TEXT NOT NULL, -- JSON: what messages to it are encrypted with
+    endpoint TEXT PRIMARY KEY, -- URL at the push service
+    keys TEXT NOT NULL, -- JSON: keys for encrypting messages to this client
     session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX clientsOfSession ON pushClients (session);
 
-  -- What they have still to be told.
+  -- Notifications that still have to be pushed to a client.
   CREATE TABLE pushes (
     notificationID INTEGER NOT NULL REFERENCES notifications ON DELETE CASCADE,
     endpoint TEXT NOT NULL REFERENCES pushClients ON DELETE CASCADE,
@@ -25,7 +25,7 @@ export const pushSchema = `
  */
 export const pushesInTurn = `
   DROP TRIGGER pushNotification;
-  -- Up to this notification, phones have been told or are waiting in "pushes".
+  -- Notifications up to this one have been pushed, or are queued in "pushes".
   CREATE TABLE pushedUntil (notificationID INTEGER NOT NULL) STRICT;
   INSERT INTO pushedUntil SELECT coalesce(max(ID), 0) FROM notifications;
 `

@@ -1,24 +1,24 @@
 import { followedBySearch } from '../../../search/followedBySearch.ts'
 
 export const wikiSchema = `
-  -- What was asked for when a category got pages of the wiki.
+  -- Filters for importing pages of the wiki into a category.
   CREATE TABLE wikiTags (
     categoryID INTEGER NOT NULL REFERENCES treeNodes ON DELETE CASCADE,
     tag TEXT NOT NULL,
-    brand TEXT NOT NULL, -- '' for all
+    brand TEXT NOT NULL, -- '': all brands
     PRIMARY KEY (categoryID, tag, brand)
   ) STRICT, WITHOUT ROWID;
 
   CREATE TABLE wikiPages (
     articleID INTEGER PRIMARY KEY REFERENCES articles ON DELETE CASCADE,
-    categoryID INTEGER NOT NULL REFERENCES treeNodes ON DELETE CASCADE, -- it was imported into; people may have moved it
+    categoryID INTEGER NOT NULL REFERENCES treeNodes ON DELETE CASCADE, -- category of the import; users may have moved the article since
     pageID TEXT NOT NULL,
-    digest TEXT NOT NULL, -- of what the wiki said
-    isInactive INTEGER NOT NULL DEFAULT 0, -- the wiki no longer has it
+    digest TEXT NOT NULL, -- hash of the page's content in the wiki
+    isInactive INTEGER NOT NULL DEFAULT 0, -- whether the page was removed from the wiki
     UNIQUE (categoryID, pageID)
   ) STRICT;
 
-  -- Quorls whose handbook also lists what the wiki no longer has.
+  -- Quorls whose handbook also lists pages that were removed from the wiki.
   CREATE TABLE showsInactive (quorlID INTEGER PRIMARY KEY REFERENCES quorls ON DELETE CASCADE) STRICT;
   ${followedBySearch('wikiPages', 'isInactive', row => `VALUES ('article', ${row}.articleID)`, ['change'])}
 `
