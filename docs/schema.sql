@@ -864,8 +864,8 @@ CREATE TABLE memberships (
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
   isActivated TEXT NOT NULL DEFAULT '1',
-  managedBy TEXT NOT NULL DEFAULT '', -- user ids, separated by commas
-  states TEXT NOT NULL DEFAULT '', acceptTime INTEGER DEFAULT 0, homeUntil INTEGER, -- words, separated by commas
+  managedBy TEXT NOT NULL DEFAULT '', -- comma-separated user IDs
+  states TEXT NOT NULL DEFAULT '', acceptTime INTEGER DEFAULT 0, homeUntil INTEGER, -- comma-separated words
   PRIMARY KEY (quorlID, userID)
 ) STRICT, WITHOUT ROWID;
 
@@ -1302,7 +1302,7 @@ CREATE TABLE quorls (
   approvedDevicesOnly INTEGER NOT NULL DEFAULT 0,
   products TEXT NOT NULL DEFAULT '[]', -- JSON
   tmTools TEXT NOT NULL DEFAULT '[]', -- JSON
-  globals TEXT NOT NULL DEFAULT '{}', -- JSON: what quorl/current.json tells beyond the columns
+  globals TEXT NOT NULL DEFAULT '{}', -- JSON: further fields of the response to quorl/current.json
   createTime INTEGER NOT NULL,
   lastChange INTEGER NOT NULL
   , options TEXT NOT NULL DEFAULT '{}', networks TEXT NOT NULL DEFAULT '[]', passwordPolicies TEXT NOT NULL DEFAULT '[]', privacyTime INTEGER NOT NULL DEFAULT 0, chain TEXT, asksForTerms INTEGER NOT NULL DEFAULT 1, kind TEXT NOT NULL DEFAULT 'hotel' CHECK (kind IN ('hotel', 'office')), listsGiven TEXT
@@ -1461,7 +1461,7 @@ CREATE VIRTUAL TABLE searchWords USING fts5 (
   words, content = '', contentless_delete = 1, detail = none, prefix = '1 2 3 4 5 6', tokenize = "ascii tokenchars '@#!~'");
 
 CREATE TABLE sessions (
-  hash TEXT PRIMARY KEY, -- of the id, which only the device knows
+  hash TEXT PRIMARY KEY, -- hashed session ID, which only the device knows
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
   deviceID TEXT NOT NULL,
   appOS TEXT NOT NULL,
@@ -1860,10 +1860,10 @@ CREATE TABLE uploadSessions (
 
 CREATE TABLE users (
   ID INTEGER PRIMARY KEY,
-  login TEXT UNIQUE, -- as loginKey() writes it
-  password TEXT, -- a hash; without one nobody signs in
-  signsOn INTEGER NOT NULL DEFAULT 0, -- through the identity provider
-  isDemo INTEGER NOT NULL DEFAULT 0, -- shares the demo password
+  login TEXT UNIQUE, -- normalised by loginKey()
+  password TEXT, -- hashed; NULL: no login with a password
+  signsOn INTEGER NOT NULL DEFAULT 0, -- whether the user signs in through the identity provider
+  isDemo INTEGER NOT NULL DEFAULT 0, -- whether this is a demo login, with the common password
   name TEXT NOT NULL,
   givenName TEXT NOT NULL DEFAULT '',
   surName TEXT NOT NULL DEFAULT '',

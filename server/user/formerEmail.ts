@@ -4,7 +4,7 @@ import { textsFor } from '../core/texts.ts'
 import { day, unixNow } from '../core/time/time.ts'
 
 export const formerEmailsTable = `
-  -- The addresses that people had until a short time ago.
+  -- Previous e-mail addresses of users, for a short time after a change.
   CREATE TABLE formerEmails (
     userID INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
     email TEXT NOT NULL,

@@ -2,7 +2,7 @@ import type { Database } from '../data/database.ts'
 import { day, unixNow } from '../time/time.ts'
 
 export const knownDevicesTable = `
-  -- With which devices people have signed in.
+  -- Devices that users have signed in with.
   CREATE TABLE knownDevices (
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     deviceID TEXT NOT NULL,

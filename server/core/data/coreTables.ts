@@ -12,17 +12,17 @@ export const coreTables = `
     approvedDevicesOnly INTEGER NOT NULL DEFAULT 0,
     products TEXT NOT NULL DEFAULT '[]', -- JSON
     tmTools TEXT NOT NULL DEFAULT '[]', -- JSON
-    globals TEXT NOT NULL DEFAULT '{}', -- JSON: what quorl/current.json tells beyond the columns
+    globals TEXT NOT NULL DEFAULT '{}', -- JSON: further fields of the response to quorl/current.json
     createTime INTEGER NOT NULL,
     lastChange INTEGER NOT NULL
   ) STRICT;
 
   CREATE TABLE users (
     ID INTEGER PRIMARY KEY,
-    login TEXT UNIQUE, -- as loginKey() writes it
-    password TEXT, -- a hash; without one nobody signs in
-    signsOn INTEGER NOT NULL DEFAULT 0, -- through the identity provider
-    isDemo INTEGER NOT NULL DEFAULT 0, -- shares the demo password
+    login TEXT UNIQUE, -- normalised by loginKey()
+    password TEXT, -- hashed; NULL: no login with a password
+    signsOn INTEGER NOT NULL DEFAULT 0, -- whether the user signs in through the identity provider
+    isDemo INTEGER NOT NULL DEFAULT 0, -- whether this is a demo login, with the common password
     name TEXT NOT NULL,
     givenName TEXT NOT NULL DEFAULT '',
     surName TEXT NOT NULL DEFAULT '',
@@ -43,8 +43,8 @@ export const coreTables = `
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     isActivated TEXT NOT NULL DEFAULT '1',
-    managedBy TEXT NOT NULL DEFAULT '', -- user ids, separated by commas
-    states TEXT NOT NULL DEFAULT '', -- words, separated by commas
+    managedBy TEXT NOT NULL DEFAULT '', -- comma-separated user IDs
+    states TEXT NOT NULL DEFAULT '', -- comma-separated words
     PRIMARY KEY (quorlID, userID)
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX membershipsOfUser ON memberships (userID);
@@ -66,7 +66,7 @@ export const coreTables = `
   CREATE INDEX groupsOfUser ON groupMembers (userID);
 
   CREATE TABLE sessions (
-    hash TEXT PRIMARY KEY, -- of the id, which only the device knows
+    hash TEXT PRIMARY KEY, -- hashed session ID, which only the device knows
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     deviceID TEXT NOT NULL,
     appOS TEXT NOT NULL,

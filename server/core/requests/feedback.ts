@@ -3,7 +3,7 @@ import { hashOf } from '../accounts/secrets.ts'
 import { day, unixNow } from '../time/time.ts'
 
 export const reportSources = `
-  -- A person, or a few letters that her address shares with thousands of others.
+  -- A user ID, or a short hash of the IP address that thousands of others share.
   ALTER TABLE reports ADD COLUMN source TEXT NOT NULL DEFAULT '';
   CREATE INDEX reportsBySource ON reports (kind, source);
 `

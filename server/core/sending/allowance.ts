@@ -3,7 +3,7 @@ import { Refusal } from '../refusal.ts'
 import { day, unixNow } from '../time/time.ts'
 
 export const mailsTable = `
-  -- How many mails people have sent out of the app in the last day.
+  -- Number of mails that each user has sent from the app in the last day.
   CREATE TABLE mailsOfPeople (
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     time INTEGER NOT NULL,
