@@ -29,14 +29,15 @@ async function openMinibar() {
 test('retries charge a product only once, and the charges of two users add up', async () => {
   const { call, ann, ben, unitID, bar, articleID } = await openMinibar()
   const { ID } = await bar()
-  const take = (who: object, key: string, count: number, ago = 0) =>
+  const take = (who: object, key: string, count: number, createTime = unixNow()) =>
     call({ ...who, 'x-request-key': key }, `bar/${ID}/debitMinibarStock`, {
       minibarID: ID,
       unitID,
       charges: [{ articleID, count }],
-      createTime: unixNow() - ago,
+      createTime,
     })
-  for (const key of ['first-try', 'first-try']) expect((await take(ben, key, 1)).success).toBe(true)
+  const tappedAt = unixNow()
+  for (const key of ['first-try', 'first-try']) expect((await take(ben, key, 1, tappedAt)).success).toBe(true)
   await take(ann, 'first-try', 2)
   expect((await bar()).articles).toMatchObject([{ title: 'Cola', price: 3.1, count: 1 }])
 
@@ -46,7 +47,7 @@ test('retries charge a product only once, and the charges of two users add up', 
     [1, 3.1],
   ])
   await call(ben, `resetMinibarStock/${ID}`, { unitID })
-  await take(ann, 'late', 2, hour)
+  await take(ann, 'late', 2, unixNow() - hour)
   expect((await bar()).articles[0]!.count, 'taken before it was filled up').toBe(4)
   await take(ann, 'now', 1)
   expect((await bar()).articles[0]!.count).toBe(3)
