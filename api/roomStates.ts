@@ -20,7 +20,7 @@ export interface RoomStates {
 }
 
 /** Returns the statuses that users can set. */
-export const givenStatuses = (inspects: boolean): HousekeepingStatus[] => [
+export const settableStatuses = (inspects: boolean): HousekeepingStatus[] => [
   'dirty',
   'pickup',
   'clean',
@@ -29,7 +29,7 @@ export const givenStatuses = (inspects: boolean): HousekeepingStatus[] => [
 ]
 
 /** Returns why a room is closed tonight, or undefined if it isn't. */
-export const closedState = (unit: Partial<RoomStates>) =>
+export const closedReason = (unit: Partial<RoomStates>) =>
   (['out_of_service', 'out_of_order'] as const).find(
     state => unit.housekeepingStatus === state || unit.frontOfficeStatus === state,
   )

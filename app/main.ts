@@ -1,45 +1,45 @@
 import '@/core/pages/scrollPlaces.ts'
-import { lazyComponent, lazyModule, partOf } from '@/core/pages/lazy.ts'
+import { lazyComponent, lazyModule, loadModule } from '@/core/pages/lazy.ts'
 import 'quasar/dist/quasar.css'
 import './ui/theme.css'
 
 import { ajax } from '@/core/requests/ajax.ts'
-import { followLinks } from '@/core/links/appLinks.ts'
+import { handleAppLinks } from '@/core/links/appLinks.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
-import { followArrivals } from '@/core/pages/arrival.ts'
+import { announcePageChanges } from '@/core/pages/arrival.ts'
 import { appOS, editionLogo } from '@/core/environment.ts'
 import { drafts } from '@/core/waiting/drafts.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/session/language.ts'
 import { loginProcess } from '@/core/requests/loginProcess.ts'
 import { checkStorage } from '@/core/store/localStorageCache.ts'
-import { followMemorized } from '@/core/notices/memorized.ts'
-import { followNotifications } from '@/core/notices/notifications.ts'
-import { followPush, interceptReregisterPush } from '@/core/notices/pushService.ts'
+import { initSavedItems } from '@/core/notices/memorized.ts'
+import { initNotifications } from '@/core/notices/notifications.ts'
+import { initPush, interceptReregisterPush } from '@/core/notices/pushService.ts'
 import { currentGlobals, quorlGlobals } from '@/core/house/quorlGlobals.ts'
 import { newVersion } from '@/core/session/newVersion.ts'
-import { hearEarlyAddresses, router } from '@/core/pages/router.ts'
+import { openEarlyAddress, router } from '@/core/pages/router.ts'
 import { smartTagCode } from '@/core/house/smartTags.ts'
 import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import { relativeTime } from '@/core/time/relativeTime.ts'
 import { followToday } from '@/core/timeZones/today.ts'
 import { user } from '@/core/session/user.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
-import { keepSession } from '@/core/session/sessionUpkeep.ts'
+import { maintainSession } from '@/core/session/sessionUpkeep.ts'
 import { interceptLoggedOut } from '@/account/interceptLoggedOut.ts'
 import { watchAutoLogout } from '@/account/autoLogout.ts'
-import { askAboutOtherUser } from '@/account/otherUser.ts'
-import { showLockedQuorls } from '@/account/lockedQuorls.ts'
+import { reportOtherUser } from '@/account/otherUser.ts'
+import { offerDeviceApproval } from '@/account/lockedQuorls.ts'
 import { settingsEntries } from '@/account/settingsEntries.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { analyticsEntry } from '@/analytics/menuEntry.ts'
-import { resumes } from '@/device/lifecycle.ts'
+import { onResume } from '@/device/lifecycle.ts'
 import { untilServiceWorkerControls, startServiceWorker } from '@/device/serviceWorker.ts'
 import { ownTags } from '@/device/webNfc.ts'
 import { liveCatalog } from '@/i18n/catalog.ts'
 import { catalogLoader } from '@/i18n/catalogLoader.ts'
-import { followNews } from '@/entries/readAhead.ts'
-import { hitMarks } from '@/entries/search/hitMarks.ts'
+import { prefetchNotifiedEntries } from '@/entries/readAhead.ts'
+import { hitDetails } from '@/entries/search/hitMarks.ts'
 import { prefetchMeterReadings, checklistReadingWarning } from '@/operations/assets/assets.ts'
 import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
 import { canReadMoments } from '@/posts/moments/momentPlaces.ts'
@@ -47,11 +47,11 @@ import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/artic
 import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
 import { postOffers } from '@/posts/postOffers.ts'
 import { appointmentOffers } from '@/tasks/calendar/appointmentOffers.ts'
-import { assetChoice } from '@/tasks/checklists/editor/assetChoice.ts'
+import { chooseAsset } from '@/tasks/checklists/editor/assetChoice.ts'
 import { meters } from '@/tasks/checklists/meters.ts'
 import { appointmentDraftIntents, taskDraftIntents, taskIntents } from '@/tasks/form/taskIntents.ts'
 import { roomState } from '@/tasks/roomState.ts'
-import { readFormTrees, taskOffers } from '@/tasks/taskOffers.ts'
+import { prefetchFormTrees, taskOffers } from '@/tasks/taskOffers.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
@@ -64,10 +64,10 @@ import { Quasar } from 'quasar'
 import { createApp, watch } from 'vue'
 import App from './App.vue'
 import { installRoutes } from './routes.ts'
-import { holdPlace } from './ui/frame/heldPlace.ts'
-import { followFocus } from './ui/dialogs/keptFocus.ts'
+import { anchorScrollPosition } from './ui/frame/heldPlace.ts'
+import { preserveFocus } from './ui/dialogs/keptFocus.ts'
 import { guardSecondTaps } from './ui/secondTaps.ts'
-import { nameSigns } from './ui/signNames.ts'
+import { showIconTooltips } from './ui/signNames.ts'
 import { followPhoneTextSize } from './ui/textScale.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/dialogs/uncaughtErrors.ts'
 
@@ -75,10 +75,10 @@ import { showUncaughtError, showUncaughtErrors } from './ui/dialogs/uncaughtErro
 showUncaughtErrors()
 checkStorage()
 guardSecondTaps()
-followFocus()
-nameSigns()
+preserveFocus()
+showIconTooltips()
 followPhoneTextSize()
-holdPlace()
+anchorScrollPosition()
 
 // The language: of the stored session, or of the device.
 language.resetLanguage()
@@ -108,9 +108,9 @@ events.on('authComplete', quorlGlobals.ready)
 events.once('loginComplete', () => events.on('language_changed', () => void quorlGlobals.refresh()))
 
 // The session: other tabs, changed data, the daily report.
-keepSession()
-events.on('userChanged', askAboutOtherUser)
-events.on('quorlsLocked', showLockedQuorls)
+maintainSession()
+events.on('userChanged', reportOtherUser)
+events.on('quorlsLocked', offerDeviceApproval)
 // Caching the whole app takes seconds on an old phone, and must not delay the first taps.
 const cacheDelayMs = 10_000
 async function cacheApp() {
@@ -123,47 +123,47 @@ events.once('loginComplete', () => setTimeout(() => void cacheApp().catch(() => 
 // Load the dialog that reports a lost connection in advance: it can't be loaded offline, and not every browser caches
 // it.
 events.on('authComplete', () => void whenIdle(() => import('@/ui/dialogs/ConfirmModal.vue').catch(() => undefined)))
-resumes(() => events.emit('resumeApp', { forced: false }))
+onResume(() => events.emit('resumeApp', { forced: false }))
 followToday()
 // Formatting the first relative time is slow on old phones. Do it now, so that no tap waits for it.
 events.once('loginComplete', () => void whenIdle(() => relativeTime(0, 'day')))
-followNotifications()
-followNews()
-followPush()
-followLinks()
+initNotifications()
+prefetchNotifiedEntries()
+initPush()
+handleAppLinks()
 ownTags.codeOf = smartTagCode
-followMemorized()
+initSavedItems()
 events.once('loginComplete', () => void whenIdle(() => drafts.ready().catch(() => undefined)))
 // Prefetch the form's trees: the first repair order of the day may be written offline.
-events.once('loginComplete', () => void whenIdle(() => readFormTrees().catch(() => undefined)))
+events.once('loginComplete', () => void whenIdle(() => prefetchFormTrees().catch(() => undefined)))
 // Send what was queued offline, whatever page is open. If the code for this can't be loaded, it is tried again.
 void loginProcess.then(() =>
   whenIdle(() => {
-    void partOf(() => import('@/tasks/startRounds.ts')).then(({ startRounds }) => startRounds())
-    void partOf(() => import('@/entries/startForms.ts')).then(({ startForms }) => startForms())
+    void loadModule(() => import('@/tasks/startRounds.ts')).then(({ startOfflineQueues }) => startOfflineQueues())
+    void loadModule(() => import('@/entries/startForms.ts')).then(({ startForms }) => startForms())
   }),
 )
 
 // Shared devices: automatic sign-out, and the PIN lock.
-watchAutoLogout(() => import('@/tasks/startRounds.ts').then(({ endRounds }) => endRounds()))
+watchAutoLogout(() => import('@/tasks/startRounds.ts').then(({ flushOfflineQueues }) => flushOfflineQueues()))
 events.on('sessionRestored', pinCheck.runRestored)
 events.on('loginComplete', () => void whenIdle(pinCheck.prepare))
-resumes(pinCheck.run)
+onResume(pinCheck.run)
 
 // Forms that the server describes may contain rich text.
 richTextInput.value = lazyComponent(() => import('@/entries/richText/RichTextField.vue'))
 // Search results show the status of tasks.
-hitMarks.value = lazyComponent(() => import('@/tasks/HitMarks.vue'))
+hitDetails.value = lazyComponent(() => import('@/tasks/HitMarks.vue'))
 // Repairs and guest requests show the status of their room.
 roomState.value = lazyComponent(() => import('@/operations/RoomState.vue'))
 
 // Checklists may ask for a meter reading of an asset.
-assetChoice.value = async quorlID => {
+chooseAsset.value = async quorlID => {
   const dialog = openDialog(() => import('@/operations/assets/SelectAssetModal.vue'), { quorlID })
   const { asset } = await dialog.result.catch(() => ({ asset: null }))
   return asset ? questAsset(asset) : undefined
 }
-meters.value = { prepare: prefetchMeterReadings, oddity: checklistReadingWarning }
+meters.value = { prepare: prefetchMeterReadings, plausibilityError: checklistReadingWarning }
 
 momentsStream.value = {
   component: lazyComponent(() => import('@/posts/moments/MomentsStream.vue')),
@@ -193,8 +193,8 @@ formListeners.forEach(listener => stavoraIntent.addListener(listener))
 // The pages. The first route restores the session.
 installRoutes()
 appHistory.install()
-hearEarlyAddresses()
-followArrivals()
+openEarlyAddress()
+announcePageChanges()
 if (import.meta.env.PROD && appOS === 'browserapp') newVersion.follow()
 const app = createApp(App)
   .use(Quasar, { config: { lang: { noHtmlAttrs: true } } })

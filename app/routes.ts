@@ -2,7 +2,7 @@ import { afterPaint } from '@/core/afterPaint.ts'
 import { rights } from '@/core/house/rights.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { lazyModule } from '@/core/pages/lazy.ts'
-import { addressOfAction } from '@/core/links/openActivity.ts'
+import { routeOfNotification } from '@/core/links/openActivity.ts'
 import { router } from '@/core/pages/router.ts'
 import { autoLogin } from '@/core/session/autoLogin.ts'
 import { user } from '@/core/session/user.ts'
@@ -54,7 +54,7 @@ const needsSession: NavigationGuard = async to => {
  * they render in steps.
  */
 const paintFirst: NavigationGuard = async (_to, from) => {
-  if (from.matched.length && !appHistory.isStepping()) await afterPaint()
+  if (from.matched.length && !appHistory.isHistoryStep()) await afterPaint()
 }
 
 /** Users who manage rooms start with the overview. Links with a query lead to specific work, so they are left alone. */
@@ -87,7 +87,7 @@ const logOut: NavigationGuard = async () => ((await user.setLoggedOut()) ? new P
 /** Emails and some push notifications link to the ID of a notification. Redirects to its entry. */
 const redirectToEntry: NavigationGuard = async to => {
   try {
-    const { path, query } = router.resolve((await addressOfAction(String(to.params.actionID))) ?? '/home')
+    const { path, query } = router.resolve((await routeOfNotification(String(to.params.actionID))) ?? '/home')
     return { path, query, replace: true }
   } catch (failure) {
     void errorHandler.errorMessage(failure)

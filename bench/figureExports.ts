@@ -1,4 +1,4 @@
-import type { FigureExportRequest } from '../api/analytics/export.ts'
+import type { TableExportRequest } from '../api/analytics/export.ts'
 import type { StatTableName } from '../api/analytics/columns.ts'
 import type { AnalysableQuorls, AnalyticsTool } from '../api/analytics/statistics.ts'
 import { columnsOf } from '../api/analytics/catalogue.ts'
@@ -38,7 +38,7 @@ export async function figureExports({ address, folder }: Pick<Hotel, 'address' |
   const times: number[] = []
   const waits: number[] = []
   for (const [selectedTool, table, type = ''] of [...tables, ...tables]) {
-    const body: FigureExportRequest = {
+    const body: TableExportRequest = {
       reportParams: {
         table,
         type,

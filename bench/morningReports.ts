@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import type { ReportFiltersAnswer, ReportMeta, ReportScheduleForm, ReportTypesAnswer } from '../api/entries/reports.ts'
-import { openToRead } from '../server/core/data/database.ts'
+import { openReadOnly } from '../server/core/data/database.ts'
 import { signInClient } from './asking.ts'
 import type { Hotel, Row } from './harness.ts'
 
@@ -13,7 +13,7 @@ const minute = 60_000
 
 /** Returns a function that selects the hotel and filters for a report, by its type and index. */
 function createSubjects(folder: string) {
-  const db = openToRead(join(folder, 'hotel.sqlite'))
+  const db = openReadOnly(join(folder, 'hotel.sqlite'))
   // Without the head office, which has few of the tools.
   const quorls = db.all<{ ID: number }>("SELECT ID FROM quorls WHERE tmTools != '[]'").map(({ ID }) => ID)
   const series = db.all<{ quorlID: number; taskID: number; dayID: number }>(
@@ -85,7 +85,7 @@ export async function morningReports({ address, folder }: Pick<Hotel, 'address' 
   }
   await setTimeout(due - Date.now() - 1000)
   await slowestPing()
-  const db = openToRead(join(folder, 'hotel.sqlite'))
+  const db = openReadOnly(join(folder, 'hotel.sqlite'))
   const count = (states: string) =>
     db.get<{ count: number }>(`SELECT count(*) AS count FROM reportRuns WHERE state IN (${states})`)!.count
   while (count("'done', 'failed'") < reports && Date.now() < due + 5 * minute) await setTimeout(100)

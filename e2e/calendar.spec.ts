@@ -1,9 +1,9 @@
 import { expectAccessible } from './accessibility.ts'
-import { expect, registerServiceWorker, keptApp, test } from './test.ts'
+import { expect, registerServiceWorker, withServiceWorker, test } from './test.ts'
 
 test(
   'the month view leaves out hidden calendars, also after a reload and offline',
-  keptApp,
+  withServiceWorker,
   async ({ page, context, signIn }) => {
     await signIn('reception', '/calendar')
     const today = page.getByRole('gridcell', { selected: true })

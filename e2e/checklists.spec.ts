@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
 import { sendInterruptedRepair } from './brokenOff.ts'
-import { expect, registerServiceWorker, keptApp, test } from './test.ts'
+import { expect, registerServiceWorker, withServiceWorker, test } from './test.ts'
 
 async function openChecklist(page: Page, list: string, title: RegExp): Promise<Locator> {
   await page.goto(`/#!/${list}`)
@@ -141,7 +141,7 @@ test('a repair order for a failed item starts with its note and its photo', asyn
 
 test(
   'offline answers survive a restart of the app, and are sent in order',
-  keptApp,
+  withServiceWorker,
   async ({ page, context, hotel, signIn }) => {
     await signIn('technician')
     await registerServiceWorker(page)

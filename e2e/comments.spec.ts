@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { photo } from './photo.ts'
-import { expect, registerServiceWorker, keptApp, password, test } from './test.ts'
+import { expect, registerServiceWorker, withServiceWorker, password, test } from './test.ts'
 
 /** Opens a post of the demo by its title. */
 async function openPost(page: Page, title: string) {
@@ -163,7 +163,7 @@ test('on a phone, one tap sends a comment, and a deleted comment does not come b
 
 test(
   'a comment is sent exactly once, despite a lost response, a lost connection and a closed app',
-  keptApp,
+  withServiceWorker,
   async ({ page, hotel, signIn }) => {
     await signIn('housekeeping')
     await openPost(page, postTitle)

@@ -1,22 +1,22 @@
 // Runs one hotel after another in the same process, since starting a process for each takes longer than most tests.
 import type { FastifyInstance } from 'fastify'
 import { createApp } from '../server/app.ts'
-import { usualCost } from '../server/core/accounts/passwords.ts'
-import { ownAddress } from '../server/core/requests/address.ts'
+import { defaultHashCost } from '../server/core/accounts/passwords.ts'
+import { listeningUrl } from '../server/core/requests/address.ts'
 import { prepareDemo } from '../server/demo/index.ts'
 import { readSettings } from '../server/settings.ts'
 
 let app: FastifyInstance | undefined
 
 // Hashing passwords is slow by intention, at each login.
-Object.assign(usualCost, { N: 2, r: 1, p: 1 })
+Object.assign(defaultHashCost, { N: 2, r: 1, p: 1 })
 
 async function open(environment: Record<string, string>) {
   const settings = readSettings({ HOST: '127.0.0.1', PORT: '0', ...environment })
   app = await createApp(settings)
   await app.listen({ port: settings.port, host: settings.host })
   await prepareDemo(app.db, settings)
-  return ownAddress(app)
+  return listeningUrl(app)
 }
 
 process.on('message', async (environment: Record<string, string> | 'close') => {

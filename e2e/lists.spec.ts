@@ -1,4 +1,4 @@
-import { expect, registerServiceWorker, keptApp, test } from './test.ts'
+import { expect, registerServiceWorker, withServiceWorker, test } from './test.ts'
 
 test('a member is opened from far down the list, and the back button returns to the same row', async ({
   page,
@@ -201,7 +201,7 @@ test('notifications can be dismissed in quick succession, and stay away', async 
   await expect(bell).toHaveAccessibleName(`Notifications: ${count - 2}`)
 })
 
-test('entries with notifications can be read offline', keptApp, async ({ page, context, signIn }) => {
+test('entries with notifications can be read offline', withServiceWorker, async ({ page, context, signIn }) => {
   await signIn('technician')
   await registerServiceWorker(page)
   await page.goto('/#!/guest')

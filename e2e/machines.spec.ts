@@ -1,5 +1,5 @@
 import { expectAccessible } from './accessibility.ts'
-import { expect, registerServiceWorker, keptApp, test } from './test.ts'
+import { expect, registerServiceWorker, withServiceWorker, test } from './test.ts'
 
 test('a technician takes on unassigned maintenance, and reads a meter', async ({ page, hotel, signIn }) => {
   // Depending on the time of day, it is already assigned.
@@ -186,7 +186,7 @@ test('without any asset type, the form links to where types are created', async 
 
 test(
   'offline on the next morning: the maintenance list and its machines can still be opened',
-  keptApp,
+  withServiceWorker,
   async ({ page, context, signIn }) => {
     await page.clock.install()
     const tag = page.waitForRequest(/mobileTags\/get$/)

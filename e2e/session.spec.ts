@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { waitForServiceWorker, expect, registerServiceWorker, keptApp, password, test } from './test.ts'
+import { waitForServiceWorker, expect, registerServiceWorker, withServiceWorker, password, test } from './test.ts'
 
 test.use({ usesLoginPage: true })
 
@@ -54,7 +54,7 @@ test('a wrong password keeps the name; a reload keeps the session; a logout leav
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
 })
 
-test('offline, the app opens with its cached data, and says so', keptApp, async ({ page, hotel, signIn }) => {
+test('offline, the app opens with its cached data, and says so', withServiceWorker, async ({ page, hotel, signIn }) => {
   await signIn('housekeeping')
   await waitForServiceWorker(page)
   await hotel.stop()
@@ -269,7 +269,7 @@ test("the app uses the language of the user's own hotel, which the login page st
 
 test(
   'all texts follow a change of the language without a reload, also offline',
-  keptApp,
+  withServiceWorker,
   async ({ page, context, signIn }) => {
     await signIn('admin')
     await registerServiceWorker(page)
@@ -293,30 +293,34 @@ test(
   },
 )
 
-test('with full storage, users can change the language and sign out', keptApp, async ({ page, context, signIn }) => {
-  await signIn('admin')
-  await registerServiceWorker(page)
-  const browser = await context.newCDPSession(page)
-  await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 1 })
-  await page.addInitScript(() => {
-    Storage.prototype.setItem = () => {
-      throw new DOMException('full', 'QuotaExceededError')
-    }
-  })
-  await page.evaluate(() => localStorage.removeItem('1readAhead'))
-  await page.goto('/#!/settings')
-  await page.reload()
-  // Notified entries are prefetched only once, though they can't be stored.
-  await page.waitForLoadState('networkidle')
-  await page.getByRole('link', { name: 'Profile' }).click()
-  await page.getByText('Language and app').click()
-  await page.getByLabel('Language', { exact: true }).selectOption('Deutsch')
-  await page.getByRole('button', { name: 'Save' }).click()
-  await expect(page.getByRole('button', { name: 'Zurück' })).toBeVisible()
-  await page.goto('/#!/logout')
-  await signInHere(page, 'reception')
-  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
-})
+test(
+  'with full storage, users can change the language and sign out',
+  withServiceWorker,
+  async ({ page, context, signIn }) => {
+    await signIn('admin')
+    await registerServiceWorker(page)
+    const browser = await context.newCDPSession(page)
+    await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 1 })
+    await page.addInitScript(() => {
+      Storage.prototype.setItem = () => {
+        throw new DOMException('full', 'QuotaExceededError')
+      }
+    })
+    await page.evaluate(() => localStorage.removeItem('1readAhead'))
+    await page.goto('/#!/settings')
+    await page.reload()
+    // Notified entries are prefetched only once, though they can't be stored.
+    await page.waitForLoadState('networkidle')
+    await page.getByRole('link', { name: 'Profile' }).click()
+    await page.getByText('Language and app').click()
+    await page.getByLabel('Language', { exact: true }).selectOption('Deutsch')
+    await page.getByRole('button', { name: 'Save' }).click()
+    await expect(page.getByRole('button', { name: 'Zurück' })).toBeVisible()
+    await page.goto('/#!/logout')
+    await signInHere(page, 'reception')
+    await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  },
+)
 
 test('single sign-on uses the identity provider, and a token in a link signs nobody in', async ({ page }) => {
   const logins: string[] = []

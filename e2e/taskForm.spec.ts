@@ -1,4 +1,4 @@
-import { expect, registerServiceWorker, keptApp, test } from './test.ts'
+import { expect, registerServiceWorker, withServiceWorker, test } from './test.ts'
 
 const picture = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAIAAAACCAIAAAD91JpzAAAAFklEQVR4nGP8z8DAwMDAxMDAwMDAAAANHQEDasKb6QAAAABJRU5ErkJggg==',
@@ -379,7 +379,7 @@ test('editing what another user is editing shows a warning', async ({ page, brow
 
 test(
   'offline: a repair order survives a reload, and can be sent after reconnecting',
-  keptApp,
+  withServiceWorker,
   async ({ page, context, signIn }) => {
     await signIn('technician', '/repair/create/1/REPAIR/251')
     await page.getByRole('button', { name: 'Furniture' }).click()

@@ -37,7 +37,7 @@ interface Fixtures extends Options {
 export const trialSeed = Number(process.env.LATE_SEED ?? 7)
 
 /** For tests that open the app offline. */
-export const keptApp = { tag: '@kept-app' }
+export const withServiceWorker = { tag: '@kept-app' }
 
 export const waitForServiceWorker = (page: Page) =>
   page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
@@ -125,7 +125,7 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
   },
   /** Service workers are allowed only in the tests that need them. */
   // eslint-disable-next-line no-empty-pattern
-  serviceWorkers: async ({}, use, { tags }) => use(tags.includes(keptApp.tag) ? 'allow' : 'block'),
+  serviceWorkers: async ({}, use, { tags }) => use(tags.includes(withServiceWorker.tag) ? 'allow' : 'block'),
   /** The app reports uncaught errors in a dialog: these make the test fail. */
   context: async ({ context, browser }, use) => {
     const errors: string[] = []

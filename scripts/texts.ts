@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
-import { formCount } from '../api/texts/plural.ts'
+import { pluralFormCount } from '../api/texts/plural.ts'
 import { catalogIDs, readCatalog } from '../app/i18n/catalogFiles.ts'
-import { englishOf, neededEntries, ownLanguages } from '../app/i18n/neededEntries.ts'
-import { gapsIn } from '../app/i18n/gaps.ts'
+import { englishText, requiredEntries, developerLanguages } from '../app/i18n/neededEntries.ts'
+import { findCatalogErrors } from '../app/i18n/gaps.ts'
 import { linesForTranslator } from './texts/list.ts'
 import { applyTranslations } from './texts/take.ts'
 import { writeCatalog } from './texts/writeCatalog.ts'
@@ -26,24 +26,24 @@ function catalogNamed(name = '') {
   process.exit(1)
 }
 
-const entries = neededEntries()
+const entries = requiredEntries()
 
 async function addNewTexts() {
-  for (const catalog of ownLanguages.map(readCatalog)) {
-    const missing = gapsIn(catalog, entries).filter(({ fault }) => fault === 'is missing')
+  for (const catalog of developerLanguages.map(readCatalog)) {
+    const missing = findCatalogErrors(catalog, entries).filter(({ fault }) => fault === 'is missing')
     for (const { entry } of missing) {
       const texts = entry.section ? (catalog.sections[entry.section] ??= {}) : catalog.custom
-      texts[entry.key] = englishOf(entry).length > 1 ? Array<string>(formCount(catalog.id)).fill('') : ''
+      texts[entry.key] = englishText(entry).length > 1 ? Array<string>(pluralFormCount(catalog.id)).fill('') : ''
     }
     await writeCatalog(catalog)
     console.log(`${catalog.id}: ${missing.length} new`)
-    for (const { entry } of missing) console.log(`  ${englishOf(entry).join(' | ')}`)
+    for (const { entry } of missing) console.log(`  ${englishText(entry).join(' | ')}`)
   }
 }
 
 function printGaps() {
   for (const id of catalogIDs) {
-    const gaps = gapsIn(readCatalog(id), entries)
+    const gaps = findCatalogErrors(readCatalog(id), entries)
     const missing = gaps.filter(({ fault }) => fault === 'is missing').length
     console.log(`${id}: ${gaps.length ? `${missing} missing, ${gaps.length - missing} wrong` : 'complete'}`)
     for (const { entry, fault } of gaps)
@@ -54,7 +54,7 @@ function printGaps() {
 
 function list(name: string | undefined, isAll: boolean) {
   const catalog = catalogNamed(name)
-  const listedEntries = isAll ? entries : gapsIn(catalog, entries).map(({ entry }) => entry)
+  const listedEntries = isAll ? entries : findCatalogErrors(catalog, entries).map(({ entry }) => entry)
   console.log(linesForTranslator(catalog, listedEntries, isAll).join('\n'))
 }
 
@@ -66,7 +66,7 @@ async function importTranslations(name?: string, file?: string) {
   )
   await writeCatalog(taken)
   faults.forEach(fault => console.error(fault))
-  console.log(`${taken.id}: ${count} taken, ${faults.length} not; ${gapsIn(taken, entries).length} to go`)
+  console.log(`${taken.id}: ${count} taken, ${faults.length} not; ${findCatalogErrors(taken, entries).length} to go`)
   if (faults.length) process.exitCode = 1
 }
 

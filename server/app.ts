@@ -4,42 +4,42 @@ import fastify, { LogController, type FastifyInstance } from 'fastify'
 import type { Writable } from 'node:stream'
 import { setTimeout } from 'node:timers/promises'
 import { checkAccess } from './core/house/access.ts'
-import { answerRepetitions } from './core/requests/answerOnce.ts'
+import { makeRoutesIdempotent } from './core/requests/answerOnce.ts'
 import type { Wait } from './core/accounts/attempts.ts'
 import { checkBodies } from './core/requests/bodies.ts'
 import { openDatabase, type Database } from './core/data/database.ts'
-import { openDataFolder } from './core/data/dataFolder.ts'
-import { tellStaleNames } from './core/house/directory.ts'
+import { createDataFolder } from './core/data/dataFolder.ts'
+import { sendStaleNames } from './core/house/directory.ts'
 import { everyMinute } from './core/time/everyMinute.ts'
-import { fewAhead } from './core/requests/fewAhead.ts'
+import { limitPipelining } from './core/requests/fewAhead.ts'
 import { setHeaders } from './core/requests/headers.ts'
 import { logging, logRequests } from './core/requests/log.ts'
-import { clearMails, fileMail, type SendMail } from './core/sending/mail.ts'
+import { deleteOldMails, writeMailFile, type SendMail } from './core/sending/mail.ts'
 import { createOutbox } from './core/sending/outbox.ts'
 import { createPinCheck, type PinCheck } from './core/accounts/pins.ts'
-import { createReadyAnswers, type ReadyAnswers } from './core/requests/readyAnswers.ts'
-import { answerFailures } from './core/refusal.ts'
-import { takeTurns } from './core/requests/takeTurns.ts'
+import { createResponseCache, type ResponseCache } from './core/requests/readyAnswers.ts'
+import { handleErrors } from './core/refusal.ts'
+import { limitRequests } from './core/requests/takeTurns.ts'
 import { createSignIn, type SignIn } from './core/accounts/signIn.ts'
 import { writeSessions } from './core/accounts/unwrittenSessions.ts'
 import { validateLater } from './core/requests/validation.ts'
 import { createWebPush, type WebPush } from './core/sending/webPush.ts'
-import { hour, minute } from './core/time/time.ts'
+import { secondsPerHour, secondsPerMinute } from './core/time/time.ts'
 import { makeReport } from './analytics/reports/makeReport.ts'
 import { routes } from './areas.ts'
-import { readLongTexts } from './entries/longTexts.ts'
-import { tellReaders } from './posts/tell.ts'
-import { reportDesk } from './reportDesk.ts'
-import { steps } from './schema.ts'
+import { parseLongTexts } from './entries/longTexts.ts'
+import { startPostNotifications } from './posts/tell.ts'
+import { createReportRenderer } from './reportDesk.ts'
+import { migrations } from './schema.ts'
 import { keepSearchIndexed } from './search/followInPieces.ts'
 import type { Settings } from './settings.ts'
-import { tellPhones } from './user/push/sending.ts'
+import { sendPushMessages } from './user/push/sending.ts'
 
 declare module 'fastify' {
   interface FastifyInstance {
     settings: Settings
     db: Database
-    readyAnswers: ReadyAnswers
+    readyAnswers: ResponseCache
     signIn: SignIn
     checkPin: PinCheck
     sendMail: SendMail
@@ -61,14 +61,14 @@ export async function createApp(
   settings: Settings,
   { wait = setTimeout, logStream, rendersReportsHere }: TestOverrides = {},
 ): Promise<FastifyInstance> {
-  const db = openDatabase(openDataFolder(settings.dataDir), steps)
+  const db = openDatabase(createDataFolder(settings.dataDir), migrations)
 
   const app = fastify({
     logger: logging(settings.logLevel, logStream),
     logController: new LogController({ disableRequestLogging: true }),
     // Ends requests whose body stops arriving. Large files on a slow connection need their time.
-    connectionTimeout: 2 * minute * 1000,
-    requestTimeout: hour * 1000,
+    connectionTimeout: 2 * secondsPerMinute * 1000,
+    requestTimeout: secondsPerHour * 1000,
     // No timeout: after a downtime there is much to catch up on, and slow machines have to start, too.
     pluginTimeout: 0,
     // A proxy on this machine, the usual setup for HTTPS, passes on the address of the client.
@@ -77,14 +77,17 @@ export async function createApp(
   app.setValidatorCompiler(validateLater)
   app.decorate('settings', settings)
   app.decorate('db', db)
-  app.decorate('readyAnswers', createReadyAnswers())
+  app.decorate('readyAnswers', createResponseCache())
   app.decorate('reports', new Map())
-  app.decorate('makeReport', rendersReportsHere ? (run, schedule) => makeReport(app, run, schedule) : reportDesk(app))
+  app.decorate(
+    'makeReport',
+    rendersReportsHere ? (run, schedule) => makeReport(app, run, schedule) : createReportRenderer(app),
+  )
   app.decorate('signIn', createSignIn(app, wait))
   app.decorate('checkPin', createPinCheck(db, wait))
   app.decorate(
     'sendMail',
-    settings.smtpUrl ? createOutbox(app, settings.smtpUrl) : (mail, key) => fileMail(app, mail, key),
+    settings.smtpUrl ? createOutbox(app, settings.smtpUrl) : (mail, key) => writeMailFile(app, mail, key),
   )
   app.decorate('webPush', createWebPush(settings))
   app.addHook(
@@ -95,19 +98,19 @@ export async function createApp(
   app.addHook('onClose', async () => db.close())
   keepSearchIndexed(app)
 
-  fewAhead(app)
+  limitPipelining(app)
   logRequests(app)
   setHeaders(app)
-  answerFailures(app)
+  handleErrors(app)
   checkAccess(app)
-  takeTurns(app)
+  limitRequests(app)
   checkBodies(app)
-  answerRepetitions(app)
-  readLongTexts(app)
-  tellStaleNames(app)
-  tellReaders(app, tellPhones(app))
+  makeRoutesIdempotent(app)
+  parseLongTexts(app)
+  sendStaleNames(app)
+  startPostNotifications(app, sendPushMessages(app))
   everyMinute(app, 'Writing sessions', () => writeSessions(db))
-  clearMails(app)
+  deleteOldMails(app)
   await app.register(compress, { encodings: ['br', 'gzip'], globalDecompression: false })
   await app.register(multipart, { limits: { fileSize: settings.uploadLimit, files: 1, fields: 50, fieldSize: 10_000 } })
   for (const route of routes) app.register(route)

@@ -5,10 +5,10 @@ import { analytics } from './analytics/index.ts'
 import { dashboard } from './dashboard/index.ts'
 import type { EntryKind } from './entries/entryKind.ts'
 import { registerKind } from './entries/entryKinds.ts'
-import { goneKind } from './entries/notifications/gone.ts'
+import { tombstoneKind } from './entries/notifications/gone.ts'
 import { entries } from './entries/index.ts'
 import { assetKind } from './operations/assets/assetKind.ts'
-import { shareOutWorks } from './operations/absence.ts'
+import { replanAbsence } from './operations/absence.ts'
 import { operations } from './operations/index.ts'
 import { roomStates } from './operations/works/roomStates.ts'
 import { workKind } from './operations/works/workKind.ts'
@@ -20,11 +20,11 @@ import { sendWelcome } from './posts/welcome.ts'
 import { sphinxSearch } from './search/sphinxSearch.ts'
 import { calendarKind, calendarVersionKind } from './tasks/calendar/calendarKind.ts'
 import { tasks } from './tasks/index.ts'
-import { lookAtRooms } from './tasks/reading/rooms.ts'
+import { injectRoomStates } from './tasks/reading/rooms.ts'
 import { taskKind } from './tasks/taskKind.ts'
-import { whenAway } from './user/profile/absencePlan.ts'
+import { setPresenceListener } from './user/profile/absencePlan.ts'
 import { user } from './user/index.ts'
-import { greetWith } from './user/profile/welcome.ts'
+import { setWelcomeSender } from './user/profile/welcome.ts'
 
 /** Describes the entries of each area to comments, files, notifications and the search. Null: there are no entries. */
 const kinds: Record<Area, EntryKind | null> = {
@@ -46,9 +46,9 @@ const kinds: Record<Area, EntryKind | null> = {
 }
 for (const kind of Object.values(kinds)) if (kind) registerKind(kind)
 registerKind(calendarVersionKind)
-registerKind(goneKind)
-greetWith(sendWelcome)
-whenAway(shareOutWorks)
-lookAtRooms(roomStates)
+registerKind(tombstoneKind)
+setWelcomeSender(sendWelcome)
+setPresenceListener(replanAbsence)
+injectRoomStates(roomStates)
 
 export const routes = [client, entries, sphinxSearch, user, tasks, posts, operations, analytics, dashboard]

@@ -4,12 +4,12 @@ import { createServer } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import { join } from 'node:path'
 import { createApp } from './app.ts'
-import { ownAddress } from './core/requests/address.ts'
-import { cannotWrite } from './core/data/cannotWrite.ts'
+import { listeningUrl } from './core/requests/address.ts'
+import { isWriteError } from './core/data/cannotWrite.ts'
 import { lockDataFolder } from './core/data/dataFolder.ts'
 import { prepareDemo } from './demo/index.ts'
-import { openFirstQuorl } from './hotel/firstQuorl.ts'
-import { arrangeHotels } from './hotel/hotelsFromFiles.ts'
+import { createFirstQuorl } from './hotel/firstQuorl.ts'
+import { importHotels } from './hotel/hotelsFromFiles.ts'
 import { readSettings, InvalidSettings, type Settings } from './settings.ts'
 
 function describeError(error: NodeJS.ErrnoException & { port?: number }): string {
@@ -17,7 +17,7 @@ function describeError(error: NodeJS.ErrnoException & { port?: number }): string
   if (error.code === 'EADDRINUSE')
     return `Port ${error.port} is taken. Choose another one, such as PORT=${error.port! + 1}.`
   if (error.code === 'EACCES' && error.port) return `Port ${error.port} is not allowed here. Choose one above 1023.`
-  if (cannotWrite(error) || error.code === 'EACCES')
+  if (isWriteError(error) || error.code === 'EACCES')
     return `Nothing can be written to ${process.env.DATA_DIR || 'data'}: ${error.message}`
   return error.stack ?? String(error)
 }
@@ -25,7 +25,7 @@ function describeError(error: NodeJS.ErrnoException & { port?: number }): string
 /** Returns the addresses of the server for phones in the same network, if it listens there. */
 function addressesForPhones(app: FastifyInstance): string[] {
   if (!['0.0.0.0', '::'].includes(app.settings.host)) return []
-  const { port } = new URL(ownAddress(app))
+  const { port } = new URL(listeningUrl(app))
   return Object.values(networkInterfaces())
     .flatMap(addresses => addresses ?? [])
     .filter(({ family, internal }) => family === 'IPv4' && !internal)
@@ -52,14 +52,16 @@ try {
     process.once(signal, () => void app.close().then(() => process.exit()))
   await app.listen({ port: settings.port, host: settings.host })
   // Only after listening: a generated password is shown only once, and would be lost if the port were taken.
-  const signIn = (await openFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))
-  const results = settings.hotelFile ? await arrangeHotels(app, settings.hotelFile) : []
+  const signIn = (await createFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))
+  const results = settings.hotelFile ? await importHotels(app, settings.hotelFile) : []
   const phoneHints = addressesForPhones(app).map(address => `On a phone in the same network open ${address}\n\n`)
   const mailHint = settings.smtpUrl
     ? ''
     : `\nMails stay here, in ${join(settings.dataDir, 'mail')}. SMTP_URL names a mail server.\n`
   // Scripts read the address from this output: it needs a line of its own.
-  console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${phoneHints.join('')}${signIn}\n${mailHint}`)
+  console.log(
+    `\nThe hotel server is ready. Open\n\n${listeningUrl(app)}\n\n${phoneHints.join('')}${signIn}\n${mailHint}`,
+  )
   for (const { file, news, mistakes } of results) {
     if (news) console.log([`Read from ${file}:`, ...(news.length ? news : ['Nothing new']), ''].join('\n'))
     if (mistakes) console.error([`${file} was not applied, because it has errors:`, ...mistakes, ''].join('\n'))

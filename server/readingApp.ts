@@ -1,5 +1,5 @@
 import fastify, { type FastifyInstance } from 'fastify'
-import { openToRead } from './core/data/database.ts'
+import { openReadOnly } from './core/data/database.ts'
 import { databaseFile } from './core/data/dataFolder.ts'
 import { validateLater } from './core/requests/validation.ts'
 import { routes } from './areas.ts'
@@ -13,7 +13,7 @@ export async function createReadOnlyApp(settings: Settings): Promise<FastifyInst
   const app = fastify()
   app.setValidatorCompiler(validateLater)
   app.decorate('settings', settings)
-  app.decorate('db', openToRead(databaseFile(settings.dataDir)))
+  app.decorate('db', openReadOnly(databaseFile(settings.dataDir)))
   app.decorate('reports', new Map())
   for (const route of routes) app.register(route)
   await app.after()

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { makeReport } from './analytics/reports/makeReport.ts'
 import type { RunRow } from './analytics/reports/runRow.ts'
 import type { ScheduleRow } from './analytics/reports/scheduleRow.ts'
-import { whyNot } from './analytics/reports/whyNot.ts'
+import { explainError } from './analytics/reports/whyNot.ts'
 import { createReadOnlyApp } from './readingApp.ts'
 import type { Settings } from './settings.ts'
 
@@ -16,7 +16,7 @@ export async function make(settings: Settings, run: RunRow, schedule: ScheduleRo
   try {
     return { made: await makeReport(await app, run, schedule) }
   } catch (err) {
-    const refused = whyNot(err)
+    const refused = explainError(err)
     if (refused) return { refused }
     throw err
   }

@@ -2,13 +2,13 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { openDatabase } from './core/data/database.ts'
-import { steps } from './schema.ts'
+import { migrations } from './schema.ts'
 
 const schemaFile = '../docs/schema.sql'
 const fingerprintsFile = './schemaSteps.json'
 
 test('docs/schema.sql shows the current database schema', async () => {
-  const db = openDatabase(':memory:', steps)
+  const db = openDatabase(':memory:', migrations)
   // Leave out the tables that SQLite creates for each full-text index.
   const definitions = db.all<{ sql: string }>(
     `SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL AND tbl_name NOT IN (
@@ -26,7 +26,9 @@ test('docs/schema.sql shows the current database schema', async () => {
 const withoutComments = (sql: string) => sql.replace(/('[^']*')|--.*|\s+/g, '$1')
 
 test('released migrations do not change', async () => {
-  const fingerprints = steps.map(step => createHash('sha256').update(withoutComments(step)).digest('hex').slice(0, 12))
+  const fingerprints = migrations.map(step =>
+    createHash('sha256').update(withoutComments(step)).digest('hex').slice(0, 12),
+  )
   const released = JSON.parse(readFileSync(new URL(fingerprintsFile, import.meta.url), 'utf8')) as string[]
   // Otherwise new hotels would get a column that existing ones lack.
   expect(fingerprints.slice(0, released.length), 'Restore this migration, and add a new one.').toEqual(released)

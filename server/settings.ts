@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { resolve } from 'node:path'
 import { isEmailAddress } from '../api/account/emailAddress.ts'
-import { isOutsideHttps } from './core/sending/outside.ts'
+import { isPublicHttps } from './core/sending/outside.ts'
 
 export interface Settings {
   /** 0 takes any free port. */
@@ -116,7 +116,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     wikiUrl: read<string | undefined>(
       'WIKI_URL',
       undefined,
-      value => (isOutsideHttps(value) ? value : undefined),
+      value => (isPublicHttps(value) ? value : undefined),
       'an address in the internet such as https://wiki.example/pages',
     ),
     wikiKey: environment.WIKI_KEY || undefined,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { columnsOf } from './catalogue.ts'
-import { changeOf, calculateTable } from './calculateTable.ts'
+import { trendOf, calculateTable } from './calculateTable.ts'
 import { tableByName } from './tableByName.ts'
 
 const columns = columnsOf('createDoneTableModule', { type: 'REPAIR' })
@@ -86,4 +86,4 @@ test.each([
   [1, 0, 'up'],
   [0, 0, undefined],
   [5, undefined, undefined],
-])('%s after %s: %s', (value, before, change) => expect(changeOf({ value, before })).toBe(change))
+])('%s after %s: %s', (value, before, change) => expect(trendOf({ value, before })).toBe(change))

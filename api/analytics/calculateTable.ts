@@ -1,6 +1,6 @@
 import type { StatColumn } from './columns.ts'
 import { calculate, type Scope } from './formulas.ts'
-import type { Figures } from './statistics.ts'
+import type { MetricValues } from './statistics.ts'
 
 export interface Cell {
   /** Missing if it can't be calculated. */
@@ -11,38 +11,43 @@ export interface Cell {
   total?: number
 }
 
-export interface FigureRow {
+export interface MetricRow {
   /** ID of the hotel or user, or name of the cluster. */
   key: string
   cells: Cell[]
 }
 
-export interface FigureTable {
+export interface MetricTable {
   columns: StatColumn[]
-  rows: FigureRow[]
+  rows: MetricRow[]
   /** Totals of all rows. */
-  total: FigureRow
+  total: MetricRow
   isCompared: boolean
 }
 
 /** Metrics of a date range. */
-export interface Span {
+export interface RangeMetrics {
   days: number
-  figures: Record<string, Figures>
+  figures: Record<string, MetricValues>
   /** Totals, if they aren't the sum of all rows. */
-  all?: Figures
+  all?: MetricValues
 }
 
 /**
  * Returns the values of a column, or undefined if one is missing. A number 0 means that nothing was measured, "0" is a
  * value.
  */
-function valuesOf({ keys }: StatColumn, figures: Figures): number[] | undefined {
+function valuesOf({ keys }: StatColumn, figures: MetricValues): number[] | undefined {
   const values = keys.map(key => figures[key] || undefined)
   return values.includes(undefined) ? undefined : values.map(Number)
 }
 
-function cellOf(column: StatColumn, scope: Scope, now: Figures, before?: { scope: Scope; figures: Figures }): Cell {
+function cellOf(
+  column: StatColumn,
+  scope: Scope,
+  now: MetricValues,
+  before?: { scope: Scope; figures: MetricValues },
+): Cell {
   const values = valuesOf(column, now)
   const previousValues = before && column.isComparable ? valuesOf(column, before.figures) : undefined
   if (column.isComparable === 'combined') {
@@ -55,7 +60,7 @@ function cellOf(column: StatColumn, scope: Scope, now: Figures, before?: { scope
   }
 }
 
-function sumUp(all: Figures[]): Figures {
+function sumUp(all: MetricValues[]): MetricValues {
   const sums: Record<string, number> = {}
   for (const figures of all) {
     for (const [key, value] of Object.entries(figures)) if (value) sums[key] = (sums[key] ?? 0) + Number(value)
@@ -70,17 +75,17 @@ function sumUp(all: Figures[]): Figures {
  */
 export function calculateTable(
   all: StatColumn[],
-  now: Span,
-  before?: Span,
+  now: RangeMetrics,
+  before?: RangeMetrics,
   /** Number of hotels in each row that sums up several, by key of the row. */
   quorlCounts: Record<string, number> = {},
-): FigureTable {
+): MetricTable {
   const keys = Object.keys(now.figures).filter(key => !before || before.figures[key])
   const hasData = ({ keys: [key = ''] }: StatColumn) => keys.some(row => now.figures[row]![key])
   const columns = all.filter(
     column => (column.isComparable !== 'combined' || before) && (!column.hideIfNoData || hasData(column)),
   )
-  const buildRow = (key: string, quorls: number, figuresIn: (span: Span) => Figures): FigureRow => {
+  const buildRow = (key: string, quorls: number, figuresIn: (span: RangeMetrics) => MetricValues): MetricRow => {
     const previous = before && { scope: { days: before.days, quorls }, figures: figuresIn(before) }
     const figures = figuresIn(now)
     return { key, cells: columns.map(column => cellOf(column, { days: now.days, quorls }, figures, previous)) }
@@ -99,7 +104,7 @@ export function calculateTable(
 }
 
 /** Returns the trend, or undefined for a change of up to 10%. */
-export function changeOf({ value, before }: Cell): 'up' | 'down' | undefined {
+export function trendOf({ value, before }: Cell): 'up' | 'down' | undefined {
   if (value === undefined || before === undefined) return undefined
   if (Math.abs(value - before) <= Math.abs(before) / 10) return undefined
   return value > before ? 'up' : 'down'

@@ -269,7 +269,7 @@ export function columnsOf(table: StatTableName, settings: ColumnSettings = {}): 
 }
 
 /** English texts of all headings, for the translation catalogs. */
-export const columnWords = [
+export const columnTexts = [
   ...new Set(
     Object.values(catalogue).flatMap(columns => columns.flatMap(({ headerText, group = '' }) => [headerText, group])),
   ),

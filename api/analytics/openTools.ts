@@ -40,11 +40,11 @@ function subjectsIn({ products, tmTools = [] }: AnalysedHotel, states: string[])
   )
 }
 
-export const toolsIn = (place: AnalysedHotel, states: string[]): AnalyticsTool[] =>
+export const analysableTools = (place: AnalysedHotel, states: string[]): AnalyticsTool[] =>
   subjectsIn(place, states).map(({ tool }) => tool)
 
 /** Returns the tools whose metrics the user may see, by the rights granted in this hotel. */
-export function toolsByRight(
+export function permittedTools(
   place: AnalysedHotel,
   states: string[],
   granted: Record<string, Record<string, unknown> | undefined> = {},

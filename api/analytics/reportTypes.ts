@@ -15,12 +15,12 @@ const reportNames = {
   activeUsersTableModule: 'users',
   activeDevicesTableModule: 'devices',
 } as const satisfies Partial<Record<StatTableName, string>>
-export type ReportedTable = keyof typeof reportNames
+export type ScheduledTable = keyof typeof reportNames
 
-export const isReported = (table: StatTableName): table is ReportedTable => table in reportNames
+export const canBeScheduled = (table: StatTableName): table is ScheduledTable => table in reportNames
 
 /**
  * Returns the type of report that schedules store. It begins with the tool, since the tool's rights give access to it.
  */
-export const figureReportType = (tool: AnalyticsTool, table: ReportedTable, isPdf: boolean) =>
+export const tableReportType = (tool: AnalyticsTool, table: ScheduledTable, isPdf: boolean) =>
   `${tool}-${reportNames[table]}${isPdf ? 'PDF' : 'Export'}`

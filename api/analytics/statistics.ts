@@ -20,13 +20,13 @@ export interface StatisticsQuery {
 }
 
 /** Metrics by key. Numbers travel as strings, so that "0" counts as known. Unknown values are missing. */
-export type Figures = Record<string, string>
+export type MetricValues = Record<string, string>
 
 export interface StatisticsAnswer extends Answer {
   /**
    * By hotel ID; for the people of one hotel, by hotel ID and user ID; without `groupQuorls`, the metrics themselves.
    */
-  result: Figures | Record<string, Figures> | Record<string, Record<string, Figures>>
+  result: MetricValues | Record<string, MetricValues> | Record<string, Record<string, MetricValues>>
   /** Names of these users. The directory may lack them: some work in other hotels, or have left. */
   names?: Record<string, string>
 }

@@ -1,19 +1,20 @@
 import { columnsOf, type ColumnSettings } from './catalogue.ts'
 import type { StatTableName } from './columns.ts'
-import { calculateTable, type FigureTable, type Span } from './calculateTable.ts'
-import type { Figures } from './statistics.ts'
+import { calculateTable, type MetricTable, type RangeMetrics } from './calculateTable.ts'
+import type { MetricValues } from './statistics.ts'
 import { kindOfRows, type TableSettings } from './tableSettings.ts'
 
 /** The data of a table. */
-export interface TableFigures extends Pick<ColumnSettings, 'labels'> {
-  now: Span
-  before?: Span
+export interface MetricTableData extends Pick<ColumnSettings, 'labels'> {
+  now: RangeMetrics
+  before?: RangeMetrics
 }
 
-const zerosFor = (figures: Figures): Figures => Object.fromEntries(Object.keys(figures).map(key => [key, '0']))
+const zerosFor = (figures: MetricValues): MetricValues =>
+  Object.fromEntries(Object.keys(figures).map(key => [key, '0']))
 
 /** Adds the people who only have data in the other range, with 0 for all their metrics. */
-const withMissingPeople = (span: Span, other?: Span): Span => ({
+const withMissingPeople = (span: RangeMetrics, other?: RangeMetrics): RangeMetrics => ({
   ...span,
   figures: {
     ...Object.fromEntries(Object.entries(other?.figures ?? {}).map(([ID, figures]) => [ID, zerosFor(figures)])),
@@ -25,9 +26,9 @@ const withMissingPeople = (span: Span, other?: Span): Span => ({
 export function tableByName(
   table: StatTableName,
   settings: TableSettings,
-  { now, before, labels }: TableFigures,
+  { now, before, labels }: MetricTableData,
   byPerson?: boolean,
-): FigureTable {
+): MetricTable {
   const columns = columnsOf(table, { ...settings, labels })
   const { area, areaCompare } = settings
   const clusterSizes = [area, areaCompare].flatMap(one => (one ? [[one.name, one.quorlIDs.length]] : []))
@@ -41,6 +42,6 @@ export function tableByName(
   )
 }
 
-export const keysOf = (table: StatTableName, settings: ColumnSettings) => [
+export const metricKeysOf = (table: StatTableName, settings: ColumnSettings) => [
   ...new Set(columnsOf(table, settings).flatMap(({ keys }) => keys)),
 ]

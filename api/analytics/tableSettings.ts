@@ -2,7 +2,7 @@ import type { Id } from '../common.ts'
 import type { AnalyticsTool } from './statistics.ts'
 
 /** A cluster: hotels that are summed up. */
-export interface TableArea {
+export interface TableCluster {
   name: string
   quorlIDs: Id[]
 }
@@ -19,8 +19,8 @@ export interface TableSettings {
   startDateCompare?: string
   endDateCompare?: string
   /** A cluster to show instead of `quorlIds`. If there is another one to compare with, each is a single row. */
-  area?: TableArea
-  areaCompare?: TableArea
+  area?: TableCluster
+  areaCompare?: TableCluster
   /** Show the average per hotel of a cluster. */
   perQuorl?: boolean
   /** Show daily averages instead of totals, if the table supports both. */
@@ -29,7 +29,7 @@ export interface TableSettings {
   filters?: { types?: string[]; repeated?: boolean | null; checklist?: boolean | null }
 }
 
-export const hotelsOf = ({ area, quorlIds }: TableSettings): Id[] => area?.quorlIDs ?? quorlIds
+export const quorlIDsOf = ({ area, quorlIds }: TableSettings): Id[] => area?.quorlIDs ?? quorlIds
 
 /** Type of the items that the rows stand for. */
 export type RowKind = 'quorl' | 'person' | 'area' | 'task'

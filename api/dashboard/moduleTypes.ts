@@ -13,7 +13,7 @@ import {
 } from './records.ts'
 
 /** Data that decides which modules a user can have. */
-export interface BoardHouse {
+export interface DashboardAccess {
   /** Products that the hotel has and the user has access to. */
   products: string[]
   /** Custom tools of that hotel. */
@@ -26,7 +26,7 @@ interface ModuleTypeInfo<Type extends ModuleType> {
   /** Validates the config. Other fields are dropped. */
   config: { [Name in keyof Required<Omit<ConfigOf<Type>, keyof SharedConfig>>]: Validator }
   /** Whether the user has access to what the module shows. The default is true. */
-  isOpen?: (config: ConfigOf<Type>, house: BoardHouse) => boolean
+  isOpen?: (config: ConfigOf<Type>, house: DashboardAccess) => boolean
   /** It stays at the top of its column and can't be moved. */
   isFixed?: true
   /** Users can change its height. */
@@ -59,7 +59,7 @@ export const listTypes = {
 export type HouseListType = keyof typeof listTypes
 
 /** Returns the product that enables a list, or undefined for an unknown list. */
-const productOfList = (type: string, { tmTools }: BoardHouse): string | undefined =>
+const productOfList = (type: string, { tmTools }: DashboardAccess): string | undefined =>
   Object.hasOwn(listTypes, type)
     ? listTypes[type as HouseListType].product
     : tmTools.find(tool => tool.accessedType === type)?.productName
@@ -158,7 +158,7 @@ export const typeInfo = (type: ModuleType) => moduleTypes[type] as ModuleTypeInf
  * Validates module settings sent by a client and drops unknown fields. Returns undefined for an unknown module type or
  * an invalid value.
  */
-export function allowedSettings(input: unknown): DashboardModuleSettings | undefined {
+export function parseModuleSettings(input: unknown): DashboardModuleSettings | undefined {
   const { moduleType, config, columnOptions = [] } = (input ?? {}) as Partial<Record<string, unknown>>
   if (typeof moduleType !== 'string' || !Object.hasOwn(moduleTypes, moduleType)) return undefined
   // Some clients send an empty object as an empty array.
@@ -172,7 +172,7 @@ export function allowedSettings(input: unknown): DashboardModuleSettings | undef
 }
 
 /** Whether the user has access to what the module shows. */
-export const isShown = ({ moduleType, config }: DashboardModuleSettings, house: BoardHouse): boolean =>
+export const isShown = ({ moduleType, config }: DashboardModuleSettings, house: DashboardAccess): boolean =>
   typeInfo(moduleType).isOpen?.(config as never, house) ?? true
 
 /** Products with areas that users can be locked out of, with the state that does so. */
@@ -181,7 +181,7 @@ const lockByProduct = new Map<string, Lock>(
 )
 
 /** Returns the products of a hotel that a user with these states has access to. */
-export const openProducts = (products: string[], tmTools: TmToolRecord[], states: string[]): string[] =>
+export const accessibleProducts = (products: string[], tmTools: TmToolRecord[], states: string[]): string[] =>
   products.filter(product => {
     const isTool = tmTools.some(tool => tool.productName === product)
     const lock = isTool ? areas.tool.lock : lockByProduct.get(product)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { areas } from '../house/entryTypes.ts'
-import { allowedSettings, moduleTypes } from './moduleTypes.ts'
+import { parseModuleSettings, moduleTypes } from './moduleTypes.ts'
 import { offersFor } from './offers.ts'
 import { statisticTypes } from './records.ts'
 
@@ -12,7 +12,7 @@ test('with access to everything, all charts and all modules that users can add a
   const offers = offersFor({ products, tmTools: [], figures: ['repairTool', 'guestRequest', 'housekeeping'] })
   const settings = offers.map(offer => offer.settings)
   expect(new Set(offers.map(({ key }) => key)).size).toBe(offers.length)
-  expect(settings.map(allowedSettings)).toEqual(settings)
+  expect(settings.map(parseModuleSettings)).toEqual(settings)
   expect([...new Set([...defaultTypes, ...settings.map(({ moduleType }) => moduleType)])].sort()).toEqual(
     Object.keys(moduleTypes).sort(),
   )

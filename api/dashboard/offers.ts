@@ -1,6 +1,6 @@
 import type { TmToolRecord } from '../house/directory.ts'
-import { isShown, listTypes, type BoardHouse, type HouseListType } from './moduleTypes.ts'
-import { rangeBefore } from './ranges.ts'
+import { isShown, listTypes, type DashboardAccess, type HouseListType } from './moduleTypes.ts'
+import { previousRange } from './ranges.ts'
 import type {
   DashboardListConfig,
   DashboardModuleSettings,
@@ -94,12 +94,12 @@ const countOptions: DashboardStatisticOptions = { includeDoneInTimespan: true, r
 const compareOptions: DashboardStatisticOptions = {
   includeDoneInTimespan: true,
   range: '-30_0',
-  rangeCompare: rangeBefore,
+  rangeCompare: previousRange,
 }
 const treeOptions: DashboardStatisticOptions = { range: '30', diagramType: 'bar', showLabels: true }
 const topFiveOptions: DashboardStatisticOptions = {
   range: '-30_0',
-  rangeCompare: rangeBefore,
+  rangeCompare: previousRange,
   diagramType: 'bar',
   maxEntries: 5,
   hideOverview: true,
@@ -159,7 +159,7 @@ const additionalTrees = ({ trees = [], categoryTreeKey }: TmToolRecord) =>
   trees.map(({ key }) => key).filter(key => key !== categoryTreeKey)
 
 /** Returns all modules that the user can add, in the order in which they are offered. */
-export const offersFor = (house: BoardHouse): BoardOffer[] =>
+export const offersFor = (house: DashboardAccess): BoardOffer[] =>
   [
     ...utilities,
     ...(Object.keys(listTypes) as HouseListType[]).flatMap(type => listOffers(type, presets[type])),
@@ -178,7 +178,7 @@ const defaultWithMetrics = [
 const defaultWithoutMetrics = [['favored'], ['announcements', 'tasks/todays'], ['currentAppointments']]
 
 /** Returns the modules of a dashboard that was never edited, by column. */
-export function defaultBoard(house: BoardHouse): DashboardModuleSettings[][] {
+export function defaultBoard(house: DashboardAccess): DashboardModuleSettings[][] {
   const offers = [...offersFor(house), ...(isShown(announcements.settings, house) ? [announcements] : [])]
   const hasMetrics = offers.some(({ category }) => category === 'statistics')
   const settingsOf = (key: string) => offers.find(offer => offer.key === key)?.settings ?? []
@@ -186,7 +186,7 @@ export function defaultBoard(house: BoardHouse): DashboardModuleSettings[][] {
 }
 
 /** Whether two modules show the same thing, even if the user has changed other settings of one. */
-export const isLike = (offer: DashboardModuleSettings, other: DashboardModuleSettings): boolean => {
+export const showsSameData = (offer: DashboardModuleSettings, other: DashboardModuleSettings): boolean => {
   const nameOf = ({ moduleType, config }: DashboardModuleSettings) => {
     const { type, titleType, options } = config as Partial<DashboardListConfig & SettingsOf<'statistics'>['config']>
     const { tmType, type: by, groupBy, routineType, splitOccupiedVacant } = options ?? {}

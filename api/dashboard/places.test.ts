@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { added, moved, stepInOrder, stepOf } from './places.ts'
+import { withNewModule, withMovedModule, nextVisiblePosition, nextPosition } from './places.ts'
 import type { ModuleType } from './records.ts'
 
 const types: Record<string, ModuleType> = { F: 'announcements', S: 'activityStream' }
@@ -25,7 +25,7 @@ test.each([
   ['Fab|cS|', 'S', 2, 0, undefined],
   ['Fab|cS|', 'a', 3, 0, undefined],
 ])('%s: moving %s to column %i, position %i returns %s', (board, name, column, position, expected) => {
-  expect(written(moved(read(board), name.charCodeAt(0), { column, position }))).toBe(expected)
+  expect(written(withMovedModule(read(board), name.charCodeAt(0), { column, position }))).toBe(expected)
 })
 
 test.each([
@@ -40,8 +40,8 @@ test.each([
   ['a|S|b', 'S', -1, undefined],
 ] as const)('%s: moving %s by %i step returns %s', (board, name, by, expected) => {
   const columns = read(board)
-  const place = stepOf(columns, name.charCodeAt(0), by)
-  expect(place && written(moved(columns, name.charCodeAt(0), place))).toBe(expected)
+  const place = nextPosition(columns, name.charCodeAt(0), by)
+  expect(place && written(withMovedModule(columns, name.charCodeAt(0), place))).toBe(expected)
 })
 
 test.each([
@@ -50,14 +50,14 @@ test.each([
   ['a|b|', 'b', 1, undefined],
 ] as const)('single column, %s: moving %s by %i step returns %s', (board, name, by, expected) => {
   const columns = read(board)
-  const place = stepInOrder(columns, name.charCodeAt(0), by)
-  expect(place && written(moved(columns, name.charCodeAt(0), place))).toBe(expected)
+  const place = nextVisiblePosition(columns, name.charCodeAt(0), by)
+  expect(place && written(withMovedModule(columns, name.charCodeAt(0), place))).toBe(expected)
 })
 
 test('a new module is added at the end, a fixed one below other fixed ones, and nothing below the stream', () => {
   const [[a, F, S]] = read('aFS') as [ReturnType<typeof read>[number]]
-  expect(written(added(read('Fb|cS|'), a!, 0))).toBe('Fba|cS|')
-  expect(written(added(read('Fb|cS|'), a!, 1))).toBe('Fb|caS|')
-  expect(written(added(read('c|b|'), F!, 0))).toBe('Fc|b|')
-  expect(written(added(read('c|b|'), S!, 0))).toBe('cS|b|')
+  expect(written(withNewModule(read('Fb|cS|'), a!, 0))).toBe('Fba|cS|')
+  expect(written(withNewModule(read('Fb|cS|'), a!, 1))).toBe('Fb|caS|')
+  expect(written(withNewModule(read('c|b|'), F!, 0))).toBe('Fc|b|')
+  expect(written(withNewModule(read('c|b|'), S!, 0))).toBe('cS|b|')
 })

@@ -5,7 +5,7 @@ import type { DashboardModule, ModuleType } from './records.ts'
 /** Number of columns of each dashboard. */
 export const columnCount = 3
 /** Maximum number of modules of a dashboard. */
-export const mostModules = 50
+export const maxModules = 50
 
 /** The part of a module that decides where it may be. */
 interface PlacedModule {
@@ -13,7 +13,7 @@ interface PlacedModule {
   settings: { moduleType: ModuleType }
 }
 
-export interface Place {
+export interface ModulePosition {
   column: number
   position: number
 }
@@ -23,7 +23,7 @@ const isFixedType = ({ settings }: Pick<PlacedModule, 'settings'>) => Boolean(ty
 const isStream = ({ settings }: Pick<PlacedModule, 'settings'>) => settings.moduleType === 'activityStream'
 
 /** Sorts the modules of a column: fixed ones first, the activity stream last. */
-export const inPlace = <Settings extends PlacedModule['settings']>(modules: Settings[]): Settings[] => {
+export const inColumnOrder = <Settings extends PlacedModule['settings']>(modules: Settings[]): Settings[] => {
   const rank = (settings: Settings) => Number(isStream({ settings })) - Number(isFixedType({ settings }))
   return modules.toSorted((a, b) => rank(a) - rank(b))
 }
@@ -35,25 +35,29 @@ function movableRange(column: PlacedModule[]): { first: number; last: number } {
 }
 
 /** Whether the module can't be moved by anybody. */
-export const staysPut = (module: PlacedModule) => isFixedType(module) || isStream(module)
+export const isImmovable = (module: PlacedModule) => isFixedType(module) || isStream(module)
 
 /** Returns the columns after moving a module, or undefined if it can't be there. */
-export function moved<Module extends PlacedModule>(columns: Module[][], moduleID: number, { column, position }: Place) {
+export function withMovedModule<Module extends PlacedModule>(
+  columns: Module[][],
+  moduleID: number,
+  { column, position }: ModulePosition,
+) {
   const module = columns.flat().find(({ ID }) => ID === moduleID)
   const remaining = columns.map(modules => modules.filter(({ ID }) => ID !== moduleID))
   const target = remaining[column]
-  if (!module || !target || staysPut(module)) return undefined
+  if (!module || !target || isImmovable(module)) return undefined
   const { first, last } = movableRange(target)
   return position < first || position > last ? undefined : remaining.with(column, target.toSpliced(position, 0, module))
 }
 
 /** Returns the position one step up or down. At the end of a column, that is the next column. */
-export function stepOf(columns: PlacedModule[][], moduleID: number, by: -1 | 1): Place | undefined {
+export function nextPosition(columns: PlacedModule[][], moduleID: number, by: -1 | 1): ModulePosition | undefined {
   const column = columns.findIndex(modules => modules.some(({ ID }) => ID === moduleID))
   const at = columns[column]?.findIndex(({ ID }) => ID === moduleID) ?? -1
-  if (at < 0 || staysPut(columns[column]![at]!)) return undefined
+  if (at < 0 || isImmovable(columns[column]![at]!)) return undefined
   const place = { column, position: at + by }
-  if (moved(columns, moduleID, place)) return place
+  if (withMovedModule(columns, moduleID, place)) return place
   const neighbour = columns[column + by]
   if (!neighbour) return undefined
   const { first, last } = movableRange(neighbour)
@@ -64,18 +68,26 @@ export function stepOf(columns: PlacedModule[][], moduleID: number, by: -1 | 1):
  * Like `stepOf`, for narrow screens that show the columns below each other: skips steps that don't change the visible
  * order.
  */
-export function stepInOrder(columns: PlacedModule[][], moduleID: number, by: -1 | 1): Place | undefined {
+export function nextVisiblePosition(
+  columns: PlacedModule[][],
+  moduleID: number,
+  by: -1 | 1,
+): ModulePosition | undefined {
   const orderOf = (modules: PlacedModule[][]) => modules.flat().findIndex(({ ID }) => ID === moduleID)
   let next = columns
-  for (let place = stepOf(next, moduleID, by); place; place = stepOf(next, moduleID, by)) {
-    next = moved(next, moduleID, place)!
+  for (let place = nextPosition(next, moduleID, by); place; place = nextPosition(next, moduleID, by)) {
+    next = withMovedModule(next, moduleID, place)!
     if (orderOf(next) !== orderOf(columns)) return place
   }
   return undefined
 }
 
 /** Returns the columns with a new module at the end of one of them, or wherever its type has to be. */
-export function added<Module extends PlacedModule>(columns: Module[][], module: Module, column: number): Module[][] {
+export function withNewModule<Module extends PlacedModule>(
+  columns: Module[][],
+  module: Module,
+  column: number,
+): Module[][] {
   const target = columns[column]!
   const { first, last } = movableRange(target)
   const position = isFixedType(module) ? first : isStream(module) ? target.length : last
@@ -86,12 +98,12 @@ export function added<Module extends PlacedModule>(columns: Module[][], module: 
  * Converts a position among the modules that the user sees to one among all modules of the dashboard: before the same
  * module, or at the end. The column may have become shorter in another window.
  */
-export function placeAmongAll<Module extends PlacedModule>(
+export function positionAmongAll<Module extends PlacedModule>(
   columns: Module[][],
   isSeen: (module: Module) => boolean,
   moduleID: number,
-  { column, position }: Place,
-): Place {
+  { column, position }: ModulePosition,
+): ModulePosition {
   const others = columns[column]?.filter(({ ID }) => ID !== moduleID) ?? []
   const next = others.filter(isSeen)[position]
   return { column, position: next ? others.indexOf(next) : movableRange(others).last }

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
-import { readDay } from '../time/days.ts'
-import { stretchOf } from '../analytics/stretches.ts'
+import { parseDay } from '../time/days.ts'
+import { timeBucketOf } from '../analytics/stretches.ts'
 import type { Period } from '../time/periods.ts'
 import { listDays, range, rangeDays } from './ranges.ts'
 
 /** A Sunday. */
-const today = readDay('15.02.2026')!
+const today = parseDay('15.02.2026')!
 const written = (period?: Period) =>
-  period && [period.first, period.last].map(day => stretchOf('day', day).slice(0, 5)).join(' ')
+  period && [period.first, period.last].map(day => timeBucketOf('day', day).slice(0, 5)).join(' ')
 
 test.each([
   ['30', '16.01 15.02'],

@@ -24,7 +24,7 @@ const offsetRange = /^(-?\d{1,4})_(-?\d{1,4})$/
 const daysBack = /^\d{1,3}$/
 
 /** The 31 days before the last thirty days and today. */
-export const rangeBefore = '-61_-31'
+export const previousRange = '-61_-31'
 
 /** Validates the stored range of a statistic. "custom" has no dates, so it stands for the last thirty days. */
 export const range = textMatching(

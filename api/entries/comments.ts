@@ -103,7 +103,7 @@ export interface CannotReadRequest extends CommentSubject {
 }
 
 /** Maximum number of users in a `CannotReadRequest`. */
-export const mostReaders = 1000
+export const maxReaders = 1000
 
 export interface CannotReadAnswer extends Answer {
   userIDs: Id[]

@@ -179,7 +179,7 @@ export interface SentDraft {
 }
 
 /** Error 409: a new entry was sent from a draft that no longer exists. */
-export interface DraftGone extends Answer {
+export interface DraftMissing extends Answer {
   isDraftGone: true
 }
 

@@ -107,7 +107,7 @@ type AreaWith<Field extends keyof AreaInfo> = {
 /** Areas that can be enabled in a quorl. */
 export type ModuleArea = AreaWith<'module'>
 export type AreaModule = (typeof areas)[ModuleArea]['module']
-export type NoticeArea = AreaWith<'notices'>
+export type NotificationArea = AreaWith<'notices'>
 export type SearchArea = AreaWith<'search'>
 export type TemplateArea = AreaWith<'templates'>
 /** Modules that the rights table must contain. Those of custom tools aren't known here. */
@@ -181,7 +181,7 @@ const byWord = new Map(
 )
 
 /** Finds a type by any of its names. Returns undefined for custom tools. */
-export const typeOfWord = (word: string) => byWord.get(word)
+export const findEntryType = (word: string) => byWord.get(word)
 
 interface TaskDate {
   /** "TASK", "REPAIR" ..., or the type of a custom tool. */
@@ -193,15 +193,15 @@ interface TaskDate {
 const isToDo = ({ type, dayID }: TaskDate) => type === 'TODO' || (type === 'TASK' && !Number(dayID))
 
 /** Returns the name of a task's or appointment's type in notifications and activities. */
-export function noticeWord(day: TaskDate): string {
-  const area = typeOfWord(day.type)?.area
+export function notificationTypeOf(day: TaskDate): string {
+  const area = findEntryType(day.type)?.area
   if (!area) return day.type
   return isToDo(day) ? 'todoEvent' : `${area}Event`
 }
 
 /** Returns the name of the same type on the watch list and among the bookmarks. */
-export function memorizedWord(day: TaskDate): string {
-  const type = typeOfWord(day.type)
+export function savedItemTypeOf(day: TaskDate): string {
+  const type = findEntryType(day.type)
   if (!type) return day.type
   if (type.name === 'guest') return 'guestRequest'
   if (type.name === 'appointment') return 'calendarEntry'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inherited, inheritedRecord } from './inheritance.ts'
+import { inheritedValue, inheritedRecord } from './inheritance.ts'
 
 /** Creates a path of nodes with these values in one field. undefined stands for a node without the field. */
 const path = (field: string, values: unknown[]) => values.map((value, ID) => ({ ID, name: '', [field]: value }))
@@ -19,7 +19,7 @@ test.each<[field: string, values: unknown[], found: unknown]>([
   ['notificationConfig', [['createRecipient'], []], []],
   ['configOptions', [['showNameOnChilds'], []], ['showNameOnChilds']],
 ])('%s with values %j on the path is %j', (field, values, found) => {
-  expect(inherited(path(field, values), field)).toEqual(found)
+  expect(inheritedValue(path(field, values), field)).toEqual(found)
 })
 
 test('an object can be inherited from several nodes, property by property', () => {

@@ -11,12 +11,12 @@ export function isSet(value: unknown): boolean {
 }
 
 /** Whether a node sets a field itself. An empty `notificationConfig` is a setting, too: nobody is notified. */
-export const saysItself = (field: string, value: unknown) =>
+export const setsField = (field: string, value: unknown) =>
   isSet(value) || (field === 'notificationConfig' && Array.isArray(value))
 
 /** Returns the value of the deepest node on the path that sets the field. */
-export const inherited = <Value = unknown>(path: CategoryTreeNode[], field: string): Value | undefined =>
-  path.findLast(node => saysItself(field, node[field]))?.[field] as Value | undefined
+export const inheritedValue = <Value = unknown>(path: CategoryTreeNode[], field: string): Value | undefined =>
+  path.findLast(node => setsField(field, node[field]))?.[field] as Value | undefined
 
 /** Like `inherited()`, for an object whose properties can come from different nodes. */
 export const inheritedRecord = (path: CategoryTreeNode[], field: string): Record<string, unknown> =>

@@ -2,7 +2,7 @@
  * Types and categories that a new hotel starts with, by tree. Indentation shows the levels. The texts are translated in
  * the section "lists" of the catalogs.
  */
-export const outlines = {
+export const defaultTrees = {
   taskCategories: `
     General
     Front office

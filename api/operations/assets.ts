@@ -9,7 +9,7 @@ import type { TreeByQuorl } from '../house/trees.ts'
 import type { WorkGroup } from './works/records.ts'
 
 /** Statuses of assets that the hotel no longer has. They exclude all other statuses, and no work is planned. */
-export const outOfUse = ['replaced', 'disposed']
+export const outOfUseStatuses = ['replaced', 'disposed']
 
 export const assetDates = ['purchaseDate', 'firstUseDate', 'warrantyEnd', 'endOfLife'] as const
 export type AssetDate = (typeof assetDates)[number]
@@ -247,7 +247,7 @@ const maxUseFactor = 10
  * Returns a warning if a reading is implausible. `previousReadings` begins with the oldest one. A new meter may
  * start at 0, so the reading can be correct anyway.
  */
-export function oddityOf(
+export function plausibilityWarning(
   { measurementType, counterValue }: Pick<Asset, 'measurementType' | 'counterValue'>,
   reading: Reading,
   previousReadings: Reading[],

@@ -7,12 +7,12 @@ import type { Reservation, WorkUnit } from './works/rooms.ts'
 export type TagType = 'brisq' | 'nfc'
 
 /** Characters of tag codes. Ambiguous ones are missing, since users read the codes out and type them. */
-export const codeSigns = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+export const codeCharacters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 export const codeLength = 10
-const codePattern = new RegExp(`^[${codeSigns}]{${codeLength}}$`)
+const codePattern = new RegExp(`^[${codeCharacters}]{${codeLength}}$`)
 
 /** Normalizes a code typed by the user. Returns undefined if it is not a valid code. */
-export function typedCode(text: string): string | undefined {
+export function readTagCode(text: string): string | undefined {
   const code = text.replace(/[\s-]/g, '').toUpperCase()
   return codePattern.test(code) ? code : undefined
 }

@@ -37,7 +37,7 @@ type DatedVersion = Pick<ArticleVersion, 'approval' | 'createTime'>
 /**
  * Whether a newer version has become the current one since this one was declined. The author then edits the newer one.
  */
-export const isOvertaken = (version: DatedVersion, current?: Pick<DatedVersion, 'createTime'>): boolean =>
+export const isSuperseded = (version: DatedVersion, current?: Pick<DatedVersion, 'createTime'>): boolean =>
   version.approval === 'declined' && !!current && current.createTime > version.createTime
 
 /**

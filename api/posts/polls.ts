@@ -95,5 +95,5 @@ type VotingRules = Pick<PollRecord, 'choice' | 'anonymous'>
  * Whether a change of the settings invalidates existing votes: fewer answers are allowed, or the poll is no longer
  * anonymous.
  */
-export const losesVotes = (before: VotingRules, after: VotingRules): boolean =>
+export const invalidatesVotes = (before: VotingRules, after: VotingRules): boolean =>
   (before.anonymous && !after.anonymous) || (after.choice > 0 && (before.choice === 0 || before.choice > after.choice))

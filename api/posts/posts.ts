@@ -27,34 +27,34 @@ interface PostWords {
   hasCategory?: true
 }
 
-export const postWords = {
+export const postFormats = {
   news: { path: 'news', list: 'news', hasLikes: true, hasArchive: true, onlyGroups: true },
   handover: { path: 'handover', list: 'handovers', hasArchive: true, inSeconds: true },
   idea: { path: 'ideas', list: 'ideas', hasLikes: true, savesByID: true, hasCategory: true },
 } as const satisfies { [Kind in Area]?: PostWords }
 
-export type PostKind = keyof typeof postWords
-export type PostPath = (typeof postWords)[PostKind]['path']
+export type PostKind = keyof typeof postFormats
+export type PostPath = (typeof postFormats)[PostKind]['path']
 /** Returns the properties of a kind that is only known at runtime. */
-export const wordsOfPost = (kind: PostKind): PostWords & { path: PostPath } => postWords[kind]
+export const postFormatOf = (kind: PostKind): PostWords & { path: PostPath } => postFormats[kind]
 
 /** Rules for saving a post, used by the form and the server. */
 interface PostRules {
   /** Needs recipients, even if everybody may read it. */
-  needsPeople?: true
+  needsRecipients?: true
   /** Needs a text, even if there are files. */
   needsText?: true
   /**
    * `PostAudience` for authors without the right "private", unless they select 2. So only ideas need this right to
    * limit their readers.
    */
-  usualAudience: 1 | 2
+  defaultAudience: 1 | 2
 }
 
 export const postRules: Record<PostKind, PostRules> = {
-  news: { usualAudience: 1 },
-  handover: { usualAudience: 1, needsPeople: true, needsText: true },
-  idea: { usualAudience: 2 },
+  news: { defaultAudience: 1 },
+  handover: { defaultAudience: 1, needsRecipients: true, needsText: true },
+  idea: { defaultAudience: 2 },
 }
 
 /**

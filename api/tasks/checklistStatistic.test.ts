@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { lookUpIn } from '../texts/catalog.ts'
-import { averageOf, groupLabel, heatOf, remarksOf, type Grouping } from './checklistStatistic.ts'
+import { averageOf, groupLabel, cellColorsOf, otherCounts, type Grouping } from './checklistStatistic.ts'
 
 const lang = lookUpIn(() => ({ sections: {}, custom: {}, pluralCat: count => (count === 1 ? 0 : 1) }))
 const words = { day: (day: number) => `day ${day}`, month: (index: number) => ['January', 'February'][index]! }
@@ -13,7 +13,7 @@ test.each([
   [25, 20, '#30846f', '#fff'],
   [0, 0, undefined, undefined],
 ])('%i of %i done has the colour %s', (done, count, backgroundColor, color) => {
-  expect(heatOf(done, count)).toEqual({ ...(backgroundColor && { backgroundColor }), ...(color && { color }) })
+  expect(cellColorsOf(done, count)).toEqual({ ...(backgroundColor && { backgroundColor }), ...(color && { color }) })
 })
 
 test.each<[string, Grouping, string]>([
@@ -41,5 +41,5 @@ test('the average is weighted by number of checkpoints, and can include skipped 
 })
 
 test('problems are listed first', () => {
-  expect(remarksOf(row(5, 0, 2, 1), lang).map(({ text }) => text)).toEqual(['1 problem', '2 skipped'])
+  expect(otherCounts(row(5, 0, 2, 1), lang).map(({ text }) => text)).toEqual(['1 problem', '2 skipped'])
 })

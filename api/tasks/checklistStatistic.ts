@@ -1,6 +1,6 @@
 import type { LookUp } from '../texts/catalog.ts'
 import type { Answer, Id } from '../common.ts'
-import { readDay, type Day } from '../time/days.ts'
+import { parseDay, type Day } from '../time/days.ts'
 import type { PdfRequest } from '../entries/pdf.ts'
 
 /** An occurrence of a task or, with `taskGroupID`, the whole series. */
@@ -86,10 +86,10 @@ export interface CompletionStatisticAnswer extends Answer {
 
 type CompletionCounts = Pick<CompletionStatisticRow, 'questCount' | 'states'>
 
-export const doneOf = ({ states }: CompletionCounts, counted: CountedAsDone): number =>
+export const completedCount = ({ states }: CompletionCounts, counted: CountedAsDone): number =>
   states.done + (counted.countSkippedAsDone ? states.skipped : 0) + (counted.countProblemAsDone ? states.problem : 0)
 
-export type Heat = {
+export type CellColors = {
   backgroundColor?: string
   /** Only set if the default text colour would be hard to read. */
   color?: string
@@ -112,7 +112,7 @@ const completionColors: [backgroundColor: string, color?: string][] = [
 ]
 
 /** Returns the colours for a share of completed answers. No colours if there was nothing to answer. */
-export function heatOf(done: number, count: number): Heat {
+export function cellColorsOf(done: number, count: number): CellColors {
   if (!done && !count) return {}
   const [backgroundColor, color] = completionColors[Math.min(10, Math.round((done * 10) / count))]!
   return { backgroundColor, ...(color && { color }) }
@@ -121,8 +121,8 @@ export function heatOf(done: number, count: number): Heat {
 /** Returns the average of all rows, weighted by number of checkpoints. Undefined if there are none. */
 export function averageOf(rows: CompletionCounts[], counted: CountedAsDone) {
   const count = rows.reduce((sum, row) => sum + row.questCount, 0)
-  const done = rows.reduce((sum, row) => sum + doneOf(row, counted), 0)
-  return count ? { percent: Math.round((done * 100) / count), heat: heatOf(done, count) } : undefined
+  const done = rows.reduce((sum, row) => sum + completedCount(row, counted), 0)
+  return count ? { percent: Math.round((done * 100) / count), heat: cellColorsOf(done, count) } : undefined
 }
 
 /** Formats days and months for the user. */
@@ -144,7 +144,7 @@ export function groupLabel(dateGroup: string, grouping: Grouping, lang: LookUp, 
   const [first = '', second = '', third = ''] = dateGroup.split('-')
   switch (grouping) {
     case 'daily':
-      return words.day(readDay(dateGroup)!)
+      return words.day(parseDay(dateGroup)!)
     case 'weekly':
       return lang.t('Week %weekNumber %yearNumber', 'tasks', { '%weekNumber': first, '%yearNumber': second })
     case 'monthly':
@@ -157,7 +157,7 @@ export function groupLabel(dateGroup: string, grouping: Grouping, lang: LookUp, 
 }
 
 /** Returns the other counts of a row as text, problems first. */
-export function remarksOf({ states }: CompletionCounts, { tn }: LookUp) {
+export function otherCounts({ states }: CompletionCounts, { tn }: LookUp) {
   const texts = {
     problem: (count: number) => tn('1 problem', '%number problems', count, 'tasks', { '%number': count }),
     skipped: (count: number) => tn('1 skipped', '%number skipped', count, 'tasks', { '%number': count }),

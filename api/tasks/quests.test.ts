@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Quest, QuestResponse } from './checklists.ts'
-import { complaintAbout, isFilled, questsBelow } from './quests.ts'
+import { findAnswerError, isFilled, questsBelow } from './quests.ts'
 
 const quest = (more: Partial<Quest> = {}): Quest => ({ questType: 'quest', response: 'none', ...more })
 const number = quest({ response: 'number', meta: { numberMin: '0', numberMax: '2,5' } })
@@ -25,7 +25,7 @@ test.for<[string | undefined, Quest, Partial<QuestResponse>]>([
   ['The number is too big!', number, { response: '2.6' }],
   ['The number is too small!', number, { response: '-1' }],
 ])('the error is %s for item %o, answered with %o', ([expected, one, given]) => {
-  expect(complaintAbout(one, { state: 'done', ...given })).toBe(expected)
+  expect(findAnswerError(one, { state: 'done', ...given })).toBe(expected)
 })
 
 test('a subheading marks the items below it as done, except for those that need a value or a tag', () => {

@@ -1,6 +1,6 @@
 import type { Checklist, ChecklistMode, Quest, QuestMeta, QuestRespondRequest, QuestResponse } from './checklists.ts'
 import { hasValue } from '../common.ts'
-import { storedNumber } from '../numbers.ts'
+import { parseStoredNumber } from '../numbers.ts'
 import type { FinishType } from './taskStates.ts'
 
 /** The mode of a checklist depends on who has to complete the task. */
@@ -39,7 +39,7 @@ export function questsBelow<One extends Quest>(quests: One[], headline: One): On
 }
 
 /** Returns what is missing in an answer, as a key or a text of section "checklist". Undefined if it is complete. */
-export function complaintAbout(
+export function findAnswerError(
   quest: Quest,
   { state, response, comment }: Pick<QuestResponse, 'state' | 'response' | 'comment'>,
 ): string | undefined {
@@ -55,10 +55,10 @@ export function complaintAbout(
   const isChosen = quest.response !== 'select' || selectOptions.includes(String(response))
   if (!response || !isChosen) return 'RESPONSE_REQUIRED'
   if (quest.response !== 'number') return undefined
-  const number = storedNumber(response)
+  const number = parseStoredNumber(response)
   if (number === undefined || Number.isNaN(number)) return 'RESPONSE_REQUIRED'
-  if (number > (storedNumber(numberMax) ?? Infinity)) return 'The number is too big!'
-  if (number < (storedNumber(numberMin) ?? -Infinity)) return 'The number is too small!'
+  if (number > (parseStoredNumber(numberMax) ?? Infinity)) return 'The number is too big!'
+  if (number < (parseStoredNumber(numberMin) ?? -Infinity)) return 'The number is too small!'
   return undefined
 }
 

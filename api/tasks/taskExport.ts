@@ -61,7 +61,7 @@ export function exportColumns(
  * Returns all columns with their default: everything except for comments. Requests contain all of them, whether on or
  * off.
  */
-export const firstColumns = (tool?: TmToolRecord): Record<string, boolean> =>
+export const defaultColumns = (tool?: TmToolRecord): Record<string, boolean> =>
   Object.fromEntries(
     [...Object.keys(labels), ...Object.keys(tool?.exportFields ?? {})].map(key => [key, key !== 'comments']),
   )

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readDay } from '../time/days.ts'
+import { parseDay } from '../time/days.ts'
 import { deadlineSection, prioritySection } from './taskSections.ts'
 
 const day = 86_400
@@ -11,7 +11,7 @@ test.for([
   ['Saturday', '26.12.2026', 'Overdue Today Tomorrow Later Later Later Later'],
   ['Sunday', '27.12.2026', 'Overdue Today Tomorrow Later Later Later Later'],
 ] as const)('sections by deadline, on a %s', ([, today, sections]) => {
-  const midnight = readDay(today)! * day - 3600
+  const midnight = parseDay(today)! * day - 3600
   const now = midnight + day / 2
   const deadlines = [now - 1, midnight + day - 1, ...[1, 2, 3, 4, 5].map(days => midnight + days * day)]
   const sectionOf = (deadline: number, isDone = false) => deadlineSection(deadline, isDone, now, dayAt)

@@ -16,7 +16,7 @@ export const deadlineSections = [
  * Returns the name under which a section is collapsed. "Done" is collapsed together with "Overdue", since saved filters
  * only know that name.
  */
-export const foldName = (section: string): string => (section === 'Done' ? 'Overdue' : section)
+export const collapseKey = (section: string): string => (section === 'Done' ? 'Overdue' : section)
 
 /** The last one is for lists with a sort order that has no sections. */
 export const prioritySections = [

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { act, entryState, shownState, type Target, type Work } from './taskStates.ts'
+import { applyAction, entryState, displayedState, type ActionTarget, type TaskProgress } from './taskStates.ts'
 
 const [boss, ann, ben] = [1, 2, 3]
 
-test.for<[string, string, Partial<Work>, string, Target, number, string, string]>([
+test.for<[string, string, Partial<TaskProgress>, string, ActionTarget, number, string, string]>([
   [
     'the first recipient to accept gets the task',
     'pending pending',
@@ -73,7 +73,7 @@ test.for<[string, string, Partial<Work>, string, Target, number, string, string]
 ])(
   'an action changes the state of recipients and task: %s',
   ([, states, more, action, target, actor, after, state]) => {
-    const work: Work = {
+    const work: TaskProgress = {
       createrID: boss,
       finishType: 'one',
       needsAcception: false,
@@ -83,16 +83,19 @@ test.for<[string, string, Partial<Work>, string, Target, number, string, string]
       isDone: false,
       recipients: states
         .split(' ')
-        .map((state, at) => ({ userID: ann + at, state: state as Work['recipients'][0]['state'] })),
+        .map((state, at) => ({ userID: ann + at, state: state as TaskProgress['recipients'][0]['state'] })),
       ...more,
     }
-    const moved = act(work, action, target, actor)
+    const moved = applyAction(work, action, target, actor)
     expect(moved.recipients.map(one => one.state).join(' ')).toBe(after)
     expect(entryState(moved)).toBe(state)
   },
 )
 
 test('a task is overdue if nobody has started it by its deadline', () => {
-  expect(shownState('inProgress', 100, 101)).toBe('expired')
-  expect([shownState('inProcess', 100, 101), shownState('inProgress', 0, 101)]).toEqual(['inProcess', 'inProgress'])
+  expect(displayedState('inProgress', 100, 101)).toBe('expired')
+  expect([displayedState('inProcess', 100, 101), displayedState('inProgress', 0, 101)]).toEqual([
+    'inProcess',
+    'inProgress',
+  ])
 })

@@ -16,7 +16,7 @@ export interface Recipient {
 }
 
 /** Everything that decides about a task's state and the available actions. */
-export interface Work {
+export interface TaskProgress {
   createrID: number
   finishType: FinishType
   needsAcception: boolean
@@ -35,39 +35,39 @@ export interface Work {
 }
 
 /** Target of an action: the ID of a recipient, or "global" for the whole task. */
-export type Target = number | 'global'
+export type ActionTarget = number | 'global'
 
-export const steps = ['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'] as const
+export const recipientStateOrder = ['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'] as const
 
-export const activeOf = (work: Work) => work.recipients.filter(one => one.state !== 'inactive')
+export const activeRecipientsOf = (work: TaskProgress) => work.recipients.filter(one => one.state !== 'inactive')
 
 /**
  * Returns the state in which a recipient starts. Authors needn't accept their own tasks, unless another recipient could
  * do it instead.
  */
-export function firstState(work: Work, userID: number): RecipientState {
-  const isOwnTask = userID === work.createrID && (work.finishType !== 'one' || activeOf(work).length === 1)
+export function initialStateOf(work: TaskProgress, userID: number): RecipientState {
+  const isOwnTask = userID === work.createrID && (work.finishType !== 'one' || activeRecipientsOf(work).length === 1)
   return work.needsAcception && !isOwnTask ? 'pending' : 'inProgress'
 }
 
 /** Actions with which a recipient makes progress, by their current state. */
-export const openSteps = {
+export const openActions = {
   pending: ['accept'],
   inProgress: ['do', 'process'],
   inProcess: ['do'],
 } satisfies Partial<Record<RecipientState, TaskActionName[]>>
 
-export type OpenState = keyof typeof openSteps
+export type OpenState = keyof typeof openActions
 
-export const isOpenState = (state: RecipientState): state is OpenState => Object.hasOwn(openSteps, state)
+export const isOpenState = (state: RecipientState): state is OpenState => Object.hasOwn(openActions, state)
 
 export const isOpen = ({ state }: Pick<Recipient, 'state'>) => isOpenState(state)
 
-export function entryState(work: Work): Exclude<TaskState, 'expired'> {
+export function entryState(work: TaskProgress): Exclude<TaskState, 'expired'> {
   if (work.inDispatch) return 'inDispatch'
-  const states = new Set(activeOf(work).map(one => one.state))
+  const states = new Set(activeRecipientsOf(work).map(one => one.state))
   if (!states.size) return work.isDone ? 'done' : 'inProgress'
-  const furthest = steps.findLast(step => states.has(step))!
+  const furthest = recipientStateOrder.findLast(step => states.has(step))!
   if (work.finishType !== 'all' || states.size === 1) return furthest
   // If every recipient has to complete the task and their states differ, it is "inEvaluation" once all have finished,
   // "inProcess" once somebody has started, and "inProgress" before.
@@ -76,11 +76,11 @@ export function entryState(work: Work): Exclude<TaskState, 'expired'> {
 }
 
 /** Returns "expired" for a task that nobody has started by its deadline. A task in progress keeps its state. */
-export const shownState = (state: TaskState, deadline: number, now: number): TaskState =>
+export const displayedState = (state: TaskState, deadline: number, now: number): TaskState =>
   (state === 'pending' || state === 'inProgress') && deadline && deadline < now ? 'expired' : state
 
 /** Returns the new state of a recipient after an action, or null if the action doesn't change it. */
-function nextState(work: Work, action: string, state: RecipientState, actorID: number): RecipientState | null {
+function nextState(work: TaskProgress, action: string, state: RecipientState, actorID: number): RecipientState | null {
   const open = isOpen({ state })
   switch (action) {
     case 'accept':
@@ -110,12 +110,13 @@ const sharedActions: Record<FinishType, string[]> = {
 }
 
 /** Applies an action and returns the new states of all recipients. */
-export function act(work: Work, action: string, target: Target, actorID: number): Work {
+export function applyAction(work: TaskProgress, action: string, target: ActionTarget, actorID: number): TaskProgress {
   if (action === 'dispatch') {
-    const recipients = work.recipients.map(one => ({ ...one, state: firstState(work, one.userID) }))
+    const recipients = work.recipients.map(one => ({ ...one, state: initialStateOf(work, one.userID) }))
     return { ...work, inDispatch: false, recipients }
   }
-  if (!activeOf(work).length) return { ...work, isDone: action === 'do' || (work.isDone && action !== 'reopen') }
+  if (!activeRecipientsOf(work).length)
+    return { ...work, isDone: action === 'do' || (work.isDone && action !== 'reopen') }
   const isForAll = target === 'global' || sharedActions[work.finishType].includes(action)
   const recipients = work.recipients.map(one =>
     isForAll || one.userID === target

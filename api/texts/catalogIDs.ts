@@ -5,7 +5,7 @@
 export const defaultLanguage = 'en_US.utf8.stavora'
 
 /** Whether this is the standard catalog of its language: neither medical nor informal. */
-export const isMain = (id: string) => id.endsWith('.utf8.stavora')
+export const isStandardCatalog = (id: string) => id.endsWith('.utf8.stavora')
 
 /** Tags that can't be derived from the ID: Norwegian is Bokmål, and Serbian is in Latin script. */
 const specialTags: Record<string, string> = {
@@ -16,7 +16,7 @@ const specialTags: Record<string, string> = {
 }
 
 /** Returns the language tag of a catalog, such as "de-DE". */
-export const tagOf = (id: string) => specialTags[id.slice(0, 5)] ?? id.slice(0, 5).replace('_', '-')
+export const languageTag = (id: string) => specialTags[id.slice(0, 5)] ?? id.slice(0, 5).replace('_', '-')
 
 const languageOf = (tag: string) => {
   const [language = ''] = tag.toLowerCase().split('-')
@@ -27,11 +27,11 @@ const languageOf = (tag: string) => {
 const isTraditional = (tag: string) => /-hant\b/i.test(tag) || (/-(tw|hk|mo)\b/i.test(tag) && !/-hans\b/i.test(tag))
 
 /** Returns the catalog for the languages of a device or browser, the preferred one first. */
-export function catalogFor(wanted: readonly string[], ids: readonly string[]): string | undefined {
+export function findCatalog(wanted: readonly string[], ids: readonly string[]): string | undefined {
   for (const tag of wanted) {
     const language = languageOf(tag)
     const start = language === 'zh' ? (isTraditional(tag) ? 'zh_TW' : 'zh_CN') : `${language}_`
-    const found = ids.find(id => isMain(id) && id.startsWith(start))
+    const found = ids.find(id => isStandardCatalog(id) && id.startsWith(start))
     if (found) return found
   }
   return undefined

@@ -4,7 +4,7 @@ import type { LookUp } from './catalog.ts'
  * Names that every new hotel has in its settings: those of the tool for lost property, and reasons for putting repairs
  * on hold.
  */
-export const givenNames = [
+export const defaultNames = [
   'Lost and found',
   'Lost item',
   'Kept at',
@@ -15,5 +15,5 @@ export const givenNames = [
 ]
 
 /** Translates these names, which are stored in English. Names that the hotel has changed stay as they are. */
-export const inWordsOf = <Stored>({ t }: LookUp, stored: Stored): Stored =>
-  JSON.parse(JSON.stringify(stored), (_, value) => (givenNames.includes(value) ? t(value, 'lists') : value))
+export const translateDefaultNames = <Stored>({ t }: LookUp, stored: Stored): Stored =>
+  JSON.parse(JSON.stringify(stored), (_, value) => (defaultNames.includes(value) ? t(value, 'lists') : value))

@@ -30,4 +30,5 @@ const rules: Record<string, Rule> = {
 export const pluralRule = (catalogID: string): Rule => rules[catalogID.slice(0, 2)] ?? oneOrMore
 
 /** Returns how many plural forms a catalog's language has. */
-export const formCount = (catalogID: string): number => 1 + Math.max(...[0, 1, 2, 5, 21].map(pluralRule(catalogID)))
+export const pluralFormCount = (catalogID: string): number =>
+  1 + Math.max(...[0, 1, 2, 5, 21].map(pluralRule(catalogID)))

@@ -20,16 +20,17 @@ export function foldWords(text: string): string[] {
 }
 
 /** Matches text in scripts without spaces between words: Chinese, Japanese, Thai, Lao, Khmer and Burmese. */
-export const withoutBlanks = /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]+/gu
+export const unspacedScripts =
+  /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]+/gu
 
 /**
  * Returns the string to search for in order to find words that begin with `word`. The searched text has a space before
  * each of its folded words.
  */
-export const beginning = (word: string): string => (word.search(withoutBlanks) < 0 ? ` ${word}` : word)
+export const wordStart = (word: string): string => (word.search(unspacedScripts) < 0 ? ` ${word}` : word)
 
 /** Returns a sort key for titles, in which chapter 2 comes before chapter 10. */
-export const sortedBy = (title: string): string =>
+export const titleSortKey = (title: string): string =>
   foldWords(title)
     .join(' ')
     .replace(/\d+/g, digits => digits.padStart(8, '0'))
@@ -42,7 +43,7 @@ export const ucfirst = (text: string | number, language = 'en'): string =>
   String(text).replace(/^[^\p{Script=Georgian}]/u, letter => letter.toLocaleUpperCase(language))
 
 /** Returns hyphenated words as one: "Key-card" is also written as "keycard". */
-export function inOneWord(text: string): string[] {
+export function joinCompounds(text: string): string[] {
   const compounds = text.split(' ').filter(piece => /\p{L}-\p{L}/u.test(piece))
   return foldWords(compounds.join(' ').replaceAll('-', ''))
 }
@@ -55,7 +56,7 @@ function spelledOutUmlauts(text: string): string[] {
 }
 
 /** Returns other spellings of words in a text: "mueller" for "Müller", and "wifi" for "Wi-Fi". */
-export const otherSpellings = (text: string): string[] => [...spelledOutUmlauts(text), ...inOneWord(text)]
+export const otherSpellings = (text: string): string[] => [...spelledOutUmlauts(text), ...joinCompounds(text)]
 
 /**
  * Further words for "room" in the languages of the app. Unlike "room" and "Zimmer", they need a number with three
@@ -70,4 +71,4 @@ const roomPattern = new RegExp(
 )
 
 /** Removes "Room" from "Room 214", since the location is named "214". */
-export const withoutRoom = (text: string): string => text.replace(roomPattern, '')
+export const removeRoomWord = (text: string): string => text.replace(roomPattern, '')

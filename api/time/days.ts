@@ -29,10 +29,10 @@ export function weekOf(day: Day): { week: number; year: number; monday: Day } {
 }
 
 /** Returns a day as "2026-12-24". */
-export const writeDay = (day: Day): string => new Date(day * msPerDay).toISOString().slice(0, 10)
+export const formatDay = (day: Day): string => new Date(day * msPerDay).toISOString().slice(0, 10)
 
 /** Parses "24.12.2026" or "2026-12-24". Returns undefined if the date is invalid. */
-export function readDay(text: string | null | undefined): Day | undefined {
+export function parseDay(text: string | null | undefined): Day | undefined {
   const yearFirst = (text ?? '').split('.').reverse().join('-')
   const [, year, month, dayOfMonth] = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(yearFirst)?.map(Number) ?? []
   if (!year || !month || !dayOfMonth) return undefined

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dayOf } from './days.ts'
-import { localTime, momentOf } from './localTime.ts'
+import { localTime, toUnixTime } from './localTime.ts'
 
 test.for([
   ['summer', '2026-07-01T07:00:00Z', 'Europe/Berlin', 9],
@@ -12,7 +12,7 @@ test.for([
   const time = Date.parse(iso) / 1000
   const local = localTime(time, timeZone)
   expect(local.seconds).toBe(hour * 3600)
-  expect(momentOf(local, timeZone)).toBe(time)
+  expect(toUnixTime(local, timeZone)).toBe(time)
 })
 
 test.for([
@@ -22,6 +22,6 @@ test.for([
   ['the first one counts if an hour occurs twice', 'Europe/Berlin', [2026, 10, 25], 2.5, '2026-10-25T00:30'],
   ['an hour that occurs twice, far in the east', 'Pacific/Auckland', [2026, 4, 5], 2.5, '2026-04-04T13:30'],
 ] as const)('%s', ([, timeZone, [year, month, dayOfMonth], hours, expected]) => {
-  const time = momentOf({ day: dayOf({ year, month, dayOfMonth }), seconds: hours * 3600 }, timeZone)
+  const time = toUnixTime({ day: dayOf({ year, month, dayOfMonth }), seconds: hours * 3600 }, timeZone)
   expect(new Date(time * 1000).toISOString().slice(0, 16)).toBe(expected)
 })

@@ -45,7 +45,7 @@ export function localTime(time: number, timeZone: string): LocalTime {
  * Converts a local time to Unix seconds. If it occurs twice, because clocks go back, the first one counts. If it is
  * skipped, it becomes the next hour.
  */
-export function momentOf({ day, seconds }: LocalTime, timeZone: string): number {
+export function toUnixTime({ day, seconds }: LocalTime, timeZone: string): number {
   const clock = day * secondsPerDay + seconds
   /** Converts with the UTC offset that applies at another time. */
   const withOffsetAt = (other: number) => clock - (clockAt(other, timeZone) - other)

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
-import { readDay } from './days.ts'
-import { figurePeriod, namedPeriod, periodBefore, type Period } from './periods.ts'
+import { parseDay } from './days.ts'
+import { analyticsPeriod, namedPeriod, previousPeriod, type Period } from './periods.ts'
 
 const wednesday = '14.02.2024'
 const sunday = '31.03.2024'
 const monday = '01.01.2024'
 
 const read = (days: string): Period => {
-  const [first, last] = days.split('-').map(readDay)
+  const [first, last] = days.split('-').map(parseDay)
   return { first: first!, last: last! }
 }
 
@@ -28,7 +28,7 @@ test.each<[name: string, today: string, days: string | undefined]>([
   ['next30Days', wednesday, '14.02.2024-15.03.2024'],
   ['overall', wednesday, undefined],
 ])('%s, on %s', (name, today, days) => {
-  expect(namedPeriod(name, readDay(today)!)).toEqual(days && read(days))
+  expect(namedPeriod(name, parseDay(today)!)).toEqual(days && read(days))
 })
 
 test.each<[name: string, today: string, days: string | undefined]>([
@@ -48,7 +48,7 @@ test.each<[name: string, today: string, days: string | undefined]>([
   ['lastDays_99999999999', wednesday, undefined],
   ['constructor', wednesday, undefined],
 ])('analytics: %s, on %s', (name, today, days) => {
-  expect(figurePeriod(name, readDay(today)!, readDay('05.02.2022')!)).toEqual(days && read(days))
+  expect(analyticsPeriod(name, parseDay(today)!, parseDay('05.02.2022')!)).toEqual(days && read(days))
 })
 
 test.each<[name: string, days: string, before: string]>([
@@ -58,5 +58,5 @@ test.each<[name: string, days: string, before: string]>([
   ['yearBefore', '20.12.2026-20.12.2026', '21.12.2025-21.12.2025'],
   ['yearBefore', '01.02.2024-29.02.2024', '01.02.2023-28.02.2023'],
 ])('%s for %s', (name, days, before) => {
-  expect(periodBefore(name, read(days))).toEqual(read(before))
+  expect(previousPeriod(name, read(days))).toEqual(read(before))
 })

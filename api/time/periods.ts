@@ -63,7 +63,7 @@ const analyticsPeriods = /^(today|yesterday|last7Days|last30Days|lastWeek|lastMo
  * Returns the days of a named period in analytics. On Sundays, "lastWeek" is the week that ends today. "overall" begins
  * with `begin`, the first day of the hotel. Undefined for "custom" and unknown names.
  */
-export function figurePeriod(name: string, today: Day, begin: Day): Period | undefined {
+export function analyticsPeriod(name: string, today: Day, begin: Day): Period | undefined {
   if (name === 'overall') return { first: Math.min(begin, today), last: today }
   if (name === 'lastWeek' && weekdayOf(today) === 7) return week(0)(today)
   return analyticsPeriods.test(name) ? namedPeriod(name, today) : undefined
@@ -88,4 +88,5 @@ const comparisonPeriods = new Map<string, (period: Period) => Period>([
   ],
 ])
 
-export const periodBefore = (name: string, period: Period): Period | undefined => comparisonPeriods.get(name)?.(period)
+export const previousPeriod = (name: string, period: Period): Period | undefined =>
+  comparisonPeriods.get(name)?.(period)

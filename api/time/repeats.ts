@@ -91,7 +91,7 @@ function daysInInterval({ type, rate, dayOfWeek, firstDay, dayInMonth }: Series,
 }
 
 /** Average length of an interval in days. */
-export const lengthOfRound = {
+export const averageIntervalDays = {
   noRepeat: Infinity,
   daily: 1,
   weekly: 7,
@@ -102,7 +102,7 @@ export const lengthOfRound = {
 
 /** Returns the first day of the series on or after `from`, or null if the series has ended. */
 export function nextDay(series: Series, from: Day): Day | null {
-  const passed = Math.floor((from - series.firstDay) / (lengthOfRound[series.type] * series.rate))
+  const passed = Math.floor((from - series.firstDay) / (averageIntervalDays[series.type] * series.rate))
   // Intervals differ in length, so start one too early. The day is found within a few intervals.
   const start = Math.max(0, passed - 1)
   for (let interval = start; interval < start + 5; interval++) {
@@ -126,13 +126,17 @@ export function daysIn(series: Series, from: Day, to: Day = Infinity, maxCount =
 }
 
 /** Whether the first day of a series matches its `dayInMonth`. */
-export const isMeant = ({ type, firstDay, dayInMonth }: Pick<Series, 'type' | 'firstDay' | 'dayInMonth'>): boolean =>
+export const startsOnIntendedDay = ({
+  type,
+  firstDay,
+  dayInMonth,
+}: Pick<Series, 'type' | 'firstDay' | 'dayInMonth'>): boolean =>
   daysInInterval({ type, rate: 1, dayOfWeek: [], firstDay, lastDay: null, dayInMonth }, 0).includes(firstDay)
 
 /**
  * Returns `RepeatRule.dayInMonth` for one occurrence: undefined, unless its month is too short for the intended day.
  */
-export function meantDay(
+export function intendedDayOfMonth(
   { type, firstDay, dayInMonth }: Pick<Series, 'type' | 'firstDay' | 'dayInMonth'>,
   day: Day,
 ): number | undefined {
@@ -140,7 +144,7 @@ export function meantDay(
   const { dayOfMonth } = dateOf(day)
   const isEarlier = type === 'monthCount' ? dayOfMonth <= 28 && intended > 28 : dayOfMonth < intended
   // An occurrence that kept its date when the series was moved is early for another reason than a short month.
-  const isEndOfMonth = isMeant({ type, firstDay: day, dayInMonth: intended })
+  const isEndOfMonth = startsOnIntendedDay({ type, firstDay: day, dayInMonth: intended })
   return isEarlier && isEndOfMonth && ['monthly', 'monthCount', 'annual'].includes(type)
     ? Math.min(intended, 31)
     : undefined

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { dateOf, readDay, writeDay } from './days.ts'
+import { dateOf, parseDay, formatDay } from './days.ts'
 import type { ReportTime } from '../entries/reports.ts'
-import { comingReport, fromFirstDay, nextReport } from './reportTimes.ts'
+import { nextReportAfter, alignStartDate, nextReport } from './reportTimes.ts'
 
 const often = { isRepeat: 'Y', reportStartDate: '2026-12-24', reportDateTime: '0000-00-00 06:30:00' } as const
 
@@ -34,7 +34,7 @@ test.for<[string, Partial<ReportTime>, string[]]>([
 ])('%s', ([, changes, wanted]) => {
   const time = { timeZone: 'Europe/Berlin', reportDateTime: '', isRepeat: 'Y', ...changes } as ReportTime
   const days: string[] = []
-  let next = nextReport(time, readDay('24.12.2026')!)
+  let next = nextReport(time, parseDay('24.12.2026')!)
   while (next && days.length < wanted.length) {
     const { year, month, dayOfMonth } = dateOf(next.day)
     days.push(`${dayOfMonth}.${month}.${year}`)
@@ -45,15 +45,15 @@ test.for<[string, Partial<ReportTime>, string[]]>([
 
 test('every second week or third month is counted from the first matching day, and an edit keeps this rhythm', () => {
   const now = Date.UTC(2026, 11, 24, 12) / 1000
-  const coming = (time: ReportTime, from = now) => writeDay(comingReport(time, from)!.day)
+  const coming = (time: ReportTime, from = now) => formatDay(nextReportAfter(time, from)!.day)
   const chosen = { ...often, timeZone: 'Europe/Berlin' }
   const quarterly = { ...chosen, repeatBasis: 'monthly', step: 3, repeatDate: '1' } as const
-  const saved = fromFirstDay(quarterly, now)
+  const saved = alignStartDate(quarterly, now)
   expect(coming(saved)).toBe('2027-01-01')
-  expect(coming(fromFirstDay({ ...chosen, repeatBasis: 'weekly', step: 2, repeatDay: '1000000' }, now))).toBe(
+  expect(coming(alignStartDate({ ...chosen, repeatBasis: 'weekly', step: 2, repeatDay: '1000000' }, now))).toBe(
     '2026-12-28',
   )
   const february = Date.UTC(2027, 1, 5) / 1000
   const later = { ...saved, reportDateTime: '0000-00-00 08:00:00' }
-  expect(coming(fromFirstDay(later, february, saved), february)).toBe('2027-04-01')
+  expect(coming(alignStartDate(later, february, saved), february)).toBe('2027-04-01')
 })

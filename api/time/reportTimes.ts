@@ -1,5 +1,5 @@
-import { dateOf, dayOf, readDay, weekdayOf, writeDay, type Day } from './days.ts'
-import { localTime, momentOf } from './localTime.ts'
+import { dateOf, dayOf, parseDay, weekdayOf, formatDay, type Day } from './days.ts'
+import { localTime, toUnixTime } from './localTime.ts'
 import { nextDay, type Series } from './repeats.ts'
 import type { ReportTime } from '../entries/reports.ts'
 
@@ -22,10 +22,10 @@ function seriesOf(time: ReportTime, date: string): Series | undefined {
   const rate = time.step || 1
   const series = { rate, dayOfWeek: [], lastDay: null }
   if (isRepeat === 'N') {
-    const day = readDay(date)
+    const day = parseDay(date)
     return day === undefined ? undefined : { ...series, type: 'noRepeat', firstDay: day }
   }
-  const firstDay = readDay(time.reportStartDate)
+  const firstDay = parseDay(time.reportStartDate)
   if (firstDay === undefined || !repeatBasis) return undefined
   const type = types[repeatBasis]
   if (type === 'weekly') {
@@ -44,7 +44,7 @@ function seriesOf(time: ReportTime, date: string): Series | undefined {
   if (type === 'annual') {
     const [, month, dayOfMonth] = date.split('-').map(Number)
     // 2024 is a leap year, so that 29 February is valid.
-    if (!month || !dayOfMonth || readDay(`2024-${month}-${dayOfMonth}`) === undefined) return undefined
+    if (!month || !dayOfMonth || parseDay(`2024-${month}-${dayOfMonth}`) === undefined) return undefined
     const firstOfMonth = dayOf({ year: dateOf(firstDay).year, month, dayOfMonth: 1 })
     return { ...series, type, firstDay: firstOfMonth, dayInMonth: dayOfMonth }
   }
@@ -70,13 +70,13 @@ export function nextReport(time: ReportTime, from: Day): DueReport | undefined {
   const timetable = timetableOf(time)
   if (!timetable) return undefined
   const { series, seconds } = timetable
-  const start = time.isRepeat === 'Y' ? readDay(time.reportStartDate)! : from
+  const start = time.isRepeat === 'Y' ? parseDay(time.reportStartDate)! : from
   const day = nextDay(series, Math.max(from, start))
-  return day === null ? undefined : { day, time: momentOf({ day, seconds }, time.timeZone) }
+  return day === null ? undefined : { day, time: toUnixTime({ day, seconds }, time.timeZone) }
 }
 
 /** Returns the first report after `now`, which is in Unix seconds. */
-export function comingReport(time: ReportTime, now: number): DueReport | undefined {
+export function nextReportAfter(time: ReportTime, now: number): DueReport | undefined {
   const next = nextReport(time, localTime(now, time.timeZone).day)
   return next && next.time <= now ? nextReport(time, next.day + 1) : next
 }
@@ -88,8 +88,8 @@ const rhythmOf = ({ repeatBasis, step, reportStartDate, repeatDay, repeatDate, r
  * For every second week, third month and so on, starts counting from the first matching day. If the rhythm hasn't
  * changed, the start date stays the same.
  */
-export function fromFirstDay(time: ReportTime, now: number, former?: ReportTime): ReportTime {
+export function alignStartDate(time: ReportTime, now: number, former?: ReportTime): ReportTime {
   if (time.isRepeat === 'N' || (former && rhythmOf(time) === rhythmOf(former))) return time
-  const first = comingReport({ ...time, step: 1 }, now)
-  return first ? { ...time, reportStartDate: writeDay(first.day) } : time
+  const first = nextReportAfter({ ...time, step: 1 }, now)
+  return first ? { ...time, reportStartDate: formatDay(first.day) } : time
 }

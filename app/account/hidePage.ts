@@ -1,4 +1,4 @@
-import { coverPage } from '@/ui/dialogs/coveredPage.ts'
+import { makePageInert } from '@/ui/dialogs/coveredPage.ts'
 
 /** Hides the current page and makes it inert; dialogs opened later stay visible. Returns a function that undoes it. */
 export function hidePage(): () => void {
@@ -12,7 +12,7 @@ export function hidePage(): () => void {
       element.style.visibility = isHidden ? 'hidden' : ''
     }
   }
-  const uncoverPage = coverPage()
+  const uncoverPage = makePageInert()
   setHidden(true)
   return () => {
     setHidden(false)

@@ -4,12 +4,12 @@ import { quorls } from '@/core/house/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax, type Interceptor } from '@/core/requests/ajax.ts'
-import type { FailedReply, Reply } from '@/core/requests/reply.ts'
+import type { RequestError, HttpResponse } from '@/core/requests/reply.ts'
 import { lockedNetworkText } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { tellNotLoaded } from '@/ui/dialogs/uncaughtErrors.ts'
+import { reportNotLoaded } from '@/ui/dialogs/uncaughtErrors.ts'
 
 interface ErrorBody {
   error?: string
@@ -22,7 +22,7 @@ const largeGroupUsers = 1000
 const maxReloadDelayMs = 1_800_000
 
 /** Whether the request was the notification poll, which repeats anyway. */
-const isPoll = (failure: FailedReply) => failure.request.path.includes('notifications.json')
+const isPoll = (failure: RequestError) => failure.request.path.includes('notifications.json')
 
 /**
  * Asks only once for all requests that are rejected at the same time, and resends them if `ask` returns true. The
@@ -30,11 +30,11 @@ const isPoll = (failure: FailedReply) => failure.request.path.includes('notifica
  */
 function askOnce(
   ask: (refusal: ErrorBody) => Promise<boolean>,
-  canAsk: (failure: FailedReply) => boolean = () => true,
+  canAsk: (failure: RequestError) => boolean = () => true,
 ) {
   let answer: Promise<boolean> | undefined
   let answeredAt = 0
-  return async (failure: FailedReply, body: ErrorBody, resend: () => Promise<Reply>): Promise<Reply> => {
+  return async (failure: RequestError, body: ErrorBody, resend: () => Promise<HttpResponse>): Promise<HttpResponse> => {
     if (failure.request.sentAt! >= answeredAt) {
       if (!canAsk(failure)) throw failure
       answeredAt = Infinity
@@ -73,15 +73,16 @@ const retryAfterNetworkLock = askOnce(askAboutNetworkLock)
 const showRequiredStep = (loadStep: () => Promise<unknown>) => async (body: ErrorBody) => {
   if (user.isLoggedIn() && !(await loadStep().catch(() => false))) {
     // The page of the step can't be shown, so let the request fail. The user's next request asks again.
-    void tellNotLoaded()
+    void reportNotLoaded()
     return false
   }
-  await user.takeRequiredStep(body.reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
+  await user.completeRequiredStep(body.reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
   return true
 }
 
 /** Background requests must not interrupt a user who is typing. */
-const canInterrupt = ({ request }: FailedReply) => request.isHers || !events.emit('interrupting').defaultPrevented
+const canInterrupt = ({ request }: RequestError) =>
+  request.isUserInitiated || !events.emit('interrupting').defaultPrevented
 
 /**
  * Handles responses that concern the whole app: an ended session, a locked network, or a required step, whose page

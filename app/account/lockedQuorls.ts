@@ -21,6 +21,6 @@ const stop = watch(isDue, due => {
 })
 
 /** Shows once which quorls admit only approved devices, and lets the user request approval. */
-export function showLockedQuorls({ data }: AppEvent<AppEvents['quorlsLocked']>) {
+export function offerDeviceApproval({ data }: AppEvent<AppEvents['quorlsLocked']>) {
   lockStates.value = data.locked
 }

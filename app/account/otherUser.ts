@@ -1,5 +1,5 @@
 import type { AppEvent, AppEvents } from '@/core/events.ts'
-import { partFromSession, user } from '@/core/session/user.ts'
+import { cleanUpSession, user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 
@@ -9,11 +9,11 @@ let isReported = false
  * Another user has signed in in another tab. Two users can't share a browser, so this page says who it was, and
  * reloads.
  */
-export async function askAboutOtherUser({ data }: AppEvent<AppEvents['userChanged']>) {
+export async function reportOtherUser({ data }: AppEvent<AppEvents['userChanged']>) {
   if (isReported) return
   isReported = true
   const names = { '%user1': data.other.name, '%user2': user.get()?.name ?? '' }
-  await confirmModal.tell({
+  await confirmModal.showMessage({
     headline: lang.t('User change', 'user'),
     text: lang.t(
       '%user1 logged in while this page from %user2 was still opened. We disabled this page, because it is not possible to have two different users in the same browser.',
@@ -23,6 +23,6 @@ export async function askAboutOtherUser({ data }: AppEvent<AppEvents['userChange
     bold: Object.values(names),
   })
   // This page can't save anything any more.
-  await partFromSession()
+  await cleanUpSession()
   window.location.reload()
 }

@@ -5,14 +5,14 @@ import { events } from '@/core/events.ts'
 import { language } from '@/core/session/language.ts'
 import { pageHeader } from '@/core/pages/pageHeader.ts'
 import { router } from '@/core/pages/router.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import { user } from '@/core/session/user.ts'
 import type { ImportantSettingsInfo } from '@api/account/account.ts'
 import { watch } from 'vue'
 
 /** Loads what the user must confirm or set before continuing, and the texts for that page in the user's language. */
 export function useRequiredStep() {
-  const reading = useReading(() => ajax('user/importantSettings.json').get<ImportantSettingsInfo>())
+  const reading = useAsyncData(() => ajax('user/importantSettings.json').get<ImportantSettingsInfo>())
   watch(reading.data, info => info && language.addLanguage(info.language, 'user', 20))
   return reading
 }

@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { eachMinute } from '@/core/notices/staysFresh.ts'
+import { pollEachMinute } from '@/core/notices/staysFresh.ts'
 
 /** Minutes between refreshes of daily metrics. They take longer to calculate than live ones, and change less. */
 const refreshMinutes = 15
@@ -8,5 +8,5 @@ const refreshMinutes = 15
 export function useMetricsRefresh(reload: () => unknown, isLive = () => false) {
   events.on('resumeApp', () => void reload())
   let minutes = 0
-  eachMinute(() => (isLive() || ++minutes % refreshMinutes === 0) && reload())
+  pollEachMinute(() => (isLive() || ++minutes % refreshMinutes === 0) && reload())
 }

@@ -1,12 +1,12 @@
 import { today } from '@/core/timeZones/today.ts'
-import { houseOf, useHouse, type House } from '@/operations/qvFinishSetup.ts'
+import { createOperationsConfig, useOperationsConfig, type OperationsConfig } from '@/operations/qvFinishSetup.ts'
 import type { Id } from '@api/common.ts'
 import { defaultColors } from '@api/operations/works/colors.ts'
 import { effectScope, watch } from 'vue'
 
 /** The default wording and colours, for users who can see a hotel's metrics without being a member. */
 const createDefaultConfig = () =>
-  houseOf({
+  createOperationsConfig({
     success: true,
     oneTimeSetupSteps: [],
     dailySetupSteps: [],
@@ -17,11 +17,11 @@ const createDefaultConfig = () =>
   })
 
 /** Loads the hotel's wording and colours for rooms, or the defaults if that fails. */
-export function loadOperationsConfig({ quorlID }: { quorlID: Id }): Promise<House> {
+export function loadOperationsConfig({ quorlID }: { quorlID: Id }): Promise<OperationsConfig> {
   const scope = effectScope(true)
   const loadedConfig = scope.run(() => {
-    const { house, failed } = useHouse({ quorlID, day: today(), flavour: 'housekeeping' })
-    return new Promise<House>(resolve =>
+    const { house, failed } = useOperationsConfig({ quorlID, day: today(), flavour: 'housekeeping' })
+    return new Promise<OperationsConfig>(resolve =>
       watch(
         [house, failed],
         () => {

@@ -6,7 +6,7 @@ import { lang } from '@/i18n/lang.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import { toolsByRight } from '@api/analytics/openTools.ts'
+import { permittedTools } from '@api/analytics/openTools.ts'
 import type {
   AnalysableQuorl,
   AnalysableQuorls,
@@ -28,7 +28,7 @@ const isCurrentHotel = ({ ID }: AnalysableQuorl) => Number(sameId(ID, currentGlo
 
 /** The tools whose metrics the user can see by their own permissions, not through a cluster. Needs no request. */
 const toolsByOwnRights = (quorl: QuorlRecord) =>
-  toolsByRight(quorl, quorl.users[user.get()?.ID ?? '']?.states ?? [], rights.of(quorl.ID))
+  permittedTools(quorl, quorl.users[user.get()?.ID ?? '']?.states ?? [], rights.of(quorl.ID))
 const hasOwnAccess = () => quorls.getArray().some(quorl => toolsByOwnRights(quorl).length)
 
 /** Set when everything is loaded. Partial data would lead to other default filters. */

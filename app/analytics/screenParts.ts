@@ -13,7 +13,7 @@ export type ScreenPart = keyof typeof names
 
 /** The selected tab, stored in the URL. */
 export function useScreenParts(offered: () => ScreenPart[]) {
-  const { texts, set } = useListFilters<{ part: string }>(() => [{ params: { part: '' }, isApart: true }])
+  const { texts, set } = useListFilters<{ part: string }>(() => [{ params: { part: '' }, isSeparate: true }])
   const parts = computed(() => offered().map(name => ({ name, label: names[name]() })))
   const part = computed({
     get: (): ScreenPart => parts.value.find(({ name }) => name === texts.value.part)?.name ?? 'overview',

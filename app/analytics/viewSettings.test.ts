@@ -1,9 +1,9 @@
-import { readDay } from '@api/time/days.ts'
+import { parseDay } from '@api/time/days.ts'
 import { expect, test } from 'vitest'
 import type { AnalyticsFilter } from './choice/choice.ts'
 import { chartsOfView } from './viewSettings.ts'
 
-const day = (text: string) => ({ first: readDay(text)!, last: readDay(text)! })
+const day = (text: string) => ({ first: parseDay(text)!, last: parseDay(text)! })
 const hotels = { key: '1', quorlID: '1', area: '', name: 'Seaview', label: 'Seaview', quorlIDs: [1], begin: 0 }
 
 test.each([
@@ -22,7 +22,7 @@ test.each([
     perQuorl: false,
   }
   const chart = { module: 'createDoneStatisticModule', isOverTime: true, includesComparison: true } as const
-  const [placed] = chartsOfView([chart], selection, readDay('30.12.2026')!)
+  const [placed] = chartsOfView([chart], selection, parseDay('30.12.2026')!)
   expect(placed!.settings).toMatchObject({
     startDate: '22.12.2026',
     endDate: '29.12.2026',

@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Day } from '@api/time/days.ts'
 import type { Period } from '@api/time/periods.ts'
-import { stretchOf } from '@api/analytics/stretches.ts'
+import { timeBucketOf } from '@api/analytics/stretches.ts'
 import type { ChartModule, StatModuleAttributes } from './charts/chartSettings.ts'
 import type { AnalyticsFilter } from './choice/choice.ts'
 import { formatPeriod } from './choice/dayWords.ts'
@@ -16,7 +16,10 @@ const moduleTypes = new Map([
   ['tasks2', 'tasks'],
 ])
 
-const datesOf = ({ first, last }: Period) => ({ startDate: stretchOf('day', first), endDate: stretchOf('day', last) })
+const datesOf = ({ first, last }: Period) => ({
+  startDate: timeBucketOf('day', first),
+  endDate: timeBucketOf('day', last),
+})
 
 /** Returns the settings for the requests of a table. */
 export function tableSettings(selection: AnalyticsFilter): TableSettings {
@@ -43,11 +46,11 @@ function extendShortPeriod({ period, compared }: AnalyticsFilter): StatModuleAtt
   if (spanOf(period) > 2) return {}
   const first = period.first - 7
   const other = compared?.period
-  const extended = { startDate: stretchOf('day', first), hideTotal: true }
+  const extended = { startDate: timeBucketOf('day', first), hideTotal: true }
   const isIncluded = other && other.first >= first && other.last <= period.last
   if (!other || isIncluded) return extended
   if (spanOf(other) !== spanOf(period)) return {}
-  return { ...extended, startDateCompare: stretchOf('day', other.first - 7) }
+  return { ...extended, startDateCompare: timeBucketOf('day', other.first - 7) }
 }
 
 const tmTypeOf = ({ key }: MetricsTool) => (key === 'housekeeping' ? undefined : (moduleTypes.get(key) ?? key))

@@ -3,16 +3,16 @@ import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { user } from '@/core/session/user.ts'
-import { openProducts, type BoardHouse } from '@api/dashboard/moduleTypes.ts'
+import { accessibleProducts, type DashboardAccess } from '@api/dashboard/moduleTypes.ts'
 import type { BoardRights } from '@api/dashboard/places.ts'
 
 const currentHotel = () => quorls.get()?.[currentGlobals.value?.ID ?? '']
 
 /** Returns what decides which modules are offered in the current hotel. */
-export function moduleAvailability(): BoardHouse {
+export function moduleAvailability(): DashboardAccess {
   const { products = [], tmTools = [], users = {} } = currentHotel() ?? {}
   const states = users[user.get()?.ID ?? '']?.states ?? []
-  return { products: openProducts(products, tmTools, states), tmTools, figures: analyticsAccess.tools() }
+  return { products: accessibleProducts(products, tmTools, states), tmTools, figures: analyticsAccess.tools() }
 }
 
 export function boardRights(): BoardRights {

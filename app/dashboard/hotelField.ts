@@ -1,5 +1,5 @@
 import { quorls } from '@/core/house/quorls.ts'
-import { choice, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
+import { selectFilterField, type FilterField, type FilterParams } from '@/ui/list/filterFields.ts'
 import type { Id } from '@api/common.ts'
 
 interface HotelSettings {
@@ -12,7 +12,7 @@ interface HotelSettings {
   /** Name of the field whose hotel is the default for this one. */
   defaultFrom?: string
   /** Whether the field is shown. */
-  isShown?: (texts: Texts) => boolean
+  isShown?: (texts: FilterParams) => boolean
 }
 
 /**
@@ -29,13 +29,13 @@ export function hotelField({
 }: HotelSettings): FilterField {
   const isAccessible = hotels.some(({ value }) => value === String(stored))
   const options = isAccessible ? hotels : [...hotels, { value: String(stored), label: quorls.getName(stored) }]
-  function optionsFor(texts: Texts) {
+  function optionsFor(texts: FilterParams) {
     const like = options.find(({ value }) => value && value === texts[defaultFrom])
     if (!like) return options
     const others = options.filter(option => option.value && (option !== like || option.value === texts[name]))
     return [{ ...like, value: '' }, ...others]
   }
-  return choice({
+  return selectFilterField({
     name,
     label,
     folded: true,

@@ -1,12 +1,12 @@
 import type { ConfigOf, ModuleType, SettingsOf } from '@api/dashboard/records.ts'
-import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
+import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
 
 /** Options of a module: the fields of the dialog, their values, and how to convert them back to settings. */
 export interface ModuleOptions<Type extends ModuleType> {
   fields: FilterField[]
-  texts: Texts
-  config(texts: Texts): ConfigOf<Type>
-  columnOptions?(texts: Texts): string[][]
+  texts: FilterParams
+  config(texts: FilterParams): ConfigOf<Type>
+  columnOptions?(texts: FilterParams): string[][]
 }
 
 /** Name and options of a module type. Its component is in moduleComponents.ts. */

@@ -1,7 +1,7 @@
 import { ucfirst } from '@/core/text.ts'
 import { relativeTime } from '@/core/time/relativeTime.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choice, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
+import { selectFilterField, type FilterField, type FilterParams } from '@/ui/list/filterFields.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 
 const dayOptions = [0, 1, 2, 3, 4, 5, 6, 7, 10, 14, 21, 30, 45, 60, 90, 120, 180]
@@ -18,7 +18,7 @@ interface RangeSettings {
   /** Whether future days are offered, too. */
   includesFuture?: boolean
   /** Whether the fields are shown. */
-  isShown?: (texts: Texts) => boolean
+  isShown?: (texts: FilterParams) => boolean
 }
 
 /** Fields for a named range, or for a range of days relative to today, which moves on with the date. */
@@ -31,16 +31,16 @@ export function rangeFields({
   isShown = () => true,
 }: RangeSettings): FilterField[] {
   const [from, to] = [`${name}From`, `${name}To`]
-  const isCustom = (texts: Texts) => isShown(texts) && texts[name] === 'custom'
+  const isCustom = (texts: FilterParams) => isShown(texts) && texts[name] === 'custom'
   const days = [...dayOptions.map(step => -step).toReversed(), ...(includesFuture ? dayOptions.slice(1) : [])]
   // The stored value may not be among the default options.
-  const dayChoices = (texts: Texts, least = -Infinity) =>
+  const dayChoices = (texts: FilterParams, least = -Infinity) =>
     [...new Set([...days, Number(texts[from]), Number(texts[to])])]
       .filter(away => away >= least)
       .sort((a, b) => a - b)
       .map(away => ({ value: String(away), label: relativeDayText(away) }))
   return [
-    choice({
+    selectFilterField({
       name,
       label,
       folded: true,
@@ -53,14 +53,14 @@ export function rangeFields({
             ]
           : [],
     }),
-    choice({
+    selectFilterField({
       name: from,
       label: lang.t('From', 'calendar'),
       folded: true,
       options: texts => (isCustom(texts) ? dayChoices(texts) : []),
       also: (value, texts) => (Number(texts[to]) < Number(value) ? { [to]: value } : {}),
     }),
-    choice({
+    selectFilterField({
       name: to,
       label: lang.t('To', 'calendar'),
       folded: true,
@@ -70,7 +70,7 @@ export function rangeFields({
   ]
 }
 
-export const rangeTexts = (name: string, chosen: string, from: number, to: number): Texts => ({
+export const rangeTexts = (name: string, chosen: string, from: number, to: number): FilterParams => ({
   [name]: chosen,
   [`${name}From`]: String(from),
   [`${name}To`]: String(to),

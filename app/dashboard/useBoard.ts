@@ -1,8 +1,8 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import { events } from '@/core/events.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
-import { moved, type Place } from '@api/dashboard/places.ts'
+import { withMovedModule, type ModulePosition } from '@api/dashboard/places.ts'
 import type { BoardOffer } from '@api/dashboard/offers.ts'
 import type {
   ContainerModules,
@@ -62,7 +62,7 @@ function createBoard() {
     // state.
     return before === lastChange ? (confirmed = { containerID: ID, columns }) : board.value!
   }
-  const reading = useReading(loadBoard)
+  const reading = useAsyncData(loadBoard)
   const { data: board, reload } = reading
   board.value = lastShownBoard
   onScopeDispose(() => (lastShownBoard = board.value))
@@ -100,8 +100,8 @@ function createBoard() {
     return changing
   }
 
-  function move(moduleID: number, place: Place) {
-    const next = moved(columns.value, moduleID, place)
+  function move(moduleID: number, place: ModulePosition) {
+    const next = withMovedModule(columns.value, moduleID, place)
     if (!next) return
     const column = columns.value.findIndex(modules => modules.some(({ ID }) => ID === moduleID))
     const { containerID } = board.value!

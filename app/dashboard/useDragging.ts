@@ -1,4 +1,4 @@
-import { moved, type Place } from '@api/dashboard/places.ts'
+import { withMovedModule, type ModulePosition } from '@api/dashboard/places.ts'
 import Sortable from 'sortablejs'
 import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue'
 import type { Board } from './useBoard.ts'
@@ -15,7 +15,7 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
   const moduleIdOf = (element: Element) => Number((element as HTMLElement).dataset.module)
   const columnIndexOf = (element: Element) => Number((element as HTMLElement).dataset.column)
 
-  function dropPosition(dragged: Element, { to, related, willInsertAfter }: Sortable.MoveEvent): Place {
+  function dropPosition(dragged: Element, { to, related, willInsertAfter }: Sortable.MoveEvent): ModulePosition {
     const otherModules = [...to.children].filter(one => one !== dragged && one.matches('[data-module]'))
     const beside = otherModules.indexOf(related)
     return {
@@ -50,7 +50,8 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
         nextSibling = item.nextSibling
         board.startDrag()
       },
-      onMove: event => Boolean(moved(columns.value, moduleIdOf(event.dragged), dropPosition(event.dragged, event))),
+      onMove: event =>
+        Boolean(withMovedModule(columns.value, moduleIdOf(event.dragged), dropPosition(event.dragged, event))),
       onEnd({ item, to, newDraggableIndex = 0, oldDraggableIndex = 0 }) {
         const place = { column: columnIndexOf(to), position: newDraggableIndex }
         // Vue renders the order of the data. So put the element back, and change the data instead.

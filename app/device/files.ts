@@ -24,7 +24,7 @@ function pickInBrowser(source: FileSource): Promise<File[]> {
   })
 }
 
-export const files = {
+export const filePicker = {
   /** Whether to offer taking a photo. Only on phones and tablets: a webcam can't be pointed at a dripping tap. */
   hasCamera: Boolean(native?.pickFiles) || matchMedia('(any-pointer: coarse)').matches,
   /**

@@ -21,7 +21,7 @@ window.addEventListener('beforeinstallprompt', event => {
 })
 window.addEventListener('appinstalled', () => (installPrompt.value = undefined))
 
-export const installing = {
+export const appInstallation = {
   /** How the user can install the app. Undefined if it is installed already, or can't be. */
   way(): 'ask' | 'byHand' | undefined {
     if (installPrompt.value) return 'ask'

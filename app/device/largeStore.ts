@@ -7,7 +7,7 @@ const openTimeoutMs = 3000
  * Opens an IndexedDB table, for data that is too large for localStorage. Returns a function that runs one request on
  * it.
  */
-export function largeStore(name: string, table: string) {
+export function openIndexedDbTable(name: string, table: string) {
   let database: Promise<IDBDatabase> | undefined
   const open = () =>
     (database ??= new Promise((done, failed) => {

@@ -5,7 +5,7 @@ export const inBackground = ref(document.hidden)
 const callbacks = new Set<() => void>()
 
 /** Calls `callback` whenever the app returns to the foreground. Returns the unsubscribe function. */
-export function resumes(callback: () => void): () => void {
+export function onResume(callback: () => void): () => void {
   callbacks.add(callback)
   return () => void callbacks.delete(callback)
 }

@@ -3,11 +3,11 @@ import { native } from './native.ts'
 const maxSidePixels = 1000
 
 /** Opens the scanner of a native build, if it has one. Resolves with an empty string if the user cancels. */
-export const readCode: (() => Promise<string>) | undefined = native?.readCode && (() => native!.readCode!())
+export const scanWithNativeApp: (() => Promise<string>) | undefined = native?.readCode && (() => native!.readCode!())
 
 /** Whether to offer scanning: only on phones and tablets with a camera. */
-export const readsCodes =
-  Boolean(readCode) || (Boolean(navigator.mediaDevices) && matchMedia('(any-pointer: coarse)').matches)
+export const canScanCodes =
+  Boolean(scanWithNativeApp) || (Boolean(navigator.mediaDevices) && matchMedia('(any-pointer: coarse)').matches)
 
 export async function hasCamera(): Promise<boolean> {
   const devices = await navigator.mediaDevices?.enumerateDevices().catch(() => [])
@@ -19,7 +19,7 @@ export const openCamera = (): Promise<MediaStream> =>
   navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment', width: { ideal: 1280 } } })
 
 /** Decodes a QR code or barcode in the current frame of a video. */
-export async function codeIn(video: HTMLVideoElement): Promise<string | undefined> {
+export async function decodeFrame(video: HTMLVideoElement): Promise<string | undefined> {
   const { readBarcodes } = await loadDecoder()
   const scale = Math.min(1, maxSidePixels / Math.max(video.videoWidth, video.videoHeight))
   const [width, height] = [Math.round(video.videoWidth * scale), Math.round(video.videoHeight * scale)]

@@ -15,7 +15,7 @@ export const untilServiceWorkerControls = () =>
   })
 
 /** Updates the service worker. Resolves once the next start of the app uses the newest files. */
-export async function renewServiceWorker() {
+export async function updateServiceWorker() {
   const registration = await navigator.serviceWorker?.getRegistration()
   await registration?.update()
   const next = registration?.installing ?? registration?.waiting

@@ -20,7 +20,7 @@ async function takeFromBrowser(): Promise<File[] | undefined> {
  * Calls `listener` with the files that another app has shared with this one, or `lost` if the device had no space to
  * store them. Browsers restart the app for each share, so one check at the start is enough.
  */
-export async function filesShared(listener: (files: File[]) => void, lost: () => void) {
+export async function onFilesShared(listener: (files: File[]) => void, lost: () => void) {
   if (native?.onSharedFiles) return native.onSharedFiles(listener)
   const files = await takeFromBrowser().catch(() => undefined)
   if (files?.length) listener(files)

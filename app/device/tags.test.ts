@@ -5,9 +5,9 @@ it('reports a tag once while the phone is held to it, and again when the phone r
   vi.useFakeTimers()
   let hold = (_tag: ScannedTag): void => undefined
   vi.stubGlobal('nativeDevice', { onTag: (listener: typeof hold) => (hold = listener) })
-  const { tagsScanned } = await import('./tags.ts')
+  const { onTagScanned } = await import('./tags.ts')
   const heard: (string | undefined)[] = []
-  tagsScanned(({ nfcID }) => void heard.push(nfcID))
+  onTagScanned(({ nfcID }) => void heard.push(nfcID))
   for (const [nfcID, later] of [
     ['lobby', 0],
     ['lobby', 1500],

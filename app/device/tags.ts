@@ -21,10 +21,10 @@ native?.onTag?.(report)
 
 const reader = native ? undefined : webNfc(report)
 
-export const readsTags = Boolean(native?.onTag || reader)
+export const canReadTags = Boolean(native?.onTag || reader)
 
 /** Subscribes to NFC tags that are scanned while the app is in the foreground. Returns the unsubscribe function. */
-export function tagsScanned(listener: (tag: ScannedTag) => boolean | void): () => void {
+export function onTagScanned(listener: (tag: ScannedTag) => boolean | void): () => void {
   listeners.push(listener)
   return () => void listeners.splice(listeners.indexOf(listener), 1)
 }

@@ -5,7 +5,7 @@ import { router } from '@/core/pages/router.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { dismissLeft, openDialogs, ownDialog, type OpenDialog } from '@/ui/dialogs/dialogs.ts'
+import { dismissDialogsOfLeftPage, openDialogs, ownDialog, type OpenDialog } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import { getCurrentScope, hasInjectionContext, inject, onScopeDispose, watch } from 'vue'
 import { isNavigationFailure, NavigationFailureType, type RouteLocationNormalized } from 'vue-router'
@@ -20,7 +20,7 @@ export interface LeaveTexts {
 export interface Guarded {
   isUnsaved: () => boolean
   /** A function, since the language may change. Missing texts have defaults. */
-  words?: () => Partial<LeaveTexts>
+  texts?: () => Partial<LeaveTexts>
   /**
    * Adds a "Save draft" button. The user leaves after the draft is saved, and stays if this throws or returns `false`.
    */
@@ -51,7 +51,7 @@ function question(guarded: Guarded) {
     ].join(' '),
     stay: lang.t('Stay', 'home'),
     discard: lang.t('Discard', 'home'),
-    ...guarded.words?.(),
+    ...guarded.texts?.(),
   }
   return confirmModal.ask({
     headline: words.headline,
@@ -137,7 +137,7 @@ router.beforeEach(async (to, from) => {
   if (isOther && !(await mayLeaveDialogs())) return false
   if (!isHeld()) return true
   // Open dialogs, such as a template selection, are closed first: saving the draft waits for them.
-  const agreed = await mayLeave([], isOther ? dismissLeft : undefined)
+  const agreed = await mayLeave([], isOther ? dismissDialogsOfLeftPage : undefined)
   if (agreed) leaving = to
   return agreed
 })

@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest'
-import { keepAhead, nextReader } from './readAhead.ts'
+import { prefetchIfStale, createPrefetcher } from './readAhead.ts'
 
 vi.mock('@/core/whenIdle.ts', () => ({ whenIdle: (work: () => unknown) => work() }))
 
 it('prefetches new items that arrive while an older list is being prefetched', async () => {
   const read: string[] = []
-  const readNext = nextReader(async (name: string) => read.push(name))
+  const readNext = createPrefetcher(async (name: string) => read.push(name))
   readNext(['yesterday', 'both'])
   readNext(['both', 'today'])
   await vi.waitFor(() => expect(read).toEqual(['yesterday', 'both', 'today']))
@@ -18,7 +18,7 @@ it('prefetches rarely changing data only every few hours, however often the app 
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 7), toFake: ['Date'] })
   const server = vi.fn(() => Promise.resolve(Response.json({ name: 'Boiler' })))
   vi.stubGlobal('fetch', server)
-  const look = () => keepAhead('machine', { ID: 1 })
+  const look = () => prefetchIfStale('machine', { ID: 1 })
   expect([await look(), await look()]).toMatchObject([{ name: 'Boiler' }, { name: 'Boiler' }])
   expect(server).toHaveBeenCalledTimes(1)
   vi.setSystemTime(new Date(2026, 11, 31, 12))

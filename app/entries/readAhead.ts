@@ -3,7 +3,7 @@ import { getItemURL } from '@/core/house/entryTypes.ts'
 import { notifications } from '@/core/notices/notifications.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { isOnline } from '@/core/requests/network.ts'
-import { isOffline } from '@/core/requests/refusal.ts'
+import { isNetworkError } from '@/core/requests/refusal.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
 import type { ItemRef, NotificationRecord } from '@api/entries/notifications.ts'
@@ -15,7 +15,7 @@ export type WithRequestTime<Whole> = Whole & { askedAt?: number }
  * Requests in the `background` don't mark the entry as read. `readAt` is the time of the cached response that the user
  * has read offline: later changes stay unread.
  */
-export async function askForEntry<Whole>(
+export async function requestEntry<Whole>(
   path: string,
   body: object | undefined,
   background: boolean,
@@ -33,9 +33,9 @@ export async function askForEntry<Whole>(
 }
 
 /** Loads an entry into the cache, so that its page opens offline. */
-export async function readAhead(path: string, body?: object, storedAs = body) {
+export async function prefetch(path: string, body?: object, storedAs = body) {
   const UID = ajax.getUID()
-  const whole = await askForEntry(path, body, true)
+  const whole = await requestEntry(path, body, true)
   if (ajax.getUID() === UID) ajax(path).setStored(storedAs, whole)
 }
 
@@ -45,9 +45,9 @@ const maxAgeMs = 4 * 3600 * 1000
  * Like `prefetch()`, for data that rarely changes: loads it only if the cached response is older than four hours, since
  * phones start the app many times a day.
  */
-export async function keepAhead<Whole>(path: string, body?: object, storedAs = body): Promise<Whole | null> {
+export async function prefetchIfStale<Whole>(path: string, body?: object, storedAs = body): Promise<Whole | null> {
   const cached = () => ajax(path).getStored<WithRequestTime<Whole>>(storedAs)
-  if ((cached()?.askedAt ?? 0) < Date.now() - maxAgeMs) await readAhead(path, body, storedAs)
+  if ((cached()?.askedAt ?? 0) < Date.now() - maxAgeMs) await prefetch(path, body, storedAs)
   return cached()
 }
 
@@ -57,7 +57,7 @@ const maxItems = 50
  * Prefetches what the user will most likely open next, one item after the other while online. A newer list replaces the
  * previous one, which may have come from the cache. `read` skips items that are already cached.
  */
-export function nextReader<Item>(read: (item: Item) => Promise<unknown>) {
+export function createPrefetcher<Item>(read: (item: Item) => Promise<unknown>) {
   let next: Item[] = []
   let isReading = false
   /**
@@ -74,7 +74,7 @@ export function nextReader<Item>(read: (item: Item) => Promise<unknown>) {
         () => void known.add(itemJson),
         (reason: unknown) => reason,
       )
-      if (isOffline(failure)) next = []
+      if (isNetworkError(failure)) next = []
     }
     isReading = false
   }
@@ -89,7 +89,7 @@ export function nextReader<Item>(read: (item: Item) => Promise<unknown>) {
 }
 
 /** The requests of the pages at these addresses. */
-const pageRequests: [address: RegExp, source: (...names: string[]) => Parameters<typeof readAhead>][] = [
+const pageRequests: [address: RegExp, source: (...names: string[]) => Parameters<typeof prefetch>][] = [
   [/^\/calendar\/detail\/(\d+)\/(\d+)/, (taskID, dayID) => ['calendar2/detail', { taskID, dayID }]],
   [/^\/(?:housekeeping|ppm)\/detail\/(\d+)/, workID => ['housekeeping/work/details', { workID }]],
   [/^\/handbooks\/detail\/(\d+)/, ID => [`article.json/${ID}`]],
@@ -129,8 +129,8 @@ async function prefetchNotified() {
   }
   for (let one = next(); one; one = next()) {
     const source = requestOf(one)
-    const failure = source && (await readAhead(...source).catch((reason: unknown) => reason))
-    if (isOffline(failure)) break
+    const failure = source && (await prefetch(...source).catch((reason: unknown) => reason))
+    if (isNetworkError(failure)) break
     latest = numberOf(one)
     store.setItem(latestKey, latest)
   }
@@ -138,5 +138,5 @@ async function prefetchNotified() {
 }
 
 /** Prefetches notified entries, so that they open offline. */
-export const followNews = () =>
+export const prefetchNotifiedEntries = () =>
   events.on('notificationChange', ({ data }) => void (data.change === 'load' && whenIdle(prefetchNotified)))

@@ -1,7 +1,7 @@
 import { outbox } from '@/core/waiting/outbox.ts'
-import { isOffline } from '@/core/requests/refusal.ts'
-import { personalLog } from '@/core/waiting/personalLog.ts'
-import { askForEntry } from './readAhead.ts'
+import { isNetworkError } from '@/core/requests/refusal.ts'
+import { createUserStore } from '@/core/waiting/personalLog.ts'
+import { requestEntry } from './readAhead.ts'
 
 interface OfflineRead {
   path: string
@@ -10,18 +10,18 @@ interface OfflineRead {
   askedAt?: number
 }
 
-const store = personalLog('readHere', { entries: [] as OfflineRead[] })
+const store = createUserStore('readHere', { entries: [] as OfflineRead[] })
 const isSame = (one: OfflineRead, other: OfflineRead) => JSON.stringify(one) === JSON.stringify(other)
 const without = (entries: OfflineRead[], read: OfflineRead) => entries.filter(one => !isSame(one, read))
 
 const { start, send } = outbox<OfflineRead>({
   name: 'readHere',
   log: store,
-  waiting: () => store.value.entries,
-  thingOf: ({ path }) => path,
+  queuedItems: () => store.value.entries,
+  resourceOf: ({ path }) => path,
   async attempt(next) {
-    const failure = await askForEntry(next.path, next.body, false, next.askedAt).catch((reason: unknown) => reason)
-    if (isOffline(failure)) return 'offline'
+    const failure = await requestEntry(next.path, next.body, false, next.askedAt).catch((reason: unknown) => reason)
+    if (isNetworkError(failure)) return 'offline'
     store.change(({ entries }) => ({ entries: without(entries, next) }))
     return 'gone'
   },

@@ -1,12 +1,12 @@
 import { countDrafts } from '@/ui/frame/sideMenu.ts'
-import { formCopies } from './drafts/formCopies.ts'
+import { localDrafts } from './drafts/formCopies.ts'
 import { offlineReads } from './readHere.ts'
 import { localOnlyDrafts, serverDrafts } from './drafts/drafts.ts'
 import { intentHandler } from './form/intentHandler.ts'
 
 /** Restores drafts, and sends what was read offline. */
 export function startForms() {
-  formCopies.start()
+  localDrafts.start()
   countDrafts.value = () => localOnlyDrafts().length + serverDrafts().length
   offlineReads.start()
   // Another app may have shared files with this one. They may belong to a form that the user had already begun.

@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { setOnline } from '@/core/requests/network.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/entries/notifications.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
@@ -43,7 +43,7 @@ async function open({ stored, row }: { stored?: string; row?: string } = {}) {
       path: 'post/1',
       key: 'post',
       row: row ? { title: row } : undefined,
-      blank: { text: '' },
+      defaults: { text: '' },
       nameOf: () => ({ itemType: 'post', itemID: 1 }),
     }),
   )!
@@ -158,7 +158,7 @@ const cases: [
     {},
     async one => {
       await one.answer(0, 'fresh')
-      one.allSeen()
+      one.markSeen()
       await nextTask()
       expect(sentRequests[1]!.url).not.toContain('background')
       await one.answer(1, 'fresh')
@@ -206,11 +206,11 @@ it('reloads on notifications, and when the same entry is opened again', async ()
 })
 
 it('reloads after a pending change was sent', async () => {
-  waitingChanges.start(async () => true)
+  pendingChanges.start(async () => true)
   events.emit('loginComplete', { isCache: true })
   const one = await open()
   await one.answer(0, 'without the comment')
-  waitingChanges.add({ path: 'comments/create', body: {}, title: 'Comment', about: 'any' })
+  pendingChanges.add({ path: 'comments/create', body: {}, title: 'Comment', about: 'any' })
   await vi.waitFor(() => expect(sentRequests).toHaveLength(2))
   sentRequests[1]!.reply({ success: true })
   await vi.waitFor(() => expect(sentRequests).toHaveLength(3))

@@ -1,34 +1,34 @@
 import { events, type AppEvents } from '@/core/events.ts'
 import { isAbout, notifications } from '@/core/notices/notifications.ts'
-import { eachMinute } from '@/core/notices/staysFresh.ts'
+import { pollEachMinute } from '@/core/notices/staysFresh.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
-import { isOffline, reasonsOf } from '@/core/requests/refusal.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
-import { readListsAgain } from '@/ui/list/listMemory.ts'
+import { isNetworkError, errorReasons } from '@/core/requests/refusal.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
+import { invalidateLists } from '@/ui/list/listMemory.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/entries/notifications.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { askForEntry, type WithRequestTime } from './readAhead.ts'
+import { requestEntry, type WithRequestTime } from './readAhead.ts'
 import { offlineReads } from './readHere.ts'
 
 /** Why an entry can't be shown. */
-export type Trouble = 'offline' | 'no access' | 'taken' | 'gone' | 'unknown'
+export type EntryError = 'offline' | 'no access' | 'taken' | 'gone' | 'unknown'
 
 /** Errors of the server that are final. */
-const finalErrors: Record<string, Trouble> = {
+const finalErrors: Record<string, EntryError> = {
   'no access': 'no access',
   'Read accesss denied': 'no access',
   'Somebody else has taken this already': 'taken',
   NO_EVENT_FOUND: 'gone',
 }
 
-export function troubleOf(failure: unknown): Trouble {
-  if (isOffline(failure)) return 'offline'
-  return finalErrors[reasonsOf(failure)[0]?.key ?? ''] ?? 'unknown'
+export function entryErrorOf(failure: unknown): EntryError {
+  if (isNetworkError(failure)) return 'offline'
+  return finalErrors[errorReasons(failure)[0]?.key ?? ''] ?? 'unknown'
 }
 
-export const isFinal = (trouble: Trouble | undefined) =>
+export const isFinal = (trouble: EntryError | undefined) =>
   trouble === 'gone' || trouble === 'taken' || trouble === 'no access'
 
 /** How to request one entry, and how notifications refer to it. */
@@ -43,17 +43,17 @@ export interface EntrySource<Key, Entry> {
   /** The list row that was tapped. Shown until the entry is loaded. */
   row?: Partial<Entry>
   /** Defaults for the fields that a row lacks, until the entry is loaded. */
-  blank?: Partial<Entry>
+  defaults?: Partial<Entry>
   /**
    * Merges a list row, or the result of an action, into the known entry. By default, fields that it lacks keep their
    * value.
    */
-  joined?(known: Entry, row: Partial<Entry>): Entry
+  mergeRow?(known: Entry, row: Partial<Entry>): Entry
   /**
    * When the app resumes, the entry is reloaded only if the last request is older than this, in milliseconds. Default:
    * 0.
    */
-  staleAfter?: number
+  maxAgeMs?: number
 }
 
 /**
@@ -66,16 +66,16 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   source: EntrySource<Key, NonNullable<Whole[Key]>>,
 ) {
   type Entry = NonNullable<Whole[Key]>
-  const { path, body, key, row, blank, nameOf, staleAfter = 0 } = source
-  const joined = source.joined ?? ((known: Entry, less: Partial<Entry>): Entry => ({ ...known, ...less }))
+  const { path, body, key, row, defaults, nameOf, maxAgeMs = 0 } = source
+  const joined = source.mergeRow ?? ((known: Entry, less: Partial<Entry>): Entry => ({ ...known, ...less }))
   const request = ajax(path)
 
   /** The last complete response, from the cache or the server. */
   const answer = shallowRef(request.getStored<WithRequestTime<Whole>>(body) ?? undefined)
   const stored = answer.value?.[key] as Entry | undefined
-  const first = row && ({ ...blank, ...row } as Entry)
+  const first = row && ({ ...defaults, ...row } as Entry)
   const entry = shallowRef(stored && row ? joined(stored, row) : (stored ?? first))
-  const trouble = ref<Trouble>()
+  const trouble = ref<EntryError>()
   /** Undefined until the server has answered. */
   const previousReadTime = ref<number | false>()
   const isFresh = ref(false)
@@ -106,7 +106,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   }
 
   function fail(requestNumber: number, failure: unknown) {
-    const reason = troubleOf(failure)
+    const reason = entryErrorOf(failure)
     // While a newer request is in progress, only final errors are shown.
     if (requestNumber < lastAnswered || (requestNumber < lastRequested && !isFinal(reason))) return
     trouble.value = reason
@@ -115,7 +115,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     request.setStored(body, undefined)
     if (entry.value) events.emit('itemRemoved', { item: entry.value })
     // Without the entry, its row can't be removed from the lists. So reload them.
-    else readListsAgain()
+    else invalidateLists()
   }
 
   async function reload(background = false): Promise<void> {
@@ -123,9 +123,9 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     readTime = Date.now()
     let whole: Whole
     try {
-      whole = await askForEntry<Whole>(path, body, background)
+      whole = await requestEntry<Whole>(path, body, background)
     } catch (failure) {
-      if (!background && answer.value && isOffline(failure))
+      if (!background && answer.value && isNetworkError(failure))
         offlineReads.add({ path, body, askedAt: answer.value.askedAt })
       if (!isLeft) fail(requestNumber, failure)
       return
@@ -149,7 +149,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   const isAboutThis = (one: NotificationRecord) => isAbout(one, nameOf(entry.value))
 
   events.on('resumeApp', ({ data }) => {
-    if (data.forced || Date.now() - readTime > staleAfter) void reload()
+    if (data.forced || Date.now() - readTime > maxAgeMs) void reload()
   })
   // A reload in the background keeps the marks of what is new since the last visit, however often the connection drops.
   whenOnlineAgain(() => trouble.value === 'offline' && reload(isFresh.value))
@@ -166,8 +166,8 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     void reload()
   })
   // Several people work on one entry, and not every change notifies everybody.
-  eachMinute(() => isFinal(trouble.value) || reload(isFresh.value))
-  const stopListening = waitingChanges.readAfter(() => reload(true))
+  pollEachMinute(() => isFinal(trouble.value) || reload(isFresh.value))
+  const stopListening = pendingChanges.reloadAfterChanges(() => reload(true))
   // Renders the known data before the request.
   const timer = setTimeout(() => void reload(), entry.value ? 50 : 0)
   onScopeDispose(() => {
@@ -192,7 +192,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     reload,
     show,
     /** Dismisses the notifications of this entry. Returns whether there were any. */
-    allSeen(): boolean {
+    markSeen(): boolean {
       const ours = notifications.get().filter(isAboutThis)
       ours.forEach(notifications.hideNotification)
       // The notification may still be on its way. Loading the entry marks it as read on the server.

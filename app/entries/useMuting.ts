@@ -2,7 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { changeAtOnce } from '@/ui/changeAtOnce.ts'
+import { optimisticUpdate } from '@/ui/changeAtOnce.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Answer, Id } from '@api/common.ts'
 import { mdiBellOffOutline, mdiBellOutline } from '@mdi/js'
@@ -16,7 +16,7 @@ export interface MutableEntry {
   /** Its IDs in requests. */
   name: { id: Id } | { taskID: Id; dayID: Id }
   roles: Roles
-  mayIgnore: boolean
+  canMute: boolean
   /** Whether recipients are notified of comments only if they observe the entry. */
   isOnlyRead?: boolean
 }
@@ -41,7 +41,7 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
       ? roleNames.some(name => !['recipient', 'liker'].includes(name))
       : roleNames.length > 0
   })
-  const changeIgnoring = changeAtOnce(
+  const changeIgnoring = optimisticUpdate(
     ignores,
     isOn => {
       const { path, name } = entry()!
@@ -49,14 +49,14 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
     },
     changed,
   )
-  const observe = changeAtOnce(takesPart, () => sendObserve(entry()!), changed)
+  const observe = optimisticUpdate(takesPart, () => sendObserve(entry()!), changed)
 
   const items = computed((): MoreItem[] => {
     const current = entry()
     const observeItem = { text: lang.t('Observe', 'tasks'), icon: mdiBellOutline }
     if (!current) return []
     if (!takesPart.value) return [{ ...observeItem, run: () => observe(true) }]
-    if (!current.mayIgnore) return []
+    if (!current.canMute) return []
     return ignores.value
       ? [{ ...observeItem, run: () => changeIgnoring(false) }]
       : [

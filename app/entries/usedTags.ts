@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { follow } from '@/core/requests/follow.ts'
+import { applyCachedThenFresh } from '@/core/requests/follow.ts'
 import type { TagCloud } from '@api/account/settings.ts'
 import { shallowRef } from 'vue'
 
@@ -14,7 +14,7 @@ export function usedTags(path: string) {
     isRequested = true
     const request = ajax(`${path}/getTagCloud`, { quiet: true }).getc<TagCloud>()
     // Without them, the user can still type tags.
-    void follow(request, setTags, () => (tags.value ??= []))
+    void applyCachedThenFresh(request, setTags, () => (tags.value ??= []))
   }
   return () => {
     if (!isRequested) load()

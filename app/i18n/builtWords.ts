@@ -5,10 +5,10 @@ import type { TaskPriority, TaskTypeFilter } from '@api/tasks/tasks.ts'
 import type { TaskState } from '@api/tasks/taskStates.ts'
 // Scripts import this file, too, without a build.
 import { unclearLocations, unclearTypes } from '../../api/operations/assetImport.ts'
-import { columnWords } from '../../api/analytics/catalogue.ts'
-import { givenNames } from '../../api/texts/givenNames.ts'
+import { columnTexts } from '../../api/analytics/catalogue.ts'
+import { defaultNames } from '../../api/texts/givenNames.ts'
 import { monthWeekdays } from '../../api/time/monthWeekdays.ts'
-import { outlines } from '../../api/house/outlines.ts'
+import { defaultTrees } from '../../api/house/outlines.ts'
 import { deadlineSections, prioritySections } from '../../api/tasks/taskSections.ts'
 import { roomPhrases } from '../../api/operations/works/roomTexts.ts'
 import { workPhrases } from '../../api/operations/works/statusTexts.ts'
@@ -77,9 +77,9 @@ export const indirectTexts: Partial<Record<Section, string[]>> = {
     'You may not register this kind of person',
   ],
   // Names in a new quorl.
-  lists: [...new Set(Object.values(outlines).join('\n').match(/\S.*/g)), ...givenNames],
+  lists: [...new Set(Object.values(defaultTrees).join('\n').match(/\S.*/g)), ...defaultNames],
   reactions: ['Like', 'Love', 'Laugh', 'Wow', 'Thanks'],
-  statistic: columnWords,
+  statistic: columnTexts,
   tasks: [
     ...taskStates,
     ...priorities,

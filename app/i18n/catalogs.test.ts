@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { catalogIDs, readCatalog } from './catalogFiles.ts'
-import { neededEntries, ownLanguages } from './neededEntries.ts'
+import { requiredEntries, developerLanguages } from './neededEntries.ts'
 import { translationError } from './faults.ts'
-import { gapsIn } from './gaps.ts'
+import { findCatalogErrors } from './gaps.ts'
 import { declaredTexts, isBuiltFromPieces, wholeCode, writtenTexts, type LookedUpText } from './lookedUp.ts'
 
 it('every key that is built from pieces is declared', () => {
@@ -17,12 +17,12 @@ it('every key that is built from pieces is declared', () => {
   ).toEqual([])
 })
 
-const entries = neededEntries()
+const entries = requiredEntries()
 
 it('finds every use of a translated sentence, so that "npm run texts -- --drop" keeps it', () => {
   const usedKeys = new Set(entries.map(({ key }) => key))
   const code = wholeCode()
-  const unknown = Object.keys(readCatalog(ownLanguages[1]!).custom).filter(key => !usedKeys.has(key))
+  const unknown = Object.keys(readCatalog(developerLanguages[1]!).custom).filter(key => !usedKeys.has(key))
   const sentences = unknown.map(key => key.split('-|-')[0]!).filter(text => text.includes(' '))
   expect(sentences.filter(text => code.includes(text))).toEqual([])
 })
@@ -34,9 +34,9 @@ it('finds every use of a translated sentence, so that "npm run texts -- --drop" 
 const canWait = ['is missing', 'is still English', 'is still formal']
 
 it.each(catalogIDs)('%s has no errors ("npm run texts" adds new texts)', id => {
-  const gaps = gapsIn(readCatalog(id), entries)
+  const gaps = findCatalogErrors(readCatalog(id), entries)
   const relevantGaps = gaps.filter(({ fault }) =>
-    ownLanguages.includes(id) ? fault !== 'is still English' : !canWait.includes(fault),
+    developerLanguages.includes(id) ? fault !== 'is still English' : !canWait.includes(fault),
   )
   expect(relevantGaps.map(({ entry, fault }) => `${entry.key} ${fault}`)).toEqual([])
 })

@@ -1,4 +1,4 @@
-import { formCount, pluralRule } from '../../api/texts/plural.ts'
+import { pluralFormCount, pluralRule } from '../../api/texts/plural.ts'
 
 const placeholders = (text: string) => (text.match(/%\w+|\[\w+\]|@\{\}@/g) ?? []).sort().join(' ')
 const outerSpaces = (text: string) => [/^\s*/, /\s*$/].map(blanks => blanks.exec(text)![0].length).join()
@@ -40,8 +40,8 @@ function allowedPlaceholders(id: string, form: number, [one = '', many = one]: s
 export function translationError(id: string, source: string[], translation: string | string[]): string | undefined {
   const forms = [translation].flat()
   const isCounted = source.length > 1
-  if (isCounted !== Array.isArray(translation) || (isCounted && forms.length !== formCount(id)))
-    return `needs ${isCounted ? formCount(id) : 1} forms, and has ${forms.length}`
+  if (isCounted !== Array.isArray(translation) || (isCounted && forms.length !== pluralFormCount(id)))
+    return `needs ${isCounted ? pluralFormCount(id) : 1} forms, and has ${forms.length}`
   for (const [at, form] of forms.entries()) {
     const english = source[Math.min(at, source.length - 1)]!
     const [preferred, ...others] = allowedPlaceholders(id, at, source)

@@ -1,11 +1,11 @@
 import type { CatalogFile } from '../../api/texts/catalog.ts'
 import { filledCatalog } from '../../api/texts/filledCatalog.ts'
 import { readCatalog } from './catalogFiles.ts'
-import { englishOf, textIn, type Entry } from './neededEntries.ts'
+import { englishText, catalogText, type CatalogEntry } from './neededEntries.ts'
 import { translationError } from './faults.ts'
 
-export interface Gap {
-  entry: Entry
+export interface CatalogError {
+  entry: CatalogEntry
   fault: string
 }
 
@@ -21,15 +21,15 @@ const hasWords = (text: string) => /\p{L}/u.test(text.replace(/%\w+|@\{\}@/g, ''
 const isFormal = (id: string, text: string) => id.endsWith('_du') && /\b(Sie|Ihnen|Ihr(e[mnrs]?)?)\b/.test(text)
 
 /** Returns the missing and the faulty texts of a catalog. */
-export function gapsIn(catalog: CatalogFile, entries: Entry[]): Gap[] {
+export function findCatalogErrors(catalog: CatalogFile, entries: CatalogEntry[]): CatalogError[] {
   const { id, base, unchanged = [] } = catalog
   const baseCatalog = base ? filledCatalog(base, readCatalog) : undefined
 
-  function faultIn(entry: Entry): string | undefined {
-    const text = textIn(catalog, entry)
+  function faultIn(entry: CatalogEntry): string | undefined {
+    const text = catalogText(catalog, entry)
     const isLeft = unchanged.includes(entry.key)
     if (text !== undefined) {
-      const source = englishOf(entry)
+      const source = englishText(entry)
       const isSame = !isEnglish(id) && [text].flat().join() === source.join()
       return (
         translationError(id, source, text) ??
@@ -37,7 +37,7 @@ export function gapsIn(catalog: CatalogFile, entries: Entry[]): Gap[] {
       )
     }
     if (baseCatalog) {
-      const inherited = [textIn(baseCatalog, entry) ?? ''].flat()
+      const inherited = [catalogText(baseCatalog, entry) ?? ''].flat()
       return !isLeft && inherited.some(one => isFormal(id, one)) ? 'is still formal' : undefined
     }
     return isEnglish(id) && !isCode(entry.key) ? undefined : 'is missing'

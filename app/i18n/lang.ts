@@ -1,5 +1,5 @@
 import { lookUpIn } from '@api/texts/catalog.ts'
-import { tagOf } from '@api/texts/catalogIDs.ts'
+import { languageTag } from '@api/texts/catalogIDs.ts'
 import { liveCatalog } from './catalog.ts'
 
 /**
@@ -15,7 +15,7 @@ const localeReplacements: Record<string, string> = {
 
 /** Language tag for dates, numbers and sorting, such as "de-DE". */
 function locale(): string {
-  const tag = tagOf(liveCatalog.value.id)
+  const tag = languageTag(liveCatalog.value.id)
   return localeReplacements[tag] ?? (tag || 'en')
 }
 

@@ -32,7 +32,7 @@ const plainLookup = new RegExp(`\\bt\\(\\s*${literal(1)},\\s*'([^']+)'`, 'gs')
 const countedLookup = new RegExp(`\\btn\\(\\s*${literal(1)},\\s*${literal(3)},.*?'([^']+)'`, 'gs')
 const titles = new RegExp(`\\bset(?:Header|Titles)\\(\\s*${literal(1)}(?:,\\s*${literal(3)})?`, 'gs')
 const errorTexts = new RegExp(
-  `(?:\\bnew Refusal\\(\\s*\\d+,|\\brefuseForm\\(|\\b(?:error|error_msg):)\\s*${literal(1)}`,
+  `(?:\\bnew HttpError\\(\\s*\\d+,|\\bformError\\(|\\b(?:error|error_msg):)\\s*${literal(1)}`,
   'gs',
 )
 const unescape = (text: string) => text.replace(/\\(.)/g, '$1')

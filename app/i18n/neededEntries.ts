@@ -5,25 +5,25 @@ import { readCatalog } from './catalogFiles.ts'
 import { keyOf, allLookedUpTexts, type LookedUpText } from './lookedUp.ts'
 
 /** Developers add new texts in these languages. Translators add the others later. */
-export const ownLanguages = [defaultLanguage, 'de_DE.utf8.stavora']
+export const developerLanguages = [defaultLanguage, 'de_DE.utf8.stavora']
 
 /** A text that catalogs need: for all sections, or for one that has its own wording. */
-export interface Entry {
+export interface CatalogEntry {
   key: string
   section?: Section
   uses: LookedUpText[]
 }
 
 /** Returns one entry per key, in the order of the code, so that related texts are listed together. */
-export function neededEntries(): Entry[] {
-  const entries = new Map<string, Entry>()
+export function requiredEntries(): CatalogEntry[] {
+  const entries = new Map<string, CatalogEntry>()
   for (const use of allLookedUpTexts()) {
     const key = keyOf(use)
     const entry = entries.get(key)
     if (entry) entry.uses.push(use)
     else entries.set(key, { key, uses: [use] })
   }
-  const sections = ownLanguages.flatMap(id => Object.entries(readCatalog(id).sections) as [Section, Texts][])
+  const sections = developerLanguages.flatMap(id => Object.entries(readCatalog(id).sections) as [Section, Texts][])
   for (const [section, texts] of sections)
     for (const key of Object.keys(texts)) {
       const uses = entries.get(key)?.uses.filter(use => use.section === section)
@@ -32,13 +32,15 @@ export function neededEntries(): Entry[] {
   return [...entries.values()]
 }
 
-export const textIn = ({ custom, sections }: Pick<CatalogFile, 'custom' | 'sections'>, { key, section }: Entry) =>
-  (section ? sections[section] : custom)?.[key]
+export const catalogText = (
+  { custom, sections }: Pick<CatalogFile, 'custom' | 'sections'>,
+  { key, section }: CatalogEntry,
+) => (section ? sections[section] : custom)?.[key]
 
 const english = filledCatalog(defaultLanguage, readCatalog)
 
 /** Returns the English text. For most entries that is the key. */
-export function englishOf(entry: Entry): string[] {
+export function englishText(entry: CatalogEntry): string[] {
   const [one = '', many = ''] = entry.key.split('-|-')
-  return [textIn(english, entry) ?? english.custom[entry.key] ?? (many ? [one, many] : one)].flat()
+  return [catalogText(english, entry) ?? english.custom[entry.key] ?? (many ? [one, many] : one)].flat()
 }

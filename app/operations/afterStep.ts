@@ -20,20 +20,20 @@
  * are no longer applied then.
  */
 
-import { waitingChanges, type WaitingChange } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges, type PendingChange } from '@/core/waiting/waitingChanges.ts'
 import type { StepRequest, WorkDetails, WorkGroup } from '@api/operations/works/records.ts'
 import { isAdditional } from '@api/operations/works/statusTexts.ts'
-import { follow, type Outcome, type WorkStep } from '@api/operations/works/steps.ts'
+import { stepOutcome, type Outcome, type WorkStep } from '@api/operations/works/steps.ts'
 import { workKey } from './workTexts.ts'
 
 /** From a list, or from the detail page with the work before and after it in the same room. */
 type Work = Pick<WorkGroup, 'ID' | 'workStatus' | 'since' | 'routineType' | 'flags' | 'isUninspected' | 'workUnit'> &
   Partial<Pick<WorkDetails, 'previousWork' | 'followUpWork'>>
 
-export const stepOf = ({ body }: Pick<WaitingChange, 'body'>) => (body as StepRequest).status
+export const stepOf = ({ body }: Pick<PendingChange, 'body'>) => (body as StepRequest).status
 
 /** Returns the work after a step, as far as the app can predict the result. */
-export function afterStep<One extends Work>(work: One, step: WorkStep): One {
+export function applyStep<One extends Work>(work: One, step: WorkStep): One {
   const { workStatus, workUnit, previousWork, followUpWork } = work
   const isInspected = work.routineType === 'housekeeping' && !work.isUninspected && !isAdditional(work)
   const statuses = {
@@ -42,7 +42,7 @@ export function afterStep<One extends Work>(work: One, step: WorkStep): One {
     followUp: followUpWork?.workStatus ?? (isInspected ? 'waiting' : undefined),
   }
   // An inspector who sends the previous work back has to wait for it.
-  const after: Outcome = step === 'rework' ? { status: 'waiting', previous: 'rework' } : follow(step, statuses)
+  const after: Outcome = step === 'rework' ? { status: 'waiting', previous: 'rework' } : stepOutcome(step, statuses)
   const roomStatuses = workUnit.roomStatus.split(',').filter(Boolean)
   const { isDnd = roomStatuses.includes('dnd') } = after
   const roomStatus = [...roomStatuses.filter(sign => sign !== 'dnd'), ...(isDnd ? ['dnd'] : [])].join(',')
@@ -56,16 +56,16 @@ export function afterStep<One extends Work>(work: One, step: WorkStep): One {
 }
 
 /** Applies the steps that the server has confirmed since this work was loaded. */
-export function withTaken<One extends Work>(work: One): One {
+export function withConfirmedSteps<One extends Work>(work: One): One {
   const { since: known = 0, workStatus } = work
-  const newerSteps = waitingChanges.taken(workKey(work.ID)).filter(
+  const newerSteps = pendingChanges.confirmedSteps(workKey(work.ID)).filter(
     // Removing "do not disturb" doesn't change `since` while work is in progress: see above.
     taken =>
       taken.since > known || (taken.since === known && workStatus === 'in_progress' && stepOf(taken) === 'remove_dnd'),
   )
-  return newerSteps.reduce((before, taken) => ({ ...afterStep(before, stepOf(taken)), since: taken.since }), work)
+  return newerSteps.reduce((before, taken) => ({ ...applyStep(before, stepOf(taken)), since: taken.since }), work)
 }
 
 /** Applies the steps that are still queued on this device. */
-export const withWaiting = <One extends Work>(work: One): One =>
-  waitingChanges.about(workKey(work.ID)).map(stepOf).reduce(afterStep, work)
+export const withPendingSteps = <One extends Work>(work: One): One =>
+  pendingChanges.ofPage(workKey(work.ID)).map(stepOf).reduce(applyStep, work)

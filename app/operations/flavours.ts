@@ -36,8 +36,8 @@ export const worksQuorls = (flavour: Flavour) =>
     )
 
 /** Whether the user may see everybody's work. */
-export const mayOverlook = (flavour: Flavour, quorlID: Id) =>
+export const canSeeAllWork = (flavour: Flavour, quorlID: Id) =>
   mayInQuorl(flavour, quorlID, 'readOther', 'manage', 'administrate')
 
 /** Quorls in which the user may see everybody's work. */
-export const overviewQuorls = (flavour: Flavour) => worksQuorls(flavour).filter(({ ID }) => mayOverlook(flavour, ID))
+export const overviewQuorls = (flavour: Flavour) => worksQuorls(flavour).filter(({ ID }) => canSeeAllWork(flavour, ID))

@@ -1,14 +1,14 @@
 import { people } from '@/core/people/people.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { answerOf } from '@/core/requests/refusal.ts'
+import { errorBody } from '@/core/requests/refusal.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/choose.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
-import type { BegunWorks, PassOnRequest, WorkGroup } from '@api/operations/works/records.ts'
+import type { StartedWorks, PassOnRequest, WorkGroup } from '@api/operations/works/records.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
-import type { House } from './qvFinishSetup.ts'
+import type { OperationsConfig } from './qvFinishSetup.ts'
 import { unitName } from './workTexts.ts'
 
 /** Work items of one routine and day. */
@@ -22,7 +22,11 @@ interface Candidate {
 }
 
 /** Returns the users who are available on that day and can do the work, those with the most free credits first. */
-async function loadCandidates({ ID, ...work }: WorkToAssign, flavour: Flavour, house: House): Promise<Candidate[]> {
+async function loadCandidates(
+  { ID, ...work }: WorkToAssign,
+  flavour: Flavour,
+  house: OperationsConfig,
+): Promise<Candidate[]> {
   if (flavour === 'ppm' && hasValue(house.basicSettings.preAssignment)) {
     type Recipients = { possibleRecipients: { ID: Id }[] }
     const { possibleRecipients } = await ajax(`ppm/workGroups/${ID}/possibleRecipients`).get<Recipients>()
@@ -42,22 +46,22 @@ export async function reassignWorks(
   works: WorkToAssign[],
   headline: string,
   flavour: Flavour,
-  house: House,
+  house: OperationsConfig,
 ): Promise<boolean> {
   const hasAll = (userID: Id) => works.every(work => sameId(work.userID, userID))
   const candidates = (await loadCandidates(works[0]!, flavour, house)).filter(({ userID }) => !hasAll(userID))
   if (!candidates.length) {
-    await confirmModal.tell({ headline, text: lang.t('There is nobody else to do this work.', 'housekeeping') })
+    await confirmModal.showMessage({ headline, text: lang.t('There is nobody else to do this work.', 'housekeeping') })
     return false
   }
   const credits = house.getCreditsWording()
-  const userID = await choose(
+  const userID = await chooseOption(
     headline,
     candidates.map(({ userID, capacity, assigned }) => ({
       value: userID,
       text: [
         people.fromName(userID),
-        people.amongNamesakes(userID),
+        people.distinguishingText(userID),
         capacity !== undefined &&
           `${lang.t('%assigned of %capacity', 'housekeeping', { '%assigned': lang.amount(assigned!), '%capacity': lang.amount(capacity) })} ${credits}`,
       ]
@@ -83,7 +87,7 @@ async function reassign(
     return true
   } catch (failure) {
     // Only the server knows which work has been started.
-    const { begun } = answerOf<BegunWorks>(failure)
+    const { begun } = errorBody<StartedWorks>(failure)
     if (!begun) throw failure
     const choice = await ask(begun, works)
     if (!choice) return false
@@ -101,7 +105,7 @@ const askAboutStarted = (
   begun: WorkGroup[],
   works: WorkToAssign[],
   headline: string,
-  house: House,
+  house: OperationsConfig,
 ): Promise<StartedWorkChoice> =>
   confirmModal
     .ask<'no' | 'all' | 'others'>({

@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { effectScope } from 'vue'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { useHouse } from './qvFinishSetup.ts'
+import { useOperationsConfig } from './qvFinishSetup.ts'
 
 test('new labels are available while the app is running, and only configurations in use are reloaded', async () => {
   const scopes = [effectScope(true), effectScope(true)]
@@ -14,7 +14,7 @@ test('new labels are available while the app is running, and only configurations
   const fetched = vi.fn(() => Promise.resolve(Response.json({ success: true, routines: [], settings, labels })))
   vi.stubGlobal('fetch', fetched)
   const [left, shown] = scopes.map((scope, at) =>
-    scope.run(() => useHouse({ quorlID: 1, day: 20_000 + at, flavour: 'housekeeping' })),
+    scope.run(() => useOperationsConfig({ quorlID: 1, day: 20_000 + at, flavour: 'housekeeping' })),
   )
   await vi.waitFor(() => [left, shown].forEach(one => expect(one!.house.value?.getLabelByID(1)?.name).toBe('Cot')))
   scopes[0]!.stop()

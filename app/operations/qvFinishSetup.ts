@@ -1,14 +1,14 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { events } from '@/core/events.ts'
 import { getDateText, getTimeText } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/time/days.ts'
 import type { HousekeepingLabel, LabelRole } from '@api/operations/works/labels.ts'
-import { closedState, givenStatuses, type RoomStates } from '@api/roomStates.ts'
+import { closedReason, settableStatuses, type RoomStates } from '@api/roomStates.ts'
 import type { Condition, Flavour } from '@api/operations/works/rooms.ts'
 import { roomStatusPhrases, roomWordPhrase } from '@api/operations/works/roomTexts.ts'
 import type { SetupState } from '@api/operations/works/settings.ts'
@@ -35,10 +35,10 @@ const labelHints: Partial<Record<LabelRole, () => string>> = {
 }
 
 /** Formats minutes after midnight in the user's time format: 840 is "14:00". */
-export const etaToString = (minutes: number): string => getTimeText(onDay(0, minutes))
+export const etaToString = (minutes: number): string => getTimeText(dayToDate(0, minutes))
 
 /** Creates the configuration of a quorl's housekeeping or maintenance, with its own terms for statuses. */
-export function houseOf(state: SetupState) {
+export function createOperationsConfig(state: SetupState) {
   const { routines, labels, settings, defaultColors, dailySetupSteps } = state
   const { basicSettings, wording, colorSettings, creditsWording } = settings
   const active = (type: string) => routines.findLast(one => one.type === type && one.enabled === '1')
@@ -62,14 +62,14 @@ export function houseOf(state: SetupState) {
 
     /** Inactive work in a closed room shows why the room is closed. */
     translateWorkStatusToText(work: StatedWork) {
-      const closed = work.workStatus === 'inactive' && closedState(work.workUnit ?? {})
+      const closed = work.workStatus === 'inactive' && closedReason(work.workUnit ?? {})
       return phraseText(closed ? roomWordPhrase(closed, house) : workStatusPhrase(work, house))
     },
     translateSettingConditionToText: (condition: Condition) => phraseText(conditionPhrase(condition, wording)),
     translateWorkUnitStatus: (word: string) => phraseText(roomWordPhrase(word, house)),
     translateWorkUnitStatusToText: (unit: Partial<RoomStates>) =>
       lang.list(roomStatusPhrases(unit, house).map(phraseText)),
-    getAvailableHousekeepingStati: () => givenStatuses(house.inspects),
+    getAvailableHousekeepingStati: () => settableStatuses(house.inspects),
     getCreditsWording(capital = false): string {
       const word = creditsWording || 'credits'
       const term = capital ? ucfirst(word) : word
@@ -78,12 +78,12 @@ export function houseOf(state: SetupState) {
   }
 }
 
-export type House = ReturnType<typeof houseOf>
+export type OperationsConfig = ReturnType<typeof createOperationsConfig>
 
 export const getTooltipForLabel = ({ role }: Pick<HousekeepingLabel, 'role'>) => (role && labelHints[role]?.()) ?? ''
 
 interface Setup {
-  house: ComputedRef<House | undefined>
+  house: ComputedRef<OperationsConfig | undefined>
   failed: Readonly<ShallowRef<unknown>>
   reload(): Promise<void>
   /** Number of components that use it. */
@@ -101,11 +101,11 @@ function setupOf({ quorlID, day, flavour }: SetupPlace): Setup {
   // It outlives the component that requested it first.
   const scope = effectScope(true)
   const params = { quorlID, type: flavour }
-  const body = { day: getDateText(onDay(day), '', true), ...params }
+  const body = { day: getDateText(dayToDate(day), '', true), ...params }
   // The cache key has no date, so that the app still finds it offline tomorrow.
   const load = () => ajax('housekeeping/getSetupState.json').postc<SetupState>(body, params)
-  const { data, failed, reload } = scope.run(() => useReading(load))!
-  const house = computed(() => data.value && houseOf(data.value))
+  const { data, failed, reload } = scope.run(() => useAsyncData(load))!
+  const house = computed(() => data.value && createOperationsConfig(data.value))
   const setup = { house, failed, reload, screens: 0, end: () => scope.stop() }
   setups.set(key, setup)
   return setup
@@ -124,7 +124,7 @@ events.on('cacheUpdated', ({ data: { names } }) => {
 })
 
 /** Loads the configuration of a quorl for a component. `house` is undefined until then. */
-export function useHouse(place: MaybeRefOrGetter<SetupPlace | undefined>) {
+export function useOperationsConfig(place: MaybeRefOrGetter<SetupPlace | undefined>) {
   const setup = computed(() => {
     const params = toValue(place)
     return params && setupOf(params)

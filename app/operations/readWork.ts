@@ -2,7 +2,7 @@ import { assetTypes } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { keepAhead, readAhead } from '@/entries/readAhead.ts'
+import { prefetchIfStale, prefetch } from '@/entries/readAhead.ts'
 import { metersOf } from '@/tasks/checklists/meters.ts'
 import { hasValue } from '@api/common.ts'
 import type { AssetAnswer, SmartTagsAnswer } from '@api/operations/assets.ts'
@@ -28,15 +28,15 @@ const fingerprintOf = (work: WorkGroup | WorkDetails) =>
 const prefetched = new Set<string>()
 
 async function prefetchAsset(assetID: string) {
-  const asset = (await keepAhead<AssetAnswer>('assetManagement/detail', { assetID }))?.assets
+  const asset = (await prefetchIfStale<AssetAnswer>('assetManagement/detail', { assetID }))?.assets
   if (!asset) return
   const { ID, quorlID, assetTypeID } = asset
   await prefetchReadings(ID)
   const subject = { quorlID, objID: ID, objType: 'asset' }
-  const tags = await keepAhead<SmartTagsAnswer>('mobileTags/listTagsByObject', subject)
-  for (const { typeName: type, code } of tags?.listTags ?? []) await keepAhead('mobileTags/get', { type, code })
+  const tags = await prefetchIfStale<SmartTagsAnswer>('mobileTags/listTagsByObject', subject)
+  for (const { typeName: type, code } of tags?.listTags ?? []) await prefetchIfStale('mobileTags/get', { type, code })
   await prefetchLatestWorks(ID)
-  if (hasValue(assetTypeID)) await keepAhead(`assetTypes/${assetTypeID}/customFields/`)
+  if (hasValue(assetTypeID)) await prefetchIfStale(`assetTypes/${assetTypeID}/customFields/`)
   await Promise.all([assetTypes.ready(), assetConfiguration.ready()])
 }
 
@@ -50,11 +50,11 @@ export const cachedWork = (workID: string) => ajax(details).getStored<WorkDetail
 export async function prefetchWork(one: WorkGroup) {
   const workID = String(one.ID)
   const cached = cachedWork(workID)?.work
-  if (!cached || fingerprintOf(cached) !== fingerprintOf(one)) await readAhead(details, { workID })
+  if (!cached || fingerprintOf(cached) !== fingerprintOf(one)) await prefetch(details, { workID })
   const { ID, type, objID } = one.workUnit
   if (prefetched.has(String(ID)) || !sameId(one.userID, user.get()?.ID)) return
   if (type === 'asset') await prefetchAsset(String(objID))
-  else if (cachedWork(workID)?.hasMinibar) await readAhead('minibar/searchMinibar', { unitID: String(ID) })
+  else if (cachedWork(workID)?.hasMinibar) await prefetch('minibar/searchMinibar', { unitID: String(ID) })
   const works = Object.values(cachedWork(workID)?.work?.works ?? {})
   const quests = works.flatMap(({ checklist }) => checklist?.quests ?? [])
   for (const meter of metersOf(quests)) await prefetchReadings(meter.ID)

@@ -1,18 +1,18 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/choose.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { House } from './qvFinishSetup.ts'
+import type { OperationsConfig } from './qvFinishSetup.ts'
 
 type StatusAnswer = Answer & { newWorkCreated?: Id }
 
 /** Lets a manager change the status of rooms. Returns undefined if they cancel. */
 export async function changeRoomStatus(
   unitIDs: Id[],
-  house: House,
+  house: OperationsConfig,
   fromWorkID: Id = '',
 ): Promise<StatusAnswer | undefined> {
-  const housekeepingStatus = await choose(
+  const housekeepingStatus = await chooseOption(
     lang.t('Room status', 'housekeeping'),
     house.getAvailableHousekeepingStati().map(value => ({ value, text: house.translateWorkUnitStatus(value) })),
   )

@@ -1,9 +1,9 @@
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import { sameId } from '@/core/text.ts'
-import { files } from '@/device/files.ts'
+import { filePicker } from '@/device/files.ts'
 import { queuedFile } from '@/entries/uploads/queuedFile.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/choose.ts'
 import { createOffers, type CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
 
@@ -22,8 +22,8 @@ export const createOffersFor = (quorlID: Id): CreateOffer[] =>
  * location.
  */
 export async function reportFrom(place: IntentInfos & { quorlID: Id }) {
-  const [picture] = files.hasCamera ? await files.get('camera').catch(() => []) : []
-  const offer = await choose<CreateOffer>(
+  const [picture] = filePicker.hasCamera ? await filePicker.get('camera').catch(() => []) : []
+  const offer = await chooseOption<CreateOffer>(
     lang.t('What is it about?', 'home'),
     createOffersFor(place.quorlID).map(value => ({ value, text: value.text, icon: value.icon })),
   )

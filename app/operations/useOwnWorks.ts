@@ -1,19 +1,19 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { sameId } from '@/core/text.ts'
-import { useReading } from '@/core/requests/useReading.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
-import { staysFresh } from '@/core/notices/staysFresh.ts'
-import type { Answers } from '@/core/requests/follow.ts'
-import { nextReader } from '@/entries/readAhead.ts'
+import { useAutoRefresh } from '@/core/notices/staysFresh.ts'
+import type { CachedResponse } from '@/core/requests/follow.ts'
+import { createPrefetcher } from '@/entries/readAhead.ts'
 import type { Id } from '@api/common.ts'
 import type { MaintenanceAnswer, WorkGroup, WorkListAnswer } from '@api/operations/works/records.ts'
 import { isFinished, type WorkStatus } from '@api/operations/works/steps.ts'
 import { computed, onScopeDispose, watch } from 'vue'
-import { withTaken } from './afterStep.ts'
-import type { WorksPlace } from './useWorksPlace.ts'
+import { withConfirmedSteps } from './afterStep.ts'
+import type { HotelDay } from './useWorksPlace.ts'
 import { prefetchWork } from './readWork.ts'
 import { isWork } from './workTexts.ts'
 
@@ -46,23 +46,23 @@ function filterWorks(works: WorkGroup[], { state, inAll }: WorkFilter, quorlID: 
 }
 
 /** Loads the user's work on the selected day, and unassigned work. */
-export function useOwnWorks(hotelDay: WorksPlace, filter: () => WorkFilter) {
+export function useOwnWorks(hotelDay: HotelDay, filter: () => WorkFilter) {
   const { flavour, day, isToday, quorlID, quorls } = hotelDay
-  function loadWorks(quiet = false): Answers<WorkListAnswer | MaintenanceAnswer> {
+  function loadWorks(quiet = false): CachedResponse<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
-      const params = { day: toSeconds(onDay(day.value)) }
+      const params = { day: toSeconds(dayToDate(day.value)) }
       const request = ajax('ppm/workGroups/mine', { params, quiet })
       if (!isToday.value) return request.getc<MaintenanceAnswer>(params)
       // The cache key for today has no date, so that technicians still find their work offline tomorrow. But if all of
       // it is finished, that says nothing about tomorrow: clear the cache.
-      const cached = request.getStored<MaintenanceAnswer>()?.workGroups.map(withTaken)
+      const cached = request.getStored<MaintenanceAnswer>()?.workGroups.map(withConfirmedSteps)
       if (cached?.every(({ workStatus }) => isFinished(workStatus))) request.setStored(undefined, undefined)
       return request.getc<MaintenanceAnswer>()
     }
     const { order, state, inAll } = filter()
     return ajax('housekeeping/allocatedWork/getByUser', { quiet }).postc<WorkListAnswer>({
       userID: user.get()?.ID,
-      day: getDateText(onDay(day.value), '', true),
+      day: getDateText(dayToDate(day.value), '', true),
       filterStatus: state?.workStatus ?? 'open',
       quorlID: quorlID.value,
       orderBy: order,
@@ -72,20 +72,21 @@ export function useOwnWorks(hotelDay: WorksPlace, filter: () => WorkFilter) {
     })
   }
   repeatRequest = () => loadWorks(true)
-  const { data, busy, ...reading } = useReading(
+  const { data, busy, ...reading } = useAsyncData(
     () => loadWorks(),
     () => (flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, filter()])),
   )
   const reload = () => Promise.all([hotelDay.failed.value && hotelDay.reload(), reading.reload()])
-  staysFresh(reload, isWork)
-  onScopeDispose(waitingChanges.readAfter(reload))
+  useAutoRefresh(reload, isWork)
+  onScopeDispose(pendingChanges.reloadAfterChanges(reload))
   /** Undefined until it is loaded. */
   const works = computed(() => {
     if (!data.value) return undefined
-    if ('workGroups' in data.value) return filterWorks(data.value.workGroups.map(withTaken), filter(), quorlID.value)
-    return data.value.workList.map(withTaken)
+    if ('workGroups' in data.value)
+      return filterWorks(data.value.workGroups.map(withConfirmedSteps), filter(), quorlID.value)
+    return data.value.workList.map(withConfirmedSteps)
   })
-  const readNext = nextReader(prefetchWork)
+  const readNext = createPrefetcher(prefetchWork)
   const isNotOwn = (one: WorkGroup) => Number(!sameId(one.userID, user.get()?.ID))
   /**
    * Prefetches the user's own work first. Only a limited number is prefetched, and in a large hotel, the list may begin

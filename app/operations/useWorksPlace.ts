@@ -1,4 +1,4 @@
-import { localDay, onDay } from '@/core/time/dates.ts'
+import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { router } from '@/core/pages/router.ts'
 import { sameId } from '@/core/text.ts'
@@ -10,7 +10,7 @@ import type { Flavour } from '@api/operations/works/rooms.ts'
 import { computed, ref } from 'vue'
 import { useRoute, type LocationQueryRaw } from 'vue-router'
 import { worksQuorls } from './flavours.ts'
-import { useHouse } from './qvFinishSetup.ts'
+import { useOperationsConfig } from './qvFinishSetup.ts'
 
 /** The quorl that was selected last. It is the default on the next page. */
 const lastQuorl = ref<Id>()
@@ -19,7 +19,7 @@ const lastQuorl = ref<Id>()
  * The day and the quorl of a page with rooms or assets. Both are in its URL. `offered` returns the quorls that can be
  * selected.
  */
-export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
+export function useHotelDay(flavour: Flavour, offered = worksQuorls) {
   const route = useRoute()
   const { path } = route
 
@@ -27,7 +27,7 @@ export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
   const query = computed((last?: Record<string, unknown>) => (last && route.path !== path ? last : { ...route.query }))
   const day = computed((): Day => {
     const parsed = toDate(query.value.day as string)
-    return parsed ? localDay(parsed) : today(quorlID.value)
+    return parsed ? dateToDay(parsed) : today(quorlID.value)
   })
   const quorlID = computed((): Id => {
     const candidates = [query.value.selectedQuorl, lastQuorl.value, currentGlobals.value?.housekeepingQuorlID] as Id[]
@@ -41,7 +41,7 @@ export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
     const { day: wanted, quorlID: chosen, ...others } = changes
     if (chosen !== undefined) lastQuorl.value = chosen
     const next: LocationQueryRaw = { ...(query.value as LocationQueryRaw), ...(others as LocationQueryRaw) }
-    if (wanted !== undefined) next.day = wanted === today(quorlID.value) ? undefined : toSeconds(onDay(wanted))
+    if (wanted !== undefined) next.day = wanted === today(quorlID.value) ? undefined : toSeconds(dayToDate(wanted))
     if (chosen !== undefined) next.selectedQuorl = String(chosen)
     return router.replace({ query: next })
   }
@@ -54,13 +54,13 @@ export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
     /**
      * For links to other pages. Undefined if the day is today, so that the page moves on to the next day at midnight.
      */
-    dayText: computed(() => (isToday.value ? undefined : String(toSeconds(onDay(day.value))))),
+    dayText: computed(() => (isToday.value ? undefined : String(toSeconds(dayToDate(day.value))))),
     quorlID,
     quorls,
     query,
     go,
-    ...useHouse(() => ({ quorlID: quorlID.value, day: day.value, flavour })),
+    ...useOperationsConfig(() => ({ quorlID: quorlID.value, day: day.value, flavour })),
   }
 }
 
-export type WorksPlace = ReturnType<typeof useWorksPlace>
+export type HotelDay = ReturnType<typeof useHotelDay>

@@ -3,7 +3,7 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import type { WorkGroup } from '@api/operations/works/records.ts'
-import type { House } from './qvFinishSetup.ts'
+import type { OperationsConfig } from './qvFinishSetup.ts'
 
 /** A group of work items with a heading. */
 export interface WorkSection {
@@ -19,7 +19,7 @@ export interface WorkSection {
 /** Other work, such as evening service, comes after cleaning and inspection. */
 const routineOrder = ['housekeeping', 'inspection', '']
 
-export function sectionOfRoom(work: WorkGroup, house: House | undefined): WorkSection {
+export function sectionOfRoom(work: WorkGroup, house: OperationsConfig | undefined): WorkSection {
   const { quorlID, userID, routineType, routineID } = work
   const isOwn = Boolean(Number(userID))
   const names: Record<string, string> = {
@@ -37,7 +37,10 @@ export function sectionOfRoom(work: WorkGroup, house: House | undefined): WorkSe
 }
 
 /** With `preAssignment`, maintenance is grouped by whether the user has accepted it, otherwise by task. */
-export function sectionOfMaintenance({ quorlID, userID, tasks }: WorkGroup, house: House | undefined): WorkSection {
+export function sectionOfMaintenance(
+  { quorlID, userID, tasks }: WorkGroup,
+  house: OperationsConfig | undefined,
+): WorkSection {
   const isOwn = sameId(userID, user.get()?.ID)
   if (hasValue(house?.basicSettings.preAssignment)) {
     const text = isOwn ? lang.t('Accepted tasks', 'housekeeping') : lang.t('Open tasks', 'housekeeping')

@@ -8,7 +8,7 @@ import type { ItemRef } from '@api/entries/notifications.ts'
 import type { WorkDetails, WorkEntry, WorkGroup } from '@api/operations/works/records.ts'
 import type { Condition, WorkUnit } from '@api/operations/works/rooms.ts'
 import type { WorkStatus } from '@api/operations/works/steps.ts'
-import { etaToString, type House } from './qvFinishSetup.ts'
+import { etaToString, type OperationsConfig } from './qvFinishSetup.ts'
 
 /** Whether a notification is about work in a room or on an asset. */
 export const isWork = ({ itemType }: ItemRef): boolean => itemType === 'qvWorkGroup'
@@ -62,7 +62,7 @@ export function casesText(
     previousWorkID,
     etd,
   }: Pick<WorkGroup, 'conditions' | 'workStatus' | 'previousWorkID' | 'etd'>,
-  house?: Pick<House, 'translateSettingConditionToText'>,
+  house?: Pick<OperationsConfig, 'translateSettingConditionToText'>,
 ): string {
   const shownConditions = conditions.length > 1 ? conditions.filter(one => one !== 'checkin') : conditions
   const waitsForGuest = workStatus === 'waiting' && !Number(previousWorkID)

@@ -1,15 +1,15 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { WaitingAnswer } from '@/tasks/checklists/answers/answerLog.ts'
-import { deviceLog } from '@/tasks/checklists/answers/deviceLog.ts'
+import type { PendingAnswer } from '@/tasks/checklists/answers/answerLog.ts'
+import { answerStore } from '@/tasks/checklists/answers/deviceLog.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
 import type { OwnTimes, WorkTimeEntry, WorkTimeRequest } from '@api/operations/works/records.ts'
 import type { BasicSettings } from '@api/operations/works/settings.ts'
 import { isToDo } from '@api/operations/works/steps.ts'
-import { withTaken } from './afterStep.ts'
+import { withConfirmedSteps } from './afterStep.ts'
 import { apiBase } from './detail/workChecklists.ts'
 import { cachedWork } from './readWork.ts'
 
@@ -22,7 +22,7 @@ export const workTimesKey = 'work times'
 
 /** Applies the times that are still queued on this device. */
 export function withPendingTimes(entries: WorkTimeEntry[]): WorkTimeEntry[] {
-  const queued = waitingChanges.about(workTimesKey).map(({ body }) => body as WorkTimeRequest)
+  const queued = pendingChanges.ofPage(workTimesKey).map(({ body }) => body as WorkTimeRequest)
   return queued.reduce((times, { type, state, createTime: time = 0 }) => {
     if (state === 'start') return [...times, { type, userID: 0, startTime: time }]
     const isEnded = (one: WorkTimeEntry) => !one.endTime && (one.type === type || type === 'work')
@@ -59,12 +59,12 @@ export const timeButtonText = ({ type, state }: WorkTimeButton) =>
 
 /** Returns the checklists with queued answers that will start the work in their rooms. */
 function pendingChecklists(): string[] {
-  const startsWork = ({ apiBase: base, request }: WaitingAnswer) => {
+  const startsWork = ({ apiBase: base, request }: PendingAnswer) => {
     const work = cachedWork(String(request.item.workGroupID))?.work
-    const status = work ? withTaken(work).workStatus : 'open'
+    const status = work ? withConfirmedSteps(work).workStatus : 'open'
     return base === apiBase && (isToDo(status) || status === 'paused')
   }
-  return [...new Set(deviceLog.value.waiting.filter(startsWork).map(({ place }) => place))]
+  return [...new Set(answerStore.value.waiting.filter(startsWork).map(({ place }) => place))]
 }
 
 export const loadWorkTimes = () => ajax('workTime/workTime.json').postc<OwnTimes>()
@@ -87,7 +87,7 @@ export async function setWorkTime(
       danger: true,
     }))
   if (!isSure) return undefined
-  return waitingChanges.ask<Answer & { reloadWork?: boolean }>({
+  return pendingChanges.addAndWait<Answer & { reloadWork?: boolean }>({
     path: 'workTime/workTimeSet',
     body: button,
     title: lang.labelled(timeButtonText(button), getTimeText(new Date())),

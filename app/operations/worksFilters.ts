@@ -1,30 +1,30 @@
 import { getDateText, toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import { localDay, onDay } from '@/core/time/dates.ts'
+import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
+import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import { computed } from 'vue'
 import { worksQuorls } from './flavours.ts'
-import type { WorksPlace } from './useWorksPlace.ts'
+import type { HotelDay } from './useWorksPlace.ts'
 
 /** Filter for the day, with a summary even if it is today. */
-const dayFilter = ({ day: shown, isToday, go }: WorksPlace): FilterField => ({
+const dayFilter = ({ day: shown, isToday, go }: HotelDay): FilterField => ({
   params: {},
   input: () => ({
     field: { name: 'day', type: 'date', label: lang.t('Day', 'tasks') },
-    value: toSeconds(onDay(shown.value)),
+    value: toSeconds(dayToDate(shown.value)),
     write: (value: number | null) => {
       const date = toDate(value)
-      if (date) go({ day: localDay(date) })
+      if (date) go({ day: dateToDay(date) })
       return {}
     },
   }),
-  summary: () => (isToday.value ? lang.t('Today', 'housekeeping') : getDateText(onDay(shown.value))),
+  summary: () => (isToday.value ? lang.t('Today', 'housekeeping') : getDateText(dayToDate(shown.value))),
 })
 
 /** Filter for the hotel, if the user works in several. `all` adds the option to see them together. */
 const quorlFilter = (
-  { flavour, quorls, quorlID, go }: WorksPlace,
+  { flavour, quorls, quorlID, go }: HotelDay,
   all?: { isOn: boolean; set(on: boolean): void },
 ): FilterField => ({
   params: {},
@@ -59,7 +59,7 @@ const quorlFilter = (
  * with rooms share them.
  */
 export function worksFilters(
-  hotelDay: WorksPlace,
+  hotelDay: HotelDay,
   {
     all,
     more = () => [],
@@ -69,8 +69,8 @@ export function worksFilters(
   }: {
     all?: () => { isOn: boolean; set(on: boolean): void }
     more?: () => FilterField[]
-    texts?: () => Texts
-    set?(changes: Partial<Texts>): void
+    texts?: () => FilterParams
+    set?(changes: Partial<FilterParams>): void
     reset?(): void
   } = {},
 ): ListFilters {

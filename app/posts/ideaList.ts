@@ -5,7 +5,7 @@ import { sameId } from '@/core/text.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import type { Texts } from '@/ui/list/filterFields.ts'
+import type { FilterParams } from '@/ui/list/filterFields.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiFolderEditOutline, mdiTableArrowDown } from '@mdi/js'
@@ -13,7 +13,7 @@ import { ideaCategories, managedQuorls } from './ideaCategories.ts'
 import { ideasReport } from './ideasReport.ts'
 
 /** Categories of the selected quorl, or of all. If there are several quorls, each name includes its quorl. */
-export function categoryChoices({ quorlID }: Texts) {
+export function categoryChoices({ quorlID }: FilterParams) {
   const visibleCategories = ideaCategories.getAll().filter(category => !quorlID || sameId(category.quorlID, quorlID))
   const isMixed = visibleCategories.some(category => !sameId(category.quorlID, visibleCategories[0]!.quorlID))
   return [

@@ -1,5 +1,5 @@
 import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
-import { daysToCome, mayReport, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { scheduledDaysOf, canScheduleReports, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import {
@@ -46,7 +46,7 @@ export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
         ],
       },
     ],
-    schedule: mayReport('idea')
+    schedule: canScheduleReports('idea')
       ? ({ period, reportFields }) => ({
           reportType: 'ideasExport',
           meta: {
@@ -54,7 +54,7 @@ export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
             filters: {
               ...others,
               ...(!isOfAll && { filter: filter?.replace('/otherUser/', '/mine/') }),
-              ...daysToCome(period),
+              ...scheduledDaysOf(period),
             },
           },
         })

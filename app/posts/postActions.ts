@@ -1,12 +1,12 @@
 import { notifications } from '@/core/notices/notifications.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { readListsAgain } from '@/ui/list/listMemory.ts'
+import { invalidateLists } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { wordsOfPost, type PostAnswer, type PostKind, type PostRecord } from '@api/posts/posts.ts'
+import { postFormatOf, type PostAnswer, type PostKind, type PostRecord } from '@api/posts/posts.ts'
 
 /** Loads a post without using the cache. Forms send all their values back, so they must not begin with old ones. */
 export async function loadPost(kind: PostKind, ID: Id): Promise<PostRecord> {
-  const response = await ajax(`${wordsOfPost(kind).path}.json/${ID}`, {
+  const response = await ajax(`${postFormatOf(kind).path}.json/${ID}`, {
     params: { background: true },
   }).get<PostAnswer>()
   return response[kind]!
@@ -15,7 +15,7 @@ export async function loadPost(kind: PostKind, ID: Id): Promise<PostRecord> {
 /** Changes that only concern the user's own view of a post. */
 export type PostMark = 'markUnread' | 'archive' | 'unarchive'
 
-const markPath = (kind: PostKind, mark: PostMark, { ID }: PostRecord) => `${wordsOfPost(kind).path}/${mark}/${ID}`
+const markPath = (kind: PostKind, mark: PostMark, { ID }: PostRecord) => `${postFormatOf(kind).path}/${mark}/${ID}`
 
 /**
  * Waits for a change that moves posts to another list. Refreshes all lists, and the notifications, which don't include
@@ -23,7 +23,7 @@ const markPath = (kind: PostKind, mark: PostMark, { ID }: PostRecord) => `${word
  */
 async function refreshAfter(request: PromiseLike<Answer>) {
   await request
-  readListsAgain()
+  invalidateLists()
   void notifications.load(true)
 }
 
@@ -34,11 +34,11 @@ export const markPosts = (kind: PostKind, mark: PostMark, posts: PostRecord[]) =
   refreshAfter(ajax(markPath(kind, mark, posts[0]!)).change<Answer>({ [`${kind}List`]: posts.map(({ ID }) => ID) }))
 
 export const deletePost = (kind: PostKind, { ID }: PostRecord) =>
-  ajax(`${wordsOfPost(kind).path}/delete/${ID}`).changeByGet<Answer>()
+  ajax(`${postFormatOf(kind).path}/delete/${ID}`).changeByGet<Answer>()
 
 /** Sends the new state instead of toggling it, since it may have changed on another device. */
 export const like = (kind: PostKind, { ID }: PostRecord, likes: boolean) =>
-  ajax(`${wordsOfPost(kind).path}/like`, { params: { [`${kind}ID`]: ID, likes } }).changeByGet<Answer>()
+  ajax(`${postFormatOf(kind).path}/like`, { params: { [`${kind}ID`]: ID, likes } }).changeByGet<Answer>()
 
 export const remindReaders = (kind: PostKind, { ID }: PostRecord, unreadID: Id[]) =>
-  ajax(`${wordsOfPost(kind).path}/remind/${ID}/`).post<Answer>({ unreadID })
+  ajax(`${postFormatOf(kind).path}/remind/${ID}/`).post<Answer>({ unreadID })

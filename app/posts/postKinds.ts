@@ -2,15 +2,15 @@ import { getTypeName } from '@/core/house/entryTypes.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice } from '@/ui/forms/formFields.ts'
-import { choice, type FilterField } from '@/ui/list/filterFields.ts'
+import type { FieldOption } from '@/ui/forms/formFields.ts'
+import { selectFilterField, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
-import type { Mark } from '@/ui/marks.ts'
+import type { Badge } from '@/ui/marks.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { PostKind, PostRecord } from '@api/posts/posts.ts'
 import { ideaCategories } from './ideaCategories.ts'
 import { categoryChoices, ideaMenu } from './ideaList.ts'
-import { ideaMark, ideaStates } from './ideaStates.ts'
+import { ideaBadge, ideaStates } from './ideaStates.ts'
 
 /** What is special about one kind of post in the app. What the server needs, too, is in api/posts/posts.ts. */
 export interface PostDescription {
@@ -21,14 +21,14 @@ export interface PostDescription {
   /** The question before deleting a post. */
   deletion: string
   /** Sort orders of the list, the default first. */
-  sorts: Choice<string>[]
+  sorts: FieldOption<string>[]
   filters?: FilterField[]
   /** Name of the filter parameter for a person. */
   person?: string
   /** Additional menu items for the list. */
   menu?: (list: ShownList) => MoreItem[]
   /** Additional badges in each row. */
-  marks?: (post: PostRecord) => Mark[]
+  marks?: (post: PostRecord) => Badge[]
 }
 
 const news = (): PostDescription => ({
@@ -55,19 +55,24 @@ const idea = (): PostDescription => ({
     { value: 'comments', label: lang.t('Comments', 'comments') },
   ],
   filters: [
-    choice({
+    selectFilterField({
       name: 'state',
       label: lang.t('State', 'ideas'),
       options: [{ value: '', label: lang.t('All', 'tasks') }, ...ideaStates()],
     }),
     {
-      ...choice({ name: 'categoryID', label: lang.t('Category', 'tasks'), options: categoryChoices, folded: true }),
+      ...selectFilterField({
+        name: 'categoryID',
+        label: lang.t('Category', 'tasks'),
+        options: categoryChoices,
+        folded: true,
+      }),
       isReadable: ideaCategories.isChoosable,
     },
   ],
   person: 'otherUserID',
   menu: ideaMenu,
-  marks: ({ currentStatus }) => [ideaMark(currentStatus)],
+  marks: ({ currentStatus }) => [ideaBadge(currentStatus)],
 })
 
 function handover(): PostDescription {

@@ -5,10 +5,19 @@ import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import { activitySection } from '@/ui/activities/activitySection.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { choice, flag, node, order, period, person, quorl, type Texts } from '@/ui/list/filterFields.ts'
-import type { ListDescription, SeveralAction } from '@/ui/list/listDescription.ts'
+import {
+  selectFilterField,
+  flagFilterField,
+  treeFilterField,
+  orderFilterField,
+  periodFilterField,
+  personFilterField,
+  quorlFilterField,
+  type FilterParams,
+} from '@/ui/list/filterFields.ts'
+import type { ListDescription, SelectionAction } from '@/ui/list/listDescription.ts'
 import { areas } from '@api/house/entryTypes.ts'
-import { wordsOfPost, type PostKind, type PostRecord } from '@api/posts/posts.ts'
+import { postFormatOf, type PostKind, type PostRecord } from '@api/posts/posts.ts'
 import { mdiArchiveArrowDownOutline, mdiArchiveArrowUpOutline, mdiEmailMarkAsUnread } from '@mdi/js'
 import { markPosts } from './postActions.ts'
 import { postKinds, type PostDescription } from './postKinds.ts'
@@ -21,7 +30,7 @@ const colleagueFilter = '/otherUser'
 const inArchive = (part: string) => lang.labelled(lang.t('My archive', 'news'), part)
 
 const ownershipFilter = (personID: string, hasArchive?: boolean) =>
-  choice({
+  selectFilterField({
     name: 'filter',
     label: lang.t('Which ones', 'tasks'),
     options: ({ filter = '' }) => [
@@ -44,11 +53,11 @@ const ownershipFilter = (personID: string, hasArchive?: boolean) =>
         : []),
     ],
     otherwise: '/mine',
-    told: 'always',
-    also: (filter): Texts => (filter.startsWith(colleagueFilter) ? {} : { [personID]: '', groupID: '' }),
+    inSummary: 'always',
+    also: (filter): FilterParams => (filter.startsWith(colleagueFilter) ? {} : { [personID]: '', groupID: '' }),
   })
 
-const personFilterParams = (item: TagInputItem | undefined, { filter = '' }: Texts): Texts => {
+const personFilterParams = (item: TagInputItem | undefined, { filter = '' }: FilterParams): FilterParams => {
   if (item?.type === 'user') return { filter: `${colleagueFilter}/byMe` }
   return filter.startsWith(colleagueFilter) ? { filter: '/mine' } : {}
 }
@@ -58,15 +67,15 @@ async function unarchive(kind: PostKind, posts: PostRecord[]) {
   const restorable = posts.filter(({ hasEnded }) => !hasEnded)
   if (restorable.length) await markPosts(kind, 'unarchive', restorable)
   if (restorable.length === posts.length) return
-  await confirmModal.tell({
+  await confirmModal.showMessage({
     headline: lang.t('Unarchive', 'news'),
     text: lang.t('Posts that ended automatically stay in the archive.', 'news'),
   })
 }
 
 /** Actions for several posts: archive them or take them out of the archive, and mark them as unread. */
-const several = (kind: PostKind, { filter = '' }: Texts): SeveralAction<PostRecord>[] => [
-  ...(!wordsOfPost(kind).hasArchive
+const several = (kind: PostKind, { filter = '' }: FilterParams): SelectionAction<PostRecord>[] => [
+  ...(!postFormatOf(kind).hasArchive
     ? []
     : filter.startsWith('/myArchive')
       ? [
@@ -96,7 +105,7 @@ export interface PostList extends ListDescription<PostRecord> {
 
 export function postList(kind: PostKind): PostList {
   const { title, sorts, filters = [], person: personID = 'userID', marks, menu } = postKinds[kind]()
-  const { path, list, hasArchive, inSeconds } = wordsOfPost(kind)
+  const { path, list, hasArchive, inSeconds } = postFormatOf(kind)
   return {
     title,
     marks,
@@ -108,21 +117,21 @@ export function postList(kind: PostKind): PostList {
     search: { listingObj: true },
     filters: [
       ownershipFilter(personID, hasArchive),
-      ...(hasArchive ? [flag({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })] : []),
+      ...(hasArchive ? [flagFilterField({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })] : []),
       ...filters,
       ...(hasArchive && templates.templatesEnabled(kind)
         ? [
-            node({
+            treeFilterField({
               name: 'templateCategoryID',
               label: lang.t('Category of the template', 'news'),
               tree: templateCategories.of(kind),
             }),
           ]
         : []),
-      order({ label: lang.t('Sort', 'news'), options: sorts, otherwise: sorts[0]!.value }),
-      quorl(areas[kind].module),
-      period({ inSeconds }),
-      person({
+      orderFilterField({ label: lang.t('Sort', 'news'), options: sorts, otherwise: sorts[0]!.value }),
+      quorlFilterField(areas[kind].module),
+      periodFilterField({ inSeconds }),
+      personFilterField({
         label: lang.t('Person or group', 'tasks'),
         names: [personID, 'groupID'],
         type: kind,

@@ -4,7 +4,7 @@ import { membership } from '@/core/people/membership.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
 import { areaInfo } from '@api/house/entryTypes.ts'
-import { postWords, type PostKind } from '@api/posts/posts.ts'
+import { postFormats, type PostKind } from '@api/posts/posts.ts'
 import { createUrl } from './formUrls.ts'
 
 /** Quorls in which the user may write posts of this kind, the current one first. */
@@ -16,7 +16,7 @@ export function writableQuorls(kind: PostKind): Id[] {
     .map(({ ID }) => ID)
 }
 
-const kinds = Object.keys(postWords) as PostKind[]
+const kinds = Object.keys(postFormats) as PostKind[]
 
 /** The kinds of posts that the user may create. */
 export const postOffers = (wanted = kinds): CreateOffer[] =>

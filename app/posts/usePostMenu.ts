@@ -13,7 +13,7 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
-import { postRules, wordsOfPost, type PostAnswer, type PostKind, type PostRecord } from '@api/posts/posts.ts'
+import { postRules, postFormatOf, type PostAnswer, type PostKind, type PostRecord } from '@api/posts/posts.ts'
 import {
   mdiArchiveArrowDownOutline,
   mdiArchiveArrowUpOutline,
@@ -41,7 +41,7 @@ interface MenuContext {
 
 /** The menu of a post. */
 export function usePostMenu({ kind, post, rights, reload, leave }: MenuContext) {
-  const { path, hasArchive } = wordsOfPost(kind)
+  const { path, hasArchive } = postFormatOf(kind)
   const { run } = useBusy()
 
   const muting = useMuting(
@@ -52,8 +52,8 @@ export function usePostMenu({ kind, post, rights, reload, leave }: MenuContext) 
         path,
         name: { id: ID },
         roles,
-        mayIgnore: Boolean(rights.value?.ignore),
-        isOnlyRead: !postRules[kind].needsPeople,
+        canMute: Boolean(rights.value?.ignore),
+        isOnlyRead: !postRules[kind].needsRecipients,
       }
     },
     () => reload(true),

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import { percentText } from '@api/numbers.ts'
+import { formatPercent } from '@api/numbers.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 
 type WithChecklistCounts = Pick<TaskEvent, 'clMeta' | 'options'>
@@ -12,7 +12,7 @@ export function checklistProgress({ clMeta, options }: WithChecklistCounts) {
   const isForEachRecipient = options.finishType === 'all'
   const all = isForEachRecipient ? questCount * (clMeta.recipients || 0) : questCount
   const percent = all ? Math.round((done / all) * 100) : 0
-  const short = isForEachRecipient ? percentText(percent, lang.locale()) : `${done}/${questCount}`
+  const short = isForEachRecipient ? formatPercent(percent, lang.locale()) : `${done}/${questCount}`
   const text = isForEachRecipient
     ? lang.t('%donePercent done', 'tasks', { '%donePercent': short })
     : lang.t('%doneFraction done', 'tasks', { '%doneFraction': short })

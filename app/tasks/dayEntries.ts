@@ -3,7 +3,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import type { DayName, FoundEntry } from '@/entries/form/entryFormKind.ts'
+import type { OccurrenceRef, LoadedEntry } from '@/entries/form/entryFormKind.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -50,27 +50,31 @@ export function authorReminderLabel(event?: { createrID: Id; isTemplate?: boolea
 }
 
 /** Returns the entry that the URL of the form refers to. */
-export const editedOccurrence = ({ taskID, dayID, editMode }: Partial<Record<string, string>>): DayName | undefined =>
+export const editedOccurrence = ({
+  taskID,
+  dayID,
+  editMode,
+}: Partial<Record<string, string>>): OccurrenceRef | undefined =>
   Number(taskID)
     ? { taskID: taskID!, dayID: dayID ?? 0, editMode: editMode === 'future' ? 'future' : 'onlyMe' }
     : undefined
 
 /** Drafts and templates are given by their ID alone, since they have a single occurrence. */
-export const occurrenceOf = (name: DayName | Id): DayName =>
+export const occurrenceOf = (name: OccurrenceRef | Id): OccurrenceRef =>
   typeof name === 'object' ? name : { taskID: name, dayID: 0, editMode: 'onlyMe' }
 
 /** How these entries are loaded, and what the responses contain. */
 export const dayEntries = <Event extends DayEvent>(path: string) => ({
   lockedAs: 'task' as const,
   filesPath: 'tasks/attachement',
-  read(name: DayName | Id, isHidden: boolean) {
+  read(name: OccurrenceRef | Id, isHidden: boolean) {
     const { taskID, dayID } = occurrenceOf(name)
     return isHidden
       ? ajax(`${path}?taskID=${taskID}&dayID=${dayID}`, { quiet: true }).get<DayAnswer<Event>>()
       : ajax(path).post<DayAnswer<Event>>({ taskID, dayID })
   },
-  stored: ({ taskID, dayID }: DayName) => ajax(path).getStored<DayAnswer<Event>>({ taskID, dayID }),
-  entryIn: ({ event, updateHistory }: DayAnswer<Event>): FoundEntry<Event> => ({
+  stored: ({ taskID, dayID }: OccurrenceRef) => ajax(path).getStored<DayAnswer<Event>>({ taskID, dayID }),
+  entryIn: ({ event, updateHistory }: DayAnswer<Event>): LoadedEntry<Event> => ({
     entry: event,
     files: { attachementPoolID: event.attachementPoolID ?? 0, attachements: event.attachements ?? [] },
     savedTime: updateHistory?.at(-1)?.createTime,

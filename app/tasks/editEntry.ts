@@ -1,13 +1,13 @@
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/choose.ts'
 import type { EditMode } from '@api/tasks/taskEditing.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { editUrl } from './formUrls.ts'
 import { isRepeating } from './repeatText.ts'
 
 export const chooseEditMode = (question: string) =>
-  choose<EditMode>(question, [
+  chooseOption<EditMode>(question, [
     { value: 'onlyMe', text: lang.t('Only this day', 'tasks') },
     { value: 'future', text: lang.t('This and all later ones', 'tasks') },
   ])

@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { hasValue } from '@/core/text.ts'
-import type { Mark } from '@/ui/marks.ts'
+import type { Badge } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
 import type { ParkingState, TaskEvent } from '@api/tasks/tasks.ts'
 
@@ -15,7 +15,7 @@ export const parkingStateOf = ({ quorlID, secondaryState }: Pick<TaskEvent, 'quo
   secondaryState ? parkingStates(quorlID).find(({ type }) => type === secondaryState) : undefined
 
 /** Returns the reason as a badge, shown beside those of the status. */
-export function parkingBadges(entry: Pick<TaskEvent, 'quorlID' | 'secondaryState'>): Mark[] {
+export function parkingBadges(entry: Pick<TaskEvent, 'quorlID' | 'secondaryState'>): Badge[] {
   const parked = parkingStateOf(entry)
   return parked ? [{ text: parked.label, tone: 'soon' }] : []
 }

@@ -1,7 +1,7 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { everyText, weeklyText } from '@/entries/repeats/everyText.ts'
 import { weekdayInMonthText } from '@/entries/repeats/monthTexts.ts'
-import { endHere, weekdays, weekdaysHere, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
+import { endOnDevice, weekdays, weekdaysOnDevice, type RepeatValues } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { RepeatRule } from '@api/time/repeats.ts'
@@ -39,14 +39,14 @@ export function repeat2Text({ repeat, deadline, startTime, quorlID = '' }: Repea
   const timezone = timezoneOf(quorlID)
   const text = repeat.isAllDay
     ? ruleText(repeat, dayOf(time))
-    : ruleText({ ...repeat, dayOfWeek: weekdaysHere(repeat, time, timezone) }, new Date(time * 1000))
+    : ruleText({ ...repeat, dayOfWeek: weekdaysOnDevice(repeat, time, timezone) }, new Date(time * 1000))
   if (!repeat.end || !text) return text
-  const end = repeat.isAllDay ? dayOf(repeat.end) : endHere(repeat, time, timezone)
+  const end = repeat.isAllDay ? dayOf(repeat.end) : endOnDevice(repeat, time, timezone)
   return withEnd(text, end)
 }
 
 /** Describes the repeat rule of a form. */
-export function repeatChoiceText(choice: RepeatChoice, time: number) {
+export function repeatChoiceText(choice: RepeatValues, time: number) {
   const { useRepeats, repeatType, monthType, repeatRate, repeatdays, repeatEnd, dayInMonth } = choice
   const isCounted = repeatType === 'monthly' && monthType === 'monthlyCount'
   const type = !useRepeats ? 'noRepeat' : isCounted ? 'monthCount' : repeatType

@@ -1,9 +1,9 @@
 import { smartTagCode } from '@/core/house/smartTags.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
-import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
+import { scanCode, showUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { Id } from '@api/common.ts'
-import { typedCode, type SmartTag } from '@api/operations/tags.ts'
+import { readTagCode, type SmartTag } from '@api/operations/tags.ts'
 
 /** Returns the location that a code contains as JSON. Label printers put backslashes before its quotes. */
 function locationInCode(code: string): Id | undefined {
@@ -16,7 +16,7 @@ function locationInCode(code: string): Id | undefined {
 
 /** Returns the location to which the tag with this code is assigned. */
 async function locationOfTag(text: string): Promise<Id | undefined> {
-  const code = smartTagCode(text) ?? typedCode(text)
+  const code = smartTagCode(text) ?? readTagCode(text)
   if (!code) return undefined
   return (await ajax('mobileTags/get').post<SmartTag>({ type: 'brisq', code })).locationID
 }
@@ -27,7 +27,7 @@ export async function scanLocation(): Promise<Id | undefined> {
   if (!code) return undefined
   try {
     const place = locationInCode(code) ?? (await locationOfTag(code))
-    if (!place) tellUnknownCode()
+    if (!place) showUnknownCode()
     return place
   } catch (failure) {
     void errorHandler.errorMessage(failure)

@@ -1,30 +1,30 @@
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
-import { sendWaiting } from '@/entries/uploads/sendKept.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
+import { uploadQueuedFiles } from '@/entries/uploads/sendKept.ts'
 import { watch } from 'vue'
 import { answerQueue } from './checklists/answers/answerQueue.ts'
 import { askBeforeLogout, sendAll } from './checklists/answers/askBeforeLogout.ts'
-import { deviceLog } from './checklists/answers/deviceLog.ts'
+import { answerStore } from './checklists/answers/deviceLog.ts'
 
 let isStarted = false
 
 /**
  * Starts sending what was queued offline. Each change is sent after the checklist answers that were given before it.
  */
-export function startRounds() {
+export function startOfflineQueues() {
   if (isStarted) return
   isStarted = true
   answerQueue.start()
-  waitingChanges.start(answerQueue.sendTexts, sendWaiting)
+  pendingChanges.start(answerQueue.sendTexts, uploadQueuedFiles)
   // Changes that wait for a photo are sent as soon as it is uploaded.
   watch(
-    () => deviceLog.value.waiting.length,
-    (now, before) => now < before && void waitingChanges.send(),
+    () => answerStore.value.waiting.length,
+    (now, before) => now < before && void pendingChanges.send(),
   )
   askBeforeLogout()
 }
 
 /** Sends everything before a session ends, which may be as soon as the page has loaded. */
-export function endRounds() {
-  startRounds()
+export function flushOfflineQueues() {
+  startOfflineQueues()
   return sendAll()
 }

@@ -1,12 +1,12 @@
 import { events } from '@/core/events.ts'
 import { getItemURL } from '@/core/house/entryTypes.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { StatusActionAnswer, StatusActionRequest, TaskEvent } from '@api/tasks/tasks.ts'
-import { placeOf } from './checklists/answers/answerLog.ts'
+import { checklistKey } from './checklists/answers/answerLog.ts'
 import { actionRequest, actionText, withActions, type TaskButton, type TaskResult } from './taskActions.ts'
 
 /** Whether the action is done on the spot, where there may be no connection: it is queued offline. */
@@ -16,19 +16,19 @@ export const taskChangeKey = ({ taskID, dayID }: Pick<TaskEvent, 'taskID' | 'day
 
 /** Returns the entry with the user's queued actions applied. */
 export function withPendingActions(entry: TaskEvent): TaskEvent {
-  const done = waitingChanges.about(taskChangeKey(entry)).map(({ body }) => body as StatusActionRequest)
+  const done = pendingChanges.ofPage(taskChangeKey(entry)).map(({ body }) => body as StatusActionRequest)
   return done.length ? withActions(entry, done, user.get()?.ID ?? 0) : entry
 }
 
 function queueAction(entry: TaskEvent, button: TaskButton, result?: TaskResult) {
   const { taskID, dayID, type, title } = entry
-  return waitingChanges.ask<StatusActionAnswer>({
+  return pendingChanges.addAndWait<StatusActionAnswer>({
     path: 'tasks2/doAction',
     body: actionRequest(entry, button, result),
     title: lang.labelled(title, [actionText(button, type), plainText(result?.text ?? '')].filter(Boolean).join(' · ')),
     about: taskChangeKey(entry),
     isStep: true,
-    after: [placeOf('tm2/checklists', { taskID, dayID })],
+    after: [checklistKey('tm2/checklists', { taskID, dayID })],
     formUrl: getItemURL(entry),
   })
 }

@@ -4,7 +4,14 @@ import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import type { ActionFieldValue, TaskAction } from '@api/tasks/taskActions.ts'
 import type { StatusActionRequest, TaskEvent } from '@api/tasks/tasks.ts'
-import { act, entryState, isOpenState, openSteps, shownState, type Work } from '@api/tasks/taskStates.ts'
+import {
+  applyAction,
+  entryState,
+  isOpenState,
+  openActions,
+  displayedState,
+  type TaskProgress,
+} from '@api/tasks/taskStates.ts'
 import { kindOf } from './taskKinds.ts'
 
 /** An action with the button that offers it. */
@@ -122,7 +129,7 @@ export function actionRequest(
 }
 
 /** Converts an entry to the format by which the server determines its status, too. */
-const progressOf = ({ createrID, options, stateString, recipients }: TaskEvent): Work => ({
+const progressOf = ({ createrID, options, stateString, recipients }: TaskEvent): TaskProgress => ({
   createrID: Number(createrID),
   finishType: options.finishType,
   needsAcception: Boolean(options.needsAcception),
@@ -134,15 +141,15 @@ const progressOf = ({ createrID, options, stateString, recipients }: TaskEvent):
 })
 
 const progressAfter = (
-  work: Work,
+  work: TaskProgress,
   { action, userID = 'global' }: Pick<StatusActionRequest, 'action' | 'userID'>,
   me: Id,
-) => act(work, action, userID === 'global' ? userID : Number(userID), Number(me))
+) => applyAction(work, action, userID === 'global' ? userID : Number(userID), Number(me))
 
 /** Predicts the status after an action. It is shown until the server has responded. */
 export function predictedState(entry: TaskEvent, { action, userID }: TaskButton, me: Id, now = new Date()) {
   const after = progressAfter(progressOf(entry), { action: action.action, userID }, me)
-  return shownState(entryState(after), entry.deadline, now.getTime() / 1000)
+  return displayedState(entryState(after), entry.deadline, now.getTime() / 1000)
 }
 
 /** Predicts an entry after queued actions, and what the user can do next. */
@@ -150,7 +157,7 @@ export function withActions(entry: TaskEvent, done: StatusActionRequest[], me: I
   const after = done.reduce((work, action) => progressAfter(work, action, me), progressOf(entry))
   const ownState = after.recipients.find(({ userID }) => sameId(userID, me))?.state
   // Only the server knows whether the user can still accept the entry.
-  const next = ownState && ownState !== 'pending' && isOpenState(ownState) ? openSteps[ownState] : []
+  const next = ownState && ownState !== 'pending' && isOpenState(ownState) ? openActions[ownState] : []
   const fields = kindOf(entry.type, entry.quorlID).tool?.actionFields
   const actions = next.map(action => ({
     action,
@@ -159,7 +166,7 @@ export function withActions(entry: TaskEvent, done: StatusActionRequest[], me: I
   }))
   return {
     ...entry,
-    stateString: shownState(entryState(after), entry.deadline, now.getTime() / 1000),
+    stateString: displayedState(entryState(after), entry.deadline, now.getTime() / 1000),
     recipients: entry.recipients.map((recipient, at) => {
       const { state } = after.recipients[at]!
       return state === recipient.stateString

@@ -1,6 +1,6 @@
 import { entryType } from '@/core/house/entryTypes.ts'
 import { quorls } from '@/core/house/quorls.ts'
-import { guestRequestTypes, repairType, taskCategories, type TreeQuestions } from '@/core/house/trees.ts'
+import { guestRequestTypes, repairType, taskCategories, type CategoryTree } from '@/core/house/trees.ts'
 import type { Section } from '@api/texts/catalog.ts'
 import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/house/directory.ts'
@@ -11,7 +11,7 @@ export interface TaskKind {
   /** Section of its texts in the catalogs. */
   section: Extract<Section, 'tasks' | 'repairs' | 'guestRequests' | 'tmTool'>
   /** Tree of its categories. */
-  tree?: TreeQuestions
+  tree?: CategoryTree
   tool?: TmToolRecord
 }
 

@@ -37,7 +37,7 @@ const prefetchedKey = 'knowsFormTrees'
  * Loads the locations and categories for all forms that the user may open, once after the first login on this device.
  * From then on they are cached, and the forms refresh them.
  */
-export async function readFormTrees() {
+export async function prefetchFormTrees() {
   const store = localStorageCache(String(ajax.getUID()))
   if (store.getItem(prefetchedKey)) return
   await rights.ready()

@@ -3,7 +3,7 @@ import { hasValue, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskHistoryRow, TaskRecipient } from '@api/tasks/tasks.ts'
-import { isOpen, steps } from '@api/tasks/taskStates.ts'
+import { isOpen, recipientStateOrder } from '@api/tasks/taskStates.ts'
 import { kindOf } from './taskKinds.ts'
 
 type WithProgress = Pick<TaskEvent, 'recipients' | 'history'>
@@ -59,7 +59,7 @@ export const activeRecipients = ({ recipients }: Pick<WithProgress, 'recipients'
 export const openRecipients = ({ recipients }: Pick<WithProgress, 'recipients'>) =>
   recipients.filter(recipient => isOpen({ state: recipient.stateString }))
 
-const stepOf = ({ stateString }: TaskRecipient) => (steps as readonly string[]).indexOf(stateString)
+const stepOf = ({ stateString }: TaskRecipient) => (recipientStateOrder as readonly string[]).indexOf(stateString)
 
 /**
  * Returns the recipients who are responsible. If one of several does it, these are the ones who have got furthest, and
@@ -76,7 +76,7 @@ function responsibleRecipients({ options, recipients }: Pick<TaskEvent, 'options
   const isLaterAcceptance = ({ stateString, since = 0 }: TaskRecipient) =>
     hasValue(options.needsAcception) &&
     stateString === 'inProgress' &&
-    steps[furthest] === 'inProcess' &&
+    recipientStateOrder[furthest] === 'inProcess' &&
     since > startTime
   return options.finishType === 'one'
     ? active.filter(recipient => stepOf(recipient) === furthest || isLaterAcceptance(recipient))

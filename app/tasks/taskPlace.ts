@@ -1,4 +1,4 @@
-import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
+import { roomLocations, type CategoryTree } from '@/core/house/trees.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { kindOf } from './taskKinds.ts'
@@ -6,7 +6,7 @@ import { kindOf } from './taskKinds.ts'
 type LocatedEntry = Pick<TaskEvent, 'categoryID' | 'catName' | 'catExtra' | 'locationID' | 'locName' | 'locExtra'>
 
 /** Returns the whole path if the tree is loaded, otherwise the last name, which the entry contains. */
-const nameOf = (tree: TreeQuestions | undefined, id?: Id, name?: string) => (id && tree?.getPathText(id)) || name
+const nameOf = (tree: CategoryTree | undefined, id?: Id, name?: string) => (id && tree?.getPathText(id)) || name
 
 const joined = (parts: (string | undefined)[], between: string) => parts.filter(Boolean).join(between)
 

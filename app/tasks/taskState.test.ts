@@ -1,6 +1,6 @@
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { expect, it } from 'vitest'
-import { occurrenceBadges, dueMark, marksOf } from './taskState.ts'
+import { occurrenceBadges, deadlineBadge, badgesOf } from './taskState.ts'
 
 /** A Wednesday. */
 const now = new Date(2026, 11, 23, 12)
@@ -19,7 +19,7 @@ it.each([
   ['tomorrow', at(24), 'Thu 10:00/open'],
   ['in a week', at(30), '30.12.2026/open'],
 ])('a deadline: %s', (_, deadline, expected) => {
-  const mark = dueMark(entry({ deadline }), now)
+  const mark = deadlineBadge(entry({ deadline }), now)
   expect(mark && `${mark.text}/${mark.tone}`).toBe(expected)
 })
 
@@ -50,7 +50,7 @@ it.each<[string, Partial<TaskEvent>, string[]]>([
     ['done 2 days ago'],
   ],
 ])('%s', (_, fields, texts) => {
-  expect(marksOf(entry(fields), now).map(({ text }) => text)).toEqual(texts)
+  expect(badgesOf(entry(fields), now).map(({ text }) => text)).toEqual(texts)
 })
 
 it.each([

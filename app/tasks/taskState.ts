@@ -3,7 +3,7 @@ import { timeAgo } from '@/core/time/timeAgo.ts'
 import { dateDiffInDays } from '@/core/time/dates.ts'
 import { timeZoneText, inDifferentTimezone } from '@/core/timeZones/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Mark, Tone } from '@/ui/marks.ts'
+import type { Badge, Tone } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { TaskState } from '@api/tasks/taskStates.ts'
@@ -26,7 +26,7 @@ const dateOf = (seconds: number) => new Date(seconds * 1000)
 
 export const stateText = (state: string) => lang.t(`${state}TaskState`, 'tasks')
 
-export const stateBadge = (state: TaskState): Mark => ({ text: stateText(state), tone: tones[state] })
+export const stateBadge = (state: TaskState): Badge => ({ text: stateText(state), tone: tones[state] })
 
 export const isDone = ({ stateString }: Pick<TaskEvent, 'stateString'>) => stateString === 'done'
 
@@ -58,7 +58,7 @@ function dueTime(deadline: number, now: Date): string {
 }
 
 /** Returns the badge for the deadline of an open entry. */
-export function dueMark(entry: WithDeadline, now = new Date()): Mark | undefined {
+export function deadlineBadge(entry: WithDeadline, now = new Date()): Badge | undefined {
   const days = daysOverdue(entry, now)
   if (days === undefined || isDone(entry)) return undefined
   if (days > 0) {
@@ -90,8 +90,8 @@ export const priorityText = ({ priority }: Pick<TaskEvent, 'priority'>): string 
     : ''
 
 /** Returns the badges for deadline and status. An open entry with a deadline needs no status. */
-export function openBadges(entry: WithDeadline, now = new Date()): Mark[] {
-  const due = dueMark(entry, now)
+export function openBadges(entry: WithDeadline, now = new Date()): Badge[] {
+  const due = deadlineBadge(entry, now)
   const state = entry.stateString
   const says = !due || (state !== 'inProgress' && state !== 'expired')
   return [...(due ? [due] : []), ...(says ? [stateBadge(state)] : [])]
@@ -111,7 +111,7 @@ function doneDaysAgo(entry: WithCompletion, now: Date): number {
 }
 
 /** Returns all badges in their order. */
-export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
+export function badgesOf(entry: TaskEvent, now = new Date()): Badge[] {
   const days = doneDaysAgo(entry, now)
   if (days) {
     const text = lang.tn('done one day ago', 'done %count days ago', days, 'tasks', { '%count': days })
@@ -134,7 +134,7 @@ const maxCountedDays = 14
 export function occurrenceBadges(
   entry: WithCompletion & Pick<TaskEvent, 'deadline' | 'repeat'>,
   now = new Date(),
-): Mark[] {
+): Badge[] {
   const { deadline } = entry
   const isOtherDay = deadline > 0 && isRepeating(entry) && dateDiffInDays(now, dateOf(deadline)) !== 0
   const isSaid = !isDone(entry) || doneDaysAgo(entry, now) > 0

@@ -1,20 +1,20 @@
 import { events } from '@/core/events.ts'
-import { isOffline } from '@/core/requests/refusal.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
-import { shownAtOnce } from '@/core/requests/shownAtOnce.ts'
+import { isNetworkError } from '@/core/requests/refusal.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
+import { optimisticUpdateOrThrow } from '@/core/requests/shownAtOnce.ts'
 import { user } from '@/core/session/user.ts'
 import { getDateTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
-import { say } from '@/ui/frame/said.ts'
-import { writeEntry } from '@/ui/inputs/createdEntry.ts'
+import { announceToScreenReader } from '@/ui/frame/said.ts'
+import { createLinkedEntry } from '@/ui/inputs/createdEntry.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import type { StatusActionAnswer, TaskEvent } from '@api/tasks/tasks.ts'
 import { computed, getCurrentScope, onScopeDispose, shallowReactive } from 'vue'
 import { isIncomplete as countsAreIncomplete } from './checklistProgress.ts'
-import { deviceLog } from './checklists/answers/deviceLog.ts'
+import { answerStore } from './checklists/answers/deviceLog.ts'
 import { hasUnansweredItems } from './checklists/answers/shownAnswers.ts'
 import { getChecklistApi } from './checklists/taskChecklist.ts'
 import { editEntry } from './editEntry.ts'
@@ -43,7 +43,7 @@ const isCompletion = ({ name }: TaskButton) => name === 'do' || name === 'markDo
 function hasOpenItems(entry: TaskEvent, { userID = user.get()?.ID ?? 0 }: TaskButton): boolean {
   const checklist = getChecklistApi(entry)
   if (!checklist) return countsAreIncomplete(entry)
-  return hasUnansweredItems(checklist, deviceLog.value, userID === 'global' ? undefined : [String(userID)])
+  return hasUnansweredItems(checklist, answerStore.value, userID === 'global' ? undefined : [String(userID)])
 }
 
 /** Asks for confirmation before an action that can't simply be undone. Returns true if there is nothing to ask. */
@@ -105,17 +105,17 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Actio
 
   async function send(entry: TaskEvent, button: TaskButton) {
     const shown = computed({ get: () => entry, set: show })
-    const change = shownAtOnce(shown, () => statusAction(entry, button, hiddenFieldValues(button)), show)
+    const change = optimisticUpdateOrThrow(shown, () => statusAction(entry, button, hiddenFieldValues(button)), show)
     try {
       await change({ ...entry, stateString: predictedState(entry, button, user.get()?.ID ?? 0) })
       if (button.name.startsWith('remind')) {
         reminded.add(reminderKey(entry, button.userID))
-        say(lang.t('Reminded', 'tasks'))
+        announceToScreenReader(lang.t('Reminded', 'tasks'))
       }
       void taken?.()
     } catch (failure) {
       void errorHandler.errorMessage(failure)
-      if (!isOffline(failure)) void reload()
+      if (!isNetworkError(failure)) void reload()
     }
   }
 
@@ -126,7 +126,7 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Actio
   function sendWithEntry(entry: TaskEvent, button: TaskButton, { name, meta }: GenericField) {
     const { additionalFields = [] } = hiddenFieldValues(button)
     const requested = { quorlID: entry.quorlID, ...meta, subject: entry }
-    return writeEntry(requested, async value => {
+    return createLinkedEntry(requested, async value => {
       const result = { additionalFields: [{ name, value, meta }, ...additionalFields] }
       await statusAction(entry, button, result).catch(errorHandler.errorMessage)
     })
@@ -134,7 +134,7 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Actio
 
   // The form of another entry replaces this page. When the user returns, that is a new instance.
   let isLeft = false
-  const unsubscribe = waitingChanges.onJudged((_sent, reply) => {
+  const unsubscribe = pendingChanges.onResult((_sent, reply) => {
     const { event } = (reply ?? {}) as Partial<StatusActionAnswer>
     if (event) events.emit('itemUpdated', { item: event })
   })

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
-import { changeAtOnce } from './changeAtOnce.ts'
+import { optimisticUpdate } from './changeAtOnce.ts'
 import { dismissAllDialogs, openDialogs } from './dialogs/dialogs.ts'
 
 const settle = () => new Promise(done => setTimeout(done))
@@ -21,7 +21,7 @@ test.each<[events: string, shown: string, sent: string, told: number]>([
   const value = ref('o')
   const sent: string[] = []
   let respond!: Record<string, () => void>
-  const change = changeAtOnce(value, next => {
+  const change = optimisticUpdate(value, next => {
     sent.push(next)
     return new Promise<void>((done, reject) => (respond = { '+': done, '-': reject }))
   })
@@ -38,7 +38,7 @@ test.each<[events: string, shown: string, sent: string, told: number]>([
 
 test('passes on the response to a change, unless a newer one is pending', async () => {
   const taken = vi.fn()
-  const change = changeAtOnce(ref(0), async next => next * 10, taken)
+  const change = optimisticUpdate(ref(0), async next => next * 10, taken)
   await Promise.all([change(1), change(2)])
   expect(taken.mock.calls).toEqual([[20]])
 })

@@ -1,15 +1,15 @@
-import { shownAtOnce } from '@/core/requests/shownAtOnce.ts'
+import { optimisticUpdateOrThrow } from '@/core/requests/shownAtOnce.ts'
 import { errorHandler } from './dialogs/errorHandler.ts'
 
 /**
  * Optimistic update for switches, stars and reactions. Like `optimisticUpdateOrThrow()`, but a dialog shows the error
  * if the server rejects the change.
  */
-export function changeAtOnce<T, Reply>(
+export function optimisticUpdate<T, Reply>(
   value: { value: T },
   send: (next: T) => Promise<Reply>,
   taken?: (response: Reply) => void,
 ) {
-  const change = shownAtOnce(value, send, taken)
+  const change = optimisticUpdateOrThrow(value, send, taken)
   return (next: T) => change(next).catch(failure => void errorHandler.errorMessage(failure))
 }

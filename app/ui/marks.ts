@@ -2,7 +2,7 @@
 export type Tone = 'late' | 'soon' | 'progress' | 'done' | 'open'
 
 /** A status label beside the title of an entry. */
-export interface Mark {
+export interface Badge {
   text: string
   tone: Tone
   /** Whether the text is a time. */

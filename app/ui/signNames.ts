@@ -1,5 +1,5 @@
 /** Shows the name of an icon button as a tooltip. Screen readers announce the same name. */
-export function nameSigns() {
+export function showIconTooltips() {
   window.addEventListener('pointerover', ({ pointerType, target }) => {
     if (pointerType !== 'mouse' || !(target instanceof Element)) return
     const sign = target.closest<HTMLElement>('button, a')

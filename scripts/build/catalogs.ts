@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { Plugin } from 'vite'
 import { filledCatalog, hasTexts } from '../../api/texts/filledCatalog.ts'
-import { catalogIDs, pathOf, readCatalog } from '../../app/i18n/catalogFiles.ts'
+import { catalogIDs, catalogPath, readCatalog } from '../../app/i18n/catalogFiles.ts'
 
 const name = 'virtual:catalogs'
 
@@ -24,7 +24,7 @@ export function catalogs(): Plugin {
     load(id) {
       if (id !== `\0${name}`) return undefined
       const versions = catalogIDs
-        .filter(catalogID => hasTexts(readFileSync(pathOf(catalogID), 'utf8')))
+        .filter(catalogID => hasTexts(readFileSync(catalogPath(catalogID), 'utf8')))
         .map(catalogID => {
           const source = isServed ? '' : contentOf(catalogID)
           const version = createHash('sha256').update(source).digest('base64url').slice(0, 8)

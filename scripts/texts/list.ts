@@ -1,7 +1,7 @@
 import type { CatalogFile } from '../../api/texts/catalog.ts'
-import { formCount, pluralRule } from '../../api/texts/plural.ts'
+import { pluralFormCount, pluralRule } from '../../api/texts/plural.ts'
 import { readCatalog } from '../../app/i18n/catalogFiles.ts'
-import { englishOf, textIn, type Entry } from '../../app/i18n/neededEntries.ts'
+import { englishText, catalogText, type CatalogEntry } from '../../app/i18n/neededEntries.ts'
 import { entriesByNumber } from './numbers.ts'
 import { styleOf } from './styles.ts'
 
@@ -9,7 +9,7 @@ const german = readCatalog('de_DE.utf8.stavora')
 const joined = (text: string | string[] = '') => [text].flat().join(' | ')
 
 /** Describes where a text is used: its sections, its key if that isn't the English text, and the first two files. */
-function describeUses({ key, uses }: Entry, english: string): string {
+function describeUses({ key, uses }: CatalogEntry, english: string): string {
   const sections = new Set(uses.flatMap(({ section }) => section ?? []))
   const places = new Set(uses.flatMap(({ place }) => place?.replace(/^app\/|\.(vue|ts)\b/g, '') ?? []))
   const word = key.endsWith('-|-') && key !== `${english}-|-` ? [key.slice(0, -'-|-'.length)] : []
@@ -20,19 +20,19 @@ function describeUses({ key, uses }: Entry, english: string): string {
 function pluralExamples(id: string): string {
   const rule = pluralRule(id)
   const numbers = Array.from({ length: 32 }, (_, number) => number)
-  return Array.from({ length: formCount(id) }, (_, form) => numbers.filter(number => rule(number) === form))
+  return Array.from({ length: pluralFormCount(id) }, (_, form) => numbers.filter(number => rule(number) === form))
     .flatMap(found => (found.length ? `${found.slice(0, 5).join(', ')}${found.length > 5 ? ' ...' : ''}` : []))
     .join(' | ')
 }
 
 /** Returns what a translator needs to know, with a line for each text. */
-export function linesForTranslator(catalog: CatalogFile, entries: Entry[], isAll: boolean): string[] {
-  const line = ([number, entry]: [string, Entry]) => [
+export function linesForTranslator(catalog: CatalogFile, entries: CatalogEntry[], isAll: boolean): string[] {
+  const line = ([number, entry]: [string, CatalogEntry]) => [
     number,
-    joined(englishOf(entry)),
-    joined(textIn(german, entry) ?? german.custom[entry.key]),
-    describeUses(entry, joined(englishOf(entry))),
-    ...(isAll ? [joined(textIn(catalog, entry))] : []),
+    joined(englishText(entry)),
+    joined(catalogText(german, entry) ?? german.custom[entry.key]),
+    describeUses(entry, joined(englishText(entry))),
+    ...(isAll ? [joined(catalogText(catalog, entry))] : []),
   ]
   return [
     `# ${catalog.id}: ${entries.length} texts. ${styleOf(catalog.id)}`,

@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto'
-import type { Entry } from '../../app/i18n/neededEntries.ts'
+import type { CatalogEntry } from '../../app/i18n/neededEntries.ts'
 
 /**
  * Returns a hash of the text. So adding texts doesn't change the numbers of others, and a lost line doesn't shift the
  * translations after it.
  */
-const numberOf = ({ key, section }: Entry) =>
+const numberOf = ({ key, section }: CatalogEntry) =>
   String(
     createHash('sha256')
       .update(`${section ?? ''} ${key}`)
@@ -14,7 +14,7 @@ const numberOf = ({ key, section }: Entry) =>
   ).padStart(9, '0')
 
 /** Returns the texts by the numbers that identify them in lists and translations. */
-export function entriesByNumber(entries: Entry[]): Map<string, Entry> {
+export function entriesByNumber(entries: CatalogEntry[]): Map<string, CatalogEntry> {
   const byNumber = new Map(entries.map(entry => [numberOf(entry), entry]))
   if (byNumber.size < entries.length) throw new Error('Two texts have the same number: reword one of them')
   return byNumber

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { format, resolveConfig } from 'prettier'
 import type { CatalogFile, Texts } from '../../api/texts/catalog.ts'
-import { pathOf } from '../../app/i18n/catalogFiles.ts'
+import { catalogPath } from '../../app/i18n/catalogFiles.ts'
 
 /** French has a space before some punctuation marks, where no line may break. */
 const withNonBreakingSpaces = (text: string) => text.replace(/ (?=[:;?!»]|%(?!\w))|(?<=«) /g, '\u00a0')
@@ -11,7 +11,7 @@ const compareKeys = new Intl.Collator('en').compare
 
 /** Writes one text per line in alphabetical order, so that changes by several people can be merged. */
 export async function writeCatalog(catalog: CatalogFile) {
-  const path = pathOf(catalog.id)
+  const path = catalogPath(catalog.id)
   const fixTypography = typographyOf(catalog.id)
   const sorted = (texts: Texts): Texts =>
     Object.fromEntries(

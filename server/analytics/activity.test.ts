@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { grant } from '../core/house/usualRights.ts'
-import { day, unixNow } from '../core/time/time.ts'
+import { grantAccess } from '../core/house/usualRights.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { openHotel } from '../testing/fixture.ts'
 
 const [ann, ben, , dora] = [1, 2, 3, 4]
@@ -8,9 +8,9 @@ const [ann, ben, , dora] = [1, 2, 3, 4]
 test('counts users and devices by their last use, also after a session has ended', async () => {
   const { app, enter, get, post } = await openHotel()
   const { db } = app
-  const ago = (days: number) => unixNow() - days * day
+  const ago = (days: number) => unixNow() - days * secondsPerDay
   db.run(`UPDATE quorls SET products = '["analytics"]'`)
-  grant(db, 1, null, { analytics: ['read'] })
+  grantAccess(db, 1, null, { analytics: ['read'] })
 
   // Ann signed in long ago and is still active. Ben no longer is, and Dora never signed in.
   db.run('UPDATE users SET lastLogin = ? WHERE ID IN (?, ?)', ago(50), ann, ben)
@@ -35,7 +35,7 @@ test('counts users and devices by their last use, also after a session has ended
   expect(await ask('Devices', ...moments)).toEqual([{ quorlID: 1, overall: 3, active: 1, last30: 1, last7: 1 }])
   expect(await ask('Users', 0, ...moments)).toEqual([{ quorlID: 1, overall: 3, active: 3, last30: 2, last7: 2 }])
   // A user of two hotels counts once in the total.
-  grant(db, 2, null, { analytics: ['read'] })
+  grantAccess(db, 2, null, { analytics: ['read'] })
   const both = (
     await post('/analytics/getActiveUsers', { quorls: [1, 2], minTime: [0, ...moments] }, enter(ann))
   ).json()

@@ -1,7 +1,7 @@
 import type { ActivityAnswer, ActivityQuery, ActivityRow } from '../../api/analytics/activity.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { record, time } from '../core/requests/schemas.ts'
+import { objectSchema, timeSchema } from '../core/requests/schemas.ts'
 import { hotels } from './requests.ts'
 import { requireMetricAccess } from './rights.ts'
 
@@ -59,10 +59,10 @@ export function activity(app: FastifyInstance) {
     ['getActiveUsers', 'people', 3],
     ['getActiveDevices', 'devices', 2],
   ] as const) {
-    const minTime = { type: 'array', items: time, minItems: moments, maxItems: moments }
+    const minTime = { type: 'array', items: timeSchema, minItems: moments, maxItems: moments }
     app.post(
       `/analytics/${path}`,
-      { schema: { body: record<ActivityQuery>({ quorls: hotels, minTime }) } },
+      { schema: { body: objectSchema<ActivityQuery>({ quorls: hotels, minTime }) } },
       (request): ActivityAnswer => {
         const quorlIDs = [...new Set(request.body.quorls.map(Number))]
         requireMetricAccess(request, 'member', quorlIDs)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AnalyticsArea, SaveAnalyticsArea } from '../../api/analytics/statistics.ts'
-import { grant } from '../core/house/usualRights.ts'
+import { grantAccess } from '../core/house/usualRights.ts'
 import { openHotel } from '../testing/fixture.ts'
 
 const [ann, ben, cem, dora] = [1, 2, 3, 4]
@@ -17,7 +17,7 @@ async function createClusterHotels() {
     [seaview, 10],
     [park, 11],
   ] as const)
-    grant(app.db, quorlID, groupID, { analytics: ['read'] })
+    grantAccess(app.db, quorlID, groupID, { analytics: ['read'] })
   const sessions = [ann, ben, cem, dora].map(userID => enter(userID))
   const as = (userID: number) => sessions[userID - 1]
   const areas = async (userID: number): Promise<AnalyticsArea[]> =>

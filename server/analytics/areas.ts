@@ -1,11 +1,11 @@
 import type { Answer, Id } from '../../api/common.ts'
 import type { AnalyticsArea, AnalyticsAreas, SaveAnalyticsArea } from '../../api/analytics/statistics.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { directoryQuorls, nameStale, nameStaleFor } from '../core/house/directory.ts'
-import { letInto } from '../core/house/rights.ts'
+import { directoryQuorls, invalidateClientCache, invalidateClientCacheOf } from '../core/house/directory.ts'
+import { quorlsWithArea } from '../core/house/rights.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { areaRow, isWithinQuota, usersWithAccess, writeArea, type AreaRow, type NamedRow } from './areaRows.ts'
 import { managedQuorls, givesAccessSql } from './rights.ts'
 
@@ -15,18 +15,21 @@ const peopleSchema = {
       type: 'object',
       maxProperties: 1000,
       propertyNames: { pattern: '^[1-9][0-9]{0,14}$' },
-      additionalProperties: { type: 'array', items: text(100, 1), maxItems: 100, uniqueItems: true },
+      additionalProperties: { type: 'array', items: stringSchema(100, 1), maxItems: 100, uniqueItems: true },
     },
     { type: 'array', maxItems: 0 },
   ],
 }
 const clusterProperties = {
-  name: text(200, 1),
-  quorls: { type: 'array', items: id, maxItems: 1000 },
+  name: stringSchema(200, 1),
+  quorls: { type: 'array', items: idSchema, maxItems: 1000 },
   users: peopleSchema,
   groups: peopleSchema,
 }
-const saveSchema = record<SaveAnalyticsArea>(clusterProperties, { areaID: id, former: record(clusterProperties) })
+const saveSchema = objectSchema<SaveAnalyticsArea>(clusterProperties, {
+  areaID: idSchema,
+  former: objectSchema(clusterProperties),
+})
 
 function toolsByID(named: NamedRow[], type: NamedRow['type']): AnalyticsArea['users'] {
   const ofType = named.filter(one => one.type === type)
@@ -109,7 +112,7 @@ export function areas(app: FastifyInstance) {
   /** Loads a cluster if the user manages at least one of its hotels. `foreign` contains the others. */
   function requireArea(areaID: Id, managed: Set<number>) {
     const area = areaRow(db, Number(areaID))
-    if (!area?.quorls.some(({ ID }) => managed.has(ID))) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!area?.quorls.some(({ ID }) => managed.has(ID))) throw new HttpError(403, 'You are not allowed to do this.')
     return { ...area, foreign: area.quorls.map(({ ID }) => ID).filter(ID => !managed.has(ID)) }
   }
 
@@ -119,7 +122,7 @@ export function areas(app: FastifyInstance) {
    */
   function createSelectableCheck(request: FastifyRequest, former: NamedRow[] = []) {
     const session = sessionOf(request)
-    const quorlIDs = letInto(db, session.userID, directoryQuorls(db, session).open, 'noMembers')
+    const quorlIDs = quorlsWithArea(db, session.userID, directoryQuorls(db, session).open, 'noMembers')
     const rows = db.all<Pick<NamedRow, 'type' | 'ID'>>(
       `SELECT 'group' AS type, ID FROM groups WHERE quorlID IN (SELECT value FROM json_each(?1))
        UNION SELECT 'user', userID FROM memberships
@@ -136,8 +139,8 @@ export function areas(app: FastifyInstance) {
       const before = areaID ? usersWithAccess(db, areaID) : []
       const changed = change()
       const after = changed ? usersWithAccess(db, changed) : []
-      for (const userID of new Set([...before, ...after])) nameStaleFor(db, ['figures'], userID)
-      nameStale(db, ['figures'], quorlIDs)
+      for (const userID of new Set([...before, ...after])) invalidateClientCacheOf(db, ['figures'], userID)
+      invalidateClientCache(db, ['figures'], quorlIDs)
     })
   }
 
@@ -150,12 +153,12 @@ export function areas(app: FastifyInstance) {
     const foreign = former?.foreign ?? []
     const requestedHotels = new Set(requested.quorls.map(Number))
     if ([...requestedHotels].some(ID => !own.has(ID) && !foreign.includes(ID))) {
-      throw new Refusal(403, 'You can only choose hotels where you are allowed to see all figures')
+      throw new HttpError(403, 'You can only choose hotels where you are allowed to see all figures')
     }
     const quorlIDs = [...new Set([...requestedHotels, ...foreign])]
-    if (!quorlIDs.length) throw new Refusal(400, 'Please choose a hotel')
+    if (!quorlIDs.length) throw new HttpError(400, 'Please choose a hotel')
     const name = requested.name.trim()
-    if (!name) throw new Refusal(400, 'Please enter a name')
+    if (!name) throw new HttpError(400, 'Please enter a name')
 
     const isKnown = createSelectableCheck(request, former?.named)
     const wish = { name, named: [...namedIn('user', users), ...namedIn('group', groups)].filter(isKnown) }
@@ -163,19 +166,26 @@ export function areas(app: FastifyInstance) {
     const { name: title, named } = former && foreign.length ? former : wish
     const place = { areaID: former?.ID, createrID: sessionOf(request).userID }
     if (!isWithinQuota(db, named, place)) {
-      throw new Refusal(409, 'Your clusters name too many people. Please choose groups, or delete some clusters first.')
+      throw new HttpError(
+        409,
+        'Your clusters name too many people. Please choose groups, or delete some clusters first.',
+      )
     }
     const all = [...quorlIDs, ...(former?.quorls ?? []).map(({ ID }) => ID)]
     changeAndInvalidate(all, former?.ID, () => writeArea(db, { name: title, quorlIDs, named }, place))
     return { success: true }
   })
 
-  app.post('/analytics/areaDelete', { schema: { body: record<{ areaID: Id }>({ areaID: id }) } }, (request): Answer => {
-    const { ID, quorls, foreign } = requireArea(request.body.areaID, managedQuorls(request))
-    if (foreign.length)
-      throw new Refusal(403, 'This cluster also has hotels managed by others. You can only remove your own.')
-    const quorlIDs = quorls.map(quorl => quorl.ID)
-    changeAndInvalidate(quorlIDs, ID, () => void db.run('DELETE FROM analyticsAreas WHERE ID = ?', ID))
-    return { success: true }
-  })
+  app.post(
+    '/analytics/areaDelete',
+    { schema: { body: objectSchema<{ areaID: Id }>({ areaID: idSchema }) } },
+    (request): Answer => {
+      const { ID, quorls, foreign } = requireArea(request.body.areaID, managedQuorls(request))
+      if (foreign.length)
+        throw new HttpError(403, 'This cluster also has hotels managed by others. You can only remove your own.')
+      const quorlIDs = quorls.map(quorl => quorl.ID)
+      changeAndInvalidate(quorlIDs, ID, () => void db.run('DELETE FROM analyticsAreas WHERE ID = ?', ID))
+      return { success: true }
+    },
+  )
 }

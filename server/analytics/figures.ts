@@ -1,6 +1,6 @@
-import type { Figures } from '../../api/analytics/statistics.ts'
+import type { MetricValues } from '../../api/analytics/statistics.ts'
 import type { Database } from '../core/data/database.ts'
-import { Refusal } from '../core/refusal.ts'
+import { HttpError } from '../core/refusal.ts'
 import type { Metric, MetricSource, DayRange, Sums } from './figure.ts'
 import { entryMetrics } from './entries/entryFigures.ts'
 import { roomMetrics } from './rooms/roomFigures.ts'
@@ -12,7 +12,7 @@ function requireSource(db: Database, key: string): { source: MetricSource; figur
     const figure = source.metricOf(key, db)
     if (figure) return { source, figure }
   }
-  throw new Refusal(400, 'This no longer exists.')
+  throw new HttpError(400, 'This no longer exists.')
 }
 
 export const requireMetric = (db: Database, key: string): Metric => requireSource(db, key).figure
@@ -59,5 +59,5 @@ export function namesOf(db: Database, who: 'users' | 'quorls', IDs: (number | st
 }
 
 /** Converts the numbers to texts, as responses contain them. */
-export const toTexts = (figures: Record<string, number>): Figures =>
+export const toTexts = (figures: Record<string, number>): MetricValues =>
   Object.fromEntries(Object.entries(figures).map(([key, value]) => [key, String(value)]))

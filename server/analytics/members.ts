@@ -1,5 +1,5 @@
 import type { AnalysableQuorl, AnalysableQuorls, AnalyticsTool, ForeignTool } from '../../api/analytics/statistics.ts'
-import { inWordsOf } from '../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../api/texts/givenNames.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
@@ -11,7 +11,7 @@ import { metricAccess } from './rights.ts'
 
 /** What the app needs for showing the metrics of a hotel of which the user isn't a member. */
 const detailsForNonMembers = (db: Database, quorlID: number, accessibleTools: Set<AnalyticsTool>, texts: Texts) => ({
-  tmTools: inWordsOf(texts, toolsOf(db, quorlID))
+  tmTools: translateDefaultNames(texts, toolsOf(db, quorlID))
     .filter(({ key }) => accessibleTools.has(key))
     .map(({ key, name, v2_tasks_type, categoryTreeKey, trees = [] }): ForeignTool => ({
       key,

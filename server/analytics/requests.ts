@@ -1,12 +1,12 @@
 import type { FastifyRequest } from 'fastify'
 import { timezoneOfQuorl } from '../core/house/people.ts'
 import { namedQuorl } from '../core/house/access.ts'
-import { id } from '../core/requests/schemas.ts'
+import { idSchema } from '../core/requests/schemas.ts'
 import { localTime, type Day } from '../core/time/localTime.ts'
 import type { DayRange } from './figure.ts'
 
 /** Schema for the IDs of hotels. */
-export const hotels = { type: 'array', items: id, minItems: 1, maxItems: 1000 }
+export const hotels = { type: 'array', items: idSchema, minItems: 1, maxItems: 1000 }
 
 export const allDays: DayRange = { first: 0, last: Number.MAX_SAFE_INTEGER }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Database } from '../core/data/database.ts'
-import { findSession, openSession } from '../core/accounts/sessions.ts'
-import { grant } from '../core/house/usualRights.ts'
+import { findSession, createSession } from '../core/accounts/sessions.ts'
+import { grantAccess } from '../core/house/usualRights.ts'
 import { openHotel } from '../testing/fixture.ts'
 import { metricAccess } from './rights.ts'
 
@@ -22,9 +22,9 @@ async function createHotels() {
 type Change = (db: Database) => unknown
 
 const grantRights =
-  (rights: Parameters<typeof grant>[3], quorlID = seaview): Change =>
+  (rights: Parameters<typeof grantAccess>[3], quorlID = seaview): Change =>
   db =>
-    grant(db, quorlID, null, rights)
+    grantAccess(db, quorlID, null, rights)
 
 /** Gives a user or group access to hotels through a cluster. */
 const cluster =
@@ -175,7 +175,7 @@ const cases: [string, number, Change[], Record<number, string[]>][] = [
 test.each(cases)('access to metrics: %s', async (_, userID, changes, expected) => {
   const server = await createHotels()
   for (const change of changes) change(server.db)
-  const sessionID = openSession(server.db, userID, { deviceID: 'phone', appOS: '', webAppVersion: '' })
+  const sessionID = createSession(server.db, userID, { deviceID: 'phone', appOS: '', webAppVersion: '' })
   const asker = { server, session: findSession(server.db, sessionID, '127.0.0.1') }
   const open = (among?: number[]) =>
     Object.fromEntries([...metricAccess(asker, among)].map(([quorlID, tools]) => [quorlID, [...tools]]))

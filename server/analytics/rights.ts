@@ -1,10 +1,10 @@
-import { toolsByRight, toolsIn } from '../../api/analytics/openTools.ts'
+import { permittedTools, analysableTools } from '../../api/analytics/openTools.ts'
 import type { AnalyticsTool } from '../../api/analytics/statistics.ts'
 import type { Database } from '../core/data/database.ts'
-import { openDoors, visibleQuorls } from '../core/house/directory.ts'
+import { accessibleQuorls, visibleQuorls } from '../core/house/directory.ts'
 import { rightsTable } from '../core/house/rights.ts'
-import { sessionOf, type Asker } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
+import { sessionOf, type RequestContext } from '../core/house/access.ts'
+import { HttpError } from '../core/refusal.ts'
 
 interface QuorlRow {
   ID: number
@@ -43,7 +43,7 @@ function toolsByCluster(db: Database, userID: number): Map<number, Set<Analytics
  * Returns the tools whose metrics the user may see, for each hotel where there are any: by the user's own permissions
  * there, or through a cluster. `among` limits it to some hotels.
  */
-export function metricAccess(asker: Asker, among?: number[]): Map<number, Set<AnalyticsTool>> {
+export function metricAccess(asker: RequestContext, among?: number[]): Map<number, Set<AnalyticsTool>> {
   const { db } = asker.server
   const session = sessionOf(asker)
   const { userID } = session
@@ -58,7 +58,7 @@ export function metricAccess(asker: Asker, among?: number[]): Map<number, Set<An
     among ? JSON.stringify(among) : null,
   )
   const IDs = places.map(({ ID }) => ID)
-  const isOpen = new Set(openDoors(db, session, IDs))
+  const isOpen = new Set(accessibleQuorls(db, session, IDs))
   const rights = rightsTable(db, userID, IDs, ['read', 'statistic', 'readOther', 'manage', 'administrate'])
 
   const all = new Map<number, Set<AnalyticsTool>>()
@@ -66,24 +66,26 @@ export function metricAccess(asker: Asker, among?: number[]): Map<number, Set<An
     if (!isOpen.has(ID)) continue
     const hotel = { products: JSON.parse(place.products), tmTools: JSON.parse(place.tmTools) }
     const locks = states?.split(',') ?? []
-    const ownTools = toolsByRight(hotel, locks, rights[ID])
-    const tools = toolsIn(hotel, locks).filter(tool => ownTools.includes(tool) || clusterTools.get(ID)?.has(tool))
+    const ownTools = permittedTools(hotel, locks, rights[ID])
+    const tools = analysableTools(hotel, locks).filter(
+      tool => ownTools.includes(tool) || clusterTools.get(ID)?.has(tool),
+    )
     if (tools.length) all.set(ID, new Set(tools))
   }
   return all
 }
 
 /** Throws unless the user may see the metrics of these tools in all of these hotels. */
-export function requireMetricAccess(asker: Asker, tools: AnalyticsTool | AnalyticsTool[], quorlIDs: number[]) {
+export function requireMetricAccess(asker: RequestContext, tools: AnalyticsTool | AnalyticsTool[], quorlIDs: number[]) {
   const access = metricAccess(asker, quorlIDs)
   const isOpen = (quorlID: number) => [tools].flat().every(tool => access.get(quorlID)?.has(tool))
-  if (!quorlIDs.every(isOpen)) throw new Refusal(403, 'You are not allowed to do this.')
+  if (!quorlIDs.every(isOpen)) throw new HttpError(403, 'You are not allowed to do this.')
 }
 
 /**
  * Returns the hotels that the user may add to clusters: those where they have the permission for analytics themselves.
  */
-export function managedQuorls(asker: Asker): Set<number> {
+export function managedQuorls(asker: RequestContext): Set<number> {
   const { db } = asker.server
   const session = sessionOf(asker)
   const { open } = visibleQuorls(db, session)

@@ -1,4 +1,4 @@
-import { productsForAll } from '../core/data/productsForAll.ts'
+import { enableProductsSql } from '../core/data/productsForAll.ts'
 
 /** Clusters: hotels that are analysed together, and who may see which of their metrics. */
 export const analyticsAreasTables = `
@@ -24,4 +24,4 @@ export const analyticsAreasTables = `
 `
 
 /** Adds analytics to hotels that were created before it existed. */
-export const figuresForAll = productsForAll(['analytics', 'tmStatDiags', 'reports'])
+export const addAnalyticsProducts = enableProductsSql(['analytics', 'tmStatDiags', 'reports'])

@@ -1,11 +1,11 @@
 import type { StatisticsAnswer, StatisticsQuery } from '../../api/analytics/statistics.ts'
 import type { FastifyInstance } from 'fastify'
-import { record, text, time, unused } from '../core/requests/schemas.ts'
+import { objectSchema, stringSchema, timeSchema, unused } from '../core/requests/schemas.ts'
 import { addUp, namesOf, toTexts } from './figures.ts'
 import { hotels, rangeOfTimes } from './requests.ts'
 import { loadMetrics } from './sumsFor.ts'
 
-const keysSchema = { type: 'array', items: text(200, 1), minItems: 1, maxItems: 1000 }
+const keysSchema = { type: 'array', items: stringSchema(200, 1), minItems: 1, maxItems: 1000 }
 
 /** The metrics behind tables and charts. */
 export function statistics(app: FastifyInstance) {
@@ -13,8 +13,8 @@ export function statistics(app: FastifyInstance) {
     '/qvStatistic/getStatistics',
     {
       schema: {
-        body: record<StatisticsQuery>(
-          { quorls: hotels, types: keysSchema, minDate: time, maxDate: time },
+        body: objectSchema<StatisticsQuery>(
+          { quorls: hotels, types: keysSchema, minDate: timeSchema, maxDate: timeSchema },
           { groupQuorls: { type: 'boolean' }, period: unused, sumTypes: unused },
         ),
       },

@@ -1,11 +1,11 @@
-import type { Asker } from '../core/house/access.ts'
+import type { RequestContext } from '../core/house/access.ts'
 import type { DayRange, Sums } from './figure.ts'
 import { requireMetric, metricsByUser, metricsByQuorl } from './figures.ts'
 import { requireMetricAccess } from './rights.ts'
 
 /** Returns the metrics of hotels, or of the users of a single hotel. Throws if the user has no access to them. */
 export function loadMetrics(
-  asker: Asker,
+  asker: RequestContext,
   keys: string[],
   quorlIDs: number[],
   span: DayRange,

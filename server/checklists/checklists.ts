@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Checklist, ChecklistMode, ChecklistSaveRequest, Quest, QuestMeta } from '../../api/tasks/checklists.ts'
-import { storedNumber } from '../../api/numbers.ts'
+import { parseStoredNumber } from '../../api/numbers.ts'
 import { isFilled, metaOf } from '../../api/tasks/quests.ts'
 import type { Database } from '../core/data/database.ts'
-import type { EntryPlace } from '../entries/entry.ts'
+import type { EntryRef } from '../entries/entry.ts'
 
 interface ChecklistRow {
   ID: number
@@ -81,7 +81,7 @@ export const questVersionsSql = (table: string, first: string, where = 'true') =
     WHERE formerQuestID IS NOT NULL AND ${where})`
 
 /** Returns the checklist among the attachments of an entry. It must have been created by the user who attached it. */
-export const hungChecklist = (db: Database, { kind, ID, dayID }: EntryPlace): number | null =>
+export const attachedChecklist = (db: Database, { kind, ID, dayID }: EntryRef): number | null =>
   db.get<{ checklistID: number }>(
     `SELECT checklists.ID AS checklistID FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
        JOIN checklists ON checklists.ID = CAST(item ->> 'ID' AS INTEGER) AND checklists.createrID IS attachments.createrID
@@ -143,7 +143,7 @@ const withoutTags = ({ fixedOrder, flags, quests }: Checklist) => ({
   quests: quests.map(item => {
     const { ID, quest, questType, response } = item
     const meta = metaOf(item)
-    const bounds = { numberMin: storedNumber(meta.numberMin), numberMax: storedNumber(meta.numberMax) }
+    const bounds = { numberMin: parseStoredNumber(meta.numberMin), numberMax: parseStoredNumber(meta.numberMax) }
     const rest = { ...meta, ...bounds, nfcID: undefined, smartTagID: undefined }
     return { ID: Number(ID), quest: quest ?? '', questType, response, meta: rest }
   }),

@@ -1,14 +1,14 @@
 import type { ChecklistMode, ChecklistSubject, QuestRespondAnswer } from '../../api/tasks/checklists.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import type { EntryPlace } from '../entries/entry.ts'
+import type { EntryRef } from '../entries/entry.ts'
 import type { ShowFollowUp } from './responses.ts'
 
 /**
  * How an entry uses its checklist, and what this user may do with it. The answers are stored under the key of the
  * entry.
  */
-export interface ChecklistUse extends EntryPlace {
+export interface ChecklistUse extends EntryRef {
   /** The current checklist. */
   checklistID: number | null
   /** Whose answers count. */
@@ -19,7 +19,7 @@ export interface ChecklistUse extends EntryPlace {
    * The checklist is answered on one date only, and not again on others. So a changed answer corrects a meter reading,
    * and isn't another one.
    */
-  isOfDay?: boolean
+  isForOneDate?: boolean
   /** The machine that this work is about. Measuring points that name no machine belong to it. */
   assetID?: number
   /** May overwrite the answers of others. */
@@ -44,11 +44,11 @@ export interface ChecklistHost {
   /**
    * Returns the quorl of the entry, or throws if the user may not save a checklist for it. The entry may not exist yet.
    */
-  mayEdit(request: FastifyRequest, item: ChecklistSubject): number
+  requireEdit(request: FastifyRequest, item: ChecklistSubject): number
   /** Whether anything else uses this checklist, so that it can't be changed in place. */
-  isUsedBesides(db: Database, checklistID: number, item: ChecklistSubject): boolean
+  isUsedElsewhere(db: Database, checklistID: number, item: ChecklistSubject): boolean
   /** Whether this is the checklist of the entry. */
-  isUsedBy(db: Database, checklistID: number, item: ChecklistSubject): boolean
+  isChecklistOf(db: Database, checklistID: number, item: ChecklistSubject): boolean
   /** Called after a checklist has changed without a change of the entry itself. */
   noteChange?(request: FastifyRequest, item: ChecklistSubject): void
 }

@@ -1,14 +1,14 @@
 import type { Quest, QuestAsset } from '../../api/tasks/checklists.ts'
 import { metaOf } from '../../api/tasks/quests.ts'
 import type { Database } from '../core/data/database.ts'
-import { Refusal } from '../core/refusal.ts'
+import { HttpError } from '../core/refusal.ts'
 import { textsFor } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { StoredChecklist } from './checklists.ts'
 import type { ResponseRow } from './responses.ts'
 
 /** A reading at a measuring point. */
-export interface PointRead {
+export interface MeterReading {
   assetID: number
   /** Whether the item names its machine. Otherwise the machine is the one that the work is about. */
   isNamed: boolean
@@ -30,9 +30,9 @@ interface PointAuthor {
 }
 
 /** Access to machines and their readings, injected by `operations/`: `checklists/` must not import from there. */
-export const measuring: {
+export const meterAccess: {
   /** Stores a reading, and returns a warning if it is unusual. */
-  follow?: (db: Database, point: PointRead) => string | undefined
+  follow?: (db: Database, point: MeterReading) => string | undefined
   /** Returns the machine that has replaced this one, or had replaced it when an answer was given. */
   heir?: (db: Database, assetID: number, time: number, responseID?: number) => QuestAsset | undefined
   /** Returns a machine with a meter, if it belongs to the quorl and the author may read it. */
@@ -45,11 +45,11 @@ export function withCurrentAsset(db: Database, quest: Quest, author: PointAuthor
   const { assetID: namedID, ...meta } = metaOf(quest)
   const assetID = Number(named?.ID ?? namedID ?? 0)
   if (!assetID) return { ...others, meta }
-  const asset = measuring.find?.(db, assetID, author)
+  const asset = meterAccess.find?.(db, assetID, author)
   if (asset) return { ...others, asset, meta: { ...meta, assetID: asset.ID } }
   const { t } = textsFor(db, author.userID)
   const name = String(named?.name ?? assetID)
-  throw new Refusal(
+  throw new HttpError(
     400,
     t('There is no meter “%name” here. Please choose another one.', 'checklist', { '%name': name }),
   )
@@ -59,11 +59,15 @@ export function withCurrentAsset(db: Database, quest: Quest, author: PointAuthor
  * Replaces machines in a checklist that have been exchanged since it was created. For items with an answer, the time of
  * the answer counts.
  */
-export function withHeirs(db: Database, checklist: StoredChecklist, answers: ResponseRow[]): StoredChecklist {
+export function withReplacedMachines(
+  db: Database,
+  checklist: StoredChecklist,
+  answers: ResponseRow[],
+): StoredChecklist {
   const quests = checklist.quests.map(quest => {
     if (!quest.asset) return quest
     const answer = answers.find(({ questID, state }) => questID === quest.ID && state !== 'unset')
-    const asset = measuring.heir?.(db, Number(quest.asset.ID), answer?.createTime ?? unixNow(), answer?.ID)
+    const asset = meterAccess.heir?.(db, Number(quest.asset.ID), answer?.createTime ?? unixNow(), answer?.ID)
     return asset ? { ...quest, asset } : quest
   })
   return { ...checklist, quests }

@@ -1,21 +1,21 @@
 import type { QuestRespondAnswer, QuestRespondRequest } from '../../api/tasks/checklists.ts'
-import { storedNumber } from '../../api/numbers.ts'
+import { parseStoredNumber } from '../../api/numbers.ts'
 import {
   answerTimeLimit,
   changesNote,
-  complaintAbout,
+  findAnswerError,
   isCheckpoint,
   needsTag,
   questsBelow,
 } from '../../api/tasks/quests.ts'
 import type { Database } from '../core/data/database.ts'
-import { Refusal } from '../core/refusal.ts'
+import { HttpError } from '../core/refusal.ts'
 import { unixNow } from '../core/time/time.ts'
 import { isSameAnswer, plainAnswer, rejectionOf, type Answer, type Answerer } from './answers.ts'
 import { questVersionsSql, readChecklist, type StoredChecklist, type StoredQuest } from './checklists.ts'
 import type { ChecklistUse } from './host.ts'
-import { measuring } from './measuring.ts'
-import { currentResponse, isComplete, writeResponse, type ResponseRow } from './responses.ts'
+import { meterAccess } from './measuring.ts'
+import { currentResponse, isComplete, writeAnswer, type ResponseRow } from './responses.ts'
 
 interface AnswerContext {
   db: Database
@@ -28,7 +28,7 @@ interface AnswerContext {
 export function respond(db: Database, use: ChecklistUse, userID: number, request: QuestRespondRequest) {
   const checklist = use.checklistID ? readChecklist(db, use.checklistID) : undefined
   const quest = checklist && findQuest(db, checklist, Number(request.questID))
-  if (!quest) throw new Refusal(409, 'This checklist has changed in the meantime')
+  if (!quest) throw new HttpError(409, 'This checklist has changed in the meantime')
   checklist.mode = use.mode
   const isRecipient = use.recipients.includes(userID)
   const context: AnswerContext = { db, use, checklist, by: { userID, isRecipient, isManager: use.isManager } }
@@ -101,7 +101,7 @@ function answerOne(context: AnswerContext, quest: StoredQuest, request: QuestRes
     by,
   )
   if (rejection) throw new AnswerRejected(rejection, quest.ID, existing)
-  const complaint = complaintAbout(quest, answer)
+  const complaint = findAnswerError(quest, answer)
   if (complaint) throw new AnswerRejected(complaint, quest.ID)
 
   const meta = request.meta ?? (existing?.meta ? JSON.parse(existing.meta) : null)
@@ -130,7 +130,7 @@ function storeAnswer(
 ): Outcome {
   const { db, use, checklist } = context
   const formerResponse = existing ? plainAnswer(existing) : null
-  writeResponse(db, use, quest.ID, { ...answer, formerResponse, meta }, existing)
+  writeAnswer(db, use, quest.ID, { ...answer, formerResponse, meta }, existing)
   const wasOpen = !existing || existing.state === 'unset'
   // In mode "each", only recipients have a checklist to complete.
   const counts = checklist.mode !== 'each' || use.recipients.includes(answer.userID)
@@ -147,17 +147,17 @@ function storeAnswer(
   }
 }
 
-const readingIn = ({ state, response }: Answer) => (state === 'unset' ? undefined : storedNumber(response))
+const readingIn = ({ state, response }: Answer) => (state === 'unset' ? undefined : parseStoredNumber(response))
 
 /** Stores a reading with its machine. Returns a warning if it is unusual. */
 function storeReading({ db, use }: AnswerContext, { asset, meta }: StoredQuest, answer: ResponseRow) {
   const namedID = Number(asset?.ID || meta.assetID || 0)
   const assetID = namedID || use.assetID
   if (!assetID) return undefined
-  return measuring.follow?.(db, {
+  return meterAccess.follow?.(db, {
     assetID,
     isNamed: Boolean(namedID),
-    isOfDay: use.isOfDay,
+    isOfDay: use.isForOneDate,
     responseID: answer.ID,
     quorlID: use.quorlID,
     userID: answer.activeUserID,
@@ -168,7 +168,7 @@ function storeReading({ db, use }: AnswerContext, { asset, meta }: StoredQuest, 
 
 function checkAll(context: AnswerContext, headline: StoredQuest, createTime: number): Outcome {
   const { db, use, checklist, by } = context
-  if (!by.isRecipient && !by.isManager) throw new Refusal(403, 'NOT_ALLOWED_TO_CHECK')
+  if (!by.isRecipient && !by.isManager) throw new HttpError(403, 'NOT_ALLOWED_TO_CHECK')
   const open = questsBelow(checklist.quests, headline).flatMap(quest => {
     const existing = currentResponse(db, use, checklist.mode, quest.ID, by.userID)
     return existing && existing.state !== 'unset' ? [] : { quest, existing }

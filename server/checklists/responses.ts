@@ -2,8 +2,8 @@ import type { QuestResponse } from '../../api/tasks/checklists.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'
-import type { EntryPlace } from '../entries/entry.ts'
-import { requireRoom } from '../entries/requireRoom.ts'
+import type { EntryRef } from '../entries/entry.ts'
+import { enforceTextLimit } from '../entries/requireRoom.ts'
 import { isAnswered, plainAnswer, type Answer } from './answers.ts'
 import { questVersionsSql, type StoredChecklist } from './checklists.ts'
 
@@ -15,7 +15,7 @@ export interface ResponseRow extends Answer {
 }
 
 /** Loads the answers of an entry, or only those of one user: in mode "each" there may be thousands. */
-export const responsesOf = (db: Database, { kind, ID, dayID }: EntryPlace, userID: number | null = null) =>
+export const loadAnswers = (db: Database, { kind, ID, dayID }: EntryRef, userID: number | null = null) =>
   db.all<ResponseRow>(
     `SELECT * FROM questResponses
      WHERE kind = ? AND entryID = ? AND dayID = ? AND userID = coalesce(?, userID) ORDER BY ID`,
@@ -29,10 +29,10 @@ export const responsesOf = (db: Database, { kind, ID, dayID }: EntryPlace, userI
  * Returns the entries as JSON for the queries below. CROSS JOIN makes SQLite look up the answers of each entry, rather
  * than scan all answers.
  */
-const entryKeysJson = (places: Omit<EntryPlace, 'kind'>[]) => JSON.stringify(places.map(({ ID, dayID }) => [ID, dayID]))
+const entryKeysJson = (places: Omit<EntryRef, 'kind'>[]) => JSON.stringify(places.map(({ ID, dayID }) => [ID, dayID]))
 
 /** Loads the answers of many entries, by "ID dayID". */
-export function responsesOfAll(db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[]) {
+export function loadAnswersOfAll(db: Database, kind: string, places: Omit<EntryRef, 'kind'>[]) {
   const rows = db.all<ResponseRow & { entryID: number; dayID: number }>(
     `SELECT questResponses.* FROM json_each(?2) AS place
        CROSS JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
@@ -44,7 +44,7 @@ export function responsesOfAll(db: Database, kind: string, places: Omit<EntryPla
 }
 
 /** Returns how often each item was a problem in these entries. */
-export const problemsIn = (db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[]) =>
+export const problemsIn = (db: Database, kind: string, places: Omit<EntryRef, 'kind'>[]) =>
   db.all<{ questID: number; count: number }>(
     `SELECT questID, count(*) AS count FROM json_each(?2) AS place
        CROSS JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
@@ -56,7 +56,7 @@ export const problemsIn = (db: Database, kind: string, places: Omit<EntryPlace, 
 /** Returns the current answer to an item. In mode "each" that is the user's own, otherwise anybody's. */
 export const currentResponse = (
   db: Database,
-  { kind, ID, dayID }: EntryPlace,
+  { kind, ID, dayID }: EntryRef,
   mode: string,
   questID: number,
   userID: number,
@@ -73,9 +73,9 @@ export const currentResponse = (
   )
 
 /** Stores an answer in place of the previous one. Returns its ID. */
-export function writeResponse(
+export function writeAnswer(
   db: Database,
-  { kind, ID, dayID }: EntryPlace,
+  { kind, ID, dayID }: EntryRef,
   questID: number,
   answer: Answer & { formerResponse: object | null; meta: object | null },
   existing?: ResponseRow,
@@ -89,7 +89,12 @@ export function writeResponse(
   const responseID = existing?.ID ?? db.insert('questResponses', { ...row, kind, entryID: ID, dayID, questID })
   if (existing) db.update('questResponses', existing.ID, row)
   const ownRowsSql = 'questResponses WHERE kind = ? AND entryID = ? AND dayID = ? AND activeUserID = ?'
-  requireRoom(db, ['response', 'comment', 'formerResponse', 'meta'], ownRowsSql, [kind, ID, dayID, row.activeUserID])
+  enforceTextLimit(db, ['response', 'comment', 'formerResponse', 'meta'], ownRowsSql, [
+    kind,
+    ID,
+    dayID,
+    row.activeUserID,
+  ])
   return responseID
 }
 
@@ -102,7 +107,7 @@ export interface AnswerCount extends Pick<Answer, 'userID' | 'state'> {
  * Returns the progress of many checklists, by "ID dayID". Unless every recipient has a checklist of their own
  * (`isOfEach`), only the first answer to each item counts: others may be left from when that was the case.
  */
-export function progressOf(db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[], isOfEach = false) {
+export function progressOf(db: Database, kind: string, places: Omit<EntryRef, 'kind'>[], isOfEach = false) {
   const answers = `FROM json_each(?2) AS place
     CROSS JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1`
   const first = `FROM (
@@ -117,13 +122,8 @@ export function progressOf(db: Database, kind: string, places: Omit<EntryPlace, 
 }
 
 /** Whether the user has answered all items. */
-export function isComplete(
-  db: Database,
-  place: EntryPlace,
-  { mode, quests }: StoredChecklist,
-  userID: number,
-): boolean {
-  const answers = Map.groupBy(responsesOf(db, place, mode === 'each' ? userID : null), response => response.questID)
+export function isComplete(db: Database, place: EntryRef, { mode, quests }: StoredChecklist, userID: number): boolean {
+  const answers = Map.groupBy(loadAnswers(db, place, mode === 'each' ? userID : null), response => response.questID)
   return quests
     .filter(quest => quest.questType !== 'headline')
     .every(quest => isAnswered(mode, answers.get(quest.ID) ?? [], userID))
@@ -136,9 +136,9 @@ export const filesOfResponse = ({ ID }: Pick<ResponseRow, 'ID'>) => `quest/${ID}
 export type ShowFollowUp = (meta: NonNullable<QuestResponse['meta']>) => QuestResponse['item'] | undefined
 
 /** Returns answers as the API sends them, with their files. */
-export function sentResponses(
+export function toAnswerRecords(
   db: Database,
-  place: EntryPlace,
+  place: EntryRef,
   rows: ResponseRow[],
   showFollowUp: ShowFollowUp,
 ): QuestResponse[] {
@@ -163,7 +163,7 @@ export function sentResponses(
  * discard them. The two checklists may also have a common origin: an occurrence of a series can have a checklist of its
  * own.
  */
-export function moveResponses(db: Database, { kind, ID, dayID }: EntryPlace, checklistID: number | null) {
+export function moveResponses(db: Database, { kind, ID, dayID }: EntryRef, checklistID: number | null) {
   const ofEntrySql = 'kind = ?1 AND entryID = ?2 AND dayID = ?3'
   if (!db.get(`SELECT 1 FROM questResponses WHERE ${ofEntrySql}`, kind, ID, dayID)) return
   const withoutItemSql = `${ofEntrySql} AND questResponses.questID NOT IN (SELECT ID FROM quests WHERE checklistID IS ?4)`
@@ -184,7 +184,7 @@ export function moveResponses(db: Database, { kind, ID, dayID }: EntryPlace, che
 }
 
 /** Revokes all answers of an entry. */
-export function resetResponses(db: Database, place: EntryPlace, userID: number): ResponseRow[] {
+export function resetResponses(db: Database, place: EntryRef, userID: number): ResponseRow[] {
   db.run(
     `UPDATE questResponses SET state = 'unset', response = NULL, activeUserID = ?, createTime = ?
      WHERE kind = ? AND entryID = ? AND dayID = ?`,
@@ -194,5 +194,5 @@ export function resetResponses(db: Database, place: EntryPlace, userID: number):
     place.ID,
     place.dayID,
   )
-  return responsesOf(db, place)
+  return loadAnswers(db, place)
 }

@@ -8,27 +8,36 @@ import type {
 } from '../../api/tasks/checklists.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, idOrNothing, idOrNull, record, text, textOrNull, time, unused } from '../core/requests/schemas.ts'
-import { takeUploads } from '../entries/files/takeUploads.ts'
+import { HttpError } from '../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  idOrNull,
+  objectSchema,
+  stringSchema,
+  nullableStringSchema,
+  timeSchema,
+  unused,
+} from '../core/requests/schemas.ts'
+import { applyUploads } from '../entries/files/takeUploads.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { storeTags, readChecklist, saveChecklist } from './checklists.ts'
 import type { ChecklistHost, ChecklistUse } from './host.ts'
 import { withCurrentAsset } from './measuring.ts'
 import { AnswerRejected, respond } from './respond.ts'
-import { filesOfResponse, resetResponses, sentResponses, type ResponseRow } from './responses.ts'
+import { filesOfResponse, resetResponses, toAnswerRecords, type ResponseRow } from './responses.ts'
 
-const numberText = { anyOf: [text(50), { type: 'number' }, { type: 'null' }] }
+const numberText = { anyOf: [stringSchema(50), { type: 'number' }, { type: 'null' }] }
 /** The settings of an item that the server uses. An empty array stands for none. */
 const meta = {
   anyOf: [
-    record(
+    objectSchema(
       {},
       {
         numberMin: numberText,
         numberMax: numberText,
-        selectOptions: { type: 'array', items: text(1000), nullable: true },
-        location: { anyOf: [idOrNothing, { type: 'array', items: { type: 'object' } }] },
+        selectOptions: { type: 'array', items: stringSchema(1000), nullable: true },
+        location: { anyOf: [optionalIdSchema, { type: 'array', items: { type: 'object' } }] },
       },
     ),
     { type: 'array', maxItems: 0 },
@@ -38,46 +47,46 @@ const meta = {
 
 const anyOrNull = (type: string) => ({ type, nullable: true })
 
-const quest = record(
+const quest = objectSchema(
   {
     questType: { enum: ['quest', 'headline', 'status', 'checkpoint', 'measurement'] },
     response: { enum: ['none', 'optional', 'required', 'number', 'select'] },
   },
-  { ID: idOrNull, quest: textOrNull(100_000), meta, asset: anyOrNull('object') },
+  { ID: idOrNull, quest: nullableStringSchema(100_000), meta, asset: anyOrNull('object') },
 )
 
-const place = { taskID: idOrNothing, dayID: idOrNothing }
-const item = record({}, place)
+const place = { taskID: optionalIdSchema, dayID: optionalIdSchema }
+const item = objectSchema({}, place)
 
-const saveBody = record<ChecklistSaveRequest>(
+const saveBody = objectSchema<ChecklistSaveRequest>(
   { quests: { type: 'array', items: quest, maxItems: 1000 } },
   {
-    title: textOrNull(1000),
+    title: nullableStringSchema(1000),
     mode: { enum: ['alone', 'each', 'cooperative', null] },
-    flags: { type: 'array', items: text(50), nullable: true },
+    flags: { type: 'array', items: stringSchema(50), nullable: true },
     ...place,
-    quorlID: idOrNothing,
-    type: textOrNull(60),
+    quorlID: optionalIdSchema,
+    type: nullableStringSchema(60),
   },
 )
 
-const respondBody = record<QuestRespondRequest>(
+const respondBody = objectSchema<QuestRespondRequest>(
   {
-    checklistID: id,
-    questID: id,
+    checklistID: idSchema,
+    questID: idSchema,
     item,
     state: { enum: ['unset', 'done', 'problem', 'skipped', 'process'] },
   },
   {
-    userID: id,
+    userID: idSchema,
     activeUserID: unused,
     responseTime: unused,
-    response: { anyOf: [text(100_000), { type: 'number' }, { type: 'null' }] },
-    comment: textOrNull(100_000),
-    createTime: { ...time, nullable: true },
-    formerResponse: { ...record({}, { createTime: { ...time, nullable: true } }), nullable: true },
+    response: { anyOf: [stringSchema(100_000), { type: 'number' }, { type: 'null' }] },
+    comment: nullableStringSchema(100_000),
+    createTime: { ...timeSchema, nullable: true },
+    formerResponse: { ...objectSchema({}, { createTime: { ...timeSchema, nullable: true } }), nullable: true },
     latestResponseCreateTime: { anyOf: [{ type: 'number' }, { const: 'unset' }] },
-    ticket: textOrNull(200),
+    ticket: nullableStringSchema(200),
     meta: anyOrNull('object'),
   },
 )
@@ -85,19 +94,19 @@ const respondBody = record<QuestRespondRequest>(
 /** Routes for the checklists of a host. */
 export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
   const { db } = app
-  const toRecords = (use: ChecklistUse, rows: ResponseRow[]) => sentResponses(db, use, rows, use.showFollowUp)
+  const toRecords = (use: ChecklistUse, rows: ResponseRow[]) => toAnswerRecords(db, use, rows, use.showFollowUp)
 
   for (const path of ['save', 'save/:checklistID']) {
     app.post<{ Body: ChecklistSaveRequest; Params: { checklistID?: string } }>(
       `/${host.base}/${path}`,
       { schema: { body: saveBody } },
       (request): ChecklistSaveAnswer => {
-        const quorlID = host.mayEdit(request, request.body)
+        const quorlID = host.requireEdit(request, request.body)
         const quests = request.body.quests.map(item => ({ ...item, quest: cleanHtml(item.quest ?? '') }))
         const previous = Number(request.params.checklistID ?? 0) || null
         const { userID } = sessionOf(request)
         const requested: ChecklistSaveRequest = { ...request.body, quests }
-        if (previous && requested.copyList === false && host.isUsedBy(db, previous, request.body)) {
+        if (previous && requested.copyList === false && host.isChecklistOf(db, previous, request.body)) {
           const checklist = db.transaction(() => {
             const stored = storeTags(db, previous, requested)
             if (stored) host.noteChange?.(request, request.body)
@@ -106,7 +115,7 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
           if (checklist) return { success: true, checklist }
         }
         requested.quests = quests.map(item => withCurrentAsset(db, item, { userID, quorlID }))
-        const isUsedBesides = (ID: number) => host.isUsedBesides(db, ID, request.body)
+        const isUsedBesides = (ID: number) => host.isUsedElsewhere(db, ID, request.body)
         return { success: true, checklist: saveChecklist(db, userID, previous, requested, isUsedBesides) }
       },
     )
@@ -120,7 +129,7 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
         const outcome = respond(db, use, userID, request.body)
         const [first] = outcome.changed
         const { ticket } = request.body
-        if (first && ticket) takeUploads(db, { ticket, userID }, use, filesOfResponse(first))
+        if (first && ticket) applyUploads(db, { ticket, userID }, use, filesOfResponse(first))
         return outcome
       })
       return { success: true, changes: { new: toRecords(use, changed) }, ...news }
@@ -128,19 +137,19 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
       if (!(error instanceof AnswerRejected)) throw error
       const { key, questID, existing } = error
       const [existingResponse] = existing ? toRecords(use, [existing]) : []
-      throw new Refusal(409, key, { errors: [{ key, data: { questID, existingResponse } }] })
+      throw new HttpError(409, key, { errors: [{ key, data: { questID, existingResponse } }] })
     }
   })
 
   app.post(
     `/${host.base}/setIncomplete`,
-    { schema: { body: record<SetIncompleteRequest>({ checklistID: id, item }) } },
+    { schema: { body: objectSchema<SetIncompleteRequest>({ checklistID: idSchema, item }) } },
     (request): SetIncompleteAnswer => {
       const use = host.use(request, request.body.item)
       const { userID } = sessionOf(request)
       const checklist = use.checklistID && readChecklist(db, use.checklistID)
       // This revokes the answers of all users, and returns them.
-      if (!checklist || !use.isManager) throw new Refusal(403, 'NOT_ALLOWED_TO_CHECK')
+      if (!checklist || !use.isManager) throw new HttpError(403, 'NOT_ALLOWED_TO_CHECK')
       const rows = db.transaction(() => resetResponses(db, use, userID))
       return { success: true, changes: { new: toRecords(use, rows) } }
     },

@@ -46,7 +46,7 @@ export const checklistsSchema = `
 `
 
 /** Before a checklist is changed, the server looks for other entries that use it. */
-export const usesOfChecklists = `
+export const indexChecklistUses = `
   CREATE INDEX versionsOfChecklist ON taskVersions (checklistID) WHERE checklistID IS NOT NULL;
   CREATE INDEX worksOfChecklist ON workEntries (checklistID) WHERE checklistID IS NOT NULL;
   CREATE INDEX labelsOfChecklist ON labelsOfEntries (checklistID) WHERE checklistID IS NOT NULL;

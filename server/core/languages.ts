@@ -1,5 +1,5 @@
 import type { CatalogFile } from '../../api/texts/catalog.ts'
-import { isMain, tagOf } from '../../api/texts/catalogIDs.ts'
+import { isStandardCatalog, languageTag } from '../../api/texts/catalogIDs.ts'
 import { hasTexts } from '../../api/texts/filledCatalog.ts'
 import { ucfirst } from '../../api/texts/words.ts'
 import { readdirSync, readFileSync } from 'node:fs'
@@ -14,7 +14,7 @@ export const readCatalog = (id: string) => JSON.parse(readFile(id)) as CatalogFi
 
 let filledCatalogs: string[] | undefined
 /** IDs of the catalogs that have translations. */
-export const spokenLanguages = () => (filledCatalogs ??= catalogIDs.filter(id => hasTexts(readFile(id))))
+export const translatedLanguages = () => (filledCatalogs ??= catalogIDs.filter(id => hasTexts(readFile(id))))
 
 const medical: Record<string, string> = { de: 'Klinik' }
 
@@ -22,8 +22,8 @@ const medical: Record<string, string> = { de: 'Klinik' }
  * Display name of a catalog, such as "Français" or "Deutsch (du)", in the language of `reader` (default: its own).
  * Capitalized, for lists.
  */
-export function nameOf(id: string, reader = tagOf(id)): string {
-  const { language, script } = new Intl.Locale(tagOf(id))
+export function languageName(id: string, reader = languageTag(id)): string {
+  const { language, script } = new Intl.Locale(languageTag(id))
   const tag = language === 'zh' ? `${language}-${script}` : language
   const name = new Intl.DisplayNames([reader], { type: 'language' }).of(tag) ?? language
   const variants = [
@@ -35,7 +35,9 @@ export function nameOf(id: string, reader = tagOf(id)): string {
 }
 
 /** All catalogs by name. A constant, since building the names is slow. */
-export const languages = catalogIDs.map(ID => ({ ID, name: nameOf(ID) })).sort((a, b) => a.name.localeCompare(b.name))
+export const languages = catalogIDs
+  .map(ID => ({ ID, name: languageName(ID) }))
+  .sort((a, b) => a.name.localeCompare(b.name))
 
 /** One catalog per language, without its variants. */
-export const mainLanguages = languages.filter(({ ID }) => isMain(ID))
+export const mainLanguages = languages.filter(({ ID }) => isStandardCatalog(ID))

@@ -1,14 +1,14 @@
 import { isMainThread } from 'node:worker_threads'
 import sharp, { type Metadata, type Sharp } from 'sharp'
-import { inTurns } from './aside/turns.ts'
-import { Refusal } from './refusal.ts'
-import { day } from './time/time.ts'
+import { createFairQueue } from './aside/turns.ts'
+import { HttpError } from './refusal.ts'
+import { secondsPerDay } from './time/time.ts'
 
 /** Logos and portraits are public: the login page shows them, and browsers load images without the session header. */
 export const pictureFolder = 'images'
 
 /** In seconds. Browsers may cache a picture this long, since a changed one gets a new URL (`v=`). */
-export const pictureAge = 30 * day
+export const pictureAge = 30 * secondsPerDay
 
 /** Each path segment begins with a letter or digit, which rules out `..` and hidden files. */
 export const isPicture = (path: string) => /^images(\/[A-Za-z0-9][\w.-]*)+$/.test(path)
@@ -23,13 +23,13 @@ const maxPixels = 250_000_000
  * Node.js has four threads for everything that isn't JavaScript. Use at most two of them. Worker threads share the same
  * four, so each takes only one.
  */
-const imageQueue = inTurns(isMainThread ? 2 : 1)
+const imageQueue = createFairQueue(isMainThread ? 2 : 1)
 
 /** In bytes, for formats that can't be processed line by line but need the whole picture in memory. */
 const maxBytesInMemory = 500_000_000
 /** Pictures that need more bytes than this are processed one at a time. */
 const largePictureBytes = 100_000_000
-const largePictureQueue = inTurns(1)
+const largePictureQueue = createFairQueue(1)
 
 function bytesPerPixel({ format, isProgressive, orientation = 1 }: Metadata): number {
   if (format === 'heif') return 24
@@ -41,13 +41,14 @@ function bytesPerPixel({ format, isProgressive, orientation = 1 }: Metadata): nu
  * Reads the metadata, and throws if the picture is too large to be processed. Queued like the processing itself, since
  * counting the frames of a GIF can take long.
  */
-export async function pictureHead(file: string | Buffer, queueKey?: string) {
+export async function readPictureMetadata(file: string | Buffer, queueKey?: string) {
   const metadata = await imageQueue(() => sharp(file, { limitInputPixels: false }).metadata(), queueKey).catch(() => {
-    throw new Refusal(422, 'This picture is damaged')
+    throw new HttpError(422, 'This picture is damaged')
   })
   const pixels = metadata.width * metadata.height
   const bytesInMemory = pixels * bytesPerPixel(metadata)
-  if (pixels > maxPixels || bytesInMemory > maxBytesInMemory) throw new Refusal(422, 'This picture has too many pixels')
+  if (pixels > maxPixels || bytesInMemory > maxBytesInMemory)
+    throw new HttpError(422, 'This picture has too many pixels')
   return { ...metadata, held: bytesInMemory }
 }
 
@@ -55,12 +56,12 @@ export async function pictureHead(file: string | Buffer, queueKey?: string) {
  * Processes a picture in a fair queue; all pictures go through here. Phones often write files with small errors that
  * nobody sees, so only a picture that can't be decoded counts as damaged.
  */
-export async function drawPicture<T>(
+export async function processImage<T>(
   file: string | Buffer,
   processWith: (picture: Sharp, metadata: Metadata) => Promise<T>,
   queueKey?: string,
 ): Promise<T> {
-  const { held: bytesInMemory, ...metadata } = await pictureHead(file, queueKey)
+  const { held: bytesInMemory, ...metadata } = await readPictureMetadata(file, queueKey)
   const run = () =>
     imageQueue(() => processWith(sharp(file, { limitInputPixels: maxPixels, failOn: 'error' }), metadata), queueKey)
   return bytesInMemory > largePictureBytes ? largePictureQueue(run) : run()
@@ -69,6 +70,6 @@ export async function drawPicture<T>(
 /** Size as displayed, after EXIF rotation. Throws if the picture is damaged or too large. */
 export async function pictureSize(file: string): Promise<{ width: number; height: number }> {
   // Decode the whole file: a truncated one still has a valid beginning.
-  await drawPicture(file, picture => picture.resize(16).toBuffer())
-  return (await pictureHead(file)).autoOrient
+  await processImage(file, picture => picture.resize(16).toBuffer())
+  return (await readPictureMetadata(file)).autoOrient
 }

@@ -1,9 +1,9 @@
 import type { FastifyError, FastifyInstance } from 'fastify'
 import { randomBytes } from 'node:crypto'
-import { cannotWrite } from './data/cannotWrite.ts'
+import { isWriteError } from './data/cannotWrite.ts'
 
 /** An error with an HTTP status. Thrown in a route, it becomes the response `{ success: false, error, ...more }`. */
-export class Refusal extends Error {
+export class HttpError extends Error {
   statusCode: number
   more: object
   constructor(statusCode: number, error: string, more: object = {}) {
@@ -14,12 +14,12 @@ export class Refusal extends Error {
 }
 
 /** Error for a submitted form: the app's forms show the texts in `errors`. */
-export const refuseForm = (error: string, more: object = {}) => new Refusal(400, error, { errors: [error], ...more })
+export const formError = (error: string, more: object = {}) => new HttpError(400, error, { errors: [error], ...more })
 
 /** Edit conflict: the user edited or decided on a version that others have changed since. */
-export const outdated = () => new Refusal(409, 'This has changed since you read it. Please read it again.')
+export const editConflict = () => new HttpError(409, 'This has changed since you read it. Please read it again.')
 
-export function answerFailures(app: FastifyInstance) {
+export function handleErrors(app: FastifyInstance) {
   app.setNotFoundHandler((_request, reply) =>
     // A route for files may have set another content type already.
     reply.code(404).type('application/json; charset=utf-8').send({ success: false, error: 'Not Found' }),
@@ -32,10 +32,10 @@ export function answerFailures(app: FastifyInstance) {
         const { method, routeOptions, session, ip } = request
         request.log.warn({ userID: session?.userID, address: ip }, `${method} ${routeOptions.url} was refused`)
       }
-      const more = error instanceof Refusal ? error.more : {}
+      const more = error instanceof HttpError ? error.more : {}
       return reply.code(statusCode).send({ success: false, error: error.message, ...more })
     }
-    if (cannotWrite(error)) {
+    if (isWriteError(error)) {
       request.log.error({ err: error }, `Nothing can be written to ${app.settings.dataDir}`)
       const refusal = {
         success: false,

@@ -1,10 +1,10 @@
 import { lookUpIn, type LookUp } from '../../api/texts/catalog.ts'
-import { catalogFor, defaultLanguage, isMain, tagOf } from '../../api/texts/catalogIDs.ts'
+import { findCatalog, defaultLanguage, isStandardCatalog, languageTag } from '../../api/texts/catalogIDs.ts'
 import { filledCatalog } from '../../api/texts/filledCatalog.ts'
 import { pluralRule } from '../../api/texts/plural.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from './data/database.ts'
-import { catalogIDs, readCatalog, spokenLanguages } from './languages.ts'
+import { catalogIDs, readCatalog, translatedLanguages } from './languages.ts'
 
 /** The app's texts in one language. */
 export interface Texts extends LookUp {
@@ -26,13 +26,13 @@ function readTexts(language: string): Texts {
   const catalog = { ...filledCatalog(language, readCatalog), pluralCat: pluralRule(language) }
   // Most hotels that use English write the day before the month, hence "en-GB". Hours go from 0 to 23 (h23), as in the
   // app.
-  const locale = `${tagOf(language).replace('en-US', 'en-GB')}-u-hc-h23`
+  const locale = `${languageTag(language).replace('en-US', 'en-GB')}-u-hc-h23`
   return { ...lookUpIn(() => catalog), locale }
 }
 
 /** Calls `read` with the texts of each language, to recognise words that were typed in any of them. */
 export const inEachLanguage = <Read>(read: (texts: LookUp) => Read): Read[] =>
-  catalogIDs.filter(isMain).map(id => {
+  catalogIDs.filter(isStandardCatalog).map(id => {
     const catalog = { ...readCatalog(id), pluralCat: pluralRule(id) }
     return read(lookUpIn(() => catalog))
   })
@@ -41,11 +41,11 @@ export const inEachLanguage = <Read>(read: (texts: LookUp) => Read): Read[] =>
  * SQL for a user's language, on `users` joined with their home quorl: the user's choice, else the quorl's, else the
  * browser's.
  */
-export const languageOfPerson = "coalesce(users.language, nullif(quorls.language, ''), browserLanguage, '')"
+export const userLanguageSql = "coalesce(users.language, nullif(quorls.language, ''), browserLanguage, '')"
 
 export const languageFor = (db: Database, userID: number): string =>
   db.get<{ language: string }>(
-    `SELECT ${languageOfPerson} AS language
+    `SELECT ${userLanguageSql} AS language
      FROM users JOIN quorls ON quorls.ID = homequorlID WHERE users.ID = ?`,
     userID,
   )!.language
@@ -56,7 +56,7 @@ export const textsFor = (db: Database, userID: number): Texts => textsOf(languag
 /** The first language in the `Accept-Language` header that has translations, else English. */
 export function languageOfBrowser({ headers }: Pick<FastifyRequest, 'headers'>): string {
   const wanted = (headers['accept-language'] ?? '').split(',').map(range => range.replace(/;.*/, '').trim())
-  return catalogFor(wanted, spokenLanguages()) ?? defaultLanguage
+  return findCatalog(wanted, translatedLanguages()) ?? defaultLanguage
 }
 
 /** Texts for the signed-in user, or in the browser's language for an unauthenticated client. */

@@ -1,13 +1,13 @@
-import { allowedSettings, isShown, typeInfo } from '../../api/dashboard/moduleTypes.ts'
+import { parseModuleSettings, isShown, typeInfo } from '../../api/dashboard/moduleTypes.ts'
 import {
-  added,
+  withNewModule,
   columnCount,
   mayArrange,
   mayChoose,
   mayDelete,
-  mostModules,
-  moved,
-  placeAmongAll,
+  maxModules,
+  withMovedModule,
+  positionAmongAll,
 } from '../../api/dashboard/places.ts'
 import {
   boardTypes,
@@ -20,16 +20,16 @@ import {
 } from '../../api/dashboard/records.ts'
 import type { Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Refusal } from '../core/refusal.ts'
-import { id, idOrNull, record, textOrNull } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, idOrNull, objectSchema, nullableStringSchema } from '../core/requests/schemas.ts'
 import { boardAccess, canSeeReferenced, requireEdit } from './asker.ts'
 import { addModule, columnsOf, writeColumns, writeSettings } from './boards.ts'
 import { requireModule, isVisibleTo, visibleColumns, findOrCreateBoard } from './own.ts'
 
-const edited = record<EditModuleRequest>(
+const edited = objectSchema<EditModuleRequest>(
   { settings: { type: 'object' } },
   {
-    title: textOrNull(200),
+    title: nullableStringSchema(200),
     moduleID: idOrNull,
     insertColumnIndex: { type: 'integer', minimum: 0, maximum: columnCount - 1 },
     module: { enum: [...boardTypes, null] },
@@ -37,9 +37,9 @@ const edited = record<EditModuleRequest>(
   },
 )
 const place = { type: 'integer', minimum: 0, maximum: 1000 }
-const move = record<DashboardModuleMove>(
-  { movedModule: id, toColumn: place, toPosition: place },
-  { fromContainer: id, fromColumn: place, fromPosition: place, toContainer: id },
+const move = objectSchema<DashboardModuleMove>(
+  { movedModule: idSchema, toColumn: place, toPosition: place },
+  { fromContainer: idSchema, fromColumn: place, fromPosition: place, toContainer: idSchema },
 )
 
 /** Changes to the user's own dashboards. Modules are found by ID, since another window may have moved them. */
@@ -49,15 +49,15 @@ export function boardArranging(app: FastifyInstance) {
   /** Returns the user's module with its dashboard. Throws if the user may not make this change. */
   function requireChangeable(request: FastifyRequest, moduleID: Id, may: typeof mayArrange) {
     const found = requireModule(request, moduleID)
-    if (!may(found.module, found.asker)) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!may(found.module, found.asker)) throw new HttpError(403, 'You are not allowed to do this.')
     return found
   }
 
   function readSettings(request: FastifyRequest, given: unknown, former?: DashboardModule): DashboardModuleSettings {
-    const settings = allowedSettings(given)
-    if (!settings) throw new Refusal(400, 'validationFailure')
+    const settings = parseModuleSettings(given)
+    if (!settings) throw new HttpError(400, 'validationFailure')
     if (!canSeeReferenced(request, settings, former?.settings))
-      throw new Refusal(403, 'You are not allowed to do this.')
+      throw new HttpError(403, 'You are not allowed to do this.')
     return settings
   }
 
@@ -65,12 +65,12 @@ export function boardArranging(app: FastifyInstance) {
     const asker = boardAccess(request)
     requireEdit(asker)
     const settings = readSettings(request, wish.settings)
-    if (!isShown(settings, asker.currentHotel)) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!isShown(settings, asker.currentHotel)) throw new HttpError(403, 'You are not allowed to do this.')
     const board = findOrCreateBoard(request, asker, dashboardID, module)
     const columns = columnsOf(db, board)
-    if (columns.flat().length >= mostModules) throw new Refusal(403, 'There is no space for more modules')
+    if (columns.flat().length >= maxModules) throw new HttpError(403, 'There is no space for more modules')
     const newModule = addModule(db, board, settings)
-    const colums = added(columns, newModule, insertColumnIndex ?? 0)
+    const colums = withNewModule(columns, newModule, insertColumnIndex ?? 0)
     writeColumns(db, board, colums)
     return {
       success: true,
@@ -91,7 +91,7 @@ export function boardArranging(app: FastifyInstance) {
   function change(request: FastifyRequest, moduleID: Id, given: unknown) {
     const { board, columns, module, asker } = requireChangeable(request, moduleID, mayChoose)
     const settings = readSettings(request, given, module)
-    if (settings.moduleType !== module.settings.moduleType) throw new Refusal(400, 'validationFailure')
+    if (settings.moduleType !== module.settings.moduleType) throw new HttpError(400, 'validationFailure')
     writeSettings(db, module.ID, withStoredHeight(settings, module) as DashboardModuleSettings)
     if (!typeInfo(settings.moduleType).isChosenByAll) writeColumns(db, board, columns)
     return {
@@ -111,7 +111,7 @@ export function boardArranging(app: FastifyInstance) {
 
   app.post(
     '/dashboard/deleteModule',
-    { schema: { body: record<{ moduleID: Id }>({ moduleID: id }) } },
+    { schema: { body: objectSchema<{ moduleID: Id }>({ moduleID: idSchema }) } },
     (request): ContainerModules & { container: number } =>
       db.transaction(() => {
         const { board, columns, module, asker } = requireChangeable(request, request.body.moduleID, mayDelete)
@@ -130,8 +130,12 @@ export function boardArranging(app: FastifyInstance) {
         const { movedModule, toColumn, toPosition } = request.body
         const { board, columns, module, asker } = requireChangeable(request, movedModule, mayArrange)
         const target = { column: toColumn, position: toPosition }
-        const next = moved(columns, module.ID, placeAmongAll(columns, isVisibleTo(asker), module.ID, target))
-        if (!next) throw new Refusal(403, 'validationFailure')
+        const next = withMovedModule(
+          columns,
+          module.ID,
+          positionAmongAll(columns, isVisibleTo(asker), module.ID, target),
+        )
+        if (!next) throw new HttpError(403, 'validationFailure')
         writeColumns(db, board, next)
         return { success: true, originContainer: board.ID, colums: visibleColumns(asker, next) }
       }),
@@ -142,8 +146,8 @@ export function boardArranging(app: FastifyInstance) {
     return db.transaction((): ContainerModules => {
       const { board, columns, module, asker } = requireChangeable(request, moduleID, mayArrange)
       const { settings } = module
-      const next = allowedSettings({ ...settings, config: { ...settings.config, ...value } })
-      if (!next || !typeInfo(settings.moduleType).hasHeight) throw new Refusal(400, 'validationFailure')
+      const next = parseModuleSettings({ ...settings, config: { ...settings.config, ...value } })
+      if (!next || !typeInfo(settings.moduleType).hasHeight) throw new HttpError(400, 'validationFailure')
       writeSettings(db, module.ID, next)
       writeColumns(db, board, columns)
       return { success: true, colums: visibleColumns(asker, columnsOf(db, board)) }
@@ -151,14 +155,21 @@ export function boardArranging(app: FastifyInstance) {
   }
   app.post(
     '/dashboard/editModuleHeight',
-    { schema: { body: record<{ moduleID: Id; height: number }>({ moduleID: id, height: { type: 'number' } }) } },
+    {
+      schema: {
+        body: objectSchema<{ moduleID: Id; height: number }>({ moduleID: idSchema, height: { type: 'number' } }),
+      },
+    },
     request => changeHeight(request, request.body.moduleID, { height: request.body.height }),
   )
   app.post(
     '/dashboard/toggleAutoHeight',
     {
       schema: {
-        body: record<{ moduleID: Id; autoHeight: boolean }>({ moduleID: id, autoHeight: { type: 'boolean' } }),
+        body: objectSchema<{ moduleID: Id; autoHeight: boolean }>({
+          moduleID: idSchema,
+          autoHeight: { type: 'boolean' },
+        }),
       },
     },
     request => changeHeight(request, request.body.moduleID, { autoHeight: request.body.autoHeight }),

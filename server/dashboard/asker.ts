@@ -1,4 +1,4 @@
-import { countedTool, openProducts, type BoardHouse } from '../../api/dashboard/moduleTypes.ts'
+import { countedTool, accessibleProducts, type DashboardAccess } from '../../api/dashboard/moduleTypes.ts'
 import type { BoardRights } from '../../api/dashboard/places.ts'
 import type { DashboardListConfig, DashboardModuleSettings } from '../../api/dashboard/records.ts'
 import type { Id } from '../../api/common.ts'
@@ -10,14 +10,14 @@ import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { rightsTable } from '../core/house/rights.ts'
 import { quorlOf, sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
+import { HttpError } from '../core/refusal.ts'
 import { calendarFor } from '../tasks/calendar/rights.ts'
 
 export interface BoardAccess extends BoardRights {
   userID: number
-  currentHotel: BoardHouse
+  currentHotel: DashboardAccess
   /** What is available in any of the user's hotels. The dashboard is the same in all of them. */
-  anyHotel: BoardHouse
+  anyHotel: DashboardAccess
 }
 
 /**
@@ -37,13 +37,13 @@ export function boardAccess(request: FastifyRequest): BoardAccess {
     .map(({ ID, states, ...place }) => {
       const products: string[] = JSON.parse(place.products)
       const tmTools: TmToolRecord[] = JSON.parse(place.tmTools)
-      return { ID, tmTools, products: openProducts(products, tmTools, states.split(',')) }
+      return { ID, tmTools, products: accessibleProducts(products, tmTools, states.split(',')) }
     })
   const currentPlace = places.find(({ ID }) => ID === quorlID)!
-  if (!currentPlace.products.includes('dashboard')) throw new Refusal(403, 'This no longer exists.')
+  if (!currentPlace.products.includes('dashboard')) throw new HttpError(403, 'This no longer exists.')
   const rights = rightsTable(db, userID, [quorlID], ['edit', 'editPreset'])[quorlID]?.dashboard
   let analyticsTools: AnalyticsTool[] | undefined
-  const availableIn = (selectedPlaces: typeof places): BoardHouse => ({
+  const availableIn = (selectedPlaces: typeof places): DashboardAccess => ({
     products: selectedPlaces.flatMap(({ products }) => products),
     tmTools: selectedPlaces.flatMap(({ tmTools }) => tmTools),
     // Calculated only if needed.
@@ -61,7 +61,7 @@ export function boardAccess(request: FastifyRequest): BoardAccess {
 }
 
 export function requireEdit({ edit }: BoardRights) {
-  if (!edit) throw new Refusal(403, 'You are not allowed to do this.')
+  if (!edit) throw new HttpError(403, 'You are not allowed to do this.')
 }
 
 /**

@@ -5,7 +5,7 @@ import type {
   DashboardModule,
   DashboardModuleSettings,
 } from '../../api/dashboard/records.ts'
-import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
+import { createSharedCalendar } from '../tasks/calendar/calendars.ts'
 import { openHotel } from '../testing/fixture.ts'
 
 const [ann, ben] = [1, 2]
@@ -96,7 +96,7 @@ test('options and height are changed separately, so that two windows do not over
 test('users without the permission to edit can still choose calendars, and their dashboard follows their access', async () => {
   const { app, board, call, names } = await createBoardHotel()
   app.db.run(`UPDATE quorls SET products = '["dashboard", "calendar2"]'`)
-  const calendars = [1, 2].map(quorlID => addHouseCalendar(app.db, { quorlID, name: 'House', color: '#fff' }))
+  const calendars = [1, 2].map(quorlID => createSharedCalendar(app.db, { quorlID, name: 'House', color: '#fff' }))
   const [own, foreign] = calendars.map(String)
   const appointments = async () =>
     (await board(ben)).modules.find(({ settings }) => settings.moduleType === 'currentAppointments')!

@@ -1,5 +1,5 @@
-import { allowedSettings, isShown } from '../../api/dashboard/moduleTypes.ts'
-import { columnCount, inPlace, mostModules } from '../../api/dashboard/places.ts'
+import { parseModuleSettings, isShown } from '../../api/dashboard/moduleTypes.ts'
+import { columnCount, inColumnOrder, maxModules } from '../../api/dashboard/places.ts'
 import {
   boardTypes,
   type BoardExport,
@@ -9,8 +9,8 @@ import {
 } from '../../api/dashboard/records.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Refusal } from '../core/refusal.ts'
-import { idOrNull, record } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idOrNull, objectSchema } from '../core/requests/schemas.ts'
 import { boardAccess, canSeeReferenced, requireEdit, type BoardAccess } from './asker.ts'
 import { columnsOf, replaceModules } from './boards.ts'
 import { findOrCreateBoard } from './own.ts'
@@ -29,7 +29,7 @@ export function boardExchange(app: FastifyInstance) {
 
   app.post(
     '/dashboard/exportDashboard',
-    { schema: { body: record<{ boardType?: BoardType | null }>({}, { boardType }) } },
+    { schema: { body: objectSchema<{ boardType?: BoardType | null }>({}, { boardType }) } },
     (request): Answer & { dashboardExport: BoardExport } => {
       const board = findOrCreateBoard(request, boardAccess(request), null, request.body.boardType)
       const columns = columnsOf(db, board).map(modules => modules.map(({ settings }) => settings))
@@ -41,7 +41,7 @@ export function boardExchange(app: FastifyInstance) {
   const usableSettings =
     (request: FastifyRequest, { currentHotel }: BoardAccess) =>
     (given: unknown): DashboardModuleSettings[] => {
-      const settings = allowedSettings(given)
+      const settings = parseModuleSettings(given)
       return settings && isShown(settings, currentHotel) && canSeeReferenced(request, settings) ? [settings] : []
     }
 
@@ -49,7 +49,7 @@ export function boardExchange(app: FastifyInstance) {
     '/dashboard/importDashboard',
     {
       schema: {
-        body: record<ImportRequest>({ dashboardJson: { type: 'object' } }, { dashboardID: idOrNull, boardType }),
+        body: objectSchema<ImportRequest>({ dashboardJson: { type: 'object' } }, { dashboardID: idOrNull, boardType }),
       },
     },
     (request): ImportAnswer =>
@@ -60,14 +60,14 @@ export function boardExchange(app: FastifyInstance) {
         const type = boardType ?? boardTypes.find(boardType => boardType === text.boardType)
         const given: unknown[] = Array.isArray(text.columns) ? text.columns : []
         if (!type || !given.length || !given.every(Array.isArray)) {
-          throw new Refusal(400, 'There is no dashboard in this text')
+          throw new HttpError(400, 'There is no dashboard in this text')
         }
         const columns = Array.from({ length: columnCount }, (_, at) => (given[at] ?? []) as unknown[])
         const count = given.flat().length
-        if (count > mostModules) throw new Refusal(400, 'There is no space for more modules')
-        const importedColumns = columns.map(modules => inPlace(modules.flatMap(usableSettings(request, asker))))
+        if (count > maxModules) throw new HttpError(400, 'There is no space for more modules')
+        const importedColumns = columns.map(modules => inColumnOrder(modules.flatMap(usableSettings(request, asker))))
         const leftOut = count - importedColumns.flat().length
-        if (leftOut === count) throw new Refusal(400, 'You are not allowed to see anything on this dashboard')
+        if (leftOut === count) throw new HttpError(400, 'You are not allowed to see anything on this dashboard')
         replaceModules(db, findOrCreateBoard(request, asker, dashboardID, type), importedColumns, true)
         return { success: true, leftOut }
       }),

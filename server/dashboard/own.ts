@@ -4,14 +4,14 @@ import type { BoardType, DashboardModule } from '../../api/dashboard/records.ts'
 import type { Id } from '../../api/common.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { Refusal } from '../core/refusal.ts'
+import { HttpError } from '../core/refusal.ts'
 import { boardAccess, type BoardAccess } from './asker.ts'
 import { addBoard, boardByID, boardByType, boardOfModule, columnsOf, replaceModules, type Board } from './boards.ts'
 
 /** Returns the user's dashboard with this ID. Throws if there is none, or if it belongs to another user. */
 export function requireBoard(request: FastifyRequest, { userID }: BoardAccess, boardID: Id): Board {
   const board = boardByID(request.server.db, userID, Number(boardID))
-  if (!board) throw new Refusal(404, 'This no longer exists.')
+  if (!board) throw new HttpError(404, 'This no longer exists.')
   return board
 }
 
@@ -55,7 +55,7 @@ export function requireModule(request: FastifyRequest, moduleID: Id) {
   const board = boardOfModule(db, asker.userID, Number(moduleID))
   const columns = board && columnsOf(db, board)
   const module = columns?.flat().find(({ ID }) => ID === Number(moduleID))
-  if (!module) throw new Refusal(404, 'This no longer exists.')
+  if (!module) throw new HttpError(404, 'This no longer exists.')
   return { board: board!, columns: columns!, module, asker }
 }
 

@@ -11,7 +11,7 @@ import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { id, idOrNull, record } from '../core/requests/schemas.ts'
+import { idSchema, idOrNull, objectSchema } from '../core/requests/schemas.ts'
 import { boardAccess, requireEdit } from './asker.ts'
 import { boardByType, columnsOf, replaceModules } from './boards.ts'
 import { requireBoard, requireModule, visibleColumns, findOrCreateBoard } from './own.ts'
@@ -22,7 +22,7 @@ interface BoardRequest {
   boardType?: BoardType | null
 }
 
-const boardSchema = record<BoardRequest>(
+const boardSchema = objectSchema<BoardRequest>(
   {},
   { ID: idOrNull, dashboardID: idOrNull, boardType: { enum: [...boardTypes, null] } },
 )
@@ -46,7 +46,7 @@ export function boardReading(app: FastifyInstance) {
     const asker = boardAccess(request)
     return { success: true, colums: visibleColumns(asker, columnsOf(db, requireBoard(request, asker, containerID))) }
   }
-  const container = record<{ containerID: Id }>({ containerID: id })
+  const container = objectSchema<{ containerID: Id }>({ containerID: idSchema })
   app.post('/dashboard/getModulesForContainer', { schema: { body: container } }, request =>
     modulesOf(request, request.body.containerID),
   )
@@ -56,7 +56,7 @@ export function boardReading(app: FastifyInstance) {
 
   app.get(
     '/dashboard/getModule',
-    { schema: { querystring: record<{ moduleID: Id }>({ moduleID: id }) } },
+    { schema: { querystring: objectSchema<{ moduleID: Id }>({ moduleID: idSchema }) } },
     (request): Answer & { module: DashboardModule } => ({
       success: true,
       module: requireModule(request, request.query.moduleID).module,

@@ -1,4 +1,4 @@
-import { productsForAll } from '../core/data/productsForAll.ts'
+import { enableProductsSql } from '../core/data/productsForAll.ts'
 
 /** Dashboards and their modules. */
 export const boardsTables = `
@@ -18,9 +18,9 @@ export const boardsTables = `
   CREATE INDEX modulesOfBoard ON boardModules (boardID);
 `
 
-export const boardsForAll = productsForAll(['dashboard', 'dashboardMobile'])
+export const addDashboardProducts = enableProductsSql(['dashboard', 'dashboardMobile'])
 
 /** Comparisons of the last thirty days, including today, with those before had one day in both periods. */
-export const daysComparedOnce = `
+export const fixComparedDays = `
   UPDATE boardModules SET settings = replace(settings, '"rangeCompare":"-60_-30"', '"rangeCompare":"-61_-31"')
   WHERE instr(settings, '"range":"-30_0"')`

@@ -3,9 +3,9 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { randomHex } from '../core/accounts/secrets.ts'
-import { drawPicture, pictureFolder } from '../core/pictures.ts'
+import { processImage, pictureFolder } from '../core/pictures.ts'
 import { storeFile, type StoredFile } from '../entries/files/storedFile.ts'
-import { keepFrame } from '../entries/files/videoPreview.ts'
+import { replacePreview } from '../entries/files/videoPreview.ts'
 import { smallGroup } from './houses.ts'
 import { pictures } from './pictures.ts'
 import { portrait } from './portraits.ts'
@@ -58,7 +58,7 @@ export type DemoFiles = Record<string, StoredFile>
 export async function createFiles(dataDir: string): Promise<DemoFiles> {
   const converted = Object.entries(pictures).map(
     async ([title, svg]) =>
-      [title, await drawPicture(Buffer.from(svg), picture => picture.jpeg({ quality: 75 }).toBuffer())] as const,
+      [title, await processImage(Buffer.from(svg), picture => picture.jpeg({ quality: 75 }).toBuffer())] as const,
   )
   const contents = [
     ...(await Promise.all(converted)),
@@ -70,7 +70,7 @@ export async function createFiles(dataDir: string): Promise<DemoFiles> {
   const frame = `data:image/jpeg;base64,${read('lift.jpg').toString('base64')}`
   const stored = contents.map(async ([title, content]) => {
     const file = await storeFile(dataDir, Readable.from([Buffer.from(content)]), { title, mimeType: '' })
-    return [title, await keepFrame(dataDir, file, frame)] as const
+    return [title, await replacePreview(dataDir, file, frame)] as const
   })
   return Object.fromEntries(await Promise.all(stored))
 }
@@ -89,7 +89,7 @@ export async function createPortraits(dataDir: string): Promise<Portraits> {
   const drawn = people.map(async ({ name, look, duty }, at) => {
     const image = `${pictureFolder}/users/${randomHex()}.jpg`
     const svg = Buffer.from(portrait(look, duty, at))
-    const jpeg = await drawPicture(svg, picture => picture.jpeg().toBuffer())
+    const jpeg = await processImage(svg, picture => picture.jpeg().toBuffer())
     await writeFile(join(dataDir, image), jpeg)
     const file = await storeFile(dataDir, Readable.from([jpeg]), { title: '', mimeType: '' })
     return [name, { image, file }] as const

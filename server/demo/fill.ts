@@ -3,13 +3,13 @@ import { join } from 'node:path'
 import type { Database } from '../core/data/database.ts'
 import { pictureFolder } from '../core/pictures.ts'
 import { defaultLanguage } from '../../api/texts/catalogIDs.ts'
-import { freeLogin } from '../core/accounts/signIn.ts'
-import { day, hour, unixNow } from '../core/time/time.ts'
+import { unusedLogin } from '../core/accounts/signIn.ts'
+import { secondsPerDay, secondsPerHour, unixNow } from '../core/time/time.ts'
 import { machineTimezone } from '../core/time/timezones.ts'
-import { grant, ofEveryMember } from '../core/house/usualRights.ts'
-import { duties, type Duty } from '../core/house/duties.ts'
+import { grantAccess, memberRights } from '../core/house/usualRights.ts'
+import { departmentRights, type DepartmentKey } from '../core/house/duties.ts'
 import { addStored, poolFor } from '../entries/files/attachments.ts'
-import { placeOfPortrait } from '../user/profile/portrait.ts'
+import { portraitRef } from '../user/profile/portrait.ts'
 import type { Department, House } from './houses.ts'
 import type { Portraits } from './files.ts'
 import { randomName } from './names.ts'
@@ -37,7 +37,7 @@ interface FillState {
 /** Adds hotels and users. They are the same every time; only the dates depend on today. */
 export function fillDemo(db: Database, dataDir: string, houses: House[], portraits: Portraits, passwordHash: string) {
   const now = unixNow()
-  const places = houses.map((house, at) => addHouse(db, dataDir, house, now - (900 + 37 * at) * day))
+  const places = houses.map((house, at) => addHouse(db, dataDir, house, now - (900 + 37 * at) * secondsPerDay))
   const state: FillState = { now, random: createRandom(20), places, portraits, managedBy: '', hired: 0 }
 
   for (const role of roles) addRole(db, state, role, passwordHash)
@@ -54,7 +54,7 @@ export function fillDemo(db: Database, dataDir: string, houses: House[], portrai
 /** Stores the original of a portrait, so that users can crop it in their profile. */
 function storePortrait(db: Database, createrID: number, portrait: Portraits[string] | undefined) {
   if (!portrait) return
-  addStored(db, portrait.file, { poolID: poolFor(db, placeOfPortrait(createrID)), title: 'portrait.jpg', createrID })
+  addStored(db, portrait.file, { poolID: poolFor(db, portraitRef(createrID)), title: 'portrait.jpg', createrID })
 }
 
 /** Splits a full name. The last word is the surname. */
@@ -89,7 +89,7 @@ function addRole(db: Database, { now, places, portraits }: FillState, role: Role
       quorlID: place.quorlID,
       userID,
       states: [...(isExternal ? externalStates : []), ...(isNew ? [] : ['showUserImage'])].join(),
-      acceptTime: isNew ? null : role.wasAway ? now - 300 * day : now,
+      acceptTime: isNew ? null : role.wasAway ? now - 300 * secondsPerDay : now,
     })
     const groups = [departmentFor(place, duty).name, ...(role.isAdmin ? ['Admin', 'MainAdmin'] : [])]
     for (const group of groups) db.insert('groupMembers', { groupID: place.groups[group]!, userID })
@@ -113,7 +113,7 @@ function addColleague(db: Database, state: FillState, place: StoredQuorl, collea
   const isExternal = place.departments.find(one => one.name === department)!.duty === 'outside'
   const userID = db.insert('users', {
     ...splitName(name),
-    ...freeLogin(db, name),
+    ...unusedLogin(db, name),
     image: portraits[name]?.image ?? null,
     gender,
     ...personalData(state, place, look),
@@ -121,14 +121,15 @@ function addColleague(db: Database, state: FillState, place: StoredQuorl, collea
     department,
     role: isExternal ? 'external' : '',
     homequorlID: quorlID,
-    lastLogin: now - random.below(21 * 24) * hour,
+    lastLogin: now - random.below(21 * 24) * secondsPerHour,
     lastChange: now,
   })
   storePortrait(db, userID, portraits[name])
   const states = [...(isExternal ? ['external', 'noNews'] : []), 'showUserImage'].join()
   db.insert('memberships', { quorlID, userID, managedBy, states, acceptTime: now })
   db.insert('groupMembers', { groupID: place.groups[department]!, userID })
-  if (awayFor) db.insert('absences', { userID, startTime: now - 3 * day, endTime: now + awayFor * day })
+  if (awayFor)
+    db.insert('absences', { userID, startTime: now - 3 * secondsPerDay, endTime: now + awayFor * secondsPerDay })
 
   const second = random.pick(places)
   if (random.once(8) && second !== place && !isExternal) {
@@ -147,11 +148,11 @@ function personalData(state: FillState, place: House, look: string) {
     telefon: random.once(3) ? '' : telefon,
     personnelNumber: String(10_000 + at),
     birthDate: Date.UTC(birthYear, random.below(12), 1 + random.below(28)) / 1000,
-    startDate: Math.floor(now / day - random.below(2500)) * day,
+    startDate: Math.floor(now / secondsPerDay - random.below(2500)) * secondsPerDay,
   }
 }
 
-const departmentFor = (house: House, duty: Duty): Department =>
+const departmentFor = (house: House, duty: DepartmentKey): Department =>
   house.departments.find(department => department.duty === duty) ?? house.departments[0]!
 
 function addHouse(db: Database, dataDir: string, house: House, createTime: number): StoredQuorl {
@@ -168,7 +169,7 @@ function addHouse(db: Database, dataDir: string, house: House, createTime: numbe
     globals: JSON.stringify({ wording, ...house.globals }),
     options: JSON.stringify(house.options ?? {}),
     passwordPolicies: JSON.stringify(house.passwordPolicies ?? []),
-    privacyTime: unixNow() - 3 * day,
+    privacyTime: unixNow() - 3 * secondsPerDay,
     chain: 'Brightquay Hotels',
   })
   db.run('UPDATE quorls SET logo = ? WHERE ID = ?', writeLogo(dataDir, quorlID, house), quorlID)
@@ -177,10 +178,10 @@ function addHouse(db: Database, dataDir: string, house: House, createTime: numbe
   for (const { name, duty, color, tags } of departments) {
     const meta = JSON.stringify({ color, tagList: JSON.stringify(tags) })
     groups[name] = db.insert('groups', { quorlID, name, meta, isOpen: duty === 'management' ? 0 : 1 })
-    grant(db, quorlID, groups[name], duties[duty])
+    grantAccess(db, quorlID, groups[name], departmentRights[duty])
   }
   for (const name of ['Admin', 'MainAdmin']) groups[name] = db.insert('groups', { quorlID, name, isPublic: 0 })
-  grant(db, quorlID, null, ofEveryMember)
+  grantAccess(db, quorlID, null, memberRights)
 
   const byDuty = departments.toReversed().map(({ name, duty }) => [duty, [groups[name]]])
   addTrees(db, quorlID, house, Object.fromEntries(byDuty), createTime)

@@ -1,11 +1,11 @@
 import type { AppointmentEditRequest, ParticipationState } from '../../api/tasks/calendar.ts'
 import type { Database } from '../core/data/database.ts'
 import { dateOf, localTime, momentOf, weekdayOf, type Day } from '../core/time/localTime.ts'
-import { hour } from '../core/time/time.ts'
+import { secondsPerHour } from '../core/time/time.ts'
 import { findEntry } from '../entries/entryKinds.ts'
-import { participantsOf } from '../tasks/calendar/people.ts'
-import { filesOfVersion, placeOfDay } from '../tasks/calendar/rows.ts'
-import { readWish } from '../tasks/calendar/saving.ts'
+import { invitedUsers } from '../tasks/calendar/people.ts'
+import { filesOfVersion, appointmentRef } from '../tasks/calendar/rows.ts'
+import { parseAppointmentInput } from '../tasks/calendar/saving.ts'
 import { createAppointment } from '../tasks/calendar/store.ts'
 import { appointments, calendars, type DemoAppointment } from './entries/appointments.ts'
 import { fillComments } from './entries/comments.ts'
@@ -52,7 +52,7 @@ function timesOf({ days, hours, repeat }: DemoAppointment, now: number, timezone
     const last = first + to - from
     return { allDay: 'on', ignoreHours: 'on', startDate: asText(first), endDate: asText(last), ...rule } as const
   }
-  const [start, end] = hours.map(one => `@${momentOf({ day: first, seconds: one * hour }, timezone)}`) as [
+  const [start, end] = hours.map(one => `@${momentOf({ day: first, seconds: one * secondsPerHour }, timezone)}`) as [
     string,
     string,
   ]
@@ -83,14 +83,14 @@ function addAppointment(stage: Stage, place: DemoQuorl, appointment: DemoAppoint
       ...(to.includes('all') && { all: true }),
     },
   }
-  const created = createAppointment(db, quorlID, readWish(db, request, timezone), { userID: author })
+  const created = createAppointment(db, quorlID, parseAppointmentInput(db, request, timezone), { userID: author })
   const createTime = when(hoursAgo, timezone)
   db.run('UPDATE appointmentVersions SET createTime = ? WHERE ID = ?', createTime, created.versionID)
 
   // Replies belong to the next occurrence of a series.
-  const entry = findEntry(db, { ...placeOfDay(created), dayID: appointment.repeat ? 0 : created.dayID })!
+  const entry = findEntry(db, { ...appointmentRef(created), dayID: appointment.repeat ? 0 : created.dayID })!
   stage.addFiles({ ...entry, ...filesOfVersion(created.versionID) }, '', appointment.files ?? [], by, createTime)
-  const invited = participantsOf(db, created).filter(ID => ID !== author)
+  const invited = invitedUsers(db, created).filter(ID => ID !== author)
   tell(entry, { by, action: 'invite', text, time: createTime, to: invited })
   for (const state of ['accepted', 'maybe', 'denied'] as const satisfies ParticipationState[]) {
     crowd(appointment[state]).forEach(({ ID: userID }, at) =>

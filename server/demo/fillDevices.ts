@@ -1,11 +1,11 @@
 import type { Database } from '../core/data/database.ts'
-import { day } from '../core/time/time.ts'
+import { secondsPerDay } from '../core/time/time.ts'
 
 /** Adds a known phone for each user, and an older one for every third user. */
 export function fillDevices(db: Database) {
   for (const [pause, people] of [
     [0, 1],
-    [45 * day, 3],
+    [45 * secondsPerDay, 3],
   ] as const) {
     db.run(
       `INSERT INTO knownDevices (userID, deviceID, lastUse)

@@ -1,4 +1,4 @@
-import { hour } from '../core/time/time.ts'
+import { secondsPerHour } from '../core/time/time.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import type { Entry } from '../entries/entry.ts'
@@ -67,7 +67,7 @@ function addChat(stage: Stage, entry: Entry, { messages, ...guest }: NonNullable
   const place = { kind: entry.kind, entryID: entry.ID, dayID: 0 }
   const threadID = db.insert('commentThreads', { ...place, type: 'BOT' })
   for (const { by, hoursLater, text } of messages) {
-    const createTime = Math.min(now, Math.round(entry.createTime + hoursLater * hour))
+    const createTime = Math.min(now, Math.round(entry.createTime + hoursLater * secondsPerHour))
     const createrID = by ? who(by).ID : guestID
     const commentID = db.insert('comments', { threadID, createrID, text, contentType: 'text/plain', createTime })
     if (by) db.insert('guestMessages', { commentID, sent: createTime, delivered: createTime, read: createTime + 60 })
@@ -89,7 +89,7 @@ function addPartner(stage: Stage, entry: Entry, { done = [], ...partner }: NonNu
       label: partner.actions.find(one => one.action === action)!.label,
       fields: '{}',
       createrID: stage.who(by).ID,
-      createTime: Math.round(entry.createTime + hoursLater * hour),
+      createTime: Math.round(entry.createTime + hoursLater * secondsPerHour),
       status: 'done',
       results: JSON.stringify([result]),
     })

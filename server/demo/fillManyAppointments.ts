@@ -1,8 +1,8 @@
 import type { Database } from '../core/data/database.ts'
 import { localTime } from '../core/time/localTime.ts'
-import { hour, unixNow } from '../core/time/time.ts'
-import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
-import { takeNumbers } from '../tasks/calendar/numbers.ts'
+import { secondsPerHour, unixNow } from '../core/time/time.ts'
+import { createSharedCalendar } from '../tasks/calendar/calendars.ts'
+import { reserveIDs } from '../tasks/calendar/numbers.ts'
 import { momentsOn } from '../tasks/calendar/times.ts'
 import { dayIDOf } from '../tasks/series/dayIDs.ts'
 import { insertAll, withoutIndexes } from './bulk.ts'
@@ -41,11 +41,11 @@ export function fillManyAppointments(db: Database) {
   )
   const createTime = unixNow()
   const count = quorls.length * perMonth * (months[1] - months[0])
-  const [firstID, firstEvent] = [takeNumbers(db, 'tasks', count), takeNumbers(db, 'taskDays', count)]
+  const [firstID, firstEvent] = [reserveIDs(db, 'tasks', count), reserveIDs(db, 'taskDays', count)]
   const { last } = db.get<{ last: number }>('SELECT coalesce(max(ID), 0) AS last FROM appointmentVersions')!
 
   const rows = quorls.flatMap(({ quorlID, timezone, people }, house) => {
-    const calendarID = addHouseCalendar(db, { quorlID, name: 'House', color: '#1f5fa8' })
+    const calendarID = createSharedCalendar(db, { quorlID, name: 'House', color: '#1f5fa8' })
     const staff = JSON.parse(people) as number[]
     const today = localTime(createTime, timezone).day
     return Array.from({ length: count / quorls.length }, (_, at) => {
@@ -53,10 +53,10 @@ export function fillManyAppointments(db: Database) {
       const [ID, versionID] = [firstID + number, last + 1 + number]
       const date = today + months[0] * daysOfMonth + Math.floor((at * daysOfMonth) / perMonth)
       const isAllDay = random.once(6) ? 1 : 0
-      const start = (7 + random.below(12)) * hour
+      const start = (7 + random.below(12)) * secondsPerHour
       const times = isAllDay
-        ? { isAllDay, startSeconds: 0, endSeconds: 24 * hour - 1, laterDays: random.below(3) }
-        : { isAllDay, startSeconds: start, endSeconds: start + hour, laterDays: 0 }
+        ? { isAllDay, startSeconds: 0, endSeconds: 24 * secondsPerHour - 1, laterDays: random.below(3) }
+        : { isAllDay, startSeconds: start, endSeconds: start + secondsPerHour, laterDays: 0 }
       const userID = random.pick(staff)
       return {
         version: {

@@ -1,5 +1,5 @@
 import type { Database } from '../core/data/database.ts'
-import { day, hour, unixNow } from '../core/time/time.ts'
+import { secondsPerDay, secondsPerHour, unixNow } from '../core/time/time.ts'
 import { tasksList } from '../tasks/kinds.ts'
 import { dayIDOf } from '../tasks/series/dayIDs.ts'
 import { insertEntries } from './manyEntries.ts'
@@ -32,7 +32,7 @@ export function fillManyTasks(db: Database, count = 100_000) {
   const checklistID = db.get<{ ID: number }>('SELECT ID FROM checklists ORDER BY ID LIMIT 1')!.ID
   const entries = Array.from({ length: count }, () => {
     const isDone = !random.once(10)
-    return { isDone, createTime: now - random.below(isDone ? 700 * 24 : 20 * 24) * hour }
+    return { isDone, createTime: now - random.below(isDone ? 700 * 24 : 20 * 24) * secondsPerHour }
   }).sort((a, b) => a.createTime - b.createTime)
 
   insertEntries(db, count, at => {
@@ -40,7 +40,7 @@ export function fillManyTasks(db: Database, count = 100_000) {
     const { quorlID, people, nodes } = random.pick(houses)
     const [type, list, tree] = lists[at % 10 < 5 ? 0 : at % 10 < 8 ? 1 : 2]!
     const [createrID, recipientID] = [random.pick(people), random.pick(people)]
-    const deadline = type === 'TASK' ? createTime + (1 + random.below(10)) * day : 0
+    const deadline = type === 'TASK' ? createTime + (1 + random.below(10)) * secondsPerDay : 0
     const state = isDone ? 'done' : random.once(3) ? 'inProcess' : 'inProgress'
     return {
       quorlID,
@@ -50,9 +50,9 @@ export function fillManyTasks(db: Database, count = 100_000) {
       createTime,
       recipientID,
       state,
-      since: isDone ? Math.min(now, createTime + random.below(5 * 24) * hour) : createTime,
+      since: isDone ? Math.min(now, createTime + random.below(5 * 24) * secondsPerHour) : createTime,
       deadline,
-      dayID: deadline ? dayIDOf(Math.floor(deadline / day)) : 0,
+      dayID: deadline ? dayIDOf(Math.floor(deadline / secondsPerDay)) : 0,
       priority: random.below(4),
       isPublic: random.once(8) ? 0 : 1,
       categoryID: random.pick(nodes[tree] ?? [0]) || null,

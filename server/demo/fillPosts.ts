@@ -1,9 +1,9 @@
 import type { Database } from '../core/data/database.ts'
-import { usualReactions } from '../core/house/usualReactions.ts'
-import { day, unixNow } from '../core/time/time.ts'
+import { defaultReactions } from '../core/house/usualReactions.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { fileFolder } from '../entries/files/attachments.ts'
-import { readEntry, setReader } from '../entries/readers.ts'
+import { markEntryRead, setReaderFlag } from '../entries/readers.ts'
 import { ideaCategoryNamed } from '../posts/ideaCategories.ts'
 import { addStep } from '../posts/ideaSteps.ts'
 import { recipientsOf } from '../posts/records.ts'
@@ -22,7 +22,7 @@ import type { Stage } from './stage.ts'
 export function fillPosts(stage: Stage) {
   const { db, now } = stage
   const quorls = db.all<Quorl>('SELECT ID, timezone FROM quorls ORDER BY ID LIMIT 3')
-  db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(usualReactions))
+  db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(defaultReactions))
   for (const post of [...news, ...handovers, ...ideas]) addPost(stage, quorls[post.house]!, post)
   fillMoments(stage)
   addTipps(db, now)
@@ -75,9 +75,9 @@ function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost)
   stage.addFiles(entry, '', [...pictures, ...(post.files ?? [])], by, createTime)
 
   const recipients = recipientsOf(db, { ID: postID })
-  readEntry(db, entry, createrID)
+  markEntryRead(db, entry, createrID)
   addReaders(db, { kind, postID, createTime, now }, recipients)
-  for (const { ID } of stage.crowd(post.likes)) setReader(db, entry, ID, 'isLiker', true)
+  for (const { ID } of stage.crowd(post.likes)) setReaderFlag(db, entry, ID, 'isLiker', true)
 
   if (post.poll) fillPoll(stage, { ID: postID, createrID, createTime }, post.poll)
   if (post.announced) {
@@ -92,7 +92,7 @@ function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost)
       imgType: 'predefined',
       imgKey,
       expiration: 'time',
-      expirationTime: now + days * day,
+      expirationTime: now + days * secondsPerDay,
       isForAll: 0,
       createrID,
       createTime,
@@ -100,7 +100,7 @@ function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost)
   }
   stage.memorize(entry, post.notes, createTime)
   stage.tell(entry, { by, action: 'create', text, time: createTime, to: recipients })
-  const closed = post.isClosed ? { closerID: createrID, closeTime: createTime + 2 * day } : undefined
+  const closed = post.isClosed ? { closerID: createrID, closeTime: createTime + 2 * secondsPerDay } : undefined
   const lastWord = fillComments(stage, { entry, hoursAgo, timezone, closed }, post.comments)
   if (lastWord) db.update('posts', postID, { lastAction: lastWord })
   for (const { status, by, hoursLater, text } of post.decisions ?? []) {
@@ -127,10 +127,10 @@ function addReaders(
     kind,
     postID,
     createTime,
-    Math.min(age, 3 * day),
+    Math.min(age, 3 * secondsPerDay),
     JSON.stringify(recipients),
-    age > 14 * day ? 1 : 0,
-    Math.min(9, 3 + Math.floor((2 * age) / day)),
+    age > 14 * secondsPerDay ? 1 : 0,
+    Math.min(9, 3 + Math.floor((2 * age) / secondsPerDay)),
   )
 }
 
@@ -141,10 +141,10 @@ function addTipps(db: Database, now: number) {
       'New: videos in comments',
       '<p>Film how the door sticks. Your colleagues see it right below your comment.</p>',
       1,
-      now - 3 * day,
+      now - 3 * secondsPerDay,
     ],
-    [1, 'Archives of files', '<p>Download all files of an entry at once.</p>', 0, now - 30 * day],
-    [0, 'Swipe notifications away', '<p>Swipe to the side what you have seen.</p>', 0, now - 60 * day],
+    [1, 'Archives of files', '<p>Download all files of an entry at once.</p>', 0, now - 30 * secondsPerDay],
+    [0, 'Swipe notifications away', '<p>Swipe to the side what you have seen.</p>', 0, now - 60 * secondsPerDay],
   ]
   for (const tipp of tipps) {
     db.run('INSERT INTO tipps (isUpdate, title, content, important, createTime) VALUES (?, ?, ?, ?, ?)', ...tipp)
@@ -153,7 +153,7 @@ function addTipps(db: Database, now: number) {
   db.run(
     `INSERT INTO tippReaders (tippID, userID, viewTime)
      SELECT tipps.ID, users.ID, ? FROM tipps, users WHERE important = 1 AND login != 'technician'`,
-    now - 2 * day,
+    now - 2 * secondsPerDay,
   )
 }
 
@@ -174,8 +174,8 @@ export function fillHistory(db: Database, { activities = 100_000, notifications 
        (SELECT min(userID) + value % 20 FROM memberships JOIN users ON users.ID = userID WHERE ${isFrom}),
        ?1 - value * ?2, ?1 - value * ?2
      FROM quorls, series`,
-    now - 45 * day,
-    7 * day,
+    now - 45 * secondsPerDay,
+    7 * secondsPerDay,
   )
   const posts = db.get<{ first: number; count: number }>('SELECT min(ID) AS first, count(*) AS count FROM posts')!
   // A step without a common factor with the number of posts reaches all of them in turn.
@@ -188,7 +188,7 @@ export function fillHistory(db: Database, { activities = 100_000, notifications 
      FROM series CROSS JOIN posts ON posts.ID = ${nth}`,
       posts.first,
       posts.count,
-      now - 45 * day,
+      now - 45 * secondsPerDay,
       activities,
     ),
   )
@@ -200,7 +200,7 @@ export function fillHistory(db: Database, { activities = 100_000, notifications 
      FROM series CROSS JOIN posts ON posts.ID = ${nth}`,
     posts.first,
     posts.count,
-    now - 45 * day,
+    now - 45 * secondsPerDay,
     notifications,
   )
   db.run(`INSERT INTO notificationChanges (userID, lastChange) SELECT ${admin}, 1`)

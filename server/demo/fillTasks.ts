@@ -1,21 +1,21 @@
 import type { ChecklistSaveRequest } from '../../api/tasks/checklists.ts'
 import type { TaskEditRequest } from '../../api/tasks/taskEditing.ts'
 import { readChecklist, saveChecklist } from '../checklists/checklists.ts'
-import { writeResponse } from '../checklists/responses.ts'
+import { writeAnswer } from '../checklists/responses.ts'
 import type { Database } from '../core/data/database.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
-import { day, hour, unixNow } from '../core/time/time.ts'
-import { usualRepairs } from '../hotel/usualRepairs.ts'
+import { secondsPerDay, secondsPerHour, unixNow } from '../core/time/time.ts'
+import { defaultRepairTypes } from '../hotel/usualRepairs.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { addStored, addFile } from '../entries/files/attachments.ts'
-import { openUploads, uploadSession } from '../entries/files/uploadSessions.ts'
-import { doAction } from '../tasks/changing/acting.ts'
+import { createUploadSession, requireUploadSession } from '../entries/files/uploadSessions.ts'
+import { applyStatusAction } from '../tasks/changing/acting.ts'
 import { listOfType } from '../tasks/kinds.ts'
-import { findDay, placeOfDay, type DayRow } from '../tasks/rows.ts'
-import { readWish } from '../tasks/changing/saving.ts'
+import { findOccurrence, taskRef, type OccurrenceRow } from '../tasks/rows.ts'
+import { parseTaskInput } from '../tasks/changing/saving.ts'
 import { createTask } from '../tasks/changing/store.ts'
-import { tellOfSave } from '../tasks/changing/tell.ts'
-import type { Duty } from '../core/house/duties.ts'
+import { notifyOfSave } from '../tasks/changing/tell.ts'
+import type { DepartmentKey } from '../core/house/duties.ts'
 import { checklists } from './entries/checklists.ts'
 import { fillComments } from './entries/comments.ts'
 import type { DemoTask } from './entries/demoTask.ts'
@@ -33,7 +33,7 @@ export interface DemoQuorl {
 /** Adds tasks as if they had been created and completed over the last weeks. */
 export function fillTasks(stage: Stage) {
   const { db } = stage
-  db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(usualRepairs))
+  db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(defaultRepairTypes))
   const places = db
     .all<Omit<DemoQuorl, 'house'>>('SELECT ID AS quorlID, timezone FROM quorls ORDER BY ID LIMIT 3')
     .map((quorl, house) => ({ ...quorl, house }))
@@ -45,7 +45,7 @@ export function fillTasks(stage: Stage) {
 }
 
 export function groupID(db: Database, { house, quorlID }: DemoQuorl, duty: string): number {
-  const { name } = smallGroup[house]!.departments.find(department => department.duty === (duty as Duty))!
+  const { name } = smallGroup[house]!.departments.find(department => department.duty === (duty as DepartmentKey))!
   return db.get<{ ID: number }>('SELECT ID FROM groups WHERE quorlID = ? AND name = ?', quorlID, name)!.ID
 }
 
@@ -98,7 +98,7 @@ function setTypes(db: Database, place: DemoQuorl) {
 }
 
 /** Runs `work`, and changes the time of all that it has recorded. */
-function backdate(db: Database, time: number, work: () => DayRow): DayRow {
+function backdate(db: Database, time: number, work: () => OccurrenceRow): OccurrenceRow {
   const start = unixNow()
   const tables = { notifications: 'timestamp', activities: 'timestamp', taskHistory: 'createTime' }
   const lastIDs = Object.keys(tables).map(
@@ -109,10 +109,10 @@ function backdate(db: Database, time: number, work: () => DayRow): DayRow {
     db.run(`UPDATE ${table} SET ${column} = ? WHERE ID > ?`, time, lastIDs[at]!),
   )
   // Notifications that are older than a day were read since.
-  if (time < start - day) db.run('UPDATE notifications SET isOpen = 0 WHERE ID > ?', lastIDs[0]!)
+  if (time < start - secondsPerDay) db.run('UPDATE notifications SET isOpen = 0 WHERE ID > ?', lastIDs[0]!)
   db.run('UPDATE taskRecipients SET since = ? WHERE eventID = ? AND since >= ?', time, eventID, start)
   db.run('UPDATE taskDays SET stateTime = ? WHERE eventID = ? AND stateTime >= ?', time, eventID, start)
-  return findDay(db, taskID, dayID)!
+  return findOccurrence(db, taskID, dayID)!
 }
 
 function addTask(stage: Stage, place: DemoQuorl, task: DemoTask) {
@@ -121,13 +121,13 @@ function addTask(stage: Stage, place: DemoQuorl, task: DemoTask) {
   const author = { userID: who(task.by).ID }
   const createTime = stage.when(task.hoursAgo, timezone)
   const list = listOfType(db, task.type ?? 'TASK', quorlID)
-  const input = readWish(db, requestOf(stage, place, task, list.tree), list, timezone)
+  const input = parseTaskInput(db, requestOf(stage, place, task, list.tree), list, timezone)
   let current = backdate(db, createTime, () => {
     const ticket = addFiles(stage, author.userID, task)
     const created = createTask(db, quorlID, list, input, { ...author, ticket }, noFields)
     db.run('UPDATE taskVersions SET createTime = ? WHERE ID = ?', createTime, created.versionID)
     db.run('UPDATE taskDays SET createTime = ? WHERE taskID = ?', createTime, created.taskID)
-    tellOfSave(db, created, author.userID)
+    notifyOfSave(db, created, author.userID)
     return created
   })
   if (task.parked) {
@@ -138,11 +138,11 @@ function addTask(stage: Stage, place: DemoQuorl, task: DemoTask) {
   for (const { by, action, hoursAgo, result, fields = {} } of task.steps ?? []) {
     current = backdate(db, stage.when(hoursAgo, timezone), () => {
       const additionalFields = Object.entries(fields).map(([name, value]) => ({ name, value }))
-      doAction(db, current, who(by).ID, { action, taskID: current.taskID, result, additionalFields })
+      applyStatusAction(db, current, who(by).ID, { action, taskID: current.taskID, result, additionalFields })
       return current
     })
   }
-  const entry = findEntry(db, placeOfDay(current))!
+  const entry = findEntry(db, taskRef(current))!
   stage.memorize(entry, task.notes, createTime)
   if (task.comments) fillComments(stage, { entry, hoursAgo: task.hoursAgo, timezone }, task.comments)
   if (task.repeat) completePastOccurrences(db, current, task)
@@ -154,7 +154,7 @@ export function requestOf(stage: Stage, place: DemoQuorl, task: DemoTask, tree?:
   const { db, who, isPerson } = stage
   const { due, repeat, asks = [] } = task
   const today = localTime(unixNow(), place.timezone).day
-  const deadline = due && momentOf({ day: today + due[0], seconds: due[1] * hour }, place.timezone)
+  const deadline = due && momentOf({ day: today + due[0], seconds: due[1] * secondsPerHour }, place.timezone)
   return {
     editOptions: { taskID: 0, type: task.type ?? 'TASK' },
     stateOptions: {
@@ -197,8 +197,8 @@ export function addFiles(
   { files: titles = [], checklist, finishType }: DemoTask,
 ) {
   if (!titles.length && !checklist) return undefined
-  const ticket = openUploads(db, userID, null)
-  const common = { ticket: uploadSession(db, ticket, userID).ticket, createrID: userID }
+  const ticket = createUploadSession(db, userID, null)
+  const common = { ticket: requireUploadSession(db, ticket, userID).ticket, createrID: userID }
   for (const title of titles) addStored(db, files[title]!, { ...common, title })
   if (checklist) {
     const modes = { one: 'alone', all: 'each', coop: 'cooperative' } as const
@@ -209,7 +209,7 @@ export function addFiles(
   return ticket
 }
 
-function answerChecklist({ db, who, when }: Stage, { timezone }: DemoQuorl, day: DayRow, { answers }: DemoTask) {
+function answerChecklist({ db, who, when }: Stage, { timezone }: DemoQuorl, day: OccurrenceRow, { answers }: DemoTask) {
   if (!answers) return
   const userID = who(answers.by).ID
   const createTime = when(answers.hoursAgo, timezone)
@@ -219,7 +219,7 @@ function answerChecklist({ db, who, when }: Stage, { timezone }: DemoQuorl, day:
   )
   answers.states.forEach((given, at) => {
     const [state, comment = null] = typeof given === 'string' ? [given] : given
-    writeResponse(db, placeOfDay(day), quests[at]!.ID, {
+    writeAnswer(db, taskRef(day), quests[at]!.ID, {
       userID,
       activeUserID: userID,
       state: state as 'done',
@@ -231,13 +231,13 @@ function answerChecklist({ db, who, when }: Stage, { timezone }: DemoQuorl, day:
     })
   })
   backdate(db, createTime, () => {
-    doAction(db, day, userID, { action: 'process', taskID: day.taskID })
+    applyStatusAction(db, day, userID, { action: 'process', taskID: day.taskID })
     return day
   })
 }
 
 /** Answers a checklist: with random numbers between their limits, and now and then with a problem. */
-function answerAtRandom(db: Database, day: DayRow, userID: number, createTime: number) {
+function answerAtRandom(db: Database, day: OccurrenceRow, userID: number, createTime: number) {
   const quests = day.checklistID ? readChecklist(db, day.checklistID)!.quests : []
   const random = createRandom(day.eventID * 7919)
   for (const quest of quests) {
@@ -245,7 +245,7 @@ function answerAtRandom(db: Database, day: DayRow, userID: number, createTime: n
     if (quest.questType === 'headline' || random.once(12)) continue
     const [min, max] = [quest.meta.numberMin, quest.meta.numberMax].map(bound => Number(bound?.replace(',', '.')))
     const number = (min! + ((max! - min!) * (30 + random.below(40))) / 100).toFixed(1)
-    writeResponse(db, placeOfDay(day), quest.ID, {
+    writeAnswer(db, taskRef(day), quest.ID, {
       userID,
       activeUserID: userID,
       state: quest.questType === 'status' && random.once(8) ? 'problem' : 'done',
@@ -259,14 +259,14 @@ function answerAtRandom(db: Database, day: DayRow, userID: number, createTime: n
 }
 
 /** Completes the past occurrences of a series. */
-function completePastOccurrences(db: Database, { taskID }: DayRow, { results = [], isForgotten }: DemoTask) {
+function completePastOccurrences(db: Database, { taskID }: OccurrenceRow, { results = [], isForgotten }: DemoTask) {
   const past = db.all<{ dayID: number; deadline: number }>(
     'SELECT dayID, deadline FROM taskDays WHERE taskID = ? AND deadline < ? ORDER BY deadline',
     taskID,
-    unixNow() - 20 * hour,
+    unixNow() - 20 * secondsPerHour,
   )
   past.forEach(({ dayID, deadline }, at) => {
-    const current = findDay(db, taskID, dayID)!
+    const current = findOccurrence(db, taskID, dayID)!
     const doers = db.all<{ ID: number }>(
       'SELECT ID FROM taskRecipients JOIN users ON ID = userID WHERE eventID = ? AND NOT isNew ORDER BY ID',
       current.eventID,
@@ -274,9 +274,9 @@ function completePastOccurrences(db: Database, { taskID }: DayRow, { results = [
     if ((isForgotten && at % 4 === 2) || !doers.length) return
     const result = results.length ? `<p>${results[at % results.length]}</p>` : undefined
     const doer = doers[at % doers.length]!.ID
-    answerAtRandom(db, current, doer, deadline - hour / 2)
-    backdate(db, deadline - hour / 2, () => {
-      doAction(db, current, doer, { action: 'do', taskID, result })
+    answerAtRandom(db, current, doer, deadline - secondsPerHour / 2)
+    backdate(db, deadline - secondsPerHour / 2, () => {
+      applyStatusAction(db, current, doer, { action: 'do', taskID, result })
       return current
     })
   })

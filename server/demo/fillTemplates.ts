@@ -1,7 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { searchedWords } from '../entries/templates/records.ts'
 import { createTask } from '../tasks/changing/store.ts'
-import { readWish } from '../tasks/changing/saving.ts'
+import { parseTaskInput } from '../tasks/changing/saving.ts'
 import { listOfType } from '../tasks/kinds.ts'
 import { addFiles, nodeID, noFields, requestOf, type DemoQuorl } from './fillTasks.ts'
 import type { Stage } from './stage.ts'
@@ -60,7 +60,7 @@ function addTemplate(stage: Stage, place: DemoQuorl, { type, content, options, i
   const word = type.toUpperCase()
   const list = listOfType(db, word, quorlID)
   const request = requestOf(stage, place, { ...content, type: `${word}_TEMPLATE` }, list.tree)
-  const input = { ...readWish(db, request, list, timezone), isDraft: !!isDraft }
+  const input = { ...parseTaskInput(db, request, list, timezone), isDraft: !!isDraft }
   const ticket = addFiles(stage, userID, content)
   const { taskID } = createTask(db, quorlID, list, input, { userID, ticket }, noFields)
   const record = { title: isDraft ? '' : content.title, description: template.description ?? '' }

@@ -1,7 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { defaultLanguage } from '../../api/texts/catalogIDs.ts'
 import { localTime, momentOf, weekdayOf } from '../core/time/localTime.ts'
-import { day, hour, minute, unixNow } from '../core/time/time.ts'
+import { secondsPerDay, secondsPerHour, secondsPerMinute, unixNow } from '../core/time/time.ts'
 import { listOfType } from '../tasks/kinds.ts'
 import { dayIDOf } from '../tasks/series/dayIDs.ts'
 import { groupID, nodeID, type DemoQuorl } from './fillTasks.ts'
@@ -17,10 +17,10 @@ function weightedIndex(random: Random, weights: string): number {
 
 /** Nobody repairs at night: moves a time after working hours to the next morning. */
 function duringWorkingHours(seconds: number, random: Random): number {
-  const time = seconds % day
-  if (time >= 7 * hour && time < 19 * hour) return seconds
-  const morning = seconds - time + (time < 7 * hour ? 0 : day)
-  return morning + 7 * hour + random.below(3 * hour)
+  const time = seconds % secondsPerDay
+  if (time >= 7 * secondsPerHour && time < 19 * secondsPerHour) return seconds
+  const morning = seconds - time + (time < 7 * secondsPerHour ? 0 : secondsPerDay)
+  return morning + 7 * secondsPerHour + random.below(3 * secondsPerHour)
 }
 
 /** Yields the completed entries of a hotel over a year. The second hotel has half as many. */
@@ -58,15 +58,15 @@ function* yearOf(
 
   function createEntry(routine: (typeof routinesWithStaff)[number], midnight: number, slowdown: number): PlainEntry {
     const { type, list, takes, rush, things, creaters, doers } = routine
-    const begins = weightedIndex(random, rush) * hour + random.below(hour)
+    const begins = weightedIndex(random, rush) * secondsPerHour + random.below(secondsPerHour)
     const priority = Number('0111111223'[random.below(10)])
     // Most take less time than the average, and some much more. Urgent ones are faster.
-    const took = (takes * minute * slowdown * (5 + random.below(100) ** 2 / 50)) / 40 / (1 + priority)
+    const took = (takes * secondsPerMinute * slowdown * (5 + random.below(100) ** 2 / 50)) / 40 / (1 + priority)
     const done = midnight + (type === 'GUEST' ? begins + took : duringWorkingHours(begins + took, random))
     const createTime = midnight + begins
-    const since = Math.round(Math.min(done, Math.max(createTime, now - hour)))
+    const since = Math.round(Math.min(done, Math.max(createTime, now - secondsPerHour)))
     const isTyped = type === 'REPAIR' && random.once(12)
-    const deadline = type === 'TASK' ? midnight + 18 * hour : 0
+    const deadline = type === 'TASK' ? midnight + 18 * secondsPerHour : 0
     return {
       quorlID,
       list,
@@ -79,7 +79,7 @@ function* yearOf(
       state: 'done',
       since,
       deadline,
-      dayID: deadline ? dayIDOf(Math.floor(deadline / day)) : 0,
+      dayID: deadline ? dayIDOf(Math.floor(deadline / secondsPerDay)) : 0,
       priority,
       isPublic: random.once(15) ? 0 : 1,
       locationID: isTyped ? null : random.pick(rooms),

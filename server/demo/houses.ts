@@ -1,13 +1,13 @@
 import type { PasswordPolicyEntry } from '../../api/account/account.ts'
 import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/house/directory.ts'
-import { hotelModules, lostAndFound, officeModules, usualLostAndFound } from '../hotel/equip.ts'
+import { hotelModules, lostAndFound, officeModules, defaultLostAndFound } from '../hotel/equip.ts'
 import { defaultLanguage } from '../../api/texts/catalogIDs.ts'
-import type { Duty } from '../core/house/duties.ts'
+import type { DepartmentKey } from '../core/house/duties.ts'
 import { staff, type Colleague } from './people.ts'
 
 export interface Department {
   name: string
-  duty: Duty
+  duty: DepartmentKey
   color: string
   /** Search terms that suggest the group. */
   tags: string[]
@@ -61,7 +61,7 @@ const seaview: House = {
     'confluenceArticlesImport',
     'glitchExport',
   ],
-  tmTools: [usualLostAndFound],
+  tmTools: [defaultLostAndFound],
   wording: {},
   departments: [
     {

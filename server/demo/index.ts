@@ -1,4 +1,4 @@
-import { drawPassword } from '../core/accounts/drawPassword.ts'
+import { generatePassphrase } from '../core/accounts/drawPassword.ts'
 import { hashPassword, passwordMatches, setPassword } from '../core/accounts/passwords.ts'
 import type { Database } from '../core/data/database.ts'
 import { updateSearchIndex } from '../search/searchIndex.ts'
@@ -34,7 +34,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
   let password = settings.demoPassword
 
   if (isEmpty && demo !== 'none') {
-    password ??= drawPassword()
+    password ??= generatePassphrase()
     const houses = demo === 'large' ? largeChain(5000 - roles.length) : smallGroup
     const [hash, files, portraits] = await Promise.all([
       hashPassword(password),

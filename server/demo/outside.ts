@@ -1,8 +1,8 @@
 import { setTimeout } from 'node:timers/promises'
 import type { Database } from '../core/data/database.ts'
-import { hearGuest, messageReached } from '../posts/handover/chat.ts'
-import { played } from '../posts/handbook/import/wiki.ts'
-import { NotDone, outside, type GuestMessage, type PartnerJob } from '../posts/handover/outside.ts'
+import { receiveGuestMessage, messageReached } from '../posts/handover/chat.ts'
+import { simulated } from '../posts/handbook/import/wiki.ts'
+import { FinalRejection, externalSystems, type GuestMessage, type PartnerJob } from '../posts/handover/outside.ts'
 import { simulateWiki } from './handbook/wiki.ts'
 
 const guestReplies = [
@@ -17,9 +17,9 @@ const guestReplies = [
  * wiki of the company.
  */
 export function connectDemo(db: Database) {
-  outside.messenger = { send: async message => void replyAsGuest(db, message).catch(() => undefined) }
-  outside.partners.set('reviewPartner', { run: runPartnerAction })
-  played.wiki = simulateWiki(db)
+  externalSystems.messenger = { send: async message => void replyAsGuest(db, message).catch(() => undefined) }
+  externalSystems.partners.set('reviewPartner', { run: runPartnerAction })
+  simulated.wiki = simulateWiki(db)
 }
 
 const readDelayMs = 1500
@@ -33,12 +33,12 @@ async function replyAsGuest(db: Database, { ID, to }: GuestMessage) {
   messageReached(db, ID, 'delivered')
   messageReached(db, ID, 'read')
   await wait(typeDelayMs)
-  hearGuest(db, postID, guestReplies[ID % guestReplies.length]!)
+  receiveGuestMessage(db, postID, guestReplies[ID % guestReplies.length]!)
 }
 
 async function runPartnerAction({ action, fields }: PartnerJob): Promise<string[]> {
   await setTimeout(2000, undefined, { ref: false })
   if (action === 'answer') return ['<p>Your answer stands below the review:</p>', String(fields.answer)]
   if (action === 'thank') return ['<p>The guest has been thanked in the name of the hotel.</p>']
-  throw new NotDone('<p>We have read the review once more. It keeps to our rules, so it stays.</p>')
+  throw new FinalRejection('<p>We have read the review once more. It keeps to our rules, so it stays.</p>')
 }

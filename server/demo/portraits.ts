@@ -1,4 +1,4 @@
-import type { Duty } from '../core/house/duties.ts'
+import type { DepartmentKey } from '../core/house/duties.ts'
 
 const skins = { pale: '#f8dcc6', fair: '#f0c6a2', olive: '#dca67a', tan: '#c48a5e', dark: '#96603f', deep: '#6e442c' }
 const hairs = {
@@ -84,7 +84,7 @@ const body = (color: string) => `<path fill="${color}" d="M18 200c1-32 24-45 63-
 const lapels = '<path d="M73 149l27 45 27-45 12 4-25 47H86l-25-47z" fill="#000" fill-opacity=".2"/>'
 
 /** Work clothes. */
-const clothes: Record<Duty, string> = {
+const clothes: Record<DepartmentKey, string> = {
   management: `${body('#39435c')}${collar}${lapels}`,
   frontOffice: `${body('#22635c')}${collar}<path fill="#e6b450" d="M94 164h12l4 36H90z"/>${lapels}`,
   rooms: `${body('#8fb6c4')}<path fill="#fff" d="M79 146l21 16 21-16 9 5-30 25-30-25z"/><path stroke="#fff" stroke-width="3" d="M100 176v24"/>`,
@@ -122,7 +122,7 @@ const selectParts = <Part>(look: string, parts: Record<string, Part>): Part[] =>
  * Returns a portrait as SVG. `look` names its parts, such as "olive black curls glasses"; the duty determines the
  * clothes.
  */
-export function portrait(look: string, duty: Duty, at: number): string {
+export function portrait(look: string, duty: DepartmentKey, at: number): string {
   const [skin] = selectParts(look, skins)
   const [hair = hairs.brown] = selectParts(look, hairs)
   const [style = {}] = selectParts<HairStyle>(look, hairStyles)

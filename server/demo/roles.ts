@@ -1,10 +1,10 @@
-import type { Duty } from '../core/house/duties.ts'
+import type { DepartmentKey } from '../core/house/duties.ts'
 import type { Colleague } from './people.ts'
 
 /** A demo login. */
 export interface Role extends Omit<Colleague, 'department' | 'awayFor'> {
   login: string
-  duty: Duty
+  duty: DepartmentKey
   /** The indexes of the hotels where the user is a member, `end` excluded. The first one is the home hotel. */
   houses: [from: number, end: number]
   isAdmin?: boolean

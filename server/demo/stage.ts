@@ -1,10 +1,10 @@
 import type { Database } from '../core/data/database.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
-import { day, hour, unixNow } from '../core/time/time.ts'
-import type { Action } from '../entries/telling/actions.ts'
+import { secondsPerDay, secondsPerHour, unixNow } from '../core/time/time.ts'
+import type { ActionType } from '../entries/telling/actions.ts'
 import type { Entry } from '../entries/entry.ts'
 import { addStored, poolFor, type Part } from '../entries/files/attachments.ts'
-import { activity, ask, notify } from '../entries/telling/happenings.ts'
+import { recordActivity, requestAction, notify } from '../entries/telling/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import type { DemoFiles } from './files.ts'
 
@@ -15,7 +15,7 @@ interface Person {
 
 export interface DemoActivity {
   by: string
-  action: Action
+  action: ActionType
   /** HTML. */
   text: string
   time: number
@@ -58,10 +58,10 @@ export function createStage(db: Database, files: DemoFiles) {
      * since most people work then.
      */
     when(hoursAgo: number, timezone: string): number {
-      const time = Math.round(now - hoursAgo * hour)
+      const time = Math.round(now - hoursAgo * secondsPerHour)
       const { day, seconds } = localTime(time, timezone)
       if (day === localTime(now, timezone).day) return time
-      return momentOf({ day, seconds: Math.round(7 * hour + (seconds * 14) / 24) }, timezone)
+      return momentOf({ day, seconds: Math.round(7 * secondsPerHour + (seconds * 14) / 24) }, timezone)
     },
 
     addFiles(entry: Entry, part: Part, titles: string[], by: string, createTime: number) {
@@ -91,11 +91,11 @@ export function createStage(db: Database, files: DemoFiles) {
      */
     tell(entry: Entry, { by, action, text, time, to, commentID }: DemoActivity) {
       const details = { entry, action, userID: who(by).ID, text: beginning(text), time, commentID }
-      if (action !== 'mention') activity(db, details)
-      if (time < now - day) return
+      if (action !== 'mention') recordActivity(db, details)
+      if (time < now - secondsPerDay) return
       const needsAction = action === 'mention' || (action === 'create' && entry.kind === 'handover')
       const people = to.filter(ID => entry.mayRead(ID))
-      if (needsAction) ask(db, details, people)
+      if (needsAction) requestAction(db, details, people)
       else notify(db, details, people)
     },
   }

@@ -3,7 +3,7 @@ import type { Database } from '../core/data/database.ts'
 import { addNode, type TreeName } from '../core/house/trees.ts'
 import { textsOf } from '../core/texts.ts'
 import { addRoot } from '../hotel/equip.ts'
-import { addOutline, usualLists, type GroupsByDuty, type DefaultList } from '../hotel/usualLists.ts'
+import { addOutline, defaultLists, type GroupsByDuty, type DefaultList } from '../hotel/usualLists.ts'
 import type { House } from './houses.ts'
 import { english, german } from './outlines.ts'
 
@@ -22,7 +22,7 @@ export function addTrees(db: Database, quorlID: number, house: House, groups: Gr
 
   addTree('handbookCats', words.handbook)
   for (const name of words.ideas) addNode(db, { tree: 'ideaCategories', quorlID, parentID: null, name, createTime })
-  for (const list of usualLists(textsOf(house.language), groups)) {
+  for (const list of defaultLists(textsOf(house.language), groups)) {
     const { tree, outline } = list
     const isOfTemplates = tree.startsWith('template ')
     if (!house.rooms && !isOfTemplates && tree !== 'taskCategories') continue

@@ -1,15 +1,15 @@
 import type { ActivitiesPage, ActivitiesRequest, ActivityRecord } from '../../api/entries/activities.ts'
 import type { Answer, Id } from '../../api/common.ts'
-import { typeOfWord, type Area } from '../../api/house/entryTypes.ts'
+import { findEntryType, type Area } from '../../api/house/entryTypes.ts'
 import type { FastifyInstance } from 'fastify'
 import { isMainAdmin } from '../core/house/rights.ts'
 import { sessionOf } from '../core/house/access.ts'
 import { escapeHtml } from '../core/requests/pages.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
-import { phrase, toldWith, type Action } from './telling/actions.ts'
-import { itemOf, type Entry, type EntryPlace } from './entry.ts'
+import { headlineSentence, noticeText, type ActionType } from './telling/actions.ts'
+import { itemOf, type Entry, type EntryRef } from './entry.ts'
 import { linkInfo } from './notifications/openNotices.ts'
 import { entryReader, readablePage } from './openEntry.ts'
 import { peopleByID } from './people.ts'
@@ -20,7 +20,7 @@ interface ActivityRow {
   kind: string
   entryID: number
   dayID: number
-  action: Action
+  action: ActionType
   userID: number
   text: string
   commentID: number | null
@@ -29,13 +29,18 @@ interface ActivityRow {
 
 const pageSize = 30
 
-const listRequest = record<ActivitiesRequest>(
+const listRequest = objectSchema<ActivitiesRequest>(
   {},
-  { quorlID: id, userID: id, first: id, activityTypes: { type: 'array', items: text(50), maxItems: 100 } },
+  {
+    quorlID: idSchema,
+    userID: idSchema,
+    first: idSchema,
+    activityTypes: { type: 'array', items: stringSchema(50), maxItems: 100 },
+  },
 )
 
 /** Returns the area of an entry. Types that are in no other area are a quorl's own tools. */
-const areaOf = ({ itemType, noticeType = itemType }: Entry): Area => typeOfWord(noticeType)?.area ?? 'tool'
+const areaOf = ({ itemType, noticeType = itemType }: Entry): Area => findEntryType(noticeType)?.area ?? 'tool'
 
 /** Routes of the activity stream. */
 export function activities(app: FastifyInstance) {
@@ -75,7 +80,7 @@ export function activities(app: FastifyInstance) {
     const reader = entryReader(db, session)
     const quorlIDs = quorlID ? reader.quorlIDs.filter(ID => ID === Number(quorlID)) : reader.quorlIDs
 
-    const find = (entryRef: EntryPlace) => {
+    const find = (entryRef: EntryRef) => {
       const entry = reader.find(entryRef)
       return entry && (!activityTypes?.length || activityTypes.includes(areaOf(entry))) ? entry : undefined
     }
@@ -88,8 +93,8 @@ export function activities(app: FastifyInstance) {
       success: true,
       activities: found.map(({ row, entry }): ActivityRecord => {
         const person = people.get(row.userID)
-        const sentence = texts.labelled(phrase(row.action, texts, person?.name ?? ''), entry.title)
-        const isReadable = entry.mayReadWords?.(session.userID, row.action, row.userID) ?? true
+        const sentence = texts.labelled(headlineSentence(row.action, texts, person?.name ?? ''), entry.title)
+        const isReadable = entry.mayReadText?.(session.userID, row.action, row.userID) ?? true
         return {
           ...itemOf(entry),
           info: linkInfo(db, entry, row),
@@ -100,7 +105,7 @@ export function activities(app: FastifyInstance) {
           headline: entry.title,
           actionTypes: [row.action],
           linkedText: escapeHtml(sentence),
-          description: isReadable ? escapeHtml(toldWith(row, texts)) : '',
+          description: isReadable ? escapeHtml(noticeText(row, texts)) : '',
           userPic: person?.image ?? undefined,
         }
       }),
@@ -109,12 +114,16 @@ export function activities(app: FastifyInstance) {
     }
   })
 
-  app.post('/activities/removeActivity', { schema: { body: record<{ ID: Id }>({ ID: id }) } }, (request): Answer => {
-    const row = db.get<ActivityRow>('SELECT * FROM activities WHERE ID = ?', Number(request.body.ID))
-    if (!row || !isMainAdmin(db, sessionOf(request).userID, row.quorlID)) {
-      throw new Refusal(403, 'You are not allowed to do this.')
-    }
-    db.run('DELETE FROM activities WHERE ID = ?', row.ID)
-    return { success: true }
-  })
+  app.post(
+    '/activities/removeActivity',
+    { schema: { body: objectSchema<{ ID: Id }>({ ID: idSchema }) } },
+    (request): Answer => {
+      const row = db.get<ActivityRow>('SELECT * FROM activities WHERE ID = ?', Number(request.body.ID))
+      if (!row || !isMainAdmin(db, sessionOf(request).userID, row.quorlID)) {
+        throw new HttpError(403, 'You are not allowed to do this.')
+      }
+      db.run('DELETE FROM activities WHERE ID = ?', row.ID)
+      return { success: true }
+    },
+  )
 }

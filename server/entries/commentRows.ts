@@ -1,5 +1,5 @@
 import type { Database } from '../core/data/database.ts'
-import type { EntryPlace } from './entry.ts'
+import type { EntryRef } from './entry.ts'
 
 export interface ThreadRow {
   ID: number
@@ -21,7 +21,7 @@ export interface CommentRow {
   updateTime: number | null
 }
 
-export const threadsOf = (db: Database, { kind, ID, dayID }: EntryPlace) =>
+export const threadsOf = (db: Database, { kind, ID, dayID }: EntryRef) =>
   db.all<ThreadRow>(
     'SELECT ID, type, open, closerID, closeTime FROM commentThreads WHERE kind = ? AND entryID = ? AND dayID = ?',
     kind,
@@ -29,7 +29,7 @@ export const threadsOf = (db: Database, { kind, ID, dayID }: EntryPlace) =>
     dayID,
   )
 
-export const commentCount = (db: Database, { kind, ID, dayID }: EntryPlace): number =>
+export const commentCount = (db: Database, { kind, ID, dayID }: EntryRef): number =>
   db.get<{ count: number }>(
     `SELECT count(*) AS count FROM comments JOIN commentThreads ON commentThreads.ID = threadID
      WHERE kind = ? AND entryID = ? AND dayID = ?`,

@@ -1,7 +1,7 @@
 import type { ItemInfo } from '../../api/entries/notifications.ts'
 
 /** Identifies an entry. `dayID` is 0, except for kinds with occurrences. */
-export interface EntryPlace {
+export interface EntryRef {
   kind: string
   ID: number
   dayID: number
@@ -30,7 +30,7 @@ export interface Moment {
 }
 
 /** What comments, files, notifications, activities and the watch list need to know of an entry of any kind. */
-export interface Entry extends EntryPlace {
+export interface Entry extends EntryRef {
   quorlID: number
   title: string
   createrID: number
@@ -40,7 +40,7 @@ export interface Entry extends EntryPlace {
   /** The type under which users switch its notifications on and off, if it differs from `itemType`. */
   noticeType?: string
   /** The type in the watch list, if it differs from `itemType`. */
-  memorizedAs?: string
+  watchListType?: string
   /** The ID in the app, if it differs from `ID`. */
   itemID?: number
   info?: ItemInfo
@@ -52,17 +52,17 @@ export interface Entry extends EntryPlace {
   /** Called for every row of a list, so it must be fast. */
   mayRead(userID: number): boolean
   /** Whether the user may open the files of this part. For kinds whose files aren't visible to every reader. */
-  mayOpenPart?(userID: number, part: string): boolean
+  mayOpenFilesOf?(userID: number, part: string): boolean
   /**
    * Whether the user may read the text that belongs to an action of `doerID`. For kinds with texts that aren't visible
    * to every reader.
    */
-  mayReadWords?(userID: number, action: string, doerID: number): boolean
+  mayReadText?(userID: number, action: string, doerID: number): boolean
   /** Whether this part was approved, so that it stays as it is when the rest is edited. */
   isApprovedPart?(part: string): boolean
   rights(userID: number): EntryRights
   /** The current recipients. */
-  addressees?(): number[]
+  getRecipients?(): number[]
   /** Whether the user is a recipient, if that can be checked faster than by `addressees()`. */
   isAddressedTo?(userID: number): boolean
   /** The guest with whom the entry has a chat. */
@@ -70,9 +70,9 @@ export interface Entry extends EntryPlace {
   /** Whether the guest can be reached now. */
   mayChat?(): boolean
   /** Users who are notified of activities here, besides commenters and followers. */
-  takesPart(): number[]
+  getParticipants(): number[]
   /** Followers who aren't notified of activities here: the author has added them, and switched that off. */
-  leavesOut?(): number[]
+  excludedFollowers?(): number[]
 }
 
 /** Returns the reference by which the app opens the entry. */

@@ -1,18 +1,18 @@
 import type { DraftContent } from '../../api/entries/templates.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
-import type { Action } from './telling/actions.ts'
+import type { ActionType } from './telling/actions.ts'
 import type { CommentRow } from './commentRows.ts'
 import type { Searchable } from './searchable.ts'
-import type { Entry, EntryPlace } from './entry.ts'
+import type { Entry, EntryRef } from './entry.ts'
 import type { NextOccurrence } from './telling/happenings.ts'
 
-export interface EndedEntry extends Pick<EntryPlace, 'ID' | 'dayID'> {
-  actions: Action[]
+export interface EndedEntry extends Pick<EntryRef, 'ID' | 'dayID'> {
+  actions: ActionType[]
   next?: NextOccurrence
 }
 
-export interface EmailItem extends Pick<EntryPlace, 'ID' | 'dayID'> {
+export interface EmailItem extends Pick<EntryRef, 'ID' | 'dayID'> {
   title: string
   /** Address of its page in the app. */
   path: string
@@ -38,7 +38,7 @@ export interface EntryKind {
   /** The type in links from other entries, if it differs from `name`. */
   alias?: string
   /** Entries have occurrences: requests identify them by `taskID` and `dayID`, others by `subjectID`. */
-  hasDays?: true
+  hasOccurrences?: true
   /** Path of its routes, such as "news/comments". */
   commentBase?: string
   /** Such as "news/attachement". Several kinds may share one. */
@@ -58,7 +58,7 @@ export interface EntryKind {
   unread?(db: Database, session: Session): EmailItem[]
   due?(db: Database, session: Session, until: number): EmailItem[]
   /** Called for each new comment, in the transaction that inserts it. */
-  onComment?(db: Database, entryRef: EntryPlace, comment: CommentRow): unknown
+  onComment?(db: Database, entryRef: EntryRef, comment: CommentRow): unknown
   /** Additional fields for responses about its comments. */
   commentResponseFields?(db: Database, entry: Entry, userID: number): object
 }

@@ -1,5 +1,5 @@
 import type { Database } from '../core/data/database.ts'
-import type { Entry, EntryPlace } from './entry.ts'
+import type { Entry, EntryRef } from './entry.ts'
 import type { EntryKind } from './entryKind.ts'
 
 const kindsByName = new Map<string, EntryKind>()
@@ -24,10 +24,10 @@ export function findByItem(
     return kind?.find(db, Number(ID), 0)
   }
   for (const kind of entryKinds()) {
-    const entry = kind.hasDays && kind.find(db, Number(taskID), Number(dayID ?? 0))
+    const entry = kind.hasOccurrences && kind.find(db, Number(taskID), Number(dayID ?? 0))
     if (entry) return entry
   }
 }
 
-export const findEntry = (db: Database, { kind, ID, dayID }: EntryPlace): Entry | undefined =>
+export const findEntry = (db: Database, { kind, ID, dayID }: EntryRef): Entry | undefined =>
   kindsByName.get(kind)?.find(db, ID, dayID)

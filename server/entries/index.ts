@@ -4,7 +4,7 @@ import { activities } from './activities.ts'
 import { announcements } from './announcements/index.ts'
 import { comments } from './comments/comments.ts'
 import { editLocks } from './editing/editLocks.ts'
-import { closeEnded } from './notifications/ended.ts'
+import { resolveEnded } from './notifications/ended.ts'
 import { attachements } from './files/attachements.ts'
 import { download } from './files/download.ts'
 import { fitImage } from './files/fitImage.ts'
@@ -46,5 +46,5 @@ const routes = [
 /** Registers what entries of all kinds have. */
 export function entries(app: FastifyInstance) {
   for (const route of routes) app.register(route)
-  everyMinute(app, 'Resolving ended notifications', () => closeEnded(app.db))
+  everyMinute(app, 'Resolving ended notifications', () => resolveEnded(app.db))
 }

@@ -2,7 +2,7 @@ import type { ListedObjects, MetaType, MetaTypes } from '../../api/account/setti
 import type { FastifyInstance } from 'fastify'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { record, text } from '../core/requests/schemas.ts'
+import { objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { itemOf, type Entry } from './entry.ts'
 import { entryReader } from './openEntry.ts'
 
@@ -33,7 +33,11 @@ export function meta(app: FastifyInstance) {
   // filters.
   app.post(
     '/meta/getListObjects.json',
-    { schema: { body: record<{ f: string[] }>({ f: { type: 'array', items: text(1000), maxItems: 20 } }) } },
+    {
+      schema: {
+        body: objectSchema<{ f: string[] }>({ f: { type: 'array', items: stringSchema(1000), maxItems: 20 } }),
+      },
+    },
     (request): ListedObjects => {
       const filters = request.body.f.map(filter => new URLSearchParams(`f=${filter}`).get('f')!.split(/:(.*)/s))
       const rows = app.db.all<MetaRow>(

@@ -2,10 +2,10 @@ import type { Id } from '../../api/common.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
-import { requireQuorl, sessionOf, type Asker } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, idOrNull } from '../core/requests/schemas.ts'
-import type { Entry, EntryPlace } from './entry.ts'
+import { requireQuorl, sessionOf, type RequestContext } from '../core/house/access.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, idOrNull } from '../core/requests/schemas.ts'
+import type { Entry, EntryRef } from './entry.ts'
 import type { EntryKind } from './entryKind.ts'
 import { findEntry } from './entryKinds.ts'
 
@@ -16,10 +16,10 @@ export interface Subject {
   subjectID?: Id
 }
 
-export const subjectKeys = { taskID: id, dayID: idOrNull, subjectID: id }
+export const subjectKeys = { taskID: idSchema, dayID: idOrNull, subjectID: idSchema }
 
-export const subjectRef = (kind: EntryKind, { taskID, dayID, subjectID }: Subject): EntryPlace =>
-  kind.hasDays
+export const subjectRef = (kind: EntryKind, { taskID, dayID, subjectID }: Subject): EntryRef =>
+  kind.hasOccurrences
     ? { kind: kind.name, ID: Number(taskID ?? 0), dayID: Number(dayID ?? 0) }
     : { kind: kind.name, ID: Number(subjectID ?? 0), dayID: 0 }
 
@@ -27,10 +27,10 @@ export const subjectRef = (kind: EntryKind, { taskID, dayID, subjectID }: Subjec
  * Returns the entry, or throws if the user may not read it in this session. The error doesn't reveal whether the entry
  * exists.
  */
-export function openEntry(asker: Asker, entryRef: EntryPlace): Entry {
+export function requireEntry(asker: RequestContext, entryRef: EntryRef): Entry {
   const entry = findEntry(asker.server.db, entryRef)
   // The app recognises this text, including the misspelling.
-  if (!entry?.mayRead(sessionOf(asker).userID)) throw new Refusal(403, 'Read accesss denied')
+  if (!entry?.mayRead(sessionOf(asker).userID)) throw new HttpError(403, 'Read accesss denied')
   requireQuorl(asker, entry.quorlID)
   return entry
 }
@@ -41,7 +41,7 @@ export function entryReader(db: Database, session: Session) {
   const cache = new Map<string, Entry | undefined>()
   return {
     quorlIDs: open,
-    find(entryRef: EntryPlace): Entry | undefined {
+    find(entryRef: EntryRef): Entry | undefined {
       const key = `${entryRef.kind} ${entryRef.ID} ${entryRef.dayID}`
       if (!cache.has(key)) {
         const entry = findEntry(db, entryRef)
@@ -66,7 +66,7 @@ const maxRounds = 20
  * `size` rows that are older than an ID. The page can be shorter than `size`, or slightly longer.
  */
 export function readablePage<Row extends RowOfEntry>(
-  find: (entryRef: EntryPlace) => Entry | undefined,
+  find: (entryRef: EntryRef) => Entry | undefined,
   { first, size }: { first?: Id; size: number },
   newest: (before: number) => Row[],
 ) {

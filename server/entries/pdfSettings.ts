@@ -2,7 +2,7 @@ import type { Id } from '../../api/common.ts'
 import type { PdfSettings } from '../../api/entries/pdf.ts'
 import type { FastifyInstance } from 'fastify'
 import { quorlOf, requireQuorl } from '../core/house/access.ts'
-import { id, record } from '../core/requests/schemas.ts'
+import { idSchema, objectSchema } from '../core/requests/schemas.ts'
 
 const defaultParts = {
   description: 1,
@@ -18,7 +18,7 @@ const defaultParts = {
 export function pdfSettings(app: FastifyInstance) {
   app.post(
     '/pdf/getDefaultPDFSettings',
-    { schema: { body: record<{ quorlID?: Id }>({}, { quorlID: id }) } },
+    { schema: { body: objectSchema<{ quorlID?: Id }>({}, { quorlID: idSchema }) } },
     (request): PdfSettings => {
       const { quorlID } = request.body
       const printingQuorlID = quorlID ? requireQuorl(request, quorlID) : quorlOf(request)

@@ -1,9 +1,9 @@
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
-import type { Entry, EntryPlace } from './entry.ts'
-import { notificationsChanged, settle } from './telling/happenings.ts'
+import type { Entry, EntryRef } from './entry.ts'
+import { invalidateNotifications, markNotificationsRead } from './telling/happenings.ts'
 
-const keysOf = ({ kind, ID, dayID }: EntryPlace) => [kind, ID, dayID] as const
+const keysOf = ({ kind, ID, dayID }: EntryRef) => [kind, ID, dayID] as const
 
 export interface ReaderRow {
   userID: number
@@ -16,7 +16,7 @@ export interface ReaderRow {
   hasArchived: 0 | 1
 }
 
-export const readerRow = (db: Database, entry: EntryPlace, userID: number) =>
+export const findReader = (db: Database, entry: EntryRef, userID: number) =>
   db.get<ReaderRow>(
     'SELECT * FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND userID = ?',
     ...keysOf(entry),
@@ -24,9 +24,9 @@ export const readerRow = (db: Database, entry: EntryPlace, userID: number) =>
   )
 
 /** Stores whether a user likes, follows, muted or archived an entry. */
-export const setReader = (
+export const setReaderFlag = (
   db: Database,
-  entry: EntryPlace,
+  entry: EntryRef,
   userID: number,
   field: 'isLiker' | 'isObserver' | 'isIgnorer' | 'hasArchived',
   value: boolean,
@@ -43,9 +43,9 @@ export const setReader = (
  * Removes followers who may no longer read an entry, since it has become private, and marks their notifications as
  * read. Users in `chosen` stay. Call this in the transaction that makes it private.
  */
-export function closeToFollowers(
+export function removeFollowersWithoutAccess(
   db: Database,
-  entry: EntryPlace,
+  entry: EntryRef,
   mayRead: (userID: number) => boolean,
   chosen: number[] = [],
 ) {
@@ -55,20 +55,20 @@ export function closeToFollowers(
   )
   for (const { userID } of followers.filter(one => !chosen.includes(one.userID))) {
     // Followers may read it just because they follow it, so check without that.
-    setReader(db, entry, userID, 'isObserver', false)
-    if (mayRead(userID)) setReader(db, entry, userID, 'isObserver', true)
-    else settle(db, entry, userID)
+    setReaderFlag(db, entry, userID, 'isObserver', false)
+    if (mayRead(userID)) setReaderFlag(db, entry, userID, 'isObserver', true)
+    else markNotificationsRead(db, entry, userID)
   }
 }
 
 /** Muting or unmuting an occurrence applies to the later ones, too. */
-export const setIgnorer = (db: Database, days: EntryPlace[], userID: number, value: boolean) =>
+export const setMuted = (db: Database, days: EntryRef[], userID: number, value: boolean) =>
   db.transaction(() => {
-    for (const day of days) setReader(db, day, userID, 'isIgnorer', value)
+    for (const day of days) setReaderFlag(db, day, userID, 'isIgnorer', value)
   })
 
 /** Mutes a new occurrence for the users who have muted the previous one. */
-export const takeOverIgnorers = (db: Database, { kind, ID, dayID }: EntryPlace) =>
+export const copyMutes = (db: Database, { kind, ID, dayID }: EntryRef) =>
   db.run(
     `INSERT OR IGNORE INTO entryReaders (kind, entryID, dayID, userID, isIgnorer)
      SELECT kind, entryID, ?3, userID, 1 FROM entryReaders
@@ -83,10 +83,10 @@ export const takeOverIgnorers = (db: Database, { kind, ID, dayID }: EntryPlace) 
  * Records that a user has read an entry, or its cached copy from the time `until`, and marks its notifications as read.
  * Returns when the user had read it before, for `previousReadTime`.
  */
-export function readEntry(db: Database, entry: EntryPlace, userID: number, until?: number): number | false {
-  const previousTime = readerRow(db, entry, userID)?.readTime
+export function markEntryRead(db: Database, entry: EntryRef, userID: number, until?: number): number | false {
+  const previousTime = findReader(db, entry, userID)?.readTime
   const now = unixNow()
-  db.whenPossible(() =>
+  db.tryToWrite(() =>
     db.transaction(() => {
       db.run(
         `INSERT INTO entryReaders (kind, entryID, dayID, userID, firstReadTime, readTime) VALUES (?1, ?2, ?3, ?4, ?5, ?6)
@@ -96,20 +96,20 @@ export function readEntry(db: Database, entry: EntryPlace, userID: number, until
         now,
         until ?? now,
       )
-      settle(db, entry, userID, { until })
+      markNotificationsRead(db, entry, userID, { until })
     }),
   )
   return previousTime || false
 }
 
-export const markUnread = (db: Database, entry: EntryPlace, userID: number) =>
+export const markUnread = (db: Database, entry: EntryRef, userID: number) =>
   db.run(
     'UPDATE entryReaders SET readTime = 0 WHERE kind = ? AND entryID = ? AND dayID = ? AND userID = ?',
     ...keysOf(entry),
     userID,
   )
 
-const commentersOf = (db: Database, entry: EntryPlace) =>
+const commentersOf = (db: Database, entry: EntryRef) =>
   db.all<{ userID: number }>(
     `SELECT DISTINCT createrID AS userID FROM comments JOIN commentThreads ON commentThreads.ID = threadID
      WHERE kind = ? AND entryID = ? AND dayID = ?`,
@@ -122,11 +122,11 @@ export const notifiedUsers = (db: Database, entry: Entry): number[] => {
     'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isObserver = 1',
     ...keysOf(entry),
   )
-  const leftOut = new Set(entry.leavesOut?.())
+  const leftOut = new Set(entry.excludedFollowers?.())
   const followers = new Set(
     [...commentersOf(db, entry), ...observers.filter(one => !leftOut.has(one.userID))].map(({ userID }) => userID),
   )
-  return [...entry.takesPart(), ...[...followers].filter(userID => entry.mayRead(userID))]
+  return [...entry.getParticipants(), ...[...followers].filter(userID => entry.mayRead(userID))]
 }
 
 /** A user's roles in an entry. */
@@ -137,7 +137,7 @@ export interface Participant {
   firstReadTime: number
 }
 
-type AuthoredEntry = EntryPlace & Pick<Entry, 'createrID'>
+type AuthoredEntry = EntryRef & Pick<Entry, 'createrID'>
 
 /** Returns all users whom the entry concerns, with their roles. */
 export function entryRoles(db: Database, entry: AuthoredEntry, recipients: number[]): Participant[] {
@@ -186,7 +186,7 @@ function participants(db: Database, entry: AuthoredEntry, recipients: number[], 
  * Deletes comments, files, notifications and all other data of an entry. Call this when deleting the entry, or some of
  * its occurrences.
  */
-export function forgetEntry(db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, dayIDs?: number[]) {
+export function deleteEntryData(db: Database, { kind, ID }: Omit<EntryRef, 'dayID'>, dayIDs?: number[]) {
   db.transaction(() => {
     const readers = db.all<{ userID: number }>(
       'SELECT DISTINCT userID FROM notifications WHERE kind = ? AND entryID = ? AND isOpen = 1',
@@ -202,12 +202,12 @@ export function forgetEntry(db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'
         dayIDs ? JSON.stringify(dayIDs) : null,
       )
     }
-    notificationsChanged(db, JSON.stringify(readers.map(({ userID }) => userID)))
+    invalidateNotifications(db, JSON.stringify(readers.map(({ userID }) => userID)))
   })
 }
 
 /** Returns the occurrences for which there is any data to delete. */
-export const hasTraces = (db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>): Set<number> =>
+export const occurrencesWithData = (db: Database, { kind, ID }: Omit<EntryRef, 'dayID'>): Set<number> =>
   new Set(
     db
       .all<{ dayID: number }>(

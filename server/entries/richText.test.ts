@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanHtml, mentioned, plainLines, plainText } from './richText.ts'
+import { cleanHtml, findMentions, plainLines, plainText } from './richText.ts'
 
 test.for([
   ['<img src=x onerror=alert(1)>', '<img src="x" />'],
@@ -43,7 +43,7 @@ test('extracts the visible text, its lines and mentions', () => {
   const text = '<p>a&nbsp;<b>b</b>c</p>\n<ul><li>d\n&lt; e</li></ul>f'
   expect(plainText(text)).toBe('a bc d < e f')
   expect(plainLines(text)).toBe('a bc\nd < e\nf')
-  expect(mentioned('<a href="/user/show/7">@A</a> <a href="#!/user?groupID=3">@B</a> /user/show/9')).toEqual({
+  expect(findMentions('<a href="/user/show/7">@A</a> <a href="#!/user?groupID=3">@B</a> /user/show/9')).toEqual({
     userIDs: [7],
     groupIDs: [3],
   })

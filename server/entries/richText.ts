@@ -1,6 +1,6 @@
 import { Parser } from 'htmlparser2'
 import sanitize from 'sanitize-html'
-import { Refusal } from '../core/refusal.ts'
+import { HttpError } from '../core/refusal.ts'
 
 const color = /^(#[0-9a-f]{3,8}|(rgb|hsl)a?\([\d\s,.%/]+\)|[a-z]+)$/i
 const word = /^[a-z-]+$/
@@ -107,7 +107,7 @@ export interface ParsedText {
 }
 
 /** Maximum number of characters, including markup. */
-export const longestText = 1_000_000
+export const maxTextLength = 1_000_000
 
 /** Caches the texts of the last large requests by their markup. Rejected texts are null. */
 const parsedTexts = new Map<string, ParsedText | null>()
@@ -138,7 +138,7 @@ export function cacheTexts(texts: string[], found: (ParsedText | null)[]) {
 /** Returns the cached result for this text, if any. Throws if the markup is nested too deeply. */
 function cachedText(html: string): ParsedText | undefined {
   const reading = parsedTexts.get(html)
-  if (reading === null || (!reading && isTooDeep(html))) throw new Refusal(400, 'This text is nested too deeply')
+  if (reading === null || (!reading && isTooDeep(html))) throw new HttpError(400, 'This text is nested too deeply')
   return reading
 }
 
@@ -149,7 +149,7 @@ function cachedText(html: string): ParsedText | undefined {
 export function cleanHtml(html: string): string {
   const clean = cachedText(html)?.clean ?? sanitize(html, rules)
   // Escaping makes texts longer: "&" becomes five characters.
-  if (clean.length > 2 * longestText) throw new Refusal(413, 'The text is too long.')
+  if (clean.length > 2 * maxTextLength) throw new HttpError(413, 'The text is too long.')
   return clean
 }
 
@@ -227,7 +227,7 @@ export const beginning = (html: string, length = defaultExcerptLength): string =
   excerpt(extractText(html, length), length)
 
 /** Returns the users and groups that a text mentions with "@". */
-export function mentioned(html: string): { userIDs: number[]; groupIDs: number[] } {
+export function findMentions(html: string): { userIDs: number[]; groupIDs: number[] } {
   const userIDs: number[] = []
   const groupIDs: number[] = []
   if (!html.includes('/user')) return { userIDs, groupIDs }

@@ -275,7 +275,7 @@ export const templatesSchema = `
 `
 
 /** Lets activities about a comment be updated and deleted with it. */
-export const tracesSchema = 'ALTER TABLE activities ADD COLUMN commentID INTEGER'
+export const linkActivitiesToComments = 'ALTER TABLE activities ADD COLUMN commentID INTEGER'
 
 export const announcementsSchema = `
   CREATE TABLE announcements (
@@ -313,13 +313,13 @@ export const entryEditsTable = `
 `
 
 /** Needed to limit the uploads of unsaved forms. The size of older files is unknown. */
-export const sizesOfFiles = 'ALTER TABLE attachments ADD COLUMN size INTEGER NOT NULL DEFAULT 0'
+export const addAttachmentSize = 'ALTER TABLE attachments ADD COLUMN size INTEGER NOT NULL DEFAULT 0'
 
 /**
  * Identifies the files that a form removed by name instead of ID: copies have the same name, and the record survives
  * the deletion of the file.
  */
-export const removalsByName = `
+export const identifyRemovalsByName = `
   CREATE TABLE namedRemovals (
     ticket TEXT NOT NULL REFERENCES uploadSessions ON DELETE CASCADE,
     name TEXT NOT NULL, -- name of a file on the disk, URL of a link, or the linked entry as JSON
@@ -336,7 +336,7 @@ export const removalsByName = `
  * Separates action requests from other notifications. Adds tombstones with title and date of entries that were deleted,
  * or that the user may no longer read.
  */
-export const noticesOfTwoSorts = `
+export const separateActionRequests = `
   ALTER TABLE notifications ADD COLUMN isAsked INTEGER NOT NULL DEFAULT 0;
   UPDATE notifications SET isAsked = 1 WHERE isOpen = 1 AND action IN (
     'assign', 'invite', 'mention', 'remind', 'reminder', 'regress', 'submit', 'review', 'discard');
@@ -360,10 +360,10 @@ export const noticesOfTwoSorts = `
   DROP INDEX beginningSoon;
 `
 
-export const activitiesByPerson = 'CREATE INDEX activitiesByPerson ON activities (userID, timestamp)'
+export const indexActivitiesByUser = 'CREATE INDEX activitiesByPerson ON activities (userID, timestamp)'
 
 /** When a comment was written, if it was queued offline. */
-export const commentsThatWaited = 'ALTER TABLE comments ADD COLUMN writtenTime INTEGER'
+export const addWrittenTime = 'ALTER TABLE comments ADD COLUMN writtenTime INTEGER'
 
 /** Bookmarks are deleted with their entry. */
-export const memorizedByEntry = 'CREATE INDEX memorizedOfEntry ON memorized (kind, entryID, dayID)'
+export const indexBookmarksByEntry = 'CREATE INDEX memorizedOfEntry ON memorized (kind, entryID, dayID)'

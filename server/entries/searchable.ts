@@ -1,9 +1,9 @@
 import type { SearchHit } from '../../api/tasks/search.ts'
 import type { Database } from '../core/data/database.ts'
-import type { Entry, EntryPlace } from './entry.ts'
+import type { Entry, EntryRef } from './entry.ts'
 
 /** One item of the search index. Texts are plain, without markup. */
-export interface Findable {
+export interface SearchItem {
   ID: number
   /** If several occurrences have the same texts, the first one stands for all. */
   dayID: number
@@ -26,9 +26,9 @@ export interface Searchable {
    * Returns the current texts of these entries, without those that nobody should find. Comments are added separately.
    * `enough` is the number of characters that the caller needs of each text.
    */
-  findables(db: Database, IDs: number[], enough?: number): Findable[]
+  searchItems(db: Database, IDs: number[], enough?: number): SearchItem[]
   /** Returns the occurrence to open now, if this one stands for several. */
-  dayToOpen?(db: Database, entryRef: EntryPlace): number
+  occurrenceToOpen?(db: Database, entryRef: EntryRef): number
   /** Returns the records of the kind's own list. */
   listRecords?(db: Database, userID: number, entries: Entry[]): object[]
   /** Returns additional fields for the search hits. */

@@ -2,8 +2,8 @@ import type { TippAnswer, TippEntry, TippListAnswer, TippListRequest } from '../
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record, single, unused } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, objectSchema, scalarSchema, unused } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 
 interface TippRow {
@@ -24,9 +24,14 @@ export function tipps(app: FastifyInstance) {
     '/tipps/getList',
     {
       schema: {
-        body: record<TippListRequest>(
+        body: objectSchema<TippListRequest>(
           {},
-          { type: { enum: ['update', 'tipps'] }, onlyUnignored: single, onlyStillValid: single, availableFor: unused },
+          {
+            type: { enum: ['update', 'tipps'] },
+            onlyUnignored: scalarSchema,
+            onlyStillValid: scalarSchema,
+            availableFor: unused,
+          },
         ),
       },
     },
@@ -68,18 +73,26 @@ export function tipps(app: FastifyInstance) {
 
   const find = (ID: Id) => {
     const tipp = db.get<TippRow>('SELECT * FROM tipps WHERE ID = ?', Number(ID))
-    if (!tipp) throw new Refusal(404, 'This no longer exists.')
+    if (!tipp) throw new HttpError(404, 'This no longer exists.')
     return tipp
   }
 
-  app.post('/tipps/getByID', { schema: { body: record<{ tippID: Id }>({ tippID: id }) } }, (request): TippAnswer => {
-    const { ID, title, content, isUpdate } = find(request.body.tippID)
-    db.whenPossible(() => markSeen(ID, sessionOf(request).userID, 0))
-    return { success: true, currentTipp: { ID, title, content, update: isUpdate || '' } }
-  })
+  app.post(
+    '/tipps/getByID',
+    { schema: { body: objectSchema<{ tippID: Id }>({ tippID: idSchema }) } },
+    (request): TippAnswer => {
+      const { ID, title, content, isUpdate } = find(request.body.tippID)
+      db.tryToWrite(() => markSeen(ID, sessionOf(request).userID, 0))
+      return { success: true, currentTipp: { ID, title, content, update: isUpdate || '' } }
+    },
+  )
 
-  app.post('/tipps/noticed', { schema: { body: record<{ itemID: Id }>({ itemID: id }) } }, (request): Answer => {
-    markSeen(find(request.body.itemID).ID, sessionOf(request).userID, 1)
-    return { success: true }
-  })
+  app.post(
+    '/tipps/noticed',
+    { schema: { body: objectSchema<{ itemID: Id }>({ itemID: idSchema }) } },
+    (request): Answer => {
+      markSeen(find(request.body.itemID).ID, sessionOf(request).userID, 1)
+      return { success: true }
+    },
+  )
 }

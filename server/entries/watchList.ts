@@ -10,13 +10,13 @@ import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { changeOptions, readOptions } from '../core/accounts/userOptions.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, idOrNull, record, text, time } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, idOrNull, objectSchema, stringSchema, timeSchema } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 import { itemOf, type Entry } from './entry.ts'
 import { findByItem } from './entryKinds.ts'
-import { askNoLonger } from './telling/happenings.ts'
-import { entryReader, openEntry } from './openEntry.ts'
+import { resolveActionRequests } from './telling/happenings.ts'
+import { entryReader, requireEntry } from './openEntry.ts'
 
 interface MemorizedRow {
   kind: string
@@ -33,7 +33,7 @@ const defaultShowOptions = { watchList: true, favList: false }
 function watchListItem(entry: Entry, { tags, notes, remindTime }: MemorizedRow): MemorizedItem {
   return {
     ...itemOf(entry),
-    ...(entry.memorizedAs && { itemType: entry.memorizedAs }),
+    ...(entry.watchListType && { itemType: entry.watchListType }),
     quorlID: entry.quorlID,
     headline: entry.title,
     tags,
@@ -72,21 +72,24 @@ export function watchList(app: FastifyInstance) {
   function entryOf(request: FastifyRequest<Change>): Entry {
     const { id, taskID = 0, dayID = 0 } = request.body
     const entry = findByItem(db, { type: request.params.type, ID: id ?? 0, taskID, dayID })
-    if (!entry) throw new Refusal(404, 'This no longer exists.')
+    if (!entry) throw new HttpError(404, 'This no longer exists.')
     return entry
   }
 
-  const keys = { id, taskID: id, dayID: idOrNull, listType }
+  const keys = { id: idSchema, taskID: idSchema, dayID: idOrNull, listType }
 
   app.post<Change>(
     '/watchList/add/:type',
     {
       schema: {
-        body: record<WatchListRequest>({}, { ...keys, tags: text(2000), notes: text(10_000), remindTime: time }),
+        body: objectSchema<WatchListRequest>(
+          {},
+          { ...keys, tags: stringSchema(2000), notes: stringSchema(10_000), remindTime: timeSchema },
+        ),
       },
     },
     (request): WatchListAddAnswer => {
-      const entry = openEntry(request, entryOf(request))
+      const entry = requireEntry(request, entryOf(request))
       const { userID } = sessionOf(request)
       const { listType = 'watchList', tags, notes, remindTime } = request.body
       const stored = db.get<MemorizedRow>(
@@ -125,7 +128,7 @@ export function watchList(app: FastifyInstance) {
 
   app.post<Change>(
     '/watchList/remove/:type',
-    { schema: { body: record<Pick<WatchListRequest, keyof typeof keys>>({}, keys) } },
+    { schema: { body: objectSchema<Pick<WatchListRequest, keyof typeof keys>>({}, keys) } },
     (request): Answer => {
       const entry = entryOf(request)
       const { userID } = sessionOf(request)
@@ -139,7 +142,7 @@ export function watchList(app: FastifyInstance) {
           entry.ID,
           entry.dayID,
         )
-        if (listType === 'watchList') askNoLonger(db, entry, { people: [userID], actions: ['reminder'] })
+        if (listType === 'watchList') resolveActionRequests(db, entry, { people: [userID], actions: ['reminder'] })
       })
       return { success: true }
     },
@@ -147,7 +150,7 @@ export function watchList(app: FastifyInstance) {
 
   app.post(
     '/watchList/showOptions',
-    { schema: { body: record<ShowOptionsRequest>({ type: listType, showOptions: { type: 'boolean' } }) } },
+    { schema: { body: objectSchema<ShowOptionsRequest>({ type: listType, showOptions: { type: 'boolean' } }) } },
     (request): Answer => {
       const { userID } = sessionOf(request)
       const { type, showOptions } = request.body

@@ -1,12 +1,12 @@
 import type { Database } from '../core/data/database.ts'
-import { duties, floorDuties, type Duty } from '../core/house/duties.ts'
-import { grant } from '../core/house/usualRights.ts'
+import { departmentRights, supervisorRights, type DepartmentKey } from '../core/house/duties.ts'
+import { grantAccess } from '../core/house/usualRights.ts'
 import { byName, applyNewNames, type Named } from './byName.ts'
 import { sameName, type FileGroup } from './hotelFile.ts'
-import { isNamed } from './isNamed.ts'
+import { isReferenced } from './isNamed.ts'
 import type { GroupsByDuty } from './usualLists.ts'
 
-const colors: Record<Duty, string> = {
+const colors: Record<DepartmentKey, string> = {
   management: '4b3f8f',
   frontOffice: '1f5fa8',
   rooms: '0b6b62',
@@ -40,8 +40,8 @@ export function importGroups(db: Database, quorlID: number, groups: FileGroup[],
     ;(groupsByDuty[duty] ??= []).push(groupID)
     db.update('groups', groupID, group)
     db.run('DELETE FROM rights WHERE groupID = ?', groupID)
-    grant(db, quorlID, groupID, duties[duty])
-    if (work === 'inspect' && duty !== 'management') grant(db, quorlID, groupID, floorDuties)
+    grantAccess(db, quorlID, groupID, departmentRights[duty])
+    if (work === 'inspect' && duty !== 'management') grantAccess(db, quorlID, groupID, supervisorRights)
     db.run('DELETE FROM routineGroups WHERE groupID = ?', groupID)
     if (work) db.insert('routineGroups', { routineID: routines[work], groupID, capacity: credits })
   }
@@ -51,7 +51,7 @@ export function importGroups(db: Database, quorlID: number, groups: FileGroup[],
     db.run('DELETE FROM routineGroups WHERE routineID = ?', routines.inspect)
   // Groups that are no longer in the file stay as long as something refers to them, such as a member.
   for (const { ID } of existingGroups.values()) {
-    if (!isNamed(db, 'groups', ID, ['rights', 'routineGroups'])) db.run('DELETE FROM groups WHERE ID = ?', ID)
+    if (!isReferenced(db, 'groups', ID, ['rights', 'routineGroups'])) db.run('DELETE FROM groups WHERE ID = ?', ID)
   }
   return groupsByDuty
 }

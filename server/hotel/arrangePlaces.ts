@@ -6,7 +6,7 @@ import { todayIn } from '../operations/works/days.ts'
 import type { Routines } from './arrangeGroups.ts'
 import { byName, applyNewNames, type Named } from './byName.ts'
 import { sameName, type FilePlace } from './hotelFile.ts'
-import { isNamed } from './isNamed.ts'
+import { isReferenced } from './isNamed.ts'
 import { deactivateUnit, removePlace } from './removePlace.ts'
 import { addRoomType, setRoomType, copyEquipment } from './roomKinds.ts'
 
@@ -106,7 +106,7 @@ export function importPlaces(db: Database, quorlID: number, places: FilePlace[],
     quorlID,
   )
   for (const { ID } of kinds.values()) {
-    if (!isNamed(db, 'roomTypes', ID, ['settingGroups'])) db.run('DELETE FROM roomTypes WHERE ID = ?', ID)
+    if (!isReferenced(db, 'roomTypes', ID, ['settingGroups'])) db.run('DELETE FROM roomTypes WHERE ID = ?', ID)
   }
 }
 

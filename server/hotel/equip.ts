@@ -1,12 +1,12 @@
 import type { TmToolRecord } from '../../api/house/directory.ts'
 import type { Database } from '../core/data/database.ts'
 import { addNode, type TreeName } from '../core/house/trees.ts'
-import { usualReactions } from '../core/house/usualReactions.ts'
+import { defaultReactions } from '../core/house/usualReactions.ts'
 import { dateOrderOf } from '../core/time/dayOf.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { Settings } from '../settings.ts'
 import { dateFormatOf } from './dateFormat.ts'
-import { usualRepairs } from './usualRepairs.ts'
+import { defaultRepairTypes } from './usualRepairs.ts'
 
 /** Modules of every quorl, also of head offices. */
 const commonModules = ['analytics', 'tmStatDiags', 'reports', 'dashboard', 'dashboardMobile']
@@ -84,7 +84,7 @@ export const lostAndFound = {
 }
 
 /** The tool with form fields for finding something and for returning it. */
-export const usualLostAndFound = {
+export const defaultLostAndFound = {
   ...lostAndFound,
   additionalFields: [{ name: 'storage', type: 'string', label: 'Kept at', optional: true }],
   exportFields: { storage: 'Kept at', owner: 'Given to' },
@@ -128,7 +128,7 @@ interface Quorl {
  * Sets the modules and default options of all quorls, or of a single one. Runs at each start: no page changes them, and
  * a newer version may add some. Does nothing in a demo.
  */
-export function equip(db: Database, settings: Settings, quorlID: number | null = null) {
+export function provisionQuorls(db: Database, settings: Settings, quorlID: number | null = null) {
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1')) return
   const quorls = db.all<Quorl>(
     'SELECT ID, name, language, kind, timezone FROM quorls WHERE ID = coalesce(?, ID)',
@@ -149,10 +149,10 @@ function provisionQuorl(
   ]
   db.update('quorls', quorlID, {
     products: JSON.stringify(products),
-    tmTools: JSON.stringify(isHotel ? [usualLostAndFound] : []),
+    tmTools: JSON.stringify(isHotel ? [defaultLostAndFound] : []),
     // Connects all quorls of this server: members of one can be added to groups of another.
     chain: 'own',
-    options: JSON.stringify({ ...usualReactions, ...usualRepairs, resetPassword: { value: 'enabled' } }),
+    options: JSON.stringify({ ...defaultReactions, ...defaultRepairTypes, resetPassword: { value: 'enabled' } }),
     asksForTerms: termsUrl ? 1 : 0,
   })
   const dateFormat = JSON.stringify(dateFormatOf(dateOrderOf(language, timezone)))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createApp } from '../app.ts'
-import { openFirstQuorl } from './firstQuorl.ts'
+import { createFirstQuorl } from './firstQuorl.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { textsFor } from '../core/texts.ts'
 import { readSettings } from '../settings.ts'
@@ -11,9 +11,9 @@ const modules = allAreas.flatMap(([, { module }]) => module ?? [])
 test('a hotel without a demo starts with an administrator, whose password is shown once', async () => {
   const settings = readSettings({ DATA_DIR: temporaryFolder(), DEMO: 'none', HOTEL_NAME: 'Villa "Anna"' })
   const app = await createApp(settings)
-  const words = await openFirstQuorl(app.db, settings)
+  const words = await createFirstQuorl(app.db, settings)
   const password = /^Password +(\S+)$/m.exec(words!)![1]!
-  expect(await openFirstQuorl(app.db, settings)).toBeUndefined()
+  expect(await createFirstQuorl(app.db, settings)).toBeUndefined()
 
   const payload = { username: 'admin', password }
   const german = { 'accept-language': 'de-AT,en;q=0.5' }
@@ -31,7 +31,7 @@ test('a hotel without a demo starts with an administrator, whose password is sho
   // Simulates data of an older version.
   app.db.run("UPDATE quorls SET products = '[]', options = '{}'")
   const privacyUrl = 'https://hotel.example/privacy'
-  await openFirstQuorl(app.db, { ...settings, termsUrl: 'https://hotel.example/terms', privacyUrl })
+  await createFirstQuorl(app.db, { ...settings, termsUrl: 'https://hotel.example/terms', privacyUrl })
   const { quorls } = (await app.inject({ url: '/quorl.json', headers })).json()
   expect(quorls[0]).toMatchObject({
     // All modules except planned maintenance: there is no page for writing its plans yet.

@@ -1,32 +1,32 @@
 import type { Database } from '../core/data/database.ts'
-import { drawPassword } from '../core/accounts/drawPassword.ts'
+import { generatePassphrase } from '../core/accounts/drawPassword.ts'
 import { hashPassword } from '../core/accounts/passwords.ts'
 import { textsOf } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import { machineTimezone } from '../core/time/timezones.ts'
 import { addNode } from '../core/house/trees.ts'
-import { grant, ofEveryMember } from '../core/house/usualRights.ts'
-import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
+import { grantAccess, memberRights } from '../core/house/usualRights.ts'
+import { createSharedCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
-import { equip } from './equip.ts'
+import { provisionQuorls } from './equip.ts'
 import { defaultNames } from './ownWords.ts'
-import { usualColor } from './takeLook.ts'
+import { defaultBrandColor } from './takeLook.ts'
 
 /**
  * Creates the first quorl and its administrator on an empty server without a demo, and returns a text that says how to
  * sign in. Later starts only add what is new in this version.
  */
-export async function openFirstQuorl(db: Database, settings: Settings): Promise<string | undefined> {
+export async function createFirstQuorl(db: Database, settings: Settings): Promise<string | undefined> {
   const isEmpty = !db.get('SELECT 1 FROM quorls')
   if (isEmpty && settings.demo !== 'none') return undefined
-  const password = isEmpty && drawPassword()
+  const password = isEmpty && generatePassphrase()
   const hash = password && (await hashPassword(password))
   db.transaction(() => {
     if (hash) {
-      const quorlID = createQuorl(db, usualName(settings))
+      const quorlID = createQuorl(db, defaultHotelName(settings))
       makeAdministrator(db, quorlID, addAdministrator(db, quorlID, hash))
     }
-    equip(db, settings)
+    provisionQuorls(db, settings)
   })
   if (!hash) return undefined
   return [
@@ -37,21 +37,21 @@ export async function openFirstQuorl(db: Database, settings: Settings): Promise<
 }
 
 /** The name of a hotel until its file sets one. */
-export const usualName = ({ hotelName = 'My hotel' }: Settings) => hotelName
+export const defaultHotelName = ({ hotelName = 'My hotel' }: Settings) => hotelName
 
 /** Creates a hotel without users, and returns its ID. */
 export function createQuorl(db: Database, name: string): number {
   const now = unixNow()
   const timezone = machineTimezone()
-  const mainColor = usualColor
+  const mainColor = defaultBrandColor
   // They are translated later if the hotel file sets a language.
   const { everybody, ideas } = defaultNames(textsOf(''))
   const quorlID = db.insert('quorls', { name, language: '', mainColor, timezone, createTime: now, lastChange: now })
   for (const group of ['Admin', 'MainAdmin']) db.insert('groups', { quorlID, name: group, isPublic: 0 })
   // New users need a group.
   db.insert('groups', { quorlID, name: everybody })
-  grant(db, quorlID, null, ofEveryMember)
-  addHouseCalendar(db, { quorlID, name, color: `#${mainColor}` })
+  grantAccess(db, quorlID, null, memberRights)
+  createSharedCalendar(db, { quorlID, name, color: `#${mainColor}` })
   // Every idea needs a category.
   addNode(db, { tree: 'ideaCategories', quorlID, parentID: null, name: ideas, createTime: now })
   return quorlID

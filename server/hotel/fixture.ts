@@ -4,8 +4,8 @@ import { onTestFinished } from 'vitest'
 import { createApp } from '../app.ts'
 import { readSettings } from '../settings.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
-import { openFirstQuorl } from './firstQuorl.ts'
-import { arrangeHotels } from './hotelsFromFiles.ts'
+import { createFirstQuorl } from './firstQuorl.ts'
+import { importHotels } from './hotelsFromFiles.ts'
 
 /** Opens a hotel without a demo. Each call of `start` works like a server start with these rows in the hotel file. */
 export async function createHotelWithFile() {
@@ -19,10 +19,10 @@ export async function createHotelWithFile() {
     folder: DATA_DIR,
     /** Returns the mistakes in the file. */
     async start(...rows: string[]) {
-      await openFirstQuorl(app.db, settings)
+      await createFirstQuorl(app.db, settings)
       const file = join(DATA_DIR, 'hotel.csv')
       writeFileSync(file, rows.join('\n'))
-      return (await arrangeHotels(app, file))[0]!.mistakes
+      return (await importHotels(app, file))[0]!.mistakes
     },
   }
 }

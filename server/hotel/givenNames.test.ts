@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { ann, ben, dora, openTaskHotel } from '../tasks/fixture.ts'
-import { usualLostAndFound } from './equip.ts'
-import { usualRepairs } from './usualRepairs.ts'
+import { defaultLostAndFound } from './equip.ts'
+import { defaultRepairTypes } from './usualRepairs.ts'
 
 test('default names are translated for each user, and names changed by the hotel are not', async () => {
   const { app, as, call, create, get } = await openTaskHotel()
   app.db.run(
     'UPDATE quorls SET tmTools = ?, options = ?',
-    JSON.stringify([{ ...usualLostAndFound, titleListing: 'Left behind' }]),
-    JSON.stringify(usualRepairs),
+    JSON.stringify([{ ...defaultLostAndFound, titleListing: 'Left behind' }]),
+    JSON.stringify(defaultRepairTypes),
   )
   app.db.run("UPDATE users SET language = 'de_DE.utf8.stavora' WHERE ID = ?", ben)
   app.db.run("UPDATE users SET language = 'pl_PL.utf8.stavora' WHERE ID = ?", dora)

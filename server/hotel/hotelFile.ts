@@ -1,16 +1,16 @@
-import { isMain, tagOf } from '../../api/texts/catalogIDs.ts'
+import { isStandardCatalog, languageTag } from '../../api/texts/catalogIDs.ts'
 import { ucfirst } from '../../api/texts/words.ts'
-import { mainLanguages, nameOf, spokenLanguages } from '../core/languages.ts'
-import { duties, type Duty } from '../core/house/duties.ts'
+import { mainLanguages, languageName, translatedLanguages } from '../core/languages.ts'
+import { departmentRights, type DepartmentKey } from '../core/house/duties.ts'
 import type { ReadTable } from '../core/paper/readSheet.ts'
-import { readTimezone } from '../core/time/timezones.ts'
+import { parseTimezone } from '../core/time/timezones.ts'
 import { type OptionalSettings, optionalRows } from './lookRows.ts'
 
 export interface FileGroup {
   name: string
   /** The previous name, if the group was renamed. */
   formerly: string
-  duty: Duty
+  duty: DepartmentKey
   /** What members of the group do in rooms, and how many credits a day each of them can do. */
   work?: 'clean' | 'inspect'
   credits: number
@@ -58,7 +58,8 @@ const columnTitles = (table: Table) => columns[table].map(name => ucfirst(name))
 /** Normalizes a name for comparisons: "Front office" becomes "frontoffice". */
 export const sameName = (text: string) => text.toLowerCase().replace(/\s+/g, '')
 
-const parseDuty = (text: string) => (Object.keys(duties) as Duty[]).find(duty => sameName(duty) === sameName(text))
+const parseDuty = (text: string) =>
+  (Object.keys(departmentRights) as DepartmentKey[]).find(duty => sameName(duty) === sameName(text))
 
 const parseWork = (text: string) => (['clean', 'inspect'] as const).find(work => work === text.toLowerCase())
 
@@ -67,15 +68,18 @@ const reservedNames = ['admin', 'mainadmin']
 
 /** In English, which can be written in every encoding. */
 export const languageNames = mainLanguages
-  .map(({ ID }) => nameOf(ID, 'en'))
+  .map(({ ID }) => languageName(ID, 'en'))
   .sort()
   .join(', ')
 
 /** Accepts the name in that language or in English, or the language code: "Deutsch", "German", "de". */
 const parseLanguage = (text: string) =>
-  spokenLanguages().find(
+  translatedLanguages().find(
     ID =>
-      isMain(ID) && [nameOf(ID), nameOf(ID, 'en'), tagOf(ID).slice(0, 2)].some(one => sameName(one) === sameName(text)),
+      isStandardCatalog(ID) &&
+      [languageName(ID), languageName(ID, 'en'), languageTag(ID).slice(0, 2)].some(
+        one => sameName(one) === sameName(text),
+      ),
   )
 
 const kinds = new Map([
@@ -102,7 +106,7 @@ const settingRows = new Map<string, [keyof FileSettings, (text: string) => strin
   ['hotel', ['name', text => text, '']],
   ['formerly', ['formerly', text => text, '']],
   ['kind', ['kind', text => kinds.get(sameName(text)), 'is neither Hotel nor Head office']],
-  ['timezone', ['timezone', readTimezone, 'is no time zone such as Europe/Berlin']],
+  ['timezone', ['timezone', parseTimezone, 'is no time zone such as Europe/Berlin']],
   ['stays', ['stays', text => text, '']],
   ['language', ['language', parseLanguage, `is none of ${languageNames}`]],
   ...optionalRows,
@@ -119,7 +123,7 @@ function parseGroup({ name, cell, addMistake }: Row): FileGroup {
   const work = parseWork(cell('rooms'))
   const credits = Number(cell('credits a day'))
   if (reservedNames.includes(sameName(name))) addMistake(`a group can’t be called ${name}`)
-  if (!duty) addMistake(`"${cell('may do')}" is none of ${Object.keys(duties).join(', ')}`)
+  if (!duty) addMistake(`"${cell('may do')}" is none of ${Object.keys(departmentRights).join(', ')}`)
   if (!work && cell('rooms')) addMistake(`"${cell('rooms')}" is neither clean nor inspect`)
   if (work && !(credits > 0)) addMistake(`how many credits a day does one of ${name} ${work}? A departure counts 10`)
   return { name, formerly: cell('formerly'), duty: duty ?? 'outside', work, credits }

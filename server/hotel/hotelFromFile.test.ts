@@ -7,22 +7,22 @@ import { createApp } from '../app.ts'
 import { readChecklist, saveChecklist } from '../checklists/checklists.ts'
 import { isMainAdmin } from '../core/house/rights.ts'
 import { momentOf } from '../core/time/localTime.ts'
-import { day, hour } from '../core/time/time.ts'
+import { secondsPerDay, secondsPerHour } from '../core/time/time.ts'
 import { setRoomStatus } from '../operations/steps/roomStatus.ts'
-import { takeStep } from '../operations/steps/takeStep.ts'
+import { applyStep } from '../operations/steps/takeStep.ts'
 import { todayIn } from '../operations/works/days.ts'
 import { planDay, planToday } from '../operations/planning/planDay.ts'
 import { noonOf } from '../operations/planning/sharing.ts'
-import { planOf } from '../operations/works/quorlDays.ts'
+import { plannedCountsOf } from '../operations/works/quorlDays.ts'
 import { findWork, worksOfDay, type UnitRow } from '../operations/works/rows.ts'
 import { readSettings } from '../settings.ts'
 import { taskSeries } from '../tasks/changing/series.ts'
 import { openTaskHotel } from '../tasks/fixture.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { connectedGroups } from '../user/profile/places.ts'
-import { openFirstQuorl } from './firstQuorl.ts'
+import { createFirstQuorl } from './firstQuorl.ts'
 import { applyHotelFile } from './hotelFromFile.ts'
-import { arrangeHotels } from './hotelsFromFiles.ts'
+import { importHotels } from './hotelsFromFiles.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -31,7 +31,7 @@ async function createEmptyHotel() {
   const settings = readSettings({ DATA_DIR, DEMO: 'none', LOG_LEVEL: 'silent' })
   const app = await createApp(settings)
   onTestFinished(() => app.close())
-  await openFirstQuorl(app.db, settings)
+  await createFirstQuorl(app.db, settings)
   const { db } = app
   const summaries: unknown[] = []
   const names = (sql: string) => db.all<{ name: string }>(sql).map(({ name }) => name)
@@ -42,7 +42,7 @@ async function createEmptyHotel() {
     async read(...rows: string[]) {
       const file = join(DATA_DIR, 'hotel.csv')
       writeFileSync(file, rows.join('\n'))
-      const [{ mistakes = [], news } = {}] = await arrangeHotels(app, file)
+      const [{ mistakes = [], news } = {}] = await importHotels(app, file)
       summaries.push(news)
       return mistakes
     },
@@ -72,7 +72,7 @@ const heads = 'Floor;Number;Kind'
 
 test('the example file creates a hotel with 80 rooms', async () => {
   const { app, db, places } = await createEmptyHotel()
-  expect(await arrangeHotels(app, fileURLToPath(new URL('../../docs/hotel.xlsx', import.meta.url)))).toMatchObject([
+  expect(await importHotels(app, fileURLToPath(new URL('../../docs/hotel.xlsx', import.meta.url)))).toMatchObject([
     { news: ['Groups: 9 added', 'Rooms and places: 86 added'] },
   ])
   expect(places()).toContain('Boiler room')
@@ -94,7 +94,7 @@ test('groups and rooms can be in separate sheets, with their columns in any orde
     }
     const written = Object.entries(sheets).map(([sheet, data]) => ({ sheet, data }))
     await writeExcelFile(written).toFile(file)
-    return (await arrangeHotels(app, file))[0]!
+    return (await importHotels(app, file))[0]!
   }
   expect(await read('101')).toMatchObject({ news: ['Groups: 2 added', 'Rooms and places: 2 added'] })
   expect(groupNames()).toEqual(['Maids', 'Porters'])
@@ -114,7 +114,7 @@ test('rooms and groups follow their file, and new members of a group get rooms',
   join('tom', 'Porters')
   expect(worksToday()).toEqual([`101 housekeeping ${eva}`, `102 housekeeping ${eva}`, '1O3 housekeeping null'])
   const [first] = worksOfDay(db, 1, 'housekeeping', todayIn(db, 1))
-  takeStep(db, findWork(db, first!.ID)!, 'in_progress', eva)
+  applyStep(db, findWork(db, first!.ID)!, 'in_progress', eva)
 
   // 101 is removed, 102 becomes a suite on another floor, and 103 was misspelt.
   const changed = [heads, '2;102;Suite', '1;103;Double', '1;Store;']
@@ -144,7 +144,7 @@ test('rooms and groups follow their file, and new members of a group get rooms',
   expect(await read(...changed, '1;101;Suite')).toEqual([])
   expect(state()).toEqual({ is101: 'inspected' })
   expect(await read(...changed)).toEqual([])
-  vi.setSystemTime(Date.now() + 70 * 24 * hour * 1000)
+  vi.setSystemTime(Date.now() + 70 * 24 * secondsPerHour * 1000)
   worksToday()
   expect(await read(...changed, '1;101;Suite')).toEqual([])
   expect(state()).toEqual({ is101: 'dirty' })
@@ -190,13 +190,13 @@ test.for([7, 12])('daily tasks at %i o’clock keep their hour when the time zon
   const { app, create } = await openTaskHotel()
   const { db } = app
   db.run("UPDATE quorls SET timezone = 'UTC'")
-  const start = momentOf({ day: todayIn(db, 1) + 1, seconds: hours * hour }, 'Asia/Tokyo')
+  const start = momentOf({ day: todayIn(db, 1) + 1, seconds: hours * secondsPerHour }, 'Asia/Tokyo')
   const { taskID } = await create('Count the cash', { timeOptions: { start: `@${start}`, repeatType: 'daily' } })
   applyHotelFile(app, 1, { settings: { timezone: 'Asia/Tokyo' }, groups: [], places: [] })
-  vi.setSystemTime((start + 9 * day) * 1000)
+  vi.setSystemTime((start + 9 * secondsPerDay) * 1000)
   while (taskSeries.growNext(db));
   const days = db.all<{ deadline: number }>('SELECT deadline FROM taskDays WHERE taskID = ?', Number(taskID))
-  expect(days.map(({ deadline }) => (deadline - start) / day)).toEqual([...days.keys()])
+  expect(days.map(({ deadline }) => (deadline - start) / secondsPerDay)).toEqual([...days.keys()])
   expect(days.length).toBeGreaterThan(40)
 })
 
@@ -305,7 +305,7 @@ test('without a reservation system, each guest room is cleaned every day', async
   expect(worksOfDay(db, 1, 'housekeeping', today + 1)).toHaveLength(morning.length)
   vi.setSystemTime(noonOf(db, 1, today + 1) * 1000)
   expect(worksToday()).toEqual(morning)
-  expect(planOf(db, 1, today + 1)).toMatchObject({ checkoutsToClean: 2, previousToClean: 0 })
+  expect(plannedCountsOf(db, 1, today + 1)).toMatchObject({ checkoutsToClean: 2, previousToClean: 0 })
   // 102 was not used, so Eva has time for the lobby.
   setRoomStatus(db, rooms.slice(1), 'inspected', 1)
   while (planToday(db));
@@ -354,7 +354,7 @@ test('each file of a folder is a hotel, and one administrator can add users to a
   const folder = temporaryFolder()
   const read = async (files: Record<string, string[]>) => {
     for (const [file, rows] of Object.entries(files)) writeFileSync(join(folder, file), rows.join('\n'))
-    return (await arrangeHotels(app, folder)).map(({ news, mistakes }) => news ?? mistakes)
+    return (await importHotels(app, folder)).map(({ news, mistakes }) => news ?? mistakes)
   }
   const rooms = [...groups, heads, '1;101;Double']
   const anna = ['Hotel;Anna', 'Stays;guests.csv', ...rooms]

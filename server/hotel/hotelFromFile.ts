@@ -5,21 +5,21 @@ import { existsSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import type { Database } from '../core/data/database.ts'
 import { readSheets } from '../core/paper/readSheet.ts'
-import { directoryChanged, nameStale } from '../core/house/directory.ts'
-import { treeChanged } from '../core/house/trees.ts'
+import { invalidateDirectory, invalidateClientCache } from '../core/house/directory.ts'
+import { invalidateTree } from '../core/house/trees.ts'
 import { textsOf } from '../core/texts.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
-import { day, unixNow } from '../core/time/time.ts'
-import { routineNames, routinesOf, settingsOf, usualSettings } from '../operations/module.ts'
-import { rulesChanged } from '../operations/works/days.ts'
-import { nameStayList } from '../operations/pms/stayLists.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
+import { routineNames, routinesOf, settingsOf, defaultOperationsSettings } from '../operations/module.ts'
+import { invalidatePlanningRules } from '../operations/works/days.ts'
+import { setStayListPath } from '../operations/pms/stayLists.ts'
 import { importGroups, type Routines } from './arrangeGroups.ts'
 import { importPlaces } from './arrangePlaces.ts'
-import { equip, trees } from './equip.ts'
+import { provisionQuorls, trees } from './equip.ts'
 import { findLanguage, languageNames, parseHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
 import { summarizeChanges, readCurrentRows } from './news.ts'
 import { translateDefaultNames } from './ownWords.ts'
-import { storeLogo, takeLook } from './takeLook.ts'
+import { storeLogo, applyBranding } from './takeLook.ts'
 import { addDefaultLists, updateRecipients, type GroupsByDuty } from './usualLists.ts'
 
 const limits = { rows: 10_000, signs: 1_000_000 }
@@ -33,7 +33,7 @@ export interface ReadFile {
 export async function readHotelFile(file: string, dataDir: string): Promise<ReadFile> {
   try {
     let sheets = await readSheets(file, limits)
-    if (typeof sheets !== 'string' && sheets[0]!.isOlder) {
+    if (typeof sheets !== 'string' && sheets[0]!.isLegacyCharset) {
       const language = findLanguage(sheets)
       if (!language)
         return {
@@ -67,7 +67,7 @@ export function applyHotelFile(app: FastifyInstance, quorlID: number, hotel: Hot
   const before = readCurrentRows(app.db, quorlID)
   applyFile(app, quorlID, hotel)
   const { stays } = hotel.settings
-  nameStayList(app.db, quorlID, stays || null)
+  setStayListPath(app.db, quorlID, stays || null)
   const news = summarizeChanges(hotel, before, readCurrentRows(app.db, quorlID))
   return stays && !existsSync(stays) ? [...news, `There is no list of stays yet: ${stays}`] : news
 }
@@ -84,7 +84,7 @@ function shiftTaskTimes(db: Database, quorlID: number, former: string, timezone:
      WHERE quorlID = ?2 AND (repeatType = 'daily' OR repeatType != 'noRepeat' AND seconds + ?1 BETWEEN 0 AND ?3 - 1)`,
     momentOf(localTime(now, timezone), former) - now,
     quorlID,
-    day,
+    secondsPerDay,
   )
 }
 
@@ -105,8 +105,8 @@ function applySettings(app: FastifyInstance, quorlID: number, settings: FileSett
   }
   if (timezone !== previous.timezone) shiftTaskTimes(db, quorlID, previous.timezone, timezone)
   if (language !== previous.language) translateDefaultNames(db, quorlID, previous.language, language)
-  takeLook(db, quorlID, settings)
-  equip(db, app.settings, quorlID)
+  applyBranding(db, quorlID, settings)
+  provisionQuorls(db, app.settings, quorlID)
 }
 
 function setBasicSettings(db: Database, quorlID: number, flavour: Flavour, basics: BasicSettings) {
@@ -121,7 +121,7 @@ function setBasicSettings(db: Database, quorlID: number, flavour: Flavour, basic
 }
 
 function configureHousekeeping(db: Database, quorlID: number): Routines {
-  setBasicSettings(db, quorlID, 'housekeeping', usualSettings)
+  setBasicSettings(db, quorlID, 'housekeeping', defaultOperationsSettings)
   const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
   const names = routineNames(textsOf(language))
   const routines = routinesOf(db, quorlID)
@@ -154,8 +154,8 @@ function applyFile(app: FastifyInstance, quorlID: number, { settings, groups, pl
     `UPDATE settingGroups SET isActive = EXISTS (SELECT 1 FROM routineGroups WHERE routineID = ?1) WHERE routineID = ?1`,
     routines.inspect,
   )
-  rulesChanged(db, quorlID)
-  for (const tree of trees) treeChanged(app, tree, [quorlID])
-  directoryChanged(app, [quorlID])
-  nameStale(db, ['rights', 'figures', 'calendar'], [quorlID])
+  invalidatePlanningRules(db, quorlID)
+  for (const tree of trees) invalidateTree(app, tree, [quorlID])
+  invalidateDirectory(app, [quorlID])
+  invalidateClientCache(db, ['rights', 'figures', 'calendar'], [quorlID])
 }

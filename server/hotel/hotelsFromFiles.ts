@@ -5,7 +5,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
 import { byName, swappedNames, blockedRenames } from './byName.ts'
-import { makeAdministrator, createQuorl, usualName } from './firstQuorl.ts'
+import { makeAdministrator, createQuorl, defaultHotelName } from './firstQuorl.ts'
 import type { FilePlace, HotelFile } from './hotelFile.ts'
 import { applyHotelFile, describeError, readHotelFile } from './hotelFromFile.ts'
 import { readCurrentRows } from './news.ts'
@@ -33,7 +33,7 @@ function hotelFiles(path: string): string[] {
  * Applies each file to its hotel. A file with any mistake changes nothing, and no error here keeps the server from
  * starting.
  */
-export async function arrangeHotels(app: FastifyInstance, path: string): Promise<FileResult[]> {
+export async function importHotels(app: FastifyInstance, path: string): Promise<FileResult[]> {
   const { db, settings } = app
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1'))
     return [{ file: path, mistakes: ['This data folder holds the demo. Set DATA_DIR to an empty one'] }]
@@ -51,7 +51,7 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
     db.all<Hotel>(
       'SELECT ID, name, kind, EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID) AS hasRooms FROM quorls ORDER BY ID',
     ),
-    usualName(settings),
+    defaultHotelName(settings),
   )
   const arrange = ({ file, hotel, mistakes }: (typeof hotelFilesRead)[number], at: number): FileResult => {
     const { hotel: owner, mistake } = owners[at]!

@@ -1,5 +1,5 @@
 import type { Database } from '../core/data/database.ts'
-import { isNamed } from './isNamed.ts'
+import { isReferenced } from './isNamed.ts'
 
 /** Deactivates the work unit of a place. Its previous work shows the current name of the place. */
 export const deactivateUnit = (db: Database, objID: number) =>
@@ -25,7 +25,7 @@ export function removePlace(db: Database, ID: number) {
     ID,
     unit?.ID ?? 0,
   )
-  if (isUsed || (unit && isNamed(db, 'workUnits', unit.ID, ['works', 'roomTypeUnits']))) {
+  if (isUsed || (unit && isReferenced(db, 'workUnits', unit.ID, ['works', 'roomTypeUnits']))) {
     deactivateUnit(db, ID)
     return
   }

@@ -2,7 +2,7 @@ import type { Database } from '../core/data/database.ts'
 import type { Routines } from './arrangeGroups.ts'
 
 /** The credits of each kind of work. Inspecting a room takes a fifth of the time of cleaning it. */
-export const usualCredits = { checkout: 10, stay: 5, suite: 6, inspection: 2, evening: 2, area: 8 }
+export const defaultRoomCredits = { checkout: 10, stay: 5, suite: 6, inspection: 2, evening: 2, area: 8 }
 
 /** Adds a room type with its default work and credits. Returns its ID. */
 export function addRoomType(
@@ -20,7 +20,7 @@ export function addRoomType(
       db.insert('workSettings', { settingGroupID, settingCondition, credits: count, priority: 5 })
     }
   }
-  const { checkout, stay, suite, inspection, area } = usualCredits
+  const { checkout, stay, suite, inspection, area } = defaultRoomCredits
   if (isCommon) {
     rules(clean, { commonArea: area })
     return roomTypeID

@@ -3,22 +3,22 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import type { QuorlGlobalsRecord } from '../../api/house/directory.ts'
 import type { Database } from '../core/data/database.ts'
-import { drawPicture, pictureFolder } from '../core/pictures.ts'
+import { processImage, pictureFolder } from '../core/pictures.ts'
 import { dateOrderOf, type DateOrder } from '../core/time/dayOf.ts'
 import { momentOf } from '../core/time/localTime.ts'
-import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
+import { createSharedCalendar } from '../tasks/calendar/calendars.ts'
 import { dateFormatOf } from './dateFormat.ts'
 import { sameName } from './hotelFile.ts'
-import { isNamed } from './isNamed.ts'
+import { isReferenced } from './isNamed.ts'
 import { parseDate, type OptionalSettings } from './lookRows.ts'
 
-export const usualColor = '0b6b62'
+export const defaultBrandColor = '0b6b62'
 
 const maxLogoSize = { width: 960, height: 240 }
 
 /** Resizes and stores the picture beside the hotel file. Returns its address, or undefined if it can't be read. */
 export async function storeLogo(dataDir: string, file: string, name: string): Promise<string | undefined> {
-  const png = await drawPicture(resolve(dirname(file), name), picture =>
+  const png = await processImage(resolve(dirname(file), name), picture =>
     picture
       .autoOrient()
       .resize({ ...maxLogoSize, fit: 'inside', withoutEnlargement: true })
@@ -32,8 +32,8 @@ export async function storeLogo(dataDir: string, file: string, name: string): Pr
   return address
 }
 
-export function takeLook(db: Database, quorlID: number, look: OptionalSettings) {
-  const { color = usualColor, logo = null, dates, lock, policy, calendars = '' } = look
+export function applyBranding(db: Database, quorlID: number, look: OptionalSettings) {
+  const { color = defaultBrandColor, logo = null, dates, lock, policy, calendars = '' } = look
   const { globals, language, timezone } = db.get<Record<'globals' | 'language' | 'timezone', string>>(
     'SELECT globals, language, timezone FROM quorls WHERE ID = ?',
     quorlID,
@@ -73,14 +73,14 @@ function updateCalendars(db: Database, quorlID: number, names: string[], color: 
   if (first) db.update('calendars', first.ID, { color: `#${color}` })
   const wanted = new Map(names.map(name => [sameName(name), name]))
   for (const { ID, name } of otherCalendars) {
-    if (!wanted.has(sameName(name)) && !isNamed(db, 'calendars', ID, ['calendarMembers'])) {
+    if (!wanted.has(sameName(name)) && !isReferenced(db, 'calendars', ID, ['calendarMembers'])) {
       db.run('DELETE FROM calendars WHERE ID = ?', ID)
     }
   }
   const known = new Set([first, ...otherCalendars].map(calendar => sameName(calendar?.name ?? '')))
   for (const [key, name] of wanted) {
     if (known.has(key)) continue
-    addHouseCalendar(db, { quorlID, name, color: calendarColors[known.size % calendarColors.length]! })
+    createSharedCalendar(db, { quorlID, name, color: calendarColors[known.size % calendarColors.length]! })
     known.add(key)
   }
 }

@@ -1,13 +1,13 @@
 import { createHash } from 'node:crypto'
-import { outlines } from '../../api/house/outlines.ts'
+import { defaultTrees } from '../../api/house/outlines.ts'
 import type { Database } from '../core/data/database.ts'
-import type { Duty } from '../core/house/duties.ts'
+import type { DepartmentKey } from '../core/house/duties.ts'
 import { addNode, type TreeName, type TreeNode } from '../core/house/trees.ts'
 import { textsOf, type Texts } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 
 /** The IDs of the groups with each duty. */
-export type GroupsByDuty = Partial<Record<Duty, number[]>>
+export type GroupsByDuty = Partial<Record<DepartmentKey, number[]>>
 
 interface Recipients {
   defaultRecipients?: { user: number[]; group: number[] }
@@ -22,7 +22,7 @@ export interface DefaultList {
 }
 
 /** Who receives new entries, unless their type has other recipients. */
-const dutyOf: Partial<Record<TreeName, Duty>> = {
+const dutyOf: Partial<Record<TreeName, DepartmentKey>> = {
   repairTypes: 'technics',
   guestTypes: 'frontOffice',
   tmToolType_lostAndFound: 'frontOffice',
@@ -34,16 +34,16 @@ const dutyOf: Partial<Record<TreeName, Duty>> = {
  */
 const editableByRecipients = new Set<TreeName>(['repairTypes', 'tmToolType_lostAndFound'])
 
-function recipientsFor(groups: GroupsByDuty, duty?: Duty): Recipients {
+function recipientsFor(groups: GroupsByDuty, duty?: DepartmentKey): Recipients {
   const group = duty && groups[duty]
   return group ? { defaultRecipients: { user: [], group } } : {}
 }
 
 /** The default types and categories, with the recipients of their entries. */
-export function usualLists({ t }: Texts, groups: GroupsByDuty): DefaultList[] {
+export function defaultLists({ t }: Texts, groups: GroupsByDuty): DefaultList[] {
   const word = (name: string) => t(name, 'lists')
   const defaultCategory = word('General')
-  const guestDuties: Record<string, Duty> = {
+  const guestDuties: Record<string, DepartmentKey> = {
     [word('Room')]: 'rooms',
     [word('Food and drink')]: 'food',
     [word('Temperature')]: 'technics',
@@ -52,9 +52,9 @@ export function usualLists({ t }: Texts, groups: GroupsByDuty): DefaultList[] {
     taskCategories: name => (name === defaultCategory ? { isDefault: true } : {}),
     guestTypes: name => recipientsFor(groups, guestDuties[name]),
   }
-  return (Object.keys(outlines) as (keyof typeof outlines)[]).map(tree => ({
+  return (Object.keys(defaultTrees) as (keyof typeof defaultTrees)[]).map(tree => ({
     tree,
-    outline: outlines[tree].replace(/\S.*/g, word),
+    outline: defaultTrees[tree].replace(/\S.*/g, word),
     ofRoot: {
       ...(editableByRecipients.has(tree) && { config: { recipientEdit: 1 } }),
       ...recipientsFor(groups, dutyOf[tree]),
@@ -123,7 +123,7 @@ export function addDefaultLists(db: Database, quorlID: number, groups: GroupsByD
   if (previous && (previous.by === by || !Object.keys(groups).length || isInUse(db, quorlID))) return
 
   const nodeFields = { quorlID, createTime: unixNow() }
-  const states = usualLists(texts, groups).flatMap(({ tree }) => {
+  const states = defaultLists(texts, groups).flatMap(({ tree }) => {
     const [root, ...nodes] = db.all<TreeNode>(
       'SELECT * FROM treeNodes WHERE tree = ? AND quorlID = ? ORDER BY parentID IS NOT NULL',
       tree,
@@ -133,7 +133,7 @@ export function addDefaultLists(db: Database, quorlID: number, groups: GroupsByD
     const { defaultRecipients, ...fields } = JSON.parse(root.fields)
     // Recipients that users have set for the whole list apply to its new types, too.
     const hasRecipients = !previous && defaultRecipients
-    const { outline, ofRoot, of } = usualLists(texts, hasRecipients ? {} : groups).find(one => one.tree === tree)!
+    const { outline, ofRoot, of } = defaultLists(texts, hasRecipients ? {} : groups).find(one => one.tree === tree)!
     db.run('DELETE FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NOT NULL', tree, quorlID)
     if (!hasRecipients) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...ofRoot, ...fields }) })
     addOutline(db, { ...nodeFields, tree, ID: root.ID }, outline, of)
@@ -151,7 +151,7 @@ export function updateRecipients(db: Database, quorlID: number, groups: GroupsBy
   if (!created?.by || !Object.keys(groups).length) return
   // Lists keep the language in which they were created.
   const [language] = JSON.parse(created.by)
-  for (const { tree, ofRoot, of } of usualLists(textsOf(language), groups)) {
+  for (const { tree, ofRoot, of } of defaultLists(textsOf(language), groups)) {
     const orphanedTypes = db.all<Pick<TreeNode, 'ID' | 'parentID' | 'name'> & { former: string }>(
       `SELECT ID, parentID, name,
          (SELECT json_group_array(DISTINCT groupID) FROM groupMembers JOIN memberships USING (userID)

@@ -7,7 +7,7 @@ const repairParkingStates: Record<string, ParkingState> = {
 }
 
 /** Default options of repairs, which are part of quorl.json. Parked repairs store the keys of `repairParkingStates`. */
-export const usualRepairs = {
+export const defaultRepairTypes = {
   repairParkingStates,
   repairSettings: { numeration: 'continuous' },
   guestSettings: { numeration: 'none' },

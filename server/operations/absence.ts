@@ -2,14 +2,14 @@ import type { Day } from '../../api/time/days.ts'
 import type { Flavour } from '../../api/operations/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
-import { dayIn, plansChanged } from './works/days.ts'
+import { dayIn, invalidatePlans } from './works/days.ts'
 import { isAbsentSql, noonOf, assignShare } from './planning/sharing.ts'
 
 /**
  * Replans the work of a user who will be absent, or is back earlier. During an absence others get it, even if somebody
  * assigned it by hand. A user who is back takes over a share of the others' work.
  */
-export function shareOutWorks(db: Database, userID: number, from: number, until: number, onlyQuorlID?: number) {
+export function replanAbsence(db: Database, userID: number, from: number, until: number, onlyQuorlID?: number) {
   const now = unixNow()
   const memberships = db.all<{ quorlID: number }>(
     'SELECT quorlID FROM memberships WHERE userID = ? AND quorlID = coalesce(?, quorlID)',
@@ -36,6 +36,6 @@ export function shareOutWorks(db: Database, userID: number, from: number, until:
         day,
       )
     }
-    plansChanged(db, quorlID)
+    invalidatePlans(db, quorlID)
   }
 }

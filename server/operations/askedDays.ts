@@ -1,13 +1,13 @@
-import { readDay, writeDay, type Day } from '../../api/time/days.ts'
-import { Refusal } from '../core/refusal.ts'
-import { text } from '../core/requests/schemas.ts'
+import { parseDay, formatDay, type Day } from '../../api/time/days.ts'
+import { HttpError } from '../core/refusal.ts'
+import { stringSchema } from '../core/requests/schemas.ts'
 import type { Texts } from '../core/texts.ts'
 import { periodOf } from '../core/time/period.ts'
 
 /** Parses a day, or throws. */
 export function requireDay(text: string): Day {
-  const day = readDay(text)
-  if (day === undefined) throw new Refusal(400, 'Please enter a valid date')
+  const day = parseDay(text)
+  if (day === undefined) throw new HttpError(400, 'Please enter a valid date')
   return day
 }
 
@@ -17,27 +17,27 @@ export interface RequestedPeriod {
   fromDate: string
   toDate: string
 }
-export const periodSchema = { duration: text(40), fromDate: text(10), toDate: text(10) }
+export const periodSchema = { duration: stringSchema(40), fromDate: stringSchema(10), toDate: stringSchema(10) }
 
 /** In unix seconds, from the beginning of the first day to the end of the last one, in this time zone. */
 export function requirePeriod(timezone: string, { fromDate, toDate }: Partial<RequestedPeriod>): [number, number] {
   const { start, end } = periodOf(timezone, { periodStart: fromDate, periodEnd: toDate })
-  if (start === undefined || end === undefined) throw new Refusal(400, 'Please enter a valid date')
+  if (start === undefined || end === undefined) throw new HttpError(400, 'Please enter a valid date')
   return [start, end]
 }
 
 /** Formats days for the reader: "26 Dec 2026", "25–26 Dec 2026". */
 export const daysText = ({ locale }: Texts, first: Day, last = first): string =>
   new Intl.DateTimeFormat(locale, { dateStyle: 'medium', timeZone: 'UTC' }).formatRange(
-    new Date(writeDay(first)),
-    new Date(writeDay(last)),
+    new Date(formatDay(first)),
+    new Date(formatDay(last)),
   )
 
 /** Parses the first and the last day, or throws if they are more than `years` apart. */
 export function requireDays(first: string, last: string, years: 1 | 5): [Day, Day] {
   const [from, to] = [requireDay(first), requireDay(last)]
   if (to < from || to - from > years * 366) {
-    throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
+    throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
   }
   return [from, to]
 }

@@ -4,11 +4,11 @@ import { saveChecklist } from '../checklists/checklists.ts'
 import type { Database } from '../core/data/database.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { saveAbsence } from '../user/profile/absencePlan.ts'
-import { connect, setGroups } from '../user/profile/places.ts'
-import { openRooms } from './fixture.ts'
+import { setConnectedGroups, setGroups } from '../user/profile/places.ts'
+import { createRoomTestHotel } from './fixture.ts'
 import { minutesOf, worksBetween } from './paper/doneWork.ts'
-import { plansChanged } from './works/days.ts'
-import { guestCame, guestLeft, letTimePass } from './pms/guests.ts'
+import { invalidatePlans } from './works/days.ts'
+import { recordArrival, recordDeparture, moveDueGuests } from './pms/guests.ts'
 import { dayText } from './works/records.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -20,7 +20,7 @@ const goTo = (hours: number, day = today) =>
 async function openDay() {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(7)
-  const hotel = await openRooms()
+  const hotel = await createRoomTestHotel()
   const { db, ann, call, rooms, step } = hotel
   return {
     ...hotel,
@@ -57,24 +57,24 @@ test('a room is cleaned again after each guest who leaves, at whatever time', as
   ])
   goTo(11)
   const stay = db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!
-  guestLeft(db, stay)
+  recordDeparture(db, stay)
   expect((await describeRooms())[0]).toBe('101 dirty: open, waiting')
   expect((await mine(ben, 2))[0]).toMatchObject({ ID: staying!.ID, conditions: ['checkout'] })
 
   // The next room was found empty and cleaned before the front desk recorded the departure.
   await clean(ben, changing!)
   goTo(12)
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   expect((await describeRooms())[1]).toBe('102 clean: inspection_pending, open')
   const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
   const stays = async (from: number, until: number, departure: number, meanwhile: () => Promise<unknown>) => {
     db.run("UPDATE stays SET state = 'expected', departure = ? WHERE ID = ?", departure, next.ID)
     goTo(from)
-    guestCame(db, next)
+    recordArrival(db, next)
     goTo(from + 0.5)
     await meanwhile()
     goTo(until)
-    guestLeft(db, next)
+    recordDeparture(db, next)
     return (await describeRooms())[1]
   }
   const isUsed = '102 dirty: open, waiting'
@@ -97,7 +97,7 @@ test('reports only count the time of the cleaning after the guest has left, not 
     await step(ben, room!, 'done')
   }
   await cleanFromTo(8, 8.5)
-  guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
+  recordDeparture(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
   await mine(ben, 2)
   await cleanFromTo(12, 13)
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
@@ -130,7 +130,7 @@ test('a dirty room is cleaned completely, though its next guest only needs a cot
   await clean(ben, room)
   const cleaned = { credits: 7, conditions: ['checkout', 'checkin'], flags: ['hasArrival'] }
   for (const workStatus of ['inspection_pending', 'open']) {
-    plansChanged(db, 1)
+    invalidatePlans(db, 1)
     expect((await all()).find(({ ID }) => ID === room.ID)).toMatchObject({ ...cleaned, workStatus })
     await step(ben, room, 'open')
   }
@@ -144,7 +144,7 @@ test('a room that was finished before its guest checked out stays clean, even if
   await step(ben, room, 'in_progress')
   const createTime = Math.round(Date.now() / 1000) + 60
   goTo(8)
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   await step(ben, room, 'done', { seen: 'in_progress', createTime })
   expect((await describeRooms())[1]).toBe('102 clean: inspection_pending, open')
 })
@@ -156,7 +156,7 @@ test('a departure that becomes known after midnight leads to a cleaning on the n
   goTo(0, today + 1)
   // Somebody opens the new day before the scheduled job has run.
   expect((await describeRooms(today + 1))[1]).toBe('102 dirty: ')
-  letTimePass(db, 1)
+  moveDueGuests(db, 1)
   expect((await describeRooms(today + 1))[1]).toBe('102 dirty: open, waiting')
 })
 
@@ -168,7 +168,7 @@ test('no cleaning is planned for a guest who left a day early, though it was alr
   const planned = 'SELECT ID FROM works WHERE unitID = ? AND routineID = ? AND day = ?'
   const { ID } = db.get<{ ID: number }>(planned, unitID, cleaning, today + 1)!
   await call(ann, 'work/passOnWork', { workID: ID, userID: 1 })
-  guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', unitID)!)
+  recordDeparture(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', unitID)!)
   await setStatus(ann, unitID, 'inspected')
   goTo(7, today + 1)
   expect((await describeRooms(today + 1))[0]).toBe('101 inspected: ')
@@ -207,9 +207,9 @@ test('a room that a supervisor marks as pickup is assigned immediately, even if 
 
 test('a room that the next guest finds dirty is cleaned immediately, not after their departure', async () => {
   const { db, ann, ben, mine, describeRooms, clean, setStatus, leaving } = await openDay()
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   await clean(ben, (await mine(ben, 2))[1]!)
-  guestCame(db, db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!)
+  recordArrival(db, db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!)
   await setStatus(ann, leaving.unitID, 'dirty')
   expect((await describeRooms())[1]).toBe('102 dirty: open, waiting')
 })
@@ -220,7 +220,7 @@ test('if a guest arrives after midnight for one night, the cleaning waits for th
   const ID = db.insert('stays', { unitID, arrival: today, departure: today + 1 })
   goTo(0, today + 1)
   expect((await describeRooms(today + 1))[2]).toBe('103 inspected: open, waiting')
-  guestCame(db, { ID, unitID })
+  recordArrival(db, { ID, unitID })
   expect((await describeRooms(today + 1))[2]).toBe('103 inspected: waiting, waiting')
 })
 
@@ -241,9 +241,9 @@ test.for([
         (await mine(ben, 2)).find(({ unitID }) => unitID === rooms[2])!,
         'in_progress',
       )
-    guestCame(db, stay)
+    recordArrival(db, stay)
     await setStatus(ann, rooms[2], state!)
-    plansChanged(db, 1)
+    invalidatePlans(db, 1)
     expect((await describeRooms())[2]).toBe(`103 ${state}: ${workStatus}, waiting`)
     const room = (await mine(ben, 2)).find(({ unitID }) => unitID === rooms[2])!
     const notifications = db.all(
@@ -261,7 +261,7 @@ test.for([
 test('work that was started before midnight can be finished after it, but not reopened', async () => {
   const { db, ben, mine, describeRooms, step, leaving } = await openDay()
   goTo(12)
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   goTo(23)
   const [empty, occupied] = await mine(ben, 2)
   expect([empty!.workUnit.name, occupied!.workUnit.name]).toEqual(['102', '101'])
@@ -393,7 +393,7 @@ test.for([
     if (by === 'the overview') await setStatus(ann, room!.unitID, 'dirty')
     else if (by === 'a supervisor') await setStatus(ann, room!.unitID, 'pickup')
     else if (by === 'an early departure') {
-      guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
+      recordDeparture(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
     } else {
       await clean(ann, room!)
       await step(ann, room!, 'open')
@@ -426,7 +426,7 @@ test('a late "done" counts for work other than cleaning, even if the room has be
 test('a room that somebody forgot to finish is planned again the next day', async () => {
   const { db, ben, mine, describeRooms, step, leaving } = await openDay()
   goTo(11)
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   await step(ben, (await mine(ben, 2))[0]!, 'in_progress')
   expect((await describeRooms())[1]).toBe('102 dirty: in_progress, waiting')
   goTo(7, today + 1)
@@ -530,7 +530,7 @@ test('a user who joins another hotel shares its rooms from the next day on, and 
   for (const day of [today, today + 1]) await describeRooms(day)
   db.run('UPDATE routineStaff SET capacity = 100 WHERE userID = 2')
   const begin = (userID: number, from: number, to: number, group: number) => {
-    connect(db, userID, userID, from, { [to]: { groups: [group], addedGroups: [group], removedGroups: [] } })
+    setConnectedGroups(db, userID, userID, from, { [to]: { groups: [group], addedGroups: [group], removedGroups: [] } })
     return db
       .all<{ userID: number }>('SELECT userID FROM works WHERE routineID = ? ORDER BY day, userID', cleaning)
       .map(one => one.userID)
@@ -820,7 +820,7 @@ test('a free room is free again if the user aborts it, but their own room stays 
   const holderAfter = async (work: WorkGroup) => {
     for (const one of ['in_progress', 'abort']) await step(ben, work, one)
     // It isn't assigned to Ben again when the day is replanned.
-    plansChanged(db, 1)
+    invalidatePlans(db, 1)
     await mine(ben, 2)
     return db.get('SELECT userID FROM works WHERE ID = ?', Number(work.ID))
   }
@@ -845,7 +845,7 @@ test('a free room belongs to the user who started it offline, even if it was ass
 test('a clean room that was not inspected is inspected on the next day, unless it has been used', async () => {
   const { db, ann, ben, clean, leaving, mine, step, describeRooms } = await openDay()
   goTo(9)
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
   db.run('DELETE FROM stays WHERE ID = ?', next.ID)
   const [vacated] = (await mine(ben, 2)).filter(({ workUnit }) => workUnit.name === '102')
@@ -871,7 +871,7 @@ test('a clean room that was not inspected is inspected on the next day, unless i
 
 test('a clean room does not wait for an inspection if the hotel no longer inspects', async () => {
   const { db, ben, clean, inspection, leaving, mine, describeRooms } = await openDay()
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   db.run("DELETE FROM stays WHERE state = 'expected'")
   await clean(
     ben,
@@ -884,7 +884,7 @@ test('a clean room does not wait for an inspection if the hotel no longer inspec
 
 test('an inspection from the day before has to wait once the room has been used', async () => {
   const { db, ben, clean, leaving, mine, describeRooms } = await openDay()
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   await clean(
     ben,
     (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '102')!,
@@ -893,8 +893,8 @@ test('an inspection from the day before has to wait once the room has been used'
   goTo(7, today + 1)
   expect((await describeRooms(today + 1))[1]).toBe('102 clean: open')
   const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
-  guestCame(db, next)
-  guestLeft(db, next)
+  recordArrival(db, next)
+  recordDeparture(db, next)
   expect((await describeRooms(today + 1))[1]).toBe('102 dirty: open, waiting')
 })
 
@@ -903,7 +903,7 @@ test.for<[string, number]>([
   ['another user who is present', 4],
 ])('a room that is sent back the next morning is assigned to %s immediately, with the reason', async ([, userID]) => {
   const { db, ann, ben, clean, cleaning, enter, leaving, mine, step, describeRooms } = await openDay()
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   await clean(
     ben,
     (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '102')!,
@@ -933,7 +933,7 @@ test('the overview shows the next arrival in a room that is ready, even without 
   const arrival = async (day: number) =>
     (await call(ann, 'workUnits.json', { quorlID: 1, day: dayText(day) })).workUnits[2].eta
   expect([await arrival(today), await arrival(today + 1)]).toEqual([840, undefined])
-  guestCame(db, { ID, unitID })
+  recordArrival(db, { ID, unitID })
   expect(await arrival(today)).toBeUndefined()
 })
 

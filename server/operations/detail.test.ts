@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { saveChecklist } from '../checklists/checklists.ts'
-import { minute, unixNow } from '../core/time/time.ts'
-import { openRooms } from './fixture.ts'
-import { giveWork } from './works/giveWork.ts'
+import { secondsPerMinute, unixNow } from '../core/time/time.ts'
+import { createRoomTestHotel } from './fixture.ts'
+import { assignWork } from './works/giveWork.ts'
 import { minutesOf, worksBetween } from './paper/doneWork.ts'
 
 test('the first checklist answers start the work, but only once', async () => {
-  const { ben, mine, call, step, db, today } = await openRooms()
+  const { ben, mine, call, step, db, today } = await createRoomTestHotel()
   const [room] = await mine(ben, 2)
-  giveWork(db, Number(room!.ID), null)
+  assignWork(db, Number(room!.ID), null)
   const quest = (questType: 'headline' | 'quest', text: string) => ({
     questType,
     quest: text,
@@ -34,14 +34,14 @@ test('the first checklist answers start the work, but only once', async () => {
     count: 1,
   })
   // "Start" was tapped before the answers, but arrives later.
-  await step(ben, room!, 'in_progress', { createTime: unixNow() - 10 * minute })
+  await step(ben, room!, 'in_progress', { createTime: unixNow() - 10 * secondsPerMinute })
   await step(ben, room!, 'done')
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(10)
 })
 
 test("a room's history only contains what the reader may see, as a list and as a file", async () => {
-  const { ann, ben, cem, enter, mine, call, step, post } = await openRooms()
+  const { ann, ben, cem, enter, mine, call, step, post } = await createRoomTestHotel()
   const [room] = await mine(ben, 2)
   await step(ben, room!, 'in_progress')
   await step(ben, room!, 'done')
@@ -67,7 +67,7 @@ test("a room's history only contains what the reader may see, as a list and as a
 })
 
 test('an observer is notified when the room is ready', async () => {
-  const { ann, ben, mine, call, step, db } = await openRooms()
+  const { ann, ben, mine, call, step, db } = await createRoomTestHotel()
   const [room] = await mine(ben, 2)
   expect(await call(ann, 'work/observe', { workID: room!.ID, observe: true })).toMatchObject({ ownRole: ['observer'] })
   await step(ben, room!, 'in_progress')
@@ -79,7 +79,7 @@ test('an observer is notified when the room is ready', async () => {
 })
 
 test('recipients of a repair see the state of its room if they have access to housekeeping', async () => {
-  const { ann, ben, cem, db, post, rooms } = await openRooms()
+  const { ann, ben, cem, db, post, rooms } = await createRoomTestHotel()
   db.run(`UPDATE quorls SET products = '["housekeeping", "repairTool"]'`)
   const { objID } = db.get<{ objID: number }>('SELECT objID FROM workUnits WHERE ID = ?', rooms[0])!
   const edit = {

@@ -3,7 +3,7 @@ import type { WorkGroup } from '../../api/operations/works/records.ts'
 import { expect, onTestFinished } from 'vitest'
 import type { Database } from '../core/data/database.ts'
 import { addNode } from '../core/house/trees.ts'
-import { grant } from '../core/house/usualRights.ts'
+import { grantAccess } from '../core/house/usualRights.ts'
 import { openHotel } from '../testing/fixture.ts'
 import { todayIn } from './works/days.ts'
 import { dayText } from './works/records.ts'
@@ -27,7 +27,7 @@ function expectCompleteHistory(db: Database) {
  * Seaview cleans and inspects three rooms. In 101 a guest stays, in 102 one guest leaves and another arrives, and 103
  * is vacant. Ben cleans; Ann inspects and manages.
  */
-export async function openRooms() {
+export async function createRoomTestHotel() {
   const hotel = await openHotel()
   const { db } = hotel.app
   onTestFinished(() => expectCompleteHistory(db))
@@ -39,7 +39,7 @@ export async function openRooms() {
     db.insert('routines', { quorlID: 1, flavour: 'housekeeping', type, name: type, stepGroup: 'rooms', followUpID })
   const inspection = routine('inspection', null)
   const cleaning = routine('housekeeping', inspection)
-  grant(db, 1, null, { ppm: ['read'] })
+  grantAccess(db, 1, null, { ppm: ['read'] })
   for (const [routineID, userID] of [
     [cleaning, 2],
     [inspection, 1],

@@ -2,11 +2,11 @@ import type { Answer, Id } from '../../api/common.ts'
 import type { Day } from '../../api/time/days.ts'
 import type { RoomHistoryRow, WorkFlag } from '../../api/operations/works/records.ts'
 import type { FastifyInstance } from 'fastify'
-import { inPieces } from '../core/aside/aside.ts'
-import { known, type Database } from '../core/data/database.ts'
+import { inBatches } from '../core/aside/aside.ts'
+import { omitNulls, type Database } from '../core/data/database.ts'
 import { namesOf } from '../core/house/names.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
+import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { tableOf, type Column, type TableReport } from '../entries/reports/report.ts'
 import { tableRoute } from '../entries/reports/reportRoutes.ts'
 import { plainText } from '../entries/richText.ts'
@@ -38,7 +38,7 @@ function readHistory(db: Database, work: WorkRow, first: Day, last: Day, readerI
       work.ID,
       maxRows,
     )
-    .map(row => ({ ...known(row), flags: row.flags.split(',').filter(Boolean) as WorkFlag[] }))
+    .map(row => ({ ...omitNulls(row), flags: row.flags.split(',').filter(Boolean) as WorkFlag[] }))
 }
 
 /** Exports the history of a room or machine. */
@@ -47,7 +47,7 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
   caption: ({ t }) => t('Room History Report', 'housekeeping'),
   group: 'housekeeping',
   accessedType: 'housekeeping',
-  asked: record({ workID: id, startDate: text(10, 1), endDate: text(10) }),
+  asked: objectSchema({ workID: idSchema, startDate: stringSchema(10, 1), endDate: stringSchema(10) }),
   table(reader, { workID, startDate, endDate }) {
     const { session, texts, timezone } = reader
     const { db } = reader.server
@@ -70,7 +70,7 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
       { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
       { label: t('Result', 'housekeeping'), width: 50, cell: row => plainText(row.result ?? '') },
     ]
-    return tableOf(columns, inPieces(rows, batchSize))
+    return tableOf(columns, inBatches(rows, batchSize))
   },
 }
 
@@ -80,7 +80,7 @@ export function history(app: FastifyInstance) {
 
   app.post(
     '/housekeeping/history',
-    { schema: { body: record<{ workID: Id; date: string }>({ workID: id, date: text(10, 1) }) } },
+    { schema: { body: objectSchema<{ workID: Id; date: string }>({ workID: idSchema, date: stringSchema(10, 1) }) } },
     (request): Answer & { historyData: RoomHistoryRow[] } => {
       const work = openWork(request, request.body.workID)
       const day = requireDay(request.body.date)

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
-import { inSteps, nextStep } from '../core/aside/inSteps.ts'
+import { createBackgroundLoop, runNextStep } from '../core/aside/inSteps.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
 import { workActions } from './steps/actions.ts'
 import { assets } from './assets/index.ts'
@@ -41,8 +41,8 @@ export function operations(app: FastifyInstance) {
   tags(app)
   checklistRoutes(app, workChecklists)
   pollStayLists(app)
-  const startBackgroundLoop = inSteps(app, 'Moving guests and planning the day', () =>
-    nextStep([...outside.systems.map(({ bringNews }) => bringNews), planToday], step => step(app.db)),
+  const startBackgroundLoop = createBackgroundLoop(app, 'Moving guests and planning the day', () =>
+    runNextStep([...outside.systems.map(({ bringNews }) => bringNews), planToday], step => step(app.db)),
   )
   everyMinute(app, 'The scheduled job for rooms', () => {
     // Runs in the background, even if one of the next steps throws.

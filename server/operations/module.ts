@@ -30,7 +30,7 @@ export const routineRecord = ({ ID, type, name, isEnabled, stepGroup, followUpID
 })
 
 /** Default settings for housekeeping in a new hotel. */
-export const usualSettings: BasicSettings = {
+export const defaultOperationsSettings: BasicSettings = {
   enableWorkTimeButtons: true,
   enableBreakTimeButtons: true,
   showUnassignedInOverview: true,
@@ -62,7 +62,7 @@ export function settingsOf(db: Database, quorlID: number, flavour: Flavour): Hou
     db.get<{ settings: string }>('SELECT settings FROM workModules WHERE quorlID = ? AND flavour = ?', quorlID, flavour)
   let row = read()
   if (!row) {
-    db.whenPossible(() => db.transaction(() => createModule(db, quorlID, flavour)))
+    db.tryToWrite(() => db.transaction(() => createModule(db, quorlID, flavour)))
     row = read()
   }
   const settings = JSON.parse(row?.settings ?? '{}') as Partial<HousekeepingSettings>

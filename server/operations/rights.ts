@@ -1,6 +1,6 @@
 import type { Flavour } from '../../api/operations/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
-import { isOfHouse, rightsTable } from '../core/house/rights.ts'
+import { isInternalSql, rightsTable } from '../core/house/rights.ts'
 
 /** What a user may do with the works of one flavour in a quorl. */
 export interface Reach {
@@ -26,7 +26,7 @@ export function reachIn(db: Database, userID: number, quorlID: number, flavour: 
     all,
     manage,
     administrate,
-    isOfHouse: Boolean(db.get(`SELECT 1 WHERE ${isOfHouse('?2')}`, userID, quorlID)),
+    isOfHouse: Boolean(db.get(`SELECT 1 WHERE ${isInternalSql('?2')}`, userID, quorlID)),
   }
 }
 

@@ -5,7 +5,7 @@ import { addNode } from '../core/house/trees.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
 import { saveAbsence } from '../user/profile/absencePlan.ts'
-import { openRooms } from './fixture.ts'
+import { createRoomTestHotel } from './fixture.ts'
 import { planDay, planToday } from './planning/planDay.ts'
 import { dayText } from './works/records.ts'
 
@@ -19,7 +19,7 @@ function goTo(day: number) {
 
 /** The pump is checked every day, and the lift every second day. Ben does both. */
 async function openRounds(basicSettings: object = {}) {
-  const rooms = await openRooms()
+  const rooms = await createRoomTestHotel()
   const { db, today, get } = rooms
   db.insert('workModules', { quorlID: 1, flavour: 'ppm', settings: JSON.stringify({ basicSettings }) })
   const routine = { quorlID: 1, flavour: 'ppm', type: 'maintenance', name: 'Maintenance', stepGroup: 'ppm' }
@@ -273,7 +273,7 @@ test('with pre-assignment, users can accept open work and decline it again', asy
 })
 
 test('if planning fails in one hotel, the others are still planned', async () => {
-  const { db } = await openRooms()
+  const { db } = await createRoomTestHotel()
   db.run("INSERT INTO workModules (quorlID, flavour) VALUES (2, 'housekeeping')")
   db.run(
     `CREATE TRIGGER broken BEFORE INSERT ON workDays WHEN NEW.quorlID = 1 BEGIN SELECT raise(ABORT, 'broken'); END`,

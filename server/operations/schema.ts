@@ -304,7 +304,7 @@ export const worksSchema = `
 `
 
 /** History for analytics, which works, rooms and stays don't keep. */
-export const keptForFigures = `
+export const addAnalyticsHistory = `
   -- History of assignments, including previous ones.
   CREATE TABLE workAssignments (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -359,7 +359,7 @@ export const keptForFigures = `
 `
 
 /** For hotels that already used housekeeping: includes the current day, and the current assignments. */
-export const daysUnderWay = `
+export const fillAnalyticsHistory = `
   INSERT OR IGNORE INTO quorlDays (quorlID, day)
     SELECT quorlID, max(day) FROM workDays WHERE flavour = 'housekeeping' AND hasBegun = 1 GROUP BY quorlID;
   INSERT INTO workAssignments (workID, userID, createTime)
@@ -368,7 +368,7 @@ export const daysUnderWay = `
 `
 
 /** Groups whose members do a routine's work, in addition to users who are named individually. */
-export const staffByGroup = `
+export const addRoutineGroups = `
   CREATE TABLE routineGroups (
     routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
     groupID INTEGER NOT NULL REFERENCES groups ON DELETE CASCADE,
@@ -397,7 +397,7 @@ export const staffByGroup = `
 `
 
 /** When users leave a group or the hotel, others get their works, even those that were assigned by hand. */
-export const worksOfThoseWhoLeft = `
+export const unassignWorksOfFormerStaff = `
   DROP VIEW routineHelpers;
   CREATE VIEW routineHelpers AS
     SELECT routineID, userID, capacity, sections FROM (
@@ -425,7 +425,7 @@ export const worksOfThoseWhoLeft = `
 `
 
 /** For finding work times that users forgot to end, and for guessing when they really ended. */
-export const forgottenTimes = `
+export const addForgottenTimes = `
   ALTER TABLE workTimes ADD COLUMN isForgotten INTEGER NOT NULL DEFAULT 0; -- whether it ended automatically
   CREATE INDEX runningTimes ON workTimes (userID) WHERE endTime IS NULL;
   CREATE INDEX changesOfPerson ON workChanges (userID, createTime);
@@ -433,10 +433,10 @@ export const forgottenTimes = `
 `
 
 /** Edits of labels are counted in the same table as those of entries. */
-export const labelsWithoutVersion = 'ALTER TABLE workLabels DROP COLUMN version'
+export const dropLabelVersion = 'ALTER TABLE workLabels DROP COLUMN version'
 
 /** Opening a machine that was replaced leads to its successor. */
-export const assetHeirsTable = `
+export const addAssetHeirs = `
   CREATE TABLE assetHeirs (
     assetID INTEGER PRIMARY KEY, -- may have been deleted since
     heirID INTEGER NOT NULL REFERENCES assets ON DELETE CASCADE
@@ -447,12 +447,12 @@ export const assetHeirsTable = `
 `
 
 /** Unfinished maintenance moves to the next day, but hotels have to prove when it was due. */
-export const plannedRounds = `
+export const addPlannedDay = `
   ALTER TABLE works ADD COLUMN planned INTEGER; -- originally planned day, if the work was moved to a later one
 `
 
 /** After years, a room has thousands of events, and few of them are arrivals and departures. */
-export const guestsInRoom =
+export const indexGuestEvents =
   "CREATE INDEX guestsInRoom ON roomEvents (unitID, createTime) WHERE event IN ('came', 'left')"
 
 /** Lists of guests, for hotels without a reservation system. */
@@ -470,12 +470,12 @@ export const stayListsTable = `
 `
 
 /** Without a guest list, each room counts as used overnight. A list that comes later corrects this. */
-export const roomsBeforeNights = `
+export const addBeforeNight = `
   ALTER TABLE workUnits ADD COLUMN beforeNight TEXT; -- housekeepingStatus before a night without a guest list
 `
 
 /** Fix: ends the maintenance of machines that had already been replaced or disposed of. */
-export const roundsOfDisposed = `
+export const endMaintenanceOfDisposed = `
   UPDATE workUnits SET isActive = 0 WHERE type = 'asset'
     AND objID IN (SELECT assets.ID FROM assets, json_each(status) WHERE value IN ('replaced', 'disposed'));
   DELETE FROM works WHERE unitID IN (SELECT ID FROM workUnits WHERE type = 'asset' AND isActive = 0)
@@ -485,4 +485,4 @@ export const roundsOfDisposed = `
 `
 
 /** When a room became dirty again: a step that was queued offline may arrive after that. */
-export const roomsDirtyAgain = 'ALTER TABLE workUnits ADD COLUMN dirtyAgain INTEGER'
+export const addDirtyAgain = 'ALTER TABLE workUnits ADD COLUMN dirtyAgain INTEGER'

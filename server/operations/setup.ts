@@ -9,12 +9,12 @@ import type {
   SetupState,
 } from '../../api/operations/works/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { known, type Database } from '../core/data/database.ts'
-import { isOfHouse } from '../core/house/rights.ts'
+import { omitNulls, type Database } from '../core/data/database.ts'
+import { isInternalSql } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
-import { isReadable } from '../tasks/rights.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
+import { isReadableSql } from '../tasks/rights.ts'
 import { requireDay } from './askedDays.ts'
 import { labelRecord, labelsOfQuorl } from './labels/labels.ts'
 import { routineRecord, routinesOf, settingsOf } from './module.ts'
@@ -42,7 +42,7 @@ const openRepairs = (db: Database, quorlID: number, readerID: number) =>
     db
       .all<{ locationID: number; count: number }>(
         `SELECT locationID, count(*) AS count FROM taskDays
-         WHERE quorlID = ?2 AND list = 'repair' AND isDone = 0 AND locationID IS NOT NULL AND ${isReadable}
+         WHERE quorlID = ?2 AND list = 'repair' AND isDone = 0 AND locationID IS NOT NULL AND ${isReadableSql}
          GROUP BY locationID`,
         readerID,
         quorlID,
@@ -58,9 +58,9 @@ export function setup(app: FastifyInstance) {
     '/housekeeping/getSetupState.json',
     {
       schema: {
-        body: record<{ quorlID: Id; day?: string; type: Flavour | null }>(
-          { quorlID: id, type: flavourSchema },
-          { day: text(10) },
+        body: objectSchema<{ quorlID: Id; day?: string; type: Flavour | null }>(
+          { quorlID: idSchema, type: flavourSchema },
+          { day: stringSchema(10) },
         ),
       },
     },
@@ -86,7 +86,10 @@ export function setup(app: FastifyInstance) {
     '/housekeeping/settings.json',
     {
       schema: {
-        body: record<{ quorlID: Id; type: Flavour }>({ quorlID: id, type: { enum: ['housekeeping', 'ppm'] } }),
+        body: objectSchema<{ quorlID: Id; type: Flavour }>({
+          quorlID: idSchema,
+          type: { enum: ['housekeeping', 'ppm'] },
+        }),
       },
     },
     (request): Answer & { settings: HousekeepingSettings } => {
@@ -99,8 +102,8 @@ export function setup(app: FastifyInstance) {
     '/housekeeping/routines.json',
     {
       schema: {
-        body: record<{ quorlID: Id; basicSettingsType?: Flavour }>(
-          { quorlID: id },
+        body: objectSchema<{ quorlID: Id; basicSettingsType?: Flavour }>(
+          { quorlID: idSchema },
           { basicSettingsType: flavourSchema },
         ),
       },
@@ -112,13 +115,15 @@ export function setup(app: FastifyInstance) {
     },
   )
 
-  const ofQuorl = { schema: { body: record<{ quorlID: Id; day?: string }>({ quorlID: id }, { day: text(10) }) } }
+  const ofQuorl = {
+    schema: { body: objectSchema<{ quorlID: Id; day?: string }>({ quorlID: idSchema }, { day: stringSchema(10) }) },
+  }
   /** Returns the quorl's ID, or throws if the user has access to neither flavour. */
   function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all') {
     const quorlID = requireQuorl(request, request.body.quorlID)
     const { userID } = sessionOf(request)
     const isIn = (['housekeeping', 'ppm'] as const).some(flavour => reachIn(db, userID, quorlID, flavour)[may])
-    if (!isIn) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!isIn) throw new HttpError(403, 'You are not allowed to do this.')
     return quorlID
   }
 
@@ -140,7 +145,7 @@ export function setup(app: FastifyInstance) {
            WHERE unitID = workUnits.ID AND state = 'expected' AND +arrival = ?3 AND departure > ?3) AS eta
          FROM workUnits
          WHERE quorlID = ?2
-           AND (${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = workUnits.ID AND userID = ?1))
+           AND (${isInternalSql('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = workUnits.ID AND userID = ?1))
          ORDER BY ID`,
       userID,
       quorlID,
@@ -151,7 +156,7 @@ export function setup(app: FastifyInstance) {
       success: true,
       workUnits: units.map(unit => ({
         ...unitRecord(unit),
-        ...known({ openRepairs: repairsIn(unit), eta: unit.eta }),
+        ...omitNulls({ openRepairs: repairsIn(unit), eta: unit.eta }),
       })),
     }
   })
@@ -160,8 +165,8 @@ export function setup(app: FastifyInstance) {
     '/housekeeping/settingGroup/getAll',
     {
       schema: {
-        body: record<{ quorlID: Id; basicSettingsType?: Flavour }>(
-          { quorlID: id },
+        body: objectSchema<{ quorlID: Id; basicSettingsType?: Flavour }>(
+          { quorlID: idSchema },
           { basicSettingsType: flavourSchema },
         ),
       },

@@ -2,16 +2,16 @@ import type { Id } from '../../api/common.ts'
 import type { Day } from '../../api/time/days.ts'
 import type { MaintenanceAnswer, WorkListAnswer } from '../../api/operations/works/records.ts'
 import type { Flavour } from '../../api/operations/works/rooms.ts'
-import { isFinished, isToGo, workStatuses, type WorkStatus } from '../../api/operations/works/steps.ts'
+import { isFinished, isActionable, workStatuses, type WorkStatus } from '../../api/operations/works/steps.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { productsOf } from '../core/house/tools.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
+import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { localTime } from '../core/time/localTime.ts'
-import { hour, unixNow } from '../core/time/time.ts'
+import { secondsPerHour, unixNow } from '../core/time/time.ts'
 import { requireDay } from './askedDays.ts'
 import { flavourSchema, requireWorkAccess } from './works/openWork.ts'
 import { maxWorkSeconds } from './planning/beginDay.ts'
@@ -89,7 +89,7 @@ function planAll({ server, log }: FastifyRequest, quorlIDs: number[], flavour: F
   for (const { quorlID, err } of failures) log.error({ err }, `Planning the day of hotel ${quorlID} failed`)
 }
 
-const noon = 12 * hour
+const noon = 12 * secondsPerHour
 
 /** Routes for the works of a day: those of a user, and all of a quorl. */
 export function workLists(app: FastifyInstance) {
@@ -99,16 +99,16 @@ export function workLists(app: FastifyInstance) {
     '/housekeeping/allocatedWork/getByUser',
     {
       schema: {
-        body: record<UserWorksRequest>(
+        body: objectSchema<UserWorksRequest>(
           {
-            userID: id,
-            day: text(10),
+            userID: idSchema,
+            day: stringSchema(10),
             filterStatus: { enum: workStatuses },
-            quorlID: id,
+            quorlID: idSchema,
             orderBy: { enum: Object.keys(sortKeys) },
             basicSettingsType: flavourSchema,
           },
-          { routineID: id, otherQuorls: { type: 'array', items: id, maxItems: 1000 } },
+          { routineID: idSchema, otherQuorls: { type: 'array', items: idSchema, maxItems: 1000 } },
         ),
       },
     },
@@ -135,7 +135,7 @@ export function workLists(app: FastifyInstance) {
         if (!work.userID && !accessByQuorl.get(work.quorlID)!.isOfHouse) return false
         return body.routineID
           ? work.status === body.filterStatus && work.routineID === Number(body.routineID)
-          : isToGo(work.status, work.previousID !== null)
+          : isActionable(work.status, work.previousID !== null)
       })
       return { success: true, workList: workRecords(db, sorted(db, works, body.orderBy)) }
     },
@@ -143,7 +143,7 @@ export function workLists(app: FastifyInstance) {
 
   app.get(
     '/ppm/workGroups/mine',
-    { schema: { querystring: record<{ day: string }>({ day: { type: 'string', pattern: '^[0-9]{1,11}$' } }) } },
+    { schema: { querystring: objectSchema<{ day: string }>({ day: { type: 'string', pattern: '^[0-9]{1,11}$' } }) } },
     (request): MaintenanceAnswer => {
       const session = sessionOf(request)
       const { userID } = session
@@ -172,9 +172,9 @@ export function workLists(app: FastifyInstance) {
     '/housekeeping/works.json',
     {
       schema: {
-        body: record<{ quorlID: Id; day: string; basicSettingsType: Flavour }>({
-          quorlID: id,
-          day: text(10),
+        body: objectSchema<{ quorlID: Id; day: string; basicSettingsType: Flavour }>({
+          quorlID: idSchema,
+          day: stringSchema(10),
           basicSettingsType: flavourSchema,
         }),
       },

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { WorkGroup } from '../../api/operations/works/records.ts'
 import { unixNow } from '../core/time/time.ts'
 import { findEntry } from '../entries/entryKinds.ts'
-import { openRooms } from './fixture.ts'
-import { giveWork } from './works/giveWork.ts'
-import { guestLeft } from './pms/guests.ts'
+import { createRoomTestHotel } from './fixture.ts'
+import { assignWork } from './works/giveWork.ts'
+import { recordDeparture } from './pms/guests.ts'
 import { setRoomStatus } from './steps/roomStatus.ts'
 import { readUnits } from './works/rows.ts'
 
@@ -14,11 +14,11 @@ const stateOf = (works: WorkGroup[], room: string) =>
   works.find(({ workUnit }) => workUnit.name === room)!.workUnit.housekeepingStatus
 
 test('a room is cleaned, inspected, sent back, and finally done', async () => {
-  const { ann, ben, mine, all, step, call, leaving, db } = await openRooms()
+  const { ann, ben, mine, all, step, call, leaving, db } = await createRoomTestHotel()
   expect(states(await mine(ben, 2))).toEqual(['101 housekeeping open', '102 housekeeping waiting'])
   expect(await mine(ann, 1)).toEqual([])
 
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   // Rooms with an arrival today come first.
   const [room] = await mine(ben, 2)
   expect(room).toMatchObject({ workStatus: 'open', conditions: ['checkout'], eta: 840, etd: 660 })
@@ -46,10 +46,10 @@ test('a room is cleaned, inspected, sent back, and finally done', async () => {
 })
 
 test('without an inspector, other staff can inspect a room and send it back', async () => {
-  const { ben, enter, mine, step, leaving, db } = await openRooms()
+  const { ben, enter, mine, step, leaving, db } = await createRoomTestHotel()
   db.run('DELETE FROM routineStaff WHERE userID = 1')
   const dora = enter(4)
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   const [room] = await mine(ben, 2)
   const mayReadHis = () => findEntry(db, { kind: 'workGroup', ID: Number(room!.ID), dayID: 0 })!.mayRead(4)
   expect(mayReadHis()).toBe(false)
@@ -61,7 +61,7 @@ test('without an inspector, other staff can inspect a room and send it back', as
 })
 
 test('only the assignee and supervisors can change a work', async () => {
-  const { ben, cem, enter, step, call, mine, db, ann, cleaning } = await openRooms()
+  const { ben, cem, enter, step, call, mine, db, ann, cleaning } = await createRoomTestHotel()
   const dora = enter(4)
   const [room] = await mine(ben, 2)
   expect((await step(dora, room!, 'in_progress')).error).toBe('Somebody else has taken this already')
@@ -79,7 +79,7 @@ test('only the assignee and supervisors can change a work', async () => {
   expect([(await credits(unixNow())).success, (await credits('tomorrow')).success]).toEqual([true, false])
 
   // Unassigned work is open to all internal users, and belongs to the first who starts it.
-  for (const { ID } of await mine(ben, 2)) giveWork(db, Number(ID), null)
+  for (const { ID } of await mine(ben, 2)) assignWork(db, Number(ID), null)
   expect(await mine(dora, 4)).toHaveLength(2)
   expect((await step(dora, room!, 'in_progress')).success).toBe(true)
   expect((await step(ben, room!, 'in_progress')).success).toBe(false)
@@ -88,7 +88,7 @@ test('only the assignee and supervisors can change a work', async () => {
 })
 
 test('only supervisors can read the settings', async () => {
-  const { ann, ben, call } = await openRooms()
+  const { ann, ben, call } = await createRoomTestHotel()
   for (const path of ['workSections.json', 'settingGroup/getAll']) {
     const [annResponse, benResponse] = [await call(ann, path, { quorlID: 1 }), await call(ben, path, { quorlID: 1 })]
     expect([path, annResponse.success, benResponse.success]).toEqual([path, true, false])
@@ -96,7 +96,7 @@ test('only supervisors can read the settings', async () => {
 })
 
 test('a request from outdated data does not overrule the user who is in the room', async () => {
-  const { ann, ben, enter, mine, all, step, call, db, cleaning } = await openRooms()
+  const { ann, ben, enter, mine, all, step, call, db, cleaning } = await createRoomTestHotel()
   const [room] = await mine(ben, 2)
   const passOn = (more: object) => call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4, ...more })
   await step(ben, room!, 'in_progress')
@@ -130,7 +130,7 @@ test('a request from outdated data does not overrule the user who is in the room
 })
 
 test('plans follow the guests, but work in progress stays', async () => {
-  const { ben, mine, all, step, db, rooms, today, call, ann } = await openRooms()
+  const { ben, mine, all, step, db, rooms, today, call, ann } = await createRoomTestHotel()
   const [room] = await mine(ben, 2)
   await step(ben, room!, 'in_progress')
   db.insert('stays', { unitID: rooms[2], arrival: today - 1, departure: today, state: 'here' })
@@ -151,7 +151,7 @@ test('plans follow the guests, but work in progress stays', async () => {
 })
 
 test('a room is not inspected on days when it is not cleaned', async () => {
-  const { all, db, cleaning } = await openRooms()
+  const { all, db, cleaning } = await createRoomTestHotel()
   db.insert('workLabels', {
     quorlID: 1,
     flavour: 'housekeeping',

@@ -1,13 +1,13 @@
 import type { Id } from '../../api/common.ts'
-import { wordsOfPost, type LastContactedAnswer, type PostKind, type PostReadersAnswer } from '../../api/posts/posts.ts'
+import { postFormatOf, type LastContactedAnswer, type PostKind, type PostReadersAnswer } from '../../api/posts/posts.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/house/access.ts'
-import { id, record } from '../core/requests/schemas.ts'
+import { idSchema, objectSchema } from '../core/requests/schemas.ts'
 import type { RecipientRow } from './rows.ts'
 
-const inQuorl = { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } }
+const inQuorl = { schema: { body: objectSchema<{ quorlID: Id }>({ quorlID: idSchema }) } }
 
 const maxContacted = 6
 
@@ -30,7 +30,7 @@ const lastContacted = (db: Database, userID: number, quorlID: number) =>
 /** Routes for what the form of a post needs before the user writes. */
 export function postFormInfo(app: FastifyInstance, kind: PostKind) {
   const { db } = app
-  const { path } = wordsOfPost(kind)
+  const { path } = postFormatOf(kind)
 
   app.post(`/${path}/alwaysAllowedToRead`, inQuorl, (request): PostReadersAnswer => {
     const quorlID = requireQuorl(request, request.body.quorlID)

@@ -5,7 +5,7 @@ import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { nodesBelow } from '../core/house/trees.ts'
-import { id, record, single, text, textOrNull } from '../core/requests/schemas.ts'
+import { idSchema, objectSchema, scalarSchema, stringSchema, nullableStringSchema } from '../core/requests/schemas.ts'
 import { periodOf } from '../core/time/period.ts'
 import type { PostDescription } from './postDescription.ts'
 import { mayReadPostSql, isAddressedToSql } from './rights.ts'
@@ -59,23 +59,23 @@ function conditionsOf(filter = '/mine'): string[] {
 
 /** Schema for the parameters of a list. */
 export const listRequest = ({ filters = {} }: PostDescription) =>
-  record(
+  objectSchema(
     {},
     {
-      filter: text(50),
-      sort: textOrNull(30),
-      quorlID: id,
-      userID: id,
-      otherUserID: id,
-      groupID: id,
-      templateCategoryID: id,
-      ID: id,
-      first: id,
-      singleItem: single,
-      unreadOnly: single,
-      periodStart: textOrNull(30),
-      periodEnd: textOrNull(30),
-      ...Object.fromEntries(Object.keys(filters).map(name => [name, { anyOf: [textOrNull(50), id] }])),
+      filter: stringSchema(50),
+      sort: nullableStringSchema(30),
+      quorlID: idSchema,
+      userID: idSchema,
+      otherUserID: idSchema,
+      groupID: idSchema,
+      templateCategoryID: idSchema,
+      ID: idSchema,
+      first: idSchema,
+      singleItem: scalarSchema,
+      unreadOnly: scalarSchema,
+      periodStart: nullableStringSchema(30),
+      periodEnd: nullableStringSchema(30),
+      ...Object.fromEntries(Object.keys(filters).map(name => [name, { anyOf: [nullableStringSchema(50), idSchema] }])),
     },
   )
 

@@ -10,11 +10,11 @@ import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
-import { letInto, requireRight } from '../core/house/rights.ts'
-import { addNode, treeChanged } from '../core/house/trees.ts'
+import { quorlsWithArea, requireRight } from '../core/house/rights.ts'
+import { addNode, invalidateTree } from '../core/house/trees.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 
 const tree = 'ideaCategories'
@@ -49,19 +49,19 @@ const ideaCounts = (db: Database, quorlIDs: number[]): Record<string, number> =>
       .map(({ categoryID, count }) => [categoryID, count]),
   )
 
-const listOf = (fields: Record<string, object>) => ({ type: 'array', items: record(fields), maxItems: 500 })
-const name = text(maxNameLength)
-const changes = record<SaveIdeaCategoriesRequest>({
-  editedCategories: listOf({ ID: id, newName: name }),
-  deletedCategories: listOf({ ID: id }),
-  newCategories: listOf({ quorlID: id, name }),
+const listOf = (fields: Record<string, object>) => ({ type: 'array', items: objectSchema(fields), maxItems: 500 })
+const name = stringSchema(maxNameLength)
+const changes = objectSchema<SaveIdeaCategoriesRequest>({
+  editedCategories: listOf({ ID: idSchema, newName: name }),
+  deletedCategories: listOf({ ID: idSchema }),
+  newCategories: listOf({ quorlID: idSchema, name }),
 })
 
 export function ideaCategories(app: FastifyInstance) {
   const { db } = app
   const accessibleQuorls = (request: FastifyRequest) => {
     const session = sessionOf(request)
-    return letInto(db, session.userID, visibleQuorls(db, session).open, areas.idea.lock)
+    return quorlsWithArea(db, session.userID, visibleQuorls(db, session).open, areas.idea.lock)
   }
 
   app.get('/ideas/categories.json', (request): IdeaCategoriesAnswer => ({
@@ -79,7 +79,7 @@ export function ideaCategories(app: FastifyInstance) {
     const categories = new Map(categoriesOf(db, accessibleQuorls(request)).map(category => [category.ID, category]))
     const quorlOfCategory = ({ ID }: { ID: Id }) => {
       const category = categories.get(Number(ID))
-      if (!category) throw new Refusal(404, 'This category does not exist any more')
+      if (!category) throw new HttpError(404, 'This category does not exist any more')
       return category.quorlID
     }
     const targets = [
@@ -90,7 +90,7 @@ export function ideaCategories(app: FastifyInstance) {
     for (const quorlID of quorlIDs) requireRight(request, quorlID, 'ideaCategory', 'write')
     const counts = ideaCounts(db, quorlIDs)
     if (deletedCategories.some(({ ID }) => counts[String(ID)])) {
-      throw new Refusal(400, 'There are ideas in this category')
+      throw new HttpError(400, 'There are ideas in this category')
     }
 
     db.transaction(() => {
@@ -101,19 +101,19 @@ export function ideaCategories(app: FastifyInstance) {
       }
       requireUniqueNames(quorlIDs)
     })
-    treeChanged(app, tree, quorlIDs)
+    invalidateTree(app, tree, quorlIDs)
     return { success: true }
   })
 
   function requireName(text: string): string {
     const name = text.trim()
-    if (!name) throw new Refusal(400, 'A category needs a name')
+    if (!name) throw new HttpError(400, 'A category needs a name')
     return name
   }
 
   /** Names must be unique, since forms refer to a category by its name. */
   function requireUniqueNames(quorlIDs: number[]) {
     const names = categoriesOf(db, quorlIDs).map(({ quorlID, name }) => `${quorlID} ${name}`)
-    if (new Set(names).size < names.length) throw new Refusal(400, 'Two categories have the same name')
+    if (new Set(names).size < names.length) throw new HttpError(400, 'Two categories have the same name')
   }
 }

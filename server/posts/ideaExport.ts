@@ -8,14 +8,14 @@ import {
 } from '../../api/posts/ideaExport.ts'
 import { ideaStateText, type IdeaStatus } from '../../api/posts/ideas.ts'
 import type { PostRecord } from '../../api/posts/posts.ts'
-import { inPieces } from '../core/aside/aside.ts'
+import { inBatches } from '../core/aside/aside.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { namesOf, type Names } from '../core/house/names.ts'
 import { rightsTable } from '../core/house/rights.ts'
-import { Refusal } from '../core/refusal.ts'
-import { textOrNull } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { nullableStringSchema } from '../core/requests/schemas.ts'
 import type { Texts } from '../core/texts.ts'
-import { tableOf, type Column, type Reader, type TableReport } from '../entries/reports/report.ts'
+import { tableOf, type Column, type ReportContext, type TableReport } from '../entries/reports/report.ts'
 import { plainText } from '../entries/richText.ts'
 import { searchList } from '../search/search.ts'
 import { findPosts, listRequest, type ListRequest } from './findPosts.ts'
@@ -64,14 +64,17 @@ const batchSize = 10
 const listSchema = listRequest(ideas)
 
 /** Returns the quorls whose ideas the user may export: all of them, or only the requested one. */
-function exportableQuorls({ server: { db }, session }: Reader, { quorlID }: ListRequest = {}): number[] {
+function exportableQuorls({ server: { db }, session }: ReportContext, { quorlID }: ListRequest = {}): number[] {
   const requested = visibleQuorls(db, session).open.filter(ID => !quorlID || ID === Number(quorlID))
   const rights = rightsTable(db, session.userID, requested, ['export'])
   return requested.filter(ID => rights[ID]?.idea?.export)
 }
 
 /** Returns the ideas that the list shows with the same filters and search terms. */
-async function findIdeas({ server: { db }, session }: Reader, { q, ...filters }: ExportFilters): Promise<number[]> {
+async function findIdeas(
+  { server: { db }, session }: ReportContext,
+  { q, ...filters }: ExportFilters,
+): Promise<number[]> {
   if (!q?.trim()) return findPosts(db, ideas, session, filters, maxIdeas)
   const found = new Set<Id>()
   for await (const batch of searchList(db, session, { q, type: areas.idea.search }, maxIdeas)) {
@@ -91,7 +94,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
     required: ['reportFields'],
     properties: {
       ...listSchema.properties,
-      q: textOrNull(1000),
+      q: nullableStringSchema(1000),
       reportFields: {
         type: 'array',
         items: { enum: ideaExportFields },
@@ -100,7 +103,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
       },
     },
   },
-  onDays: ({ filter = '/all', ...parameters }, { fromDate, toDate }) => ({
+  scheduledParameters: ({ filter = '/all', ...parameters }, { fromDate, toDate }) => ({
     ...parameters,
     // For a selected user, "all" means all ideas that involve this user.
     filter: filter === '/all' && parameters.otherUserID ? '/otherUser' : filter,
@@ -121,11 +124,11 @@ export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
     const { db } = server
     const { userID } = session
     const open = exportableQuorls(reader, filters)
-    if (!open.length) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!open.length) throw new HttpError(403, 'You are not allowed to do this.')
     const categories = new Map(categoriesOf(db, open).map(({ ID, name }) => [ID, name]))
 
     async function* rows() {
-      for await (const IDs of inPieces(await findIdeas(reader, filters), batchSize)) {
+      for await (const IDs of inBatches(await findIdeas(reader, filters), batchSize)) {
         // Some may have been deleted since.
         const posts = IDs.flatMap(ID => postRow(db, ID) ?? []).filter(({ quorlID }) => open.includes(quorlID))
         const records = posts.map(post => postRecord(db, ideas, post, userID))

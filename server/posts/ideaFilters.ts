@@ -1,10 +1,10 @@
 import { ideaColors, ideaStateText } from '../../api/posts/ideas.ts'
 import { filterBy, filterByChoice, filterByQuorl, quorlNames } from '../entries/reports/filters.ts'
-import type { Reader } from '../entries/reports/report.ts'
+import type { ReportContext } from '../entries/reports/report.ts'
 import { categoriesOf } from './ideaCategories.ts'
 
 /** Returns the filters for reports about the ideas of these hotels: the same as in the list of ideas. */
-export function ideaFilters(reader: Reader, quorlIDs: number[]) {
+export function ideaFilters(reader: ReportContext, quorlIDs: number[]) {
   const { db } = reader.server
   const { t } = reader.texts
   const names = quorlNames(db, quorlIDs)

@@ -3,12 +3,12 @@ import { ideaColors, type IdeaStatus, type NewIdeaStatusRequest } from '../../ap
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 import { editConflict } from '../entries/editing/edits.ts'
-import { activity, notify } from '../entries/telling/happenings.ts'
-import { openEntry } from '../entries/openEntry.ts'
+import { recordActivity, notify } from '../entries/telling/happenings.ts'
+import { requireEntry } from '../entries/openEntry.ts'
 import { notifiedUsers } from '../entries/readers.ts'
 import { beginning, cleanHtml, hasContent } from '../entries/richText.ts'
 import { rightsOn } from './rights.ts'
@@ -37,8 +37,8 @@ export function ideaSteps(app: FastifyInstance) {
     '/ideas/submitNewStatus',
     {
       schema: {
-        body: record<NewIdeaStatusRequest>(
-          { ideaID: id, newStatus: { enum: ideaColors }, reason: text(maxReasonLength) },
+        body: objectSchema<NewIdeaStatusRequest>(
+          { ideaID: idSchema, newStatus: { enum: ideaColors }, reason: stringSchema(maxReasonLength) },
           { knownSteps: { type: 'integer' } },
         ),
       },
@@ -46,10 +46,10 @@ export function ideaSteps(app: FastifyInstance) {
     (request): Answer => {
       const { ideaID, newStatus, reason, knownSteps = Infinity } = request.body
       const { userID } = sessionOf(request)
-      const entry = openEntry(request, { kind: 'idea', ID: Number(ideaID), dayID: 0 })
+      const entry = requireEntry(request, { kind: 'idea', ID: Number(ideaID), dayID: 0 })
       const post = postRow(db, entry.ID)!
-      if (!rightsOn(db, post, userID).state) throw new Refusal(403, 'You are not allowed to do this.')
-      if (!hasContent(reason)) throw new Refusal(400, 'Please enter a reason')
+      if (!rightsOn(db, post, userID).state) throw new HttpError(403, 'You are not allowed to do this.')
+      if (!hasContent(reason)) throw new HttpError(400, 'Please enter a reason')
       const step = { status: newStatus, reason: cleanHtml(reason), createrID: userID, createTime: unixNow() }
       const steps = stepsOf(db, post)
       const [last] = steps
@@ -59,7 +59,7 @@ export function ideaSteps(app: FastifyInstance) {
       db.transaction(() => {
         addStep(db, post, step)
         const entryActivity = { entry, userID, action: 'decide' as const, text: beginning(step.reason) }
-        activity(db, entryActivity)
+        recordActivity(db, entryActivity)
         notify(
           db,
           entryActivity,

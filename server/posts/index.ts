@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
-import { wordsOfPost, type PostKind } from '../../api/posts/posts.ts'
+import { postFormatOf, type PostKind } from '../../api/posts/posts.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
-import { paperRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
+import { pdfRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
 import { postFormInfo } from './beforeWriting.ts'
 import { handoverParts } from './handover/index.ts'
 import { postList } from './list.ts'
@@ -29,7 +29,7 @@ export function posts(app: FastifyInstance) {
     savePosts(app, description)
     polls(app, description)
     postFormInfo(app, description.kind)
-    paperRoute(app, `/${wordsOfPost(description.kind).path}/pdf/:ID`, postPdf(description), 'params')
+    pdfRoute(app, `/${postFormatOf(description.kind).path}/pdf/:ID`, postPdf(description), 'params')
   }
   ideaCategories(app)
   ideaSteps(app)

@@ -1,4 +1,4 @@
-import { wordsOfPost, type PostList } from '../../api/posts/posts.ts'
+import { postFormatOf, type PostList } from '../../api/posts/posts.ts'
 import type { TagCloud } from '../../api/account/settings.ts'
 import type { FastifyInstance } from 'fastify'
 import { visibleQuorls } from '../core/house/directory.ts'
@@ -16,7 +16,7 @@ const pageSize = 20
 export function postList(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
-  const { path, list } = wordsOfPost(kind)
+  const { path, list } = postFormatOf(kind)
 
   app.post<{ Body: ListRequest }>(
     `/${path}.json`,

@@ -1,9 +1,9 @@
 import type { PollRecord } from '../../api/posts/polls.ts'
-import { losesVotes } from '../../api/posts/polls.ts'
+import { invalidatesVotes } from '../../api/posts/polls.ts'
 import { expect, test } from 'vitest'
 import { unixNow } from '../core/time/time.ts'
 import { openHotel } from '../testing/fixture.ts'
-import { closeEnded } from '../entries/notifications/ended.ts'
+import { resolveEnded } from '../entries/notifications/ended.ts'
 import { remindOfPolls } from './polls.ts'
 
 /** Creates a hotel with a news post for everybody, and a poll by Ann. */
@@ -136,10 +136,10 @@ test("reminds users once who haven't voted, and nobody after the poll has ended"
 
   // Archiving the news doesn't resolve the request to vote.
   await hotel.get(`/news/archive/${subjectID}`, hotel.enter(4))
-  closeEnded(db)
+  resolveEnded(db)
   expect(requestedUsers()).toHaveLength(1)
   db.run('UPDATE polls SET deadline = unixepoch()')
-  closeEnded(db)
+  resolveEnded(db)
   expect(requestedUsers()).toEqual([])
 })
 
@@ -152,5 +152,5 @@ test.each([
   [{}, { anonymous: true }, false],
 ])('changing a poll from %o to %o deletes votes: %s', (before, after, isLost) => {
   const rules = { choice: 0, anonymous: false }
-  expect(losesVotes({ ...rules, ...before }, { ...rules, ...after })).toBe(isLost)
+  expect(invalidatesVotes({ ...rules, ...before }, { ...rules, ...after })).toBe(isLost)
 })

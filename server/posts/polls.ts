@@ -1,15 +1,22 @@
 import type { Answer, Id } from '../../api/common.ts'
 import { pollAudience, type SavePollRequest, type VoteRequest } from '../../api/posts/polls.ts'
-import { wordsOfPost } from '../../api/posts/posts.ts'
+import { postFormatOf } from '../../api/posts/posts.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record, single, text, textOrNull, unused } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import {
+  idSchema,
+  objectSchema,
+  scalarSchema,
+  stringSchema,
+  nullableStringSchema,
+  unused,
+} from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
-import { ask, askNoLonger } from '../entries/telling/happenings.ts'
-import { openEntry } from '../entries/openEntry.ts'
-import { readerRow } from '../entries/readers.ts'
+import { requestAction, resolveActionRequests } from '../entries/telling/happenings.ts'
+import { requireEntry } from '../entries/openEntry.ts'
+import { findReader } from '../entries/readers.ts'
 import { answersOf, isOver, pollRow, type PollRow, votersOf, votesOf } from './pollRecord.ts'
 import type { PostDescription } from './postDescription.ts'
 import { postEntry } from './postKind.ts'
@@ -17,18 +24,18 @@ import { postRow, type PostRow } from './rows.ts'
 import { savePoll } from './savePoll.ts'
 
 const maxAnswerLength = 500
-const answerText = text(maxAnswerLength)
-const people = { type: 'array', items: id, maxItems: 1000 }
+const answerText = stringSchema(maxAnswerLength)
+const people = { type: 'array', items: idSchema, maxItems: 1000 }
 const timeOrNull = { anyOf: [{ type: 'integer', minimum: 0, maximum: 100_000_000_000 }, { type: 'null' }] }
-const pollForm = record<SavePollRequest>(
-  { subjectID: id, title: text(500), answers: { type: 'array', items: answerText, maxItems: 100 } },
+const pollForm = objectSchema<SavePollRequest>(
+  { subjectID: idSchema, title: stringSchema(500), answers: { type: 'array', items: answerText, maxItems: 100 } },
   {
-    text: text(100_000),
-    choice: single,
-    anonymous: single,
-    reminder: single,
+    text: stringSchema(100_000),
+    choice: scalarSchema,
+    anonymous: scalarSchema,
+    reminder: scalarSchema,
     multipleChoice: { type: 'integer', minimum: 0, maximum: 100, nullable: true },
-    reminderDate: textOrNull(50),
+    reminderDate: nullableStringSchema(50),
     deadline: timeOrNull,
     recipientChoice: { enum: Object.values(pollAudience) },
     recipients: people,
@@ -36,7 +43,7 @@ const pollForm = record<SavePollRequest>(
     stillAnswers: { type: 'object', maxProperties: 100, additionalProperties: answerText },
     deleteReplies: { type: 'boolean' },
     keepVotes: { type: 'boolean' },
-    editVersion: id,
+    editVersion: idSchema,
     reminderTime: unused,
     deadlineDate: unused,
     deadlineTime: unused,
@@ -47,19 +54,19 @@ const pollForm = record<SavePollRequest>(
 export function polls(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
-  const base = `/${wordsOfPost(kind).path}/poll`
+  const base = `/${postFormatOf(kind).path}/poll`
 
   /** Returns the post, or throws if the user may not manage it. */
   function requireManagedPost(request: FastifyRequest, ID: Id): PostRow {
-    const entry = openEntry(request, { kind, ID: Number(ID), dayID: 0 })
-    if (!entry.rights(sessionOf(request).userID).close) throw new Refusal(403, 'You are not allowed to do this.')
+    const entry = requireEntry(request, { kind, ID: Number(ID), dayID: 0 })
+    if (!entry.rights(sessionOf(request).userID).close) throw new HttpError(403, 'You are not allowed to do this.')
     return postRow(db, entry.ID)!
   }
 
   /** Returns the poll, or throws if the post has no poll any more, or another one. */
   function requirePoll(postID: number, pollID: Id): PollRow {
     const poll = pollRow(db, postID)
-    if (poll?.ID !== Number(pollID)) throw new Refusal(404, 'This no longer exists.')
+    if (poll?.ID !== Number(pollID)) throw new HttpError(404, 'This no longer exists.')
     return poll
   }
 
@@ -67,11 +74,11 @@ export function polls(app: FastifyInstance, description: PostDescription) {
   const hasRead =
     ({ ID }: PostRow) =>
     (userID: number) =>
-      !!readerRow(db, { kind, ID, dayID: 0 }, userID)?.readTime
+      !!findReader(db, { kind, ID, dayID: 0 }, userID)?.readTime
 
   app.post(`${base}/create`, { schema: { body: pollForm } }, (request): Answer => {
     const post = requireManagedPost(request, request.body.subjectID)
-    if (pollRow(db, post.ID)) throw new Refusal(409, 'There is already a poll')
+    if (pollRow(db, post.ID)) throw new HttpError(409, 'There is already a poll')
     savePoll(request, post)
     db.transaction(() => requestVotes(db, pollRow(db, post.ID)!, sessionOf(request).userID, hasRead(post)))
     return { success: true }
@@ -80,7 +87,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
   app.post(`${base}/edit`, { schema: { body: pollForm } }, (request): Answer => {
     const post = requireManagedPost(request, request.body.subjectID)
     const previous = pollRow(db, post.ID)
-    if (!previous) throw new Refusal(404, 'This no longer exists.')
+    if (!previous) throw new HttpError(404, 'This no longer exists.')
     const voted = new Set(votesOf(db, previous.ID).map(({ userID }) => userID))
     db.transaction(() => {
       savePoll(request, post, previous)
@@ -94,10 +101,10 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     return { success: true }
   })
 
-  const named = { subjectID: id, pollID: id }
+  const named = { subjectID: idSchema, pollID: idSchema }
   app.post(
     `${base}/delete`,
-    { schema: { body: record<Pick<VoteRequest, 'subjectID' | 'pollID'>>(named) } },
+    { schema: { body: objectSchema<Pick<VoteRequest, 'subjectID' | 'pollID'>>(named) } },
     (request): Answer => {
       const post = requireManagedPost(request, request.body.subjectID)
       db.transaction(() => {
@@ -112,15 +119,15 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     `${base}/vote`,
     {
       schema: {
-        body: record<VoteRequest>(
-          { ...named, answer: { type: 'array', items: id, maxItems: 100 } },
+        body: objectSchema<VoteRequest>(
+          { ...named, answer: { type: 'array', items: idSchema, maxItems: 100 } },
           { return: unused },
         ),
       },
     },
     (request): Answer => {
       const { subjectID, pollID, answer } = request.body
-      const entry = openEntry(request, { kind, ID: Number(subjectID), dayID: 0 })
+      const entry = requireEntry(request, { kind, ID: Number(subjectID), dayID: 0 })
       const { userID } = sessionOf(request)
       db.transaction(() => {
         vote(db, requirePoll(entry.ID, pollID), userID, [...new Set(answer.map(Number))])
@@ -134,7 +141,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     `${base}/sendReminder`,
     {
       schema: {
-        body: record<{ subjectID: Id; pollID: Id; recipientIDs: Id[] }>({
+        body: objectSchema<{ subjectID: Id; pollID: Id; recipientIDs: Id[] }>({
           ...named,
           recipientIDs: { ...people, maxItems: 10_000 },
         }),
@@ -143,7 +150,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     (request): Answer => {
       const post = requireManagedPost(request, request.body.subjectID)
       const poll = requirePoll(post.ID, request.body.pollID)
-      if (isOver(poll)) throw new Refusal(409, 'Voting has ended.')
+      if (isOver(poll)) throw new HttpError(409, 'Voting has ended.')
       const reminded = new Set(request.body.recipientIDs.map(Number))
       db.transaction(() => requestVotes(db, poll, sessionOf(request).userID, ID => reminded.has(ID)))
       return { success: true }
@@ -153,12 +160,12 @@ export function polls(app: FastifyInstance, description: PostDescription) {
 
 /** Stores a user's vote, which replaces the previous one. */
 function vote(db: Database, poll: PollRow, userID: number, answerIDs: number[]) {
-  if (!votersOf(db, poll).includes(userID)) throw new Refusal(403, 'You are not allowed to do this.')
-  if (isOver(poll)) throw new Refusal(409, 'Voting has ended.')
-  if (poll.choice && answerIDs.length > poll.choice) throw new Refusal(400, 'There are too many answers')
+  if (!votersOf(db, poll).includes(userID)) throw new HttpError(403, 'You are not allowed to do this.')
+  if (isOver(poll)) throw new HttpError(409, 'Voting has ended.')
+  if (poll.choice && answerIDs.length > poll.choice) throw new HttpError(400, 'There are too many answers')
   const validIDs = answersOf(db, poll).map(({ ID }) => ID)
   if (answerIDs.some(ID => !validIDs.includes(ID))) {
-    throw new Refusal(409, 'The answers have changed. Please look at them once more.')
+    throw new HttpError(409, 'The answers have changed. Please look at them once more.')
   }
   db.transaction(() => {
     db.run('DELETE FROM pollVotes WHERE pollID = ? AND userID = ?', poll.ID, userID)
@@ -179,12 +186,12 @@ function requestVotes(db: Database, poll: PollRow, userID: number, isWanted: (ID
   const answered = new Set(votesOf(db, poll.ID).map(vote => vote.userID))
   const entry = postEntry(db, postRow(db, poll.postID)!)
   const missing = votersOf(db, poll).filter(ID => !answered.has(ID) && isWanted(ID))
-  ask(db, { entry, action: 'vote', userID, text: poll.title }, missing)
+  requestAction(db, { entry, action: 'vote', userID, text: poll.title }, missing)
 }
 
 /** Resolves the requests to vote, for all users or only for these. */
 const resolveVoteRequests = (db: Database, { kind, ID }: Pick<PostRow, 'kind' | 'ID'>, people?: number[]) =>
-  askNoLonger(db, { kind, ID, dayID: 0 }, { people, actions: ['vote'] })
+  resolveActionRequests(db, { kind, ID, dayID: 0 }, { people, actions: ['vote'] })
 
 /** Sends the reminders that are due, each once. */
 export function remindOfPolls(db: Database) {

@@ -1,32 +1,37 @@
 import type { SavePostRequest } from '../../api/posts/posts.ts'
-import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
-import { readMoment } from '../core/time/period.ts'
-import { day, unixNow } from '../core/time/time.ts'
-import { hasContent, longestText } from '../entries/richText.ts'
+import { idSchema, objectSchema, stringSchema, nullableStringSchema } from '../core/requests/schemas.ts'
+import { parseTime } from '../core/time/period.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
+import { hasContent, maxTextLength } from '../entries/richText.ts'
 import { optionsOf, type PostOptions, type PostRow } from './rows.ts'
 
 const maxTitleLength = 255
 
-const people = { type: 'array', items: id, maxItems: 1000 }
+const people = { type: 'array', items: idSchema, maxItems: 1000 }
 /** Schema of the forms. */
-export const postForm = record(
-  { public: { enum: [-1, 0, 1, 2] }, title: text(10_000), text: text(longestText), quorlID: id },
+export const postForm = objectSchema(
+  {
+    public: { enum: [-1, 0, 1, 2] },
+    title: stringSchema(10_000),
+    text: stringSchema(maxTextLength),
+    quorlID: idSchema,
+  },
   {
     recipients: people,
     groupRecipients: people,
     groupsAllowed: people,
-    ticket: textOrNull(200),
-    tags: text(5000),
-    templateID: { anyOf: [id, { type: 'null' }] },
-    chosenCategoryName: textOrNull(100),
-    type: text(20),
+    ticket: nullableStringSchema(200),
+    tags: stringSchema(5000),
+    templateID: { anyOf: [idSchema, { type: 'null' }] },
+    chosenCategoryName: nullableStringSchema(100),
+    type: stringSchema(20),
     publishTime: { enum: ['now', 'datetime', 'publication', null] },
-    publishDate: textOrNull(50),
+    publishDate: nullableStringSchema(50),
     deactivate: { enum: ['', 'datetime', 'activity', 'time', null] },
-    deactivateDate: textOrNull(50),
-    deactivateActivity: { anyOf: [id, { type: 'null' }] },
+    deactivateDate: nullableStringSchema(50),
+    deactivateActivity: { anyOf: [idSchema, { type: 'null' }] },
     deactivateTime: { type: 'number', minimum: 0, maximum: 10_000, nullable: true },
-    editVersion: id,
+    editVersion: idSchema,
   },
 )
 
@@ -57,7 +62,7 @@ export function endOf(
     previousOptions?.deactivate === deactivate && previousOptions?.[name] === selected
   switch (deactivate) {
     case 'datetime':
-      return { options: options(), endTime: readMoment(request.deactivateDate, zone) ?? null }
+      return { options: options(), endTime: parseTime(request.deactivateDate, zone) ?? null }
     case 'activity': {
       const count = Number(deactivateActivity)
       // Editing a post doesn't reopen it after it has ended with its last comment.
@@ -68,7 +73,7 @@ export function endOf(
       const days = deactivateTime ?? 0
       const keepsEnd = isUnchanged('deactivateTime', days) && previous!.createTime === from
       // If a user selects three days for a post that was published a week ago, it must not end at once.
-      const endTime = keepsEnd ? previous!.endTime : Math.max(from, unixNow()) + Math.round(days * day)
+      const endTime = keepsEnd ? previous!.endTime : Math.max(from, unixNow()) + Math.round(days * secondsPerDay)
       return { options: options({ deactivateTime: days }), endTime }
     }
     default:

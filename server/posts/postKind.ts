@@ -1,12 +1,12 @@
-import { wordsOfPost, type PostKind } from '../../api/posts/posts.ts'
+import { postFormatOf, type PostKind } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
-import { day, unixNow } from '../core/time/time.ts'
-import type { Action } from '../entries/telling/actions.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
+import type { ActionType } from '../entries/telling/actions.ts'
 import type { Entry } from '../entries/entry.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
-import { forgetEntry } from '../entries/readers.ts'
+import { deleteEntryData } from '../entries/readers.ts'
 import { plainText } from '../entries/richText.ts'
-import { answerersOf } from '../tasks/people.ts'
+import { responsibleUsers } from '../tasks/people.ts'
 import type { PostDescription } from './postDescription.ts'
 import { findPosts } from './findPosts.ts'
 import { listRecords, recipientsOf } from './records.ts'
@@ -32,20 +32,20 @@ export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['
     createTime,
     mayRead: userID => mayRead(db, ID, userID),
     rights: userID => rightsOn(db, post, userID),
-    addressees: () => recipientsOf(db, post),
+    getRecipients: () => recipientsOf(db, post),
     isAddressedTo: userID => isAddressedTo(db, post, userID),
     // The recipients of a handover are responsible for it once it is published.
-    takesPart: () =>
+    getParticipants: () =>
       kind === 'handover' && createTime <= unixNow() && hasRecipients(db, ID)
         ? [createrID, ...recipientsOf(db, post)]
-        : answerersOf(db, post),
+        : responsibleUsers(db, post),
     ...(chat && { guest: () => chat.guest(db, post), mayChat: () => chat.mayWrite(db, post) }),
   }
 }
 
 /** Call this inside a transaction. */
 export function removePost(db: Database, { kind, ID }: Pick<Entry, 'kind' | 'ID'>) {
-  forgetEntry(db, { kind, ID })
+  deleteEntryData(db, { kind, ID })
   db.run('DELETE FROM posts WHERE ID = ?', ID)
 }
 
@@ -55,14 +55,14 @@ const maxUnread = 10
 /** Describes one kind of post for comments, files, notifications and the search. */
 export function postKind(description: PostDescription): EntryKind {
   const { kind } = description
-  const { path } = wordsOfPost(kind)
+  const { path } = postFormatOf(kind)
   return {
     name: kind,
     commentBase: `${path}/comments`,
     attachmentBase: `${path}/attachement`,
     reactionBase: `${path}/reactions`,
     search: {
-      findables: (db, IDs, enough) =>
+      searchItems: (db, IDs, enough) =>
         db
           .all<PostRow>(
             // The plus keeps SQLite from reading all posts of this kind to find a single one.
@@ -115,7 +115,7 @@ export function postKind(description: PostDescription): EntryKind {
     unread: (db, session) =>
       findPosts(db, description, session, { unreadOnly: 1, sort: 'createTime' }, maxUnread)
         .map(ID => postHead(db, ID)!)
-        .filter(({ createTime }) => createTime > unixNow() - 7 * day)
+        .filter(({ createTime }) => createTime > unixNow() - 7 * secondsPerDay)
         .map(({ ID, title }) => ({ ID, dayID: 0, title, path: `/${path}/detail/${ID}` })),
     ended(db, since, until) {
       const hasUnreadSql =
@@ -129,8 +129,8 @@ export function postKind(description: PostDescription): EntryKind {
       const posts = endedBy('posts.endTime', 'posts')
       const polls = endedBy('polls.deadline', 'polls JOIN posts ON posts.ID = postID')
       return [
-        ...posts.map(one => ({ ...one, actions: ['create', 'edit', 'remind', 'vote'] as Action[] })),
-        ...polls.map(one => ({ ...one, actions: ['vote'] as Action[] })),
+        ...posts.map(one => ({ ...one, actions: ['create', 'edit', 'remind', 'vote'] as ActionType[] })),
+        ...polls.map(one => ({ ...one, actions: ['vote'] as ActionType[] })),
       ]
     },
     onComment(db, { ID }, comment) {

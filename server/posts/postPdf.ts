@@ -2,17 +2,17 @@ import type { AttachmentRecord } from '../../api/entries/attachments.ts'
 import { writtenAt } from '../../api/entries/comments.ts'
 import type { Id } from '../../api/common.ts'
 import { hidesResults, type PollRecord } from '../../api/posts/polls.ts'
-import { inPieces } from '../core/aside/aside.ts'
+import { inBatches } from '../core/aside/aside.ts'
 import { namesOf } from '../core/house/names.ts'
 import type { PdfPart } from '../core/paper/pdf.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, objectSchema } from '../core/requests/schemas.ts'
 import type { Texts } from '../core/texts.ts'
 import { commentPool } from '../entries/comments/commentPool.ts'
 import { poolsOf } from '../entries/files/attachments.ts'
 import { picturesIn, printedFiles } from '../entries/files/printedFiles.ts'
-import { openEntry } from '../entries/openEntry.ts'
-import type { PaperReport } from '../entries/reports/report.ts'
+import { requireEntry } from '../entries/openEntry.ts'
+import type { PdfReport } from '../entries/reports/report.ts'
 import { pollOf } from './pollRecord.ts'
 import type { PostDescription, PrintContext } from './postDescription.ts'
 import { rightsOn } from './rights.ts'
@@ -37,20 +37,20 @@ const printedPoll = (poll: PollRecord | undefined, { t }: Texts): PdfPart[] =>
     : []
 
 /** Creates the PDF of a post. */
-export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ ID: Id }> => ({
+export const postPdf = ({ kind, paper, chat }: PostDescription): PdfReport<{ ID: Id }> => ({
   type: `${kind}PDF`,
   caption: ({ t }) =>
     ({ news: t('News', 'header'), handover: t('Handover', 'header'), idea: t('Idea', 'header') })[kind],
   group: kind,
   accessedType: kind,
-  asked: record({ ID: id }),
+  asked: objectSchema({ ID: idSchema }),
   async paper(reader, { ID, pdfOption: options }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server
     const { userID } = session
-    const entry = openEntry(reader, { kind, ID: Number(ID), dayID: 0 })
+    const entry = requireEntry(reader, { kind, ID: Number(ID), dayID: 0 })
     const post = postRow(db, entry.ID)!
-    if (!rightsOn(db, post, userID).extract) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!rightsOn(db, post, userID).extract) throw new HttpError(403, 'You are not allowed to do this.')
     const threads = (options.comments ? commentPool(db, entry, userID).threads : []).map(thread => ({
       heading: thread.type === 'BOT' ? texts.t('Chat', 'handover') : texts.t('Comments', 'comments'),
       comments: Object.values(thread.comments),
@@ -91,6 +91,6 @@ export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ I
         )
       }
     }
-    return { title: post.title, parts: inPieces(parts, 200) }
+    return { title: post.title, parts: inBatches(parts, 200) }
   },
 })

@@ -1,5 +1,5 @@
 import { areas } from '../../api/house/entryTypes.ts'
-import { wordsOfPost, type PostRecord } from '../../api/posts/posts.ts'
+import { postFormatOf, type PostRecord } from '../../api/posts/posts.ts'
 import { cpSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createApp } from '../app.ts'
@@ -7,7 +7,7 @@ import { unixNow } from '../core/time/time.ts'
 import { openHotel, temporaryFolder } from '../testing/fixture.ts'
 import { recipientsOf } from './records.ts'
 import { postRights, type PostRelation } from './rights.ts'
-import { tellOfPublished } from './tell.ts'
+import { notifyPublished } from './tell.ts'
 
 const post = { public: 2, title: 'Pool', text: '<p>Closed</p>', quorlID: 1 }
 
@@ -95,8 +95,8 @@ test('a post appears at its publication time, and ends by itself', async () => {
   expect((await hotel.get(`/news.json/${news.ID}`, ben)).statusCode).toBe(403)
 
   db.run('UPDATE posts SET createTime = ? WHERE ID = ?', unixNow() - 60, news.ID)
-  tellOfPublished(db)
-  tellOfPublished(db)
+  notifyPublished(db)
+  notifyPublished(db)
   expect([await titles('/all'), await noticesOf(ben)]).toEqual([['Pool'], 1])
 
   // "After two days" means two days from now, if the post was published long ago.
@@ -185,7 +185,7 @@ test.each([
   const hotel = await openHotel()
   const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
   const call = async (path: string, body: object, who = ben) => (await hotel.post(`/${path}`, body, who)).json()
-  const { path, list: key } = wordsOfPost(kind)
+  const { path, list: key } = postFormatOf(kind)
   const people = { public: 1, recipients: [2] }
   const { ID } = (await call(save, { ...post, ...people }, ann))[kind]
   await call(`${path}/comments/create`, { subjectID: ID, text: 'Splash', contentType: 'text/plain' }, ann)
@@ -206,7 +206,7 @@ test.each([
   hotel.app.db.run("UPDATE memberships SET states = 'external' WHERE userID = 4")
   hotel.app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (3, 4)')
   const written = (await hotel.post(`/${kind}/create`, { ...post, ...fields }, ann)).json()[kind]
-  const listed = (await hotel.post(`/${kind}.json`, { filter: '/all' }, dora)).json()[wordsOfPost(kind).list]
+  const listed = (await hotel.post(`/${kind}.json`, { filter: '/all' }, dora)).json()[postFormatOf(kind).list]
   expect(listed).toHaveLength(reads ? 1 : 0)
   expect((await hotel.get(`/${kind}.json/${written.ID}`, dora)).statusCode).toBe(reads ? 200 : 403)
   expect(recipientsOf(hotel.app.db, written)).toEqual(counted)

@@ -1,10 +1,10 @@
 import type { AttachmentRecord } from '../../api/entries/attachments.ts'
-import { wordsOfPost, type PostRecord } from '../../api/posts/posts.ts'
+import { postFormatOf, type PostRecord } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
-import { day, unixNow } from '../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { commentCount } from '../entries/commentRows.ts'
 import { fileFolder, noFiles, poolsOf } from '../entries/files/attachments.ts'
-import { entryRoles, listRoles, readerRow, type Participant } from '../entries/readers.ts'
+import { entryRoles, listRoles, findReader, type Participant } from '../entries/readers.ts'
 import { beginning, hasContent } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
 import { isAddressedToSql } from './rights.ts'
@@ -25,7 +25,7 @@ export const recipientsOf = (db: Database, { ID }: Pick<PostRow, 'ID'>): number[
 /** Returns the fields that lists and single posts have in common. */
 function commonFields(db: Database, { fields }: PostDescription, post: PostRow, readerID: number) {
   const { ID, kind, endTime, templateID } = post
-  const reader = readerRow(db, postRef(post), readerID)
+  const reader = findReader(db, postRef(post), readerID)
   const { deactivate, deactivateActivity, deactivateTime } = optionsOf(post)
   const now = unixNow()
   const hasEnded = endTime !== null && endTime <= now
@@ -53,7 +53,7 @@ function commonFields(db: Database, { fields }: PostDescription, post: PostRow, 
     additionalReaders: rows.filter(row => row.isReader).map(nameOf),
     new: reader?.readTime ? '0' : '1',
     previousReadTime: reader?.readTime || false,
-    ...(wordsOfPost(kind).hasArchive && {
+    ...(postFormatOf(kind).hasArchive && {
       hasArchived: !!reader?.hasArchived || hasEnded,
       ...(hasEnded && { hasEnded }),
       deactivate: deactivate ?? '',
@@ -69,7 +69,7 @@ function commonFields(db: Database, { fields }: PostDescription, post: PostRow, 
 /** Reduces the times of reading to days: nobody needs to know when colleagues come and go. */
 const withReadDays = (people: Participant[], readerID: number) =>
   people.map(one =>
-    one.userID === readerID ? one : { ...one, firstReadTime: one.firstReadTime - (one.firstReadTime % day) },
+    one.userID === readerID ? one : { ...one, firstReadTime: one.firstReadTime - (one.firstReadTime % secondsPerDay) },
   )
 
 /**

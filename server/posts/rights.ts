@@ -1,10 +1,18 @@
 import { hasValue } from '../../api/common.ts'
 import { areaInfo } from '../../api/house/entryTypes.ts'
-import { postWords, type PostKind, type PostRight, type SavePostRequest } from '../../api/posts/posts.ts'
+import { postFormats, type PostKind, type PostRight, type SavePostRequest } from '../../api/posts/posts.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { adminOf, hasRight, isAdmin, isLetIn, isOfHouse, requireArea, requireRight } from '../core/house/rights.ts'
-import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
+import {
+  isAdminSql,
+  hasRight,
+  isAdmin,
+  areaAccessSql,
+  isInternalSql,
+  requireArea,
+  requireRight,
+} from '../core/house/rights.ts'
+import { mayEditContent, mayUseContentSql } from '../entries/templates/rights.ts'
 import type { PostHead } from './rows.ts'
 
 /** Two conditions, each of which uses an index. A combined one would read all members of each group. */
@@ -14,24 +22,25 @@ const isNamedSql = (person: string, as = 'true') => `(
     SELECT 1 FROM postRecipients WHERE postID = posts.ID AND ${as}
       AND groupID IN (SELECT groupID FROM groupMembers WHERE groupMembers.userID = ${person})))`
 
-const locks = (Object.keys(postWords) as PostKind[]).map(kind => `WHEN '${kind}' THEN '${areaInfo(kind).lock}'`)
+const locks = (Object.keys(postFormats) as PostKind[]).map(kind => `WHEN '${kind}' THEN '${areaInfo(kind).lock}'`)
 const isMemberSql = (person: string) =>
-  isLetIn('posts.quorlID', `CASE posts.kind ${locks.join(' ')} END`).replaceAll('?1', person)
+  areaAccessSql('posts.quorlID', `CASE posts.kind ${locks.join(' ')} END`).replaceAll('?1', person)
 
 /** Posts for everybody are for internal users. External users must be named. */
-const isForAllSql = (person: string) => `(readPublic = 2 AND ${isOfHouse('posts.quorlID').replaceAll('?1', person)})`
+const isForAllSql = (person: string) =>
+  `(readPublic = 2 AND ${isInternalSql('posts.quorlID').replaceAll('?1', person)})`
 
 /** SQL condition: the post is addressed to this user. A post without recipients is addressed to all who may read it. */
 export const isAddressedToSql = (person: string) => `(${isMemberSql(person)} AND (
   ${isForAllSql(person)} AND NOT EXISTS (SELECT 1 FROM postRecipients WHERE postID = posts.ID AND isReader = 0)
   OR ${isNamedSql(person, 'isReader = 0')}))`
 
-const isOwnerSql = `(createrID = $reader OR ${adminOf('posts.quorlID').replaceAll('?1', '$reader')})`
+const isOwnerSql = `(createrID = $reader OR ${isAdminSql('posts.quorlID').replaceAll('?1', '$reader')})`
 
 /** SQL condition: user $reader may read a row of `posts`. */
 export const mayReadPostSql = `(
   ${isMemberSql('$reader')} AND CASE
-    WHEN isTemplate THEN createrID = $reader OR ${mayUseContent('posts.kind', 'posts.ID').replaceAll('?1', '$reader')}
+    WHEN isTemplate THEN createrID = $reader OR ${mayUseContentSql('posts.kind', 'posts.ID').replaceAll('?1', '$reader')}
     WHEN createTime > unixepoch() THEN ${isOwnerSql}
     ELSE ${isForAllSql('$reader')} OR ${isOwnerSql} OR ${isNamedSql('$reader')}
   END)`

@@ -1,25 +1,25 @@
 import { hasValue, type Id } from '../../api/common.ts'
 import { areaInfo } from '../../api/house/entryTypes.ts'
-import { postRules, wordsOfPost, type SavePostAnswer, type SavePostRequest } from '../../api/posts/posts.ts'
+import { postRules, postFormatOf, type SavePostAnswer, type SavePostRequest } from '../../api/posts/posts.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { timezoneOf } from '../core/house/people.ts'
-import { addChosen, chosen } from '../core/house/chosen.ts'
+import { insertForRecipients, recipientsInQuorl } from '../core/house/chosen.ts'
 import { hasRight } from '../core/house/rights.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { readMoment } from '../core/time/period.ts'
+import { HttpError } from '../core/refusal.ts'
+import { parseTime } from '../core/time/period.ts'
 import { unixNow } from '../core/time/time.ts'
-import { editVersion, noteEdit } from '../entries/editing/edits.ts'
+import { editVersion, recordEdit } from '../entries/editing/edits.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'
-import { takeUploads } from '../entries/files/takeUploads.ts'
-import { savedSession, sessionFiles } from '../entries/files/uploadSessions.ts'
-import { openEntry } from '../entries/openEntry.ts'
-import { readEntry } from '../entries/readers.ts'
-import { cleanHtml, longestText } from '../entries/richText.ts'
+import { applyUploads } from '../entries/files/takeUploads.ts'
+import { requireSavedSession, sessionFiles } from '../entries/files/uploadSessions.ts'
+import { requireEntry } from '../entries/openEntry.ts'
+import { markEntryRead } from '../entries/readers.ts'
+import { cleanHtml, maxTextLength } from '../entries/richText.ts'
 import { endDraft } from '../entries/templates/sent.ts'
-import { rememberUse } from '../entries/templates/uses.ts'
-import { peopleIn } from '../tasks/people.ts'
+import { recordTemplateUse } from '../entries/templates/uses.ts'
+import { usersIn } from '../tasks/people.ts'
 import { ideaCategoryNamed } from './ideaCategories.ts'
 import type { PostDescription } from './postDescription.ts'
 import { endOf, postForm, invalidFields } from './postForm.ts'
@@ -27,7 +27,7 @@ import { postEntry } from './postKind.ts'
 import { listRecords, recipientsOf } from './records.ts'
 import { requireWriter } from './rights.ts'
 import { optionsOf, postHead, postInList, postRow, recipientRows, type PostRow } from './rows.ts'
-import { tellAdded, tellOfPost } from './tell.ts'
+import { notifyNewRecipients, recordPostActivity } from './tell.ts'
 
 type Body = { Body: SavePostRequest }
 
@@ -36,16 +36,16 @@ type RecipientFields = Pick<SavePostRequest, 'recipients' | 'groupRecipients' | 
 function writeRecipients(db: Database, postID: number, quorlID: number, request: RecipientFields) {
   const { recipients: user, groupRecipients: group, groupsAllowed } = request
   db.run('DELETE FROM postRecipients WHERE postID = ?', postID)
-  addChosen(db, 'postRecipients', { postID }, quorlID, { user, group })
-  addChosen(db, 'postRecipients', { postID, isReader: 1 }, quorlID, { group: groupsAllowed })
+  insertForRecipients(db, 'postRecipients', { postID }, quorlID, { user, group })
+  insertForRecipients(db, 'postRecipients', { postID, isReader: 1 }, quorlID, { group: groupsAllowed })
 }
 
 /** Routes for creating and changing posts of one kind. */
 export function savePosts(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
-  const { needsText, needsPeople, usualAudience } = postRules[kind]
-  const { path, savesByID } = wordsOfPost(kind)
+  const { needsText, needsRecipients, defaultAudience } = postRules[kind]
+  const { path, savesByID } = postFormatOf(kind)
   const { rights, lock } = areaInfo(kind)
   const module = rights[0]!
 
@@ -63,7 +63,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     const { body } = request
     const { userID } = sessionOf(request)
     const quorlID = previous?.quorlID ?? Number(body.quorlID)
-    const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
+    const session = body.ticket ? requireSavedSession(db, body.ticket, userID) : undefined
     // Without an upload session the files are unchanged.
     const files = session ? sessionFiles(db, session) : previous ? filesOf(previous.ID) : []
     const hasFiles = !needsText && files.some(file => !hasValue(file.hidden))
@@ -102,7 +102,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     }
 
     return db.transaction(() => {
-      if (previous) noteEdit(request, { kind, ID: previous.ID })
+      if (previous) recordEdit(request, { kind, ID: previous.ID })
       const before = previous && contentSnapshot(previous.ID)
       // New recipients are notified separately, unless the post is saved silently. If it wasn't published before, all
       // recipients are notified anyway.
@@ -112,22 +112,22 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       const { title, text, lastAction } = row
       if (previous) db.update('posts', ID, onlyCorrects ? { title, text, lastAction } : row)
       // A post for everybody has no recipients, unless its kind always needs some.
-      const recipients = body.public === 2 && !needsPeople ? { groupsAllowed: body.groupsAllowed } : body
+      const recipients = body.public === 2 && !needsRecipients ? { groupsAllowed: body.groupsAllowed } : body
       if (!onlyCorrects) writeRecipients(db, ID, quorlID, recipients)
       // Only with the beginning of the text: loading a very long one twice more would take time.
       const post = postInList(db, ID)!
       const entry = postEntry(db, post)
-      takeUploads(db, { ticket: body.ticket, userID, isHidden: isTemplate }, entry)
-      if (!previous) readEntry(db, entry, userID)
-      if (!previous && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
+      applyUploads(db, { ticket: body.ticket, userID, isHidden: isTemplate }, entry)
+      if (!previous) markEntryRead(db, entry, userID)
+      if (!previous && !isTemplate) recordTemplateUse(db, userID, row.templateID ?? 0)
       // Saving without changes is no activity, unless the user wants to notify others of the last change afterwards.
       const isUnchanged = !notifyChange && previous?.text === row.text && contentSnapshot(ID) === before
       if (isUnchanged) db.update('posts', ID, { lastAction: previous!.lastAction })
       if (!isTemplate && !notifyLater && !isUnchanged) {
-        if (previous?.isTold) tellOfPost(db, post, userID, 'edit', !notifyChange)
-        else tellOfPost(db, post, userID, 'create', isSilent)
+        if (previous?.isTold) recordPostActivity(db, post, userID, 'edit', !notifyChange)
+        else recordPostActivity(db, post, userID, 'create', isSilent)
       }
-      if (previousRecipients) tellAdded(db, post, userID, previousRecipients)
+      if (previousRecipients) notifyNewRecipients(db, post, userID, previousRecipients)
       // The app updates its lists with this. Opening the post loads the whole text.
       const [saved] = listRecords(db, description, [postInList(db, ID)!], userID)
       endDraft(request, !previous)
@@ -139,7 +139,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
   function categoryOf({ chosenCategoryName: name, type }: SavePostRequest, quorlID: number) {
     if (!name && type !== 'TEMPLATE') return {}
     const categoryID = name ? ideaCategoryNamed(db, quorlID, name) : undefined
-    if (!categoryID && type !== 'TEMPLATE') throw new Refusal(400, 'This category does not exist any more')
+    if (!categoryID && type !== 'TEMPLATE') throw new HttpError(400, 'This category does not exist any more')
     return { categoryID }
   }
 
@@ -148,7 +148,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     const { publishTime, publishDate } = request.body
     const { userID } = sessionOf(request)
     const isLater = publishTime === 'datetime' && hasRight(db, userID, quorlID, module, 'prepare')
-    const selectedTime = isLater ? readMoment(publishDate, timezoneOf(db, userID)) : undefined
+    const selectedTime = isLater ? parseTime(publishDate, timezoneOf(db, userID)) : undefined
     return selectedTime ?? (publishTime === 'now' ? now : (previous?.createTime ?? now))
   }
 
@@ -157,16 +157,16 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     const audience = request.body.public
     if (audience === 2 || audience === previous?.readPublic) return audience
     const mayChoose = hasRight(db, sessionOf(request).userID, quorlID, module, 'private')
-    return mayChoose ? (Math.max(0, audience) as 0 | 1) : usualAudience
+    return mayChoose ? (Math.max(0, audience) as 0 | 1) : defaultAudience
   }
 
   function requirePeople({ body }: FastifyRequest<Body>, quorlID: number, isNew = false) {
-    if ((body.public === 2 && !needsPeople) || body.type === 'TEMPLATE') return
-    const recipients = chosen(db, quorlID, { user: body.recipients, group: body.groupRecipients })
-    if (!recipients.user.length && !recipients.group.length) throw new Refusal(400, 'Please choose who may read this')
+    if ((body.public === 2 && !needsRecipients) || body.type === 'TEMPLATE') return
+    const recipients = recipientsInQuorl(db, quorlID, { user: body.recipients, group: body.groupRecipients })
+    if (!recipients.user.length && !recipients.group.length) throw new HttpError(400, 'Please choose who may read this')
     // Drafts and templates may still name users who have left, and groups without members.
-    if (isNew && !peopleIn(db, quorlID, recipients, lock!).length) {
-      throw new Refusal(400, 'All recipient accounts are deactivated. Please select different recipients.')
+    if (isNew && !usersIn(db, quorlID, recipients, lock!).length) {
+      throw new HttpError(400, 'All recipient accounts are deactivated. Please select different recipients.')
     }
   }
 
@@ -176,14 +176,14 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
   }
 
   const change = (request: FastifyRequest<Body>, ID: Id) => {
-    const entry = openEntry(request, { kind, ID: Number(ID), dayID: 0 })
+    const entry = requireEntry(request, { kind, ID: Number(ID), dayID: 0 })
     const { edit, close } = entry.rights(sessionOf(request).userID)
-    if (!edit) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!edit) throw new HttpError(403, 'You are not allowed to do this.')
     if (close) requirePeople(request, entry.quorlID)
     return save(request, postRow(db, entry.ID)!, !close)
   }
 
-  const options = { bodyLimit: 2 * longestText, schema: { body: postForm } }
+  const options = { bodyLimit: 2 * maxTextLength, schema: { body: postForm } }
   if (savesByID) {
     app.post<Body>(`/${path}/save`, options, request => {
       const ID = (request.body as unknown as Record<string, Id | null>)[`${kind}ID`]

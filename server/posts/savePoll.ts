@@ -1,20 +1,20 @@
 import { hasValue } from '../../api/common.ts'
 import {
   hidesResults,
-  losesVotes,
+  invalidatesVotes,
   pollAudience,
   type SavePollRequest,
   type VotesAtStake,
 } from '../../api/posts/polls.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { addChosen } from '../core/house/chosen.ts'
+import { insertForRecipients } from '../core/house/chosen.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { readMoment } from '../core/time/period.ts'
+import { HttpError } from '../core/refusal.ts'
+import { parseTime } from '../core/time/period.ts'
 import { unixNow } from '../core/time/time.ts'
-import { noteEdit } from '../entries/editing/edits.ts'
+import { recordEdit } from '../entries/editing/edits.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { answersOf, pollRef, votesOf, type PollRow } from './pollRecord.ts'
 import type { PostRow } from './rows.ts'
@@ -29,16 +29,16 @@ export function savePoll(
   const { db } = server
   const { userID } = sessionOf(request)
   const answers = readAnswers(db, body, previous)
-  if (!body.title.trim()) throw new Refusal(400, 'Please write what you want to know')
-  if (answers.kept.length + answers.added.length < 2) throw new Refusal(400, 'A poll needs at least two answers')
+  if (!body.title.trim()) throw new HttpError(400, 'Please write what you want to know')
+  if (answers.kept.length + answers.added.length < 2) throw new HttpError(400, 'A poll needs at least two answers')
   const rules = readRules(db, userID, body, previous)
   db.transaction(() => {
     const pollID = previous?.ID ?? db.insert('polls', { ...rules, postID, createrID: userID, createTime: unixNow() })
-    noteEdit(request, pollRef({ ID: pollID }))
+    recordEdit(request, pollRef({ ID: pollID }))
     if (previous) {
       const deletesVotes =
         hasValue(body.deleteReplies) ||
-        losesVotes(votingRules(previous), votingRules(rules)) ||
+        invalidatesVotes(votingRules(previous), votingRules(rules)) ||
         revealsVotes(db, previous, answers)
       if (body.keepVotes) requireVotesKept(db, pollID, deletesVotes, answers)
       db.update('polls', pollID, rules)
@@ -87,7 +87,7 @@ const keepsAudience = ({ recipientChoice }: SavePollRequest, previous?: PollRow)
   previous && recipientChoice === pollAudience.unchanged
 
 function readRules(db: Database, userID: number, body: SavePollRequest, previous?: PollRow) {
-  const reminder = hasValue(body.reminder) ? (readMoment(body.reminderDate, timezoneOf(db, userID)) ?? null) : null
+  const reminder = hasValue(body.reminder) ? (parseTime(body.reminderDate, timezoneOf(db, userID)) ?? null) : null
   const isForChosen = body.recipientChoice === pollAudience.chosen ? 1 : 0
   return {
     title: body.title.trim(),
@@ -111,7 +111,7 @@ function requireVotesKept(db: Database, pollID: number, deletesVotes: boolean, {
   const stays = ({ answerID }: { answerID: number }) => !deletesVotes && kept.some(({ ID }) => ID === answerID)
   if (votesOf(db, pollID).every(stays)) return
   const lostVotes: VotesAtStake = { votes: deletesVotes ? 'all' : 'removed' }
-  throw new Refusal(409, 'The answers have changed. Please look at them once more.', lostVotes)
+  throw new HttpError(409, 'The answers have changed. Please look at them once more.', lostVotes)
 }
 
 function writeAnswers(db: Database, pollID: number, { kept, added }: Answers) {
@@ -127,8 +127,8 @@ function writeAnswers(db: Database, pollID: number, { kept, added }: Answers) {
 function writeRecipients(db: Database, pollID: number, quorlID: number, request: SavePollRequest) {
   db.run('DELETE FROM pollRecipients WHERE pollID = ?', pollID)
   const { recipients: user, groupRecipients: group } = request
-  addChosen(db, 'pollRecipients', { pollID }, quorlID, { user, group })
+  insertForRecipients(db, 'pollRecipients', { pollID }, quorlID, { user, group })
   if (!db.get('SELECT 1 FROM pollRecipients WHERE pollID = ?', pollID)) {
-    throw new Refusal(400, 'Please choose who may vote')
+    throw new HttpError(400, 'Please choose who may vote')
   }
 }

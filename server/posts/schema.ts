@@ -138,9 +138,9 @@ export const ideaStepsSchema = `
 `
 
 /** Users can be notified of changes, not only of new posts. */
-export const changesBeingTold = "ALTER TABLE postsBeingTold ADD COLUMN action TEXT NOT NULL DEFAULT 'create'"
+export const addNotifiedAction = "ALTER TABLE postsBeingTold ADD COLUMN action TEXT NOT NULL DEFAULT 'create'"
 
-export const postsToldInPieces = `
+export const queuePostNotifications = `
   -- Posts with recipients who still have to be notified, in the order of their user IDs, so that each gets one notification.
   CREATE TABLE postsBeingTold (
     postID INTEGER PRIMARY KEY REFERENCES posts ON DELETE CASCADE,
@@ -154,7 +154,7 @@ export const postsToldInPieces = `
 `
 
 /** With these indexes, lists skip the posts of other authors and other hotels without reading them. */
-export const postsPassedOver = `
+export const indexPostsForLists = `
   CREATE INDEX postsOfPerson ON posts (createrID);
   CREATE INDEX archivedEntries ON entryReaders (userID, kind) WHERE hasArchived = 1;
 

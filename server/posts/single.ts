@@ -1,18 +1,18 @@
 import { hasValue, type Answer, type Id } from '../../api/common.ts'
-import { wordsOfPost, type PostAnswer } from '../../api/posts/posts.ts'
+import { postFormatOf, type PostAnswer } from '../../api/posts/posts.ts'
 import type { RightsOverview } from '../../api/rights.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/house/access.ts'
 import { readTime } from '../core/requests/readTime.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, objectSchema } from '../core/requests/schemas.ts'
 import { commentPool } from '../entries/comments/commentPool.ts'
 import type { Entry } from '../entries/entry.ts'
 import { editingOf } from '../entries/editing/editLocks.ts'
 import { poolsOf } from '../entries/files/attachments.ts'
-import { remind, tellNoLonger } from '../entries/telling/happenings.ts'
-import { entryReader, openEntry } from '../entries/openEntry.ts'
-import { markUnread, readEntry, readerRow, setReader } from '../entries/readers.ts'
+import { remind, resolveNotifications } from '../entries/telling/happenings.ts'
+import { entryReader, requireEntry } from '../entries/openEntry.ts'
+import { markUnread, markEntryRead, findReader, setReaderFlag } from '../entries/readers.ts'
 import { linkedFile } from '../tasks/reading/linked.ts'
 import { pollOf } from './pollRecord.ts'
 import type { PostDescription } from './postDescription.ts'
@@ -20,7 +20,7 @@ import { removePost } from './postKind.ts'
 import { postRecord } from './records.ts'
 import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
-import { tellOfDeletion } from './tell.ts'
+import { notifyDeletion } from './tell.ts'
 import { postPermissions } from './whoMay.ts'
 
 type ByID = { Params: { ID: Id } }
@@ -29,17 +29,17 @@ type ByID = { Params: { ID: Id } }
 export function singlePosts(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
-  const { path, hasLikes, hasArchive } = wordsOfPost(kind)
+  const { path, hasLikes, hasArchive } = postFormatOf(kind)
   const [listField, idField] = [`${kind}List`, `${kind}ID`]
-  const requirePost = (request: FastifyRequest, ID: Id) => openEntry(request, { kind, ID: Number(ID), dayID: 0 })
+  const requirePost = (request: FastifyRequest, ID: Id) => requireEntry(request, { kind, ID: Number(ID), dayID: 0 })
   const rightsIn = (request: FastifyRequest, { ID }: Entry) => rightsOn(db, postRow(db, ID)!, sessionOf(request).userID)
 
   app.get<ByID & { Querystring: { background?: string } }>(`/${path}.json/:ID`, (request): PostAnswer => {
     const { userID } = sessionOf(request)
     const entry = requirePost(request, request.params.ID)
     const previousReadTime = request.query.background
-      ? readerRow(db, entry, userID)?.readTime || false
-      : readEntry(db, entry, userID, readTime(request))
+      ? findReader(db, entry, userID)?.readTime || false
+      : markEntryRead(db, entry, userID, readTime(request))
     const row = postRow(db, entry.ID)!
     const currentUserRights = rightsIn(request, entry)
     const post = postRecord(db, description, row, userID, currentUserRights.close)
@@ -65,15 +65,15 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
 
   app.get<ByID>(`/${path}.json/:ID/rights`, (request): RightsOverview => {
     const entry = requirePost(request, request.params.ID)
-    if (!rightsIn(request, entry).close) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!rightsIn(request, entry).close) throw new HttpError(403, 'You are not allowed to do this.')
     return postPermissions(db, postRow(db, entry.ID)!)
   })
 
   app.get<ByID>(`/${path}/delete/:ID`, { config: { changes: true } }, (request): Answer => {
     const entry = requirePost(request, request.params.ID)
-    if (!rightsIn(request, entry).delete) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!rightsIn(request, entry).delete) throw new HttpError(403, 'You are not allowed to do this.')
     db.transaction(() => {
-      tellOfDeletion(db, postRow(db, entry.ID)!, sessionOf(request).userID)
+      notifyDeletion(db, postRow(db, entry.ID)!, sessionOf(request).userID)
       removePost(db, entry)
     })
     return { success: true }
@@ -82,14 +82,14 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
   /** Changes that concern only the user. GET changes one post, POST several. */
   const userChanges: Record<string, (entry: Entry, userID: number) => unknown> = {
     markUnread: (entry, userID) => markUnread(db, entry, userID),
-    observe: (entry, userID) => setReader(db, entry, userID, 'isObserver', true),
-    unarchive: (entry, userID) => setReader(db, entry, userID, 'hasArchived', false),
+    observe: (entry, userID) => setReaderFlag(db, entry, userID, 'isObserver', true),
+    unarchive: (entry, userID) => setReaderFlag(db, entry, userID, 'hasArchived', false),
     ...(hasArchive && {
       archive: (entry, userID) =>
         db.transaction(() => {
-          setReader(db, entry, userID, 'hasArchived', true)
+          setReaderFlag(db, entry, userID, 'hasArchived', true)
           // Reminders and requests to vote stay.
-          tellNoLonger(db, entry, { people: [userID], actions: ['create', 'edit'] })
+          resolveNotifications(db, entry, { people: [userID], actions: ['create', 'edit'] })
         }),
     }),
   }
@@ -100,14 +100,14 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     })
     app.post<ByID & { Body: Record<string, Id[]> }>(
       `/${path}/${word}/:ID`,
-      { schema: { body: record({}, { [listField]: { type: 'array', items: id, maxItems: 1000 } }) } },
+      { schema: { body: objectSchema({}, { [listField]: { type: 'array', items: idSchema, maxItems: 1000 } }) } },
       (request): Answer => {
         const session = sessionOf(request)
         const { find } = entryReader(db, session)
         const IDs = request.body[listField] ?? [request.params.ID]
         // Others may have deleted some of these since the user loaded the list.
         const entries = IDs.flatMap(ID => find({ kind, ID: Number(ID), dayID: 0 }) ?? [])
-        if (!entries.length) throw new Refusal(403, 'Read accesss denied')
+        if (!entries.length) throw new HttpError(403, 'Read accesss denied')
         db.transaction(() => entries.forEach(entry => mark(entry, session.userID)))
         return { success: true }
       },
@@ -115,23 +115,33 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
   }
 
   for (const word of ['ignore', 'unignore']) {
-    app.post(`/${path}/${word}`, { schema: { body: record<{ id: Id }>({ id }) } }, (request): Answer => {
-      setReader(db, requirePost(request, request.body.id), sessionOf(request).userID, 'isIgnorer', word === 'ignore')
-      return { success: true }
-    })
+    app.post(
+      `/${path}/${word}`,
+      { schema: { body: objectSchema<{ id: Id }>({ id: idSchema }) } },
+      (request): Answer => {
+        setReaderFlag(
+          db,
+          requirePost(request, request.body.id),
+          sessionOf(request).userID,
+          'isIgnorer',
+          word === 'ignore',
+        )
+        return { success: true }
+      },
+    )
   }
 
   if (hasLikes) {
     app.get<{ Querystring: Record<string, Id> }>(
       `/${path}/like`,
-      { config: { changes: true }, schema: { querystring: record({ [idField]: id }) } },
+      { config: { changes: true }, schema: { querystring: objectSchema({ [idField]: idSchema }) } },
       (request): Answer => {
         const entry = requirePost(request, request.query[idField]!)
         const { userID } = sessionOf(request)
         const { likes } = request.query
         // Without `likes`, the state is toggled.
-        const isLiker = likes === undefined ? !readerRow(db, entry, userID)?.isLiker : hasValue(likes)
-        setReader(db, entry, userID, 'isLiker', isLiker)
+        const isLiker = likes === undefined ? !findReader(db, entry, userID)?.isLiker : hasValue(likes)
+        setReaderFlag(db, entry, userID, 'isLiker', isLiker)
         return { success: true }
       },
     )
@@ -139,13 +149,17 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
 
   app.post<ByID & { Body: { unreadID: Id[] } }>(
     `/${path}/remind/:ID/`,
-    { schema: { body: record<{ unreadID: Id[] }>({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
+    {
+      schema: {
+        body: objectSchema<{ unreadID: Id[] }>({ unreadID: { type: 'array', items: idSchema, maxItems: 10_000 } }),
+      },
+    },
     async (request): Promise<Answer> => {
       const entry = requirePost(request, request.params.ID)
-      if (!rightsIn(request, entry).close) throw new Refusal(403, 'You are not allowed to do this.')
+      if (!rightsIn(request, entry).close) throw new HttpError(403, 'You are not allowed to do this.')
       const { userID } = sessionOf(request)
       // Some may have read it since the user loaded the list of those who haven't.
-      const isAsked = (ID: number) => !readerRow(db, entry, ID)?.firstReadTime && entry.mayRead(ID)
+      const isAsked = (ID: number) => !findReader(db, entry, ID)?.firstReadTime && entry.mayRead(ID)
       await remind(db, { entry, userID }, request.body.unreadID.map(Number), isAsked)
       return { success: true }
     },

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { NotificationRecord } from '../../api/entries/notifications.ts'
-import { closeEnded } from '../entries/notifications/ended.ts'
+import { resolveEnded } from '../entries/notifications/ended.ts'
 import { openHotel } from '../testing/fixture.ts'
 
 const [ann, ben, dora] = [1, 2, 4]
@@ -52,7 +52,7 @@ test.for<[string, ((posts: Posts, ID: number) => unknown)[], string]>([
     '',
   ],
   ['was archived', [({ get }, ID) => get(ben, `news/archive/${ID}`)], ''],
-  ['has ended', [({ db }) => db.run('UPDATE posts SET endTime = unixepoch()'), ({ db }) => closeEnded(db)], ''],
+  ['has ended', [({ db }) => db.run('UPDATE posts SET endTime = unixepoch()'), ({ db }) => resolveEnded(db)], ''],
 ])('notification when news %s', async ([, steps, headline]) => {
   const posts = await openPosts()
   const { ID } = (await posts.call(ann, 'news/create', news)).news

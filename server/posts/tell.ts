@@ -1,10 +1,10 @@
 import type { FastifyInstance } from 'fastify'
-import { inSteps } from '../core/aside/inSteps.ts'
+import { createBackgroundLoop } from '../core/aside/inSteps.ts'
 import type { Database } from '../core/data/database.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
-import { day, unixNow } from '../core/time/time.ts'
-import { tellOfEnd } from '../entries/notifications/gone.ts'
-import { activity, ask, notify } from '../entries/telling/happenings.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
+import { notifyRemoved } from '../entries/notifications/gone.ts'
+import { recordActivity, requestAction, notify } from '../entries/telling/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import { postEntry } from './postKind.ts'
 import { recipientsOf } from './records.ts'
@@ -15,8 +15,8 @@ import { postInList, type PostRow } from './rows.ts'
  * Records that a post was published or changed, and queues the notifications of its recipients. Call this in the
  * transaction that makes the change.
  */
-export function tellOfPost(db: Database, post: PostRow, userID: number, action: PostAction, isSilent = false) {
-  activity(db, { entry: postEntry(db, post), userID, action, text: beginning(post.text) })
+export function recordPostActivity(db: Database, post: PostRow, userID: number, action: PostAction, isSilent = false) {
+  recordActivity(db, { entry: postEntry(db, post), userID, action, text: beginning(post.text) })
   // If notifications are queued already, nothing has to be added: they contain the text as it is when they are sent.
   if (!isSilent)
     db.run(
@@ -31,14 +31,14 @@ type PostAction = 'create' | 'edit'
 
 /** A new handover requests an action from its recipients. Everything else only informs them. */
 const notifyUsers = (db: Database, post: PostRow, userID: number, people: number[], action: PostAction = 'create') =>
-  (action === 'create' && post.kind === 'handover' ? ask : notify)(
+  (action === 'create' && post.kind === 'handover' ? requestAction : notify)(
     db,
     { entry: postEntry(db, post), userID, action, text: beginning(post.text) },
     people,
   )
 
 /** Notifies the recipients who aren't among the `previous` ones, as if the post was new. */
-export function tellAdded(db: Database, post: PostRow, userID: number, previous: number[]) {
+export function notifyNewRecipients(db: Database, post: PostRow, userID: number, previous: number[]) {
   const previousRecipients = new Set(previous)
   notifyUsers(
     db,
@@ -52,20 +52,20 @@ export function tellAdded(db: Database, post: PostRow, userID: number, previous:
  * Notifies the author that a post was deleted, and also the others responsible for it if it was still current. Call
  * this before deleting the post.
  */
-export function tellOfDeletion(db: Database, post: PostRow, userID: number) {
+export function notifyDeletion(db: Database, post: PostRow, userID: number) {
   const now = unixNow()
-  const isOver = (post.endTime ?? now + 1) <= now || post.createTime < now - 7 * day
+  const isOver = (post.endTime ?? now + 1) <= now || post.createTime < now - 7 * secondsPerDay
   const entry = postEntry(db, post)
-  tellOfEnd(db, entry, 'delete', userID, isOver ? [post.createrID] : entry.takesPart())
+  notifyRemoved(db, entry, 'delete', userID, isOver ? [post.createrID] : entry.getParticipants())
 }
 
 /** Notifies the recipients of scheduled posts that are due. */
-export function tellOfPublished(db: Database) {
+export function notifyPublished(db: Database) {
   const due = db.all<PostRow>('SELECT * FROM posts WHERE isTold = 0 AND createTime <= ?', unixNow())
   for (const post of due) {
     db.transaction(() => {
       db.run('UPDATE posts SET isTold = 1 WHERE ID = ?', post.ID)
-      tellOfPost(db, post, post.createrID, 'create')
+      recordPostActivity(db, post, post.createrID, 'create')
     })
   }
 }
@@ -112,7 +112,7 @@ function notifyNextBatch(db: Database, onlyUnstarted = false): boolean {
   )
   if (!next || (onlyUnstarted && next.toldUntil)) return false
   const { publisherID, toldUntil, action } = next
-  return db.whenPossible(() =>
+  return db.tryToWrite(() =>
     db.transaction(() => {
       const post = postInList(db, next.postID)!
       const readers = nextReaders(db, post.ID, toldUntil)
@@ -134,10 +134,10 @@ function notifyNextBatch(db: Database, onlyUnstarted = false): boolean {
  * Notifies the recipients of posts after the author has got the response. Works in batches, so that other requests are
  * served in between, and continues after a restart.
  */
-export function tellReaders(app: FastifyInstance, tellPhones: () => void) {
+export function startPostNotifications(app: FastifyInstance, tellPhones: () => void) {
   const { db } = app
   let isOver = false
-  const notifyRemaining = inSteps(app, 'Notifying readers of a post', () => {
+  const notifyRemaining = createBackgroundLoop(app, 'Notifying readers of a post', () => {
     tellPhones()
     return notifyNextBatch(db)
   })
@@ -146,7 +146,7 @@ export function tellReaders(app: FastifyInstance, tellPhones: () => void) {
     if (!isOver && notifyNextBatch(db, true)) void notifyRemaining()
   })
   everyMinute(app, 'Notifying readers of scheduled posts', () => {
-    tellOfPublished(db)
+    notifyPublished(db)
     void notifyRemaining()
   })
   app.addHook('preClose', async () => void (isOver = true))

@@ -1,16 +1,16 @@
 import { areas } from '../../api/house/entryTypes.ts'
 import type { Database } from '../core/data/database.ts'
-import { letInto } from '../core/house/rights.ts'
+import { quorlsWithArea } from '../core/house/rights.ts'
 import { escapeHtml } from '../core/requests/pages.ts'
 import { textsFor } from '../core/texts.ts'
-import { day, unixNow } from '../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { copyFiles } from '../entries/files/attachments.ts'
-import { readEntry } from '../entries/readers.ts'
+import { markEntryRead } from '../entries/readers.ts'
 import { welcomeTemplate } from '../entries/templates/welcome.ts'
 import type { Newcomer } from '../user/profile/welcome.ts'
 import { postEntry } from './postKind.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
-import { tellOfPost } from './tell.ts'
+import { recordPostActivity } from './tell.ts'
 
 /** Returns the hidden handover that is the content of the template. */
 function welcomeContent(db: Database, quorlID: number): (PostRow & { templateID: number }) | undefined {
@@ -42,7 +42,7 @@ const fillPlaceholders = (text: string, values: Record<string, string>) =>
  */
 export function sendWelcome(db: Database, { userID, quorlID, adminID }: Newcomer) {
   const content = welcomeContent(db, quorlID)
-  if (!content || !letInto(db, userID, [quorlID], areas.handover.lock).length) return
+  if (!content || !quorlsWithArea(db, userID, [quorlID], areas.handover.lock).length) return
   const { ID: contentID, title, text, ...fields } = content
   const { deactivate, deactivateTime = 0 } = optionsOf(content)
   const values = placeholderValues(db, userID)
@@ -57,12 +57,12 @@ export function sendWelcome(db: Database, { userID, quorlID, adminID }: Newcomer
     createTime: now,
     lastAction: now,
     isTold: 1,
-    endTime: deactivate === 'time' ? now + Math.round(deactivateTime * day) : null,
+    endTime: deactivate === 'time' ? now + Math.round(deactivateTime * secondsPerDay) : null,
   })
   db.run('INSERT INTO postRecipients (postID, userID) VALUES (?, ?)', ID, userID)
   const post = postRow(db, ID)!
   const entry = postEntry(db, post)
   copyFiles(db, { kind: 'handover', ID: contentID, dayID: 0 }, '', entry, '')
-  readEntry(db, entry, adminID)
-  tellOfPost(db, post, adminID, 'create')
+  markEntryRead(db, entry, adminID)
+  recordPostActivity(db, post, adminID, 'create')
 }

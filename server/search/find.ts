@@ -1,9 +1,9 @@
-import { withoutRoom } from '../../api/texts/words.ts'
-import { nextTurn } from '../core/aside/nextTurn.ts'
+import { removeRoomWord } from '../../api/texts/words.ts'
+import { yieldToEventLoop } from '../core/aside/nextTurn.ts'
 import type { Database } from '../core/data/database.ts'
-import { Refusal } from '../core/refusal.ts'
-import { day, unixNow } from '../core/time/time.ts'
-import type { EntryPlace } from '../entries/entry.ts'
+import { HttpError } from '../core/refusal.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
+import type { EntryRef } from '../entries/entry.ts'
 import { guessWords } from './nearest.ts'
 import { codeTerm, endingTerm, firstID, scopeTerm, titleTerm } from './searchIndex.ts'
 import { matchesInside, isWholeWordOnly, type TypedWord } from './words.ts'
@@ -21,7 +21,7 @@ export interface SearchQuery {
   first?: string
 }
 
-interface Row extends EntryPlace {
+interface Row extends EntryRef {
   rowID: number
 }
 
@@ -51,7 +51,7 @@ const maxCheckedHits = 1000
 export async function findEntries<Found>(
   db: Database,
   query: SearchQuery,
-  open: (place: EntryPlace) => Found | undefined,
+  open: (place: EntryRef) => Found | undefined,
 ) {
   const scope = scopeTerms(db, query)
   const cursor = readCursor(query.first)
@@ -91,7 +91,7 @@ interface PageQuery extends Pick<SearchQuery, 'period'> {
 async function readPage<Found>(
   db: Database,
   { scope, queries, cursor, period: { start, end } }: PageQuery,
-  open: (place: EntryPlace) => Found | undefined,
+  open: (place: EntryRef) => Found | undefined,
 ) {
   // Entries without a time belong to no period.
   const minID = firstID(start ?? (end === undefined ? 0 : 1))
@@ -100,7 +100,7 @@ async function readPage<Found>(
   let read = 0
   const page = (showMore: boolean) => ({ found, next: `${queryIndex}.${before}`, showMore })
   while (read < maxCheckedHits && queryIndex < queries.length) {
-    await nextTurn()
+    await yieldToEventLoop()
     const batchSize = read ? largeBatchSize : pageSize
     const { match, ...span } = queries[queryIndex]!
     // Numbers are bound as floats, which would keep the index from skipping rows.
@@ -133,7 +133,7 @@ const latestTime = 2 ** 32
 function readCursor(text: string | undefined) {
   if (!text) return { attempt: 0, queryIndex: 0, before: firstID(latestTime) }
   const [, attempt, queryIndex, before] = /^([0-2])\.(\d)\.(\d{1,16})$/.exec(text) ?? []
-  if (!before) throw new Refusal(400, 'This list has changed. Please load it again.')
+  if (!before) throw new HttpError(400, 'This list has changed. Please load it again.')
   return { attempt: Number(attempt), queryIndex: Number(queryIndex), before: Number(before) }
 }
 
@@ -183,7 +183,7 @@ function withoutOneWord(typed: TypedWord[], byTime: boolean): RankedQuery[] {
 }
 
 /** Recent entries rank higher. After two days off, users search for what has happened in the meantime. */
-const recentSeconds = 3 * day
+const recentSeconds = 3 * secondsPerDay
 
 /**
  * Returns the queries for all typed words. Hits come in this order, and within a query the newest first:
@@ -203,7 +203,7 @@ const recentSeconds = 3 * day
  */
 function rankedQueries(text: string, typed: TypedWord[]): RankedQuery[] {
   // Some hotels have rooms with the name "Room 214", so search with and without "Room".
-  const code = `(${[text, withoutRoom(text)].map(one => exactTerm(codeTerm(one))).join(' OR ')})`
+  const code = `(${[text, removeRoomWord(text)].map(one => exactTerm(codeTerm(one))).join(' OR ')})`
   const person = `(${personTerm} AND ${matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(prefixTerm))})`
   const title = matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(exactTerm))
   const inTitles = matchAll(typed, titleTerms)

@@ -1,11 +1,11 @@
 import type { FastifyInstance } from 'fastify'
-import { inSteps } from '../core/aside/inSteps.ts'
+import { createBackgroundLoop } from '../core/aside/inSteps.ts'
 import { updateSearchIndex } from './searchIndex.ts'
 
 /** Keeps the search index up to date, in batches: renaming a type or a location changes hundreds of entries at once. */
 export function keepSearchIndexed(app: FastifyInstance) {
   const { db } = app
-  const continueIndexing = inSteps(app, 'Updating the search index', () => updateSearchIndex(db))
+  const continueIndexing = createBackgroundLoop(app, 'Updating the search index', () => updateSearchIndex(db))
   db.beforeCommit = () => {
     if (updateSearchIndex(db)) void continueIndexing()
   }

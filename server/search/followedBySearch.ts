@@ -8,7 +8,7 @@ const events = {
  * Returns the SQL of triggers that queue entries for the search index when a row is added or removed, or changed in one
  * of these columns. `entries` selects the kinds and IDs of the entries that a row belongs to.
  */
-export const followedBySearch = (
+export const searchTriggers = (
   table: string,
   columns: string,
   entries: (row: string) => string,

@@ -1,12 +1,12 @@
 import type { SearchHit } from '../../api/tasks/search.ts'
-import { inPieces } from '../core/aside/aside.ts'
+import { inBatches } from '../core/aside/aside.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { escapeHtml } from '../core/requests/pages.ts'
-import { itemOf, type Entry, type EntryPlace } from '../entries/entry.ts'
+import { itemOf, type Entry, type EntryRef } from '../entries/entry.ts'
 import { findKind } from '../entries/entryKinds.ts'
 import { entryReader } from '../entries/openEntry.ts'
-import type { Findable } from '../entries/searchable.ts'
+import type { SearchItem } from '../entries/searchable.ts'
 import { excerptOf, maxSearchedLength } from './excerpt.ts'
 import { createPeopleFinder, type FoundPerson } from './people.ts'
 import { readSearchables } from './searchIndex.ts'
@@ -15,7 +15,7 @@ import type { TypedWord } from './words.ts'
 /** An entry or a user that was found. */
 export interface Found {
   /** Its key in the search index. */
-  place: EntryPlace
+  place: EntryRef
   entry?: Entry
   person?: FoundPerson
 }
@@ -25,12 +25,12 @@ export function createHitLoader(db: Database, session: Session, quorlIDs: number
   const reader = entryReader(db, session)
   const findPerson = createPeopleFinder(db, session.userID, quorlIDs)
   const opened = new Set<Entry>()
-  return (place: EntryPlace): Found | undefined => {
+  return (place: EntryRef): Found | undefined => {
     if (place.kind === 'user') {
       const person = findPerson(place.ID)
       return person && { place, person }
     }
-    const dayID = findKind(place.kind)?.search?.dayToOpen?.(db, place) ?? place.dayID
+    const dayID = findKind(place.kind)?.search?.occurrenceToOpen?.(db, place) ?? place.dayID
     const entry = reader.find({ ...place, dayID })
     // A series opens its current occurrence, which may be a hit of its own.
     if (!entry || opened.has(entry) || !quorlIDs.includes(entry.quorlID)) return undefined
@@ -48,7 +48,7 @@ export const listRecordsOf = (db: Database, userID: number, found: Found[]): obj
 /** Texts can be as long as a book, so this yields to the event loop after every few hits. */
 export async function hitsOf(db: Database, found: Found[], typed: TypedWord[]): Promise<SearchHit[]> {
   const hits: SearchHit[] = []
-  for await (const few of inPieces(found, 3)) hits.push(...describe(db, few, typed))
+  for await (const few of inBatches(found, 3)) hits.push(...describe(db, few, typed))
   return hits
 }
 
@@ -68,7 +68,7 @@ function describe(db: Database, found: Found[], typed: TypedWord[]): SearchHit[]
 }
 
 /** Returns an excerpt that contains the location: many repairs have the same title. */
-function excerptWithPlace({ codes, names, texts: [text = '', ...comments] }: Findable, typed: TypedWord[]): string {
+function excerptWithPlace({ codes, names, texts: [text = '', ...comments] }: SearchItem, typed: TypedWord[]): string {
   const excerpt = excerptOf([[...names, text].filter(Boolean).join(' · '), ...comments], typed)
   const location = escapeHtml(codes.find(code => /^[^#]/.test(code)) ?? '')
   // Compare whole words: "17:30" doesn't contain room 7.

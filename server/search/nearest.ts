@@ -1,4 +1,4 @@
-import { nextTurn } from '../core/aside/nextTurn.ts'
+import { yieldToEventLoop } from '../core/aside/nextTurn.ts'
 import type { Database } from '../core/data/database.ts'
 import { titleTerm } from './searchIndex.ts'
 import { maxWordLength, type TypedWord } from './words.ts'
@@ -56,7 +56,7 @@ async function findSimilarWords(db: Database, typed: string): Promise<string[]> 
     let last: string | undefined = sign + String.fromCodePoint(letter)
     while (last) {
       if (performance.now() - start > maxBlockingMs) {
-        await nextTurn()
+        await yieldToEventLoop()
         start = performance.now()
       }
       const terms: { term: string }[] = db.all(

@@ -1,9 +1,9 @@
 import type { Database } from '../core/data/database.ts'
-import { letInto } from '../core/house/rights.ts'
-import type { Findable } from '../entries/searchable.ts'
+import { quorlsWithArea } from '../core/house/rights.ts'
+import type { SearchItem } from '../entries/searchable.ts'
 
 /** Returns the searchable data of users. They are found in every quorl where they are active. */
-export const searchablePeople = (db: Database, IDs: number[]): Findable[] =>
+export const searchablePeople = (db: Database, IDs: number[]): SearchItem[] =>
   db
     .all<{ ID: number; name: string; position: string; department: string; quorlIDs: string }>(
       `SELECT ID, name, position, department, json_group_array(quorlID) AS quorlIDs
@@ -33,7 +33,7 @@ export interface FoundPerson {
  * Returns a function that finds users in these quorls, except where the requester has no access to the list of members.
  */
 export function createPeopleFinder(db: Database, userID: number, quorlIDs: number[]) {
-  const open = JSON.stringify(letInto(db, userID, quorlIDs, 'noMembers'))
+  const open = JSON.stringify(quorlsWithArea(db, userID, quorlIDs, 'noMembers'))
   return (ID: number): FoundPerson | undefined =>
     db.get<FoundPerson>(
       `SELECT users.ID, name, quorlID FROM users JOIN memberships ON userID = users.ID

@@ -1,4 +1,4 @@
-import { followedBySearch } from './followedBySearch.ts'
+import { searchTriggers } from './followedBySearch.ts'
 
 /** The index contains nothing but words. What a hit shows, and who can read it, is taken from the entry itself. */
 export const searchSchema = `
@@ -21,14 +21,14 @@ export const searchSchema = `
     PRIMARY KEY (kind, entryID)
   ) STRICT, WITHOUT ROWID;
 
-  ${followedBySearch('commentThreads', 'entryID', row => `VALUES (${row}.kind, ${row}.entryID)`)}
-  ${followedBySearch('comments', 'text', row => `SELECT kind, entryID FROM commentThreads WHERE ID = ${row}.threadID`)}
-  ${followedBySearch('users', 'name, position, department', row => `VALUES ('user', ${row}.ID)`)}
-  ${followedBySearch('memberships', 'isActivated', row => `VALUES ('user', ${row}.userID)`)}
-  ${followedBySearch('news', 'title, text, tags, createTime', row => `VALUES ('news', ${row}.ID)`)}
-  ${followedBySearch('tasks', 'isDraft', row => `VALUES ('task', ${row}.ID)`, ['change'])}
-  ${followedBySearch('taskDays', 'versionID, createTime', row => `VALUES ('task', ${row}.taskID)`)}
-  ${followedBySearch(
+  ${searchTriggers('commentThreads', 'entryID', row => `VALUES (${row}.kind, ${row}.entryID)`)}
+  ${searchTriggers('comments', 'text', row => `SELECT kind, entryID FROM commentThreads WHERE ID = ${row}.threadID`)}
+  ${searchTriggers('users', 'name, position, department', row => `VALUES ('user', ${row}.ID)`)}
+  ${searchTriggers('memberships', 'isActivated', row => `VALUES ('user', ${row}.userID)`)}
+  ${searchTriggers('news', 'title, text, tags, createTime', row => `VALUES ('news', ${row}.ID)`)}
+  ${searchTriggers('tasks', 'isDraft', row => `VALUES ('task', ${row}.ID)`, ['change'])}
+  ${searchTriggers('taskDays', 'versionID, createTime', row => `VALUES ('task', ${row}.taskID)`)}
+  ${searchTriggers(
     'taskVersions',
     'title, text, catExtra, locExtra, categoryID, locationID, options',
     row => `SELECT 'task', taskID FROM taskDays WHERE versionID = ${row}.ID`,
@@ -40,7 +40,7 @@ export const searchSchema = `
       SELECT ID, ID FROM treeNodes
       UNION ALL SELECT topID, treeNodes.ID FROM below JOIN treeNodes ON parentID = below.ID)
     SELECT topID, ID FROM below;
-  ${followedBySearch(
+  ${searchTriggers(
     'treeNodes',
     'name, parentID',
     row => `
@@ -56,7 +56,7 @@ export const searchSchema = `
     SELECT 'user', ID FROM users UNION ALL SELECT 'news', ID FROM news UNION ALL SELECT 'task', ID FROM tasks;
 `
 
-export const postsInSearch = followedBySearch(
+export const postsInSearch = searchTriggers(
   'posts',
   'title, text, tags, createTime, isTemplate',
   row => `VALUES (${row}.kind, ${row}.ID)`,
@@ -75,7 +75,7 @@ export const nodesInSearch = `
   DROP TRIGGER treeNodesChangedForSearch;
   DROP TRIGGER placeOfAppointmentForSearch;
   DROP VIEW nodesBelow;
-  ${followedBySearch(
+  ${searchTriggers(
     'treeNodes',
     'name, parentID',
     row => `
@@ -91,7 +91,7 @@ export const nodesInSearch = `
 
 /** Adds the fields of lost property: where something is kept, and who has received it. */
 export const fieldsInSearch = `
-  ${followedBySearch(
+  ${searchTriggers(
     'taskHistory',
     'fields',
     row => `SELECT 'task', taskID FROM taskDays WHERE eventID = ${row}.eventID AND ${row}.fields IS NOT NULL`,

@@ -1,6 +1,6 @@
 import type { SearchHit, SearchRequest } from '../../api/tasks/search.ts'
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { ann, ben, cem, dora, openTaskHotel } from '../tasks/fixture.ts'
 
 async function openSearchHotel() {
@@ -169,9 +169,9 @@ test('filters, sorts, and loads all pages without gaps', async () => {
   })
   await act(ben, lost, 'do', { additionalFields: [{ name: 'owner', value: 'Mrs Lindqvist' }] })
   expect([await found(ann, 'envelope'), await found(ann, 'lindqvist')]).toEqual([[lost.title], [lost.title]])
-  app.db.run('UPDATE posts SET createTime = createTime - ? WHERE title = ?', 9 * day, 'Lamps are in')
+  app.db.run('UPDATE posts SET createTime = createTime - ? WHERE title = ?', 9 * secondsPerDay, 'Lamps are in')
   const date = (days: number) =>
-    new Date((unixNow() + days * day) * 1000).toISOString().slice(0, 10).split('-').reverse().join('.')
+    new Date((unixNow() + days * secondsPerDay) * 1000).toISOString().slice(0, 10).split('-').reverse().join('.')
 
   const cases: [Partial<SearchRequest>, string[]][] = [
     [{}, ['Lamp left behind', 'Lamp shop in Park', 'Lamp is out', 'Change the lamp', 'Lamps are in']],
@@ -235,7 +235,7 @@ test('every change can be found at once', async () => {
   const tomorrow = { taskID: first.taskID, dayID: today[0]!.info!.dayID }
   expect(tomorrow.dayID).toBeGreaterThan(Number(first.dayID))
   // A series that began two days ago opens with its current occurrence.
-  const meters = { timeOptions: { ...timeOptions, start: `@${unixNow() - 60 - 2 * day}` } }
+  const meters = { timeOptions: { ...timeOptions, start: `@${unixNow() - 60 - 2 * secondsPerDay}` } }
   const { taskID, dayID } = await create('Read the meters', meters)
   await call(ben, 'tasks2/comments/create', { taskID, dayID, text: 'Box was locked', contentType: 'text/plain' })
   expect(await search(ben, 'meters')).toMatchObject([{ info: { dayID: first.dayID } }, { info: { dayID } }])
@@ -244,7 +244,7 @@ test('every change can be found at once', async () => {
   expect(await search(ben, 'coin')).toMatchObject([{ info: { dayID: first.dayID } }])
   await edit(ann, 'Count the cash twice', {
     editOptions: { ...tomorrow, type: 'TASK', editMode: 'onlyMe' },
-    timeOptions: { start: `@${unixNow() - 60 + day}` },
+    timeOptions: { start: `@${unixNow() - 60 + secondsPerDay}` },
   })
   expect((await found(ben, 'cash')).toSorted()).toEqual(['Count the cash', 'Count the cash', 'Count the cash twice'])
 })

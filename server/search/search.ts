@@ -6,25 +6,31 @@ import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { toolsOf } from '../core/house/tools.ts'
-import { idOrNothing, record, single, text, textOrNull } from '../core/requests/schemas.ts'
+import {
+  optionalIdSchema,
+  objectSchema,
+  scalarSchema,
+  stringSchema,
+  nullableStringSchema,
+} from '../core/requests/schemas.ts'
 import { periodOf } from '../core/time/period.ts'
 import { findEntries } from './find.ts'
 import { listRecordsOf, createHitLoader, type Found } from './hits.ts'
 import { updateSearchIndex } from './searchIndex.ts'
 import { typedWords, withoutHyphens, type TypedWord } from './words.ts'
 
-const word = { anyOf: [text(60), { type: 'integer' }, { type: 'null' }] }
-export const searchRequest = record<SearchRequest>(
+const word = { anyOf: [stringSchema(60), { type: 'integer' }, { type: 'null' }] }
+export const searchRequest = objectSchema<SearchRequest>(
   {},
   {
-    q: text(1000),
+    q: stringSchema(1000),
     type: word,
     first: word,
-    quorlID: idOrNothing,
-    sort: textOrNull(20),
-    periodStart: textOrNull(20),
-    periodEnd: textOrNull(20),
-    listingObj: single,
+    quorlID: optionalIdSchema,
+    sort: nullableStringSchema(20),
+    periodStart: nullableStringSchema(20),
+    periodEnd: nullableStringSchema(20),
+    listingObj: scalarSchema,
   },
 )
 
@@ -53,7 +59,7 @@ export async function search(
   if (!typed.length || !quorlIDs.length) return { typed, found: [], showMore: false }
 
   // A change without a transaction hasn't updated the index yet.
-  db.whenPossible(() => void updateSearchIndex(db))
+  db.tryToWrite(() => void updateSearchIndex(db))
   const query = {
     text: normalizedText,
     typed,

@@ -3,7 +3,7 @@ import type { Database } from '../core/data/database.ts'
 import { findKind } from '../entries/entryKinds.ts'
 import { plainText } from '../entries/richText.ts'
 import { searchablePeople } from './people.ts'
-import type { Findable } from '../entries/searchable.ts'
+import type { SearchItem } from '../entries/searchable.ts'
 import { endingsOf, wordsOf } from './words.ts'
 
 /** IDs begin with the time of the entry. This many are available for each second. */
@@ -13,9 +13,9 @@ const idsPerSecond = 2 ** 20
 export const firstID = (time: number) => Math.floor(time) * idsPerSecond
 
 /** Returns the searchable texts of these entries, including their comments. */
-export function readSearchables(db: Database, kind: string, IDs: number[], enough?: number): Findable[] {
+export function readSearchables(db: Database, kind: string, IDs: number[], enough?: number): SearchItem[] {
   if (kind === 'user') return searchablePeople(db, IDs)
-  const found = findKind(kind)?.search?.findables(db, IDs, enough) ?? []
+  const found = findKind(kind)?.search?.searchItems(db, IDs, enough) ?? []
   const comments = commentsOf(db, kind, IDs)
   if (!comments.size) return found
   return found.map(one => ({ ...one, texts: [...one.texts, ...(comments.get(`${one.ID} ${one.dayID}`) ?? [])] }))
@@ -82,7 +82,7 @@ function indexEntries(db: Database, kind: string, IDs: number[]) {
     .forEach(({ one, ID }) => insertWords(db, ID, one))
 }
 
-function addPlace(db: Database, kind: string, { ID, dayID, time }: Findable): number {
+function addPlace(db: Database, kind: string, { ID, dayID, time }: SearchItem): number {
   const { lastInsertRowid } = db.run(
     `INSERT INTO searchPlaces (ID, kind, entryID, dayID)
      VALUES (coalesce((SELECT max(ID) FROM searchPlaces WHERE ID BETWEEN ?1 AND ?2), ?1) + 1, ?3, ?4, ?5)`,
@@ -95,7 +95,7 @@ function addPlace(db: Database, kind: string, { ID, dayID, time }: Findable): nu
   return Number(lastInsertRowid)
 }
 
-function insertWords(db: Database, ID: number, { list, quorlIDs, codes, title, names, texts }: Findable) {
+function insertWords(db: Database, ID: number, { list, quorlIDs, codes, title, names, texts }: SearchItem) {
   const first = wordsOf([title, ...names].join(' '))
   const otherWords = wordsOf(texts.join(' '))
   const words = [

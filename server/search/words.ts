@@ -1,9 +1,9 @@
-import { foldWords, inOneWord, otherSpellings, withoutBlanks, withoutRoom } from '../../api/texts/words.ts'
+import { foldWords, joinCompounds, otherSpellings, unspacedScripts, removeRoomWord } from '../../api/texts/words.ts'
 
 const segmenter = new Intl.Segmenter('en', { granularity: 'word' })
 
 const separateWords = (text: string): string =>
-  text.replace(withoutBlanks, run => ` ${Array.from(segmenter.segment(run), ({ segment }) => segment).join(' ')} `)
+  text.replace(unspacedScripts, run => ` ${Array.from(segmenter.segment(run), ({ segment }) => segment).join(' ')} `)
 
 /** Words that are written as "check-in", "check in" and "checkin", also with other kinds of hyphens. */
 const hyphenatedWords = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|a(?=\/c\b))[-\u2010\u2011 /]/gi
@@ -17,7 +17,7 @@ const word = /[\p{L}\p{N}\p{M}]+(?:['’`-][\p{L}\p{N}\p{M}]+)*/gu
 /** Yields the words of a text, with their positions. */
 export function* writtenWords(text: string): Generator<{ written: string; index: number }> {
   for (const { 0: written, index } of withHyphens(text).matchAll(word)) {
-    if (written.search(withoutBlanks) < 0) yield { written, index }
+    if (written.search(unspacedScripts) < 0) yield { written, index }
     else for (const one of segmenter.segment(written)) yield { written: one.segment, index: index + one.index }
   }
 }
@@ -123,7 +123,7 @@ function otherForms(word: string): string[] {
 
 /** Returns the words of a search. Stop words and single letters are left out, unless there is nothing else. */
 export function typedWords(text: string): TypedWord[] {
-  const pieces = separateWords(withoutRoom(text)).match(/[\p{L}\p{N}\p{M}'’`]+/gu) ?? []
+  const pieces = separateWords(removeRoomWord(text)).match(/[\p{L}\p{N}\p{M}'’`]+/gu) ?? []
   const words = new Map(pieces.map(piece => [foldWords(piece)[0], piece]))
   words.delete(undefined)
   const all = [...words]
@@ -132,7 +132,7 @@ export function typedWords(text: string): TypedWord[] {
   return chosen.map(([, piece], at) => {
     const [, before] = chosen[at - 1] ?? []
     // "Mini bar" also finds "minibar", which begins with the first word.
-    const spellings = [...allSpellings(piece), ...(before ? inOneWord(`${before}-${piece}`) : [])]
+    const spellings = [...allSpellings(piece), ...(before ? joinCompounds(`${before}-${piece}`) : [])]
     return { spellings, forms: spellings.flatMap(otherForms) }
   })
 }

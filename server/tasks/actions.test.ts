@@ -1,4 +1,4 @@
-import { act, entryState, type RecipientState, type Work } from '../../api/tasks/taskStates.ts'
+import { applyAction, entryState, type RecipientState, type TaskProgress } from '../../api/tasks/taskStates.ts'
 import { expect, test } from 'vitest'
 import { findOffer, offeredActions, type Viewer } from './actions.ts'
 
@@ -6,7 +6,7 @@ const [boss, ann, ben] = [1, 2, 3]
 const ofBoss: Viewer = { userID: boss, manage: true, dispatch: false }
 const ofAnn: Viewer = { userID: ann, manage: false, dispatch: false }
 
-const work = (states: RecipientState[], more: Partial<Work> = {}): Work => ({
+const work = (states: RecipientState[], more: Partial<TaskProgress> = {}): TaskProgress => ({
   createrID: boss,
   finishType: 'one',
   needsAcception: false,
@@ -19,12 +19,12 @@ const work = (states: RecipientState[], more: Partial<Work> = {}): Work => ({
 })
 
 /** Returns the offered actions as text, such as "2: do process | global: do". */
-const offered = (task: Work, viewer: Viewer) =>
+const offered = (task: TaskProgress, viewer: Viewer) =>
   Object.entries(offeredActions(task, viewer).elements)
     .map(([target, actions]) => `${target}: ${actions.map(({ action }) => action).join(' ')}`)
     .join(' | ')
 
-test.for<[string, Work, string, string, string]>([
+test.for<[string, TaskProgress, string, string, string]>([
   ['one recipient', work(['inProgress']), 'inProgress', '2: do process', '2: do remind'],
   [
     'not accepted yet',
@@ -99,7 +99,13 @@ test.for<[string, Work, string, string, string]>([
   ['one has declined', work(['inactive', 'inProgress']), 'inProgress', '', '3: do remind'],
   ['to be dispatched', work(['pending'], { inDispatch: true }), 'inDispatch', '', ''],
   ['no active recipient', work(['inactive']), 'inProgress', '', 'global: do'],
-  ['done without an active recipient', act(work(['inactive']), 'do', 'global', boss), 'done', '', 'global: reopen'],
+  [
+    'done without an active recipient',
+    applyAction(work(['inactive']), 'do', 'global', boss),
+    'done',
+    '',
+    'global: reopen',
+  ],
 ])('state of a task and the actions it offers: %s', ([, task, state, forAnn, forBoss]) => {
   expect(entryState(task)).toBe(state)
   expect(offered(task, ofAnn)).toBe(forAnn)
@@ -116,6 +122,6 @@ test('findOffer() returns undefined for an action that is not offered', () => {
   const open = work(['inProgress', 'inProgress'])
   expect(findOffer(open, ofAnn, 'do')).toBe(ann)
   expect(findOffer(open, ofAnn, 'do', ben)).toBeUndefined()
-  expect(findOffer(act(open, 'do', ben, ben), ofAnn, 'do')).toBeUndefined()
+  expect(findOffer(applyAction(open, 'do', ben, ben), ofAnn, 'do')).toBeUndefined()
   expect(findOffer(open, ofBoss, 'do')).toBe('global')
 })

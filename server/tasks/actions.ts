@@ -1,16 +1,16 @@
 import type { GenericField } from '../../api/fields.ts'
 import type { TaskAction, TaskActionName, TaskActions } from '../../api/tasks/taskActions.ts'
 import {
-  activeOf,
+  activeRecipientsOf,
   entryState,
   isOpen,
   isOpenState,
-  openSteps,
+  openActions,
   type Recipient,
-  type Target,
-  type Work,
+  type ActionTarget,
+  type TaskProgress,
 } from '../../api/tasks/taskStates.ts'
-import { Refusal } from '../core/refusal.ts'
+import { HttpError } from '../core/refusal.ts'
 import type { TaskRights } from './rights.ts'
 
 /** The user who looks at a task, and the rights that decide which actions they are offered. */
@@ -18,38 +18,40 @@ export interface Viewer extends Pick<TaskRights, 'manage' | 'dispatch'> {
   userID: number
 }
 
-type Offers = [Target, TaskActionName[]][]
+type Offers = [ActionTarget, TaskActionName[]][]
 
 /**
  * Returns a check whether a recipient is too late: one recipient is enough, and a colleague has accepted the task.
  * While that colleague is absent, the others can still accept it.
  */
-export function createTakenCheck(work: Work): (recipient: Recipient) => boolean {
+export function createTakenCheck(work: TaskProgress): (recipient: Recipient) => boolean {
   const hasDoer =
     work.finishType === 'one' &&
-    activeOf(work).some(recipient => recipient.state !== 'pending' && !(recipient.isAway && isOpen(recipient)))
+    activeRecipientsOf(work).some(
+      recipient => recipient.state !== 'pending' && !(recipient.isAway && isOpen(recipient)),
+    )
   return ({ state }) => hasDoer && state === 'pending'
 }
 
-function ownActions(work: Work, recipient: Recipient, isTaken: boolean): TaskActionName[] {
+function ownActions(work: TaskProgress, recipient: Recipient, isTaken: boolean): TaskActionName[] {
   // A recipient can decline only if somebody else can do the task instead.
-  const decline: TaskActionName[] = work.finishType === 'one' && activeOf(work).length > 1 ? ['cancel'] : []
+  const decline: TaskActionName[] = work.finishType === 'one' && activeRecipientsOf(work).length > 1 ? ['cancel'] : []
   const { state } = recipient
   if (!isOpenState(state)) return state === 'done' ? ['reopen'] : []
   if (isTaken) return work.isKept ? ['do'] : []
-  return [...openSteps[state], ...decline]
+  return [...openActions[state], ...decline]
 }
 
-function actionsForAnother(work: Work, recipient: Recipient, isTaken: boolean): TaskActionName[] {
+function actionsForAnother(work: TaskProgress, recipient: Recipient, isTaken: boolean): TaskActionName[] {
   // Recipients who complete a task together ("coop") have it confirmed and reopened for all at once.
-  if (work.finishType === 'coop' && activeOf(work).length > 1) return isOpen(recipient) ? ['remind'] : []
+  if (work.finishType === 'coop' && activeRecipientsOf(work).length > 1) return isOpen(recipient) ? ['remind'] : []
   if (recipient.state === 'inEvaluation') return ['finish', 'regress']
   if (recipient.state === 'done') return ['reopen']
   return isTaken ? [] : ['do', 'remind']
 }
 
-function actionsForAll(work: Work): TaskActionName[] {
-  const active = activeOf(work)
+function actionsForAll(work: TaskProgress): TaskActionName[] {
+  const active = activeRecipientsOf(work)
   // The list of a single recipient already has all actions.
   if (active.length === 1) return []
   if (active.length ? active.every(recipient => recipient.state === 'done') : work.isDone) return ['reopen']
@@ -58,7 +60,7 @@ function actionsForAll(work: Work): TaskActionName[] {
   return resultCount > 1 ? [...offers, 'finish', 'regress'] : offers
 }
 
-function offers(work: Work, viewer: Viewer): Offers {
+function offers(work: TaskProgress, viewer: Viewer): Offers {
   if (work.inDispatch) {
     if (!viewer.dispatch) return []
     return [['global', work.recipients.length ? ['dispatch', 'dispatchWithChanges'] : ['dispatchWithChanges']]]
@@ -66,7 +68,7 @@ function offers(work: Work, viewer: Viewer): Offers {
   // If one recipient is enough, or all complete the task together, then a completed task is over for everybody.
   const isOver = work.finishType !== 'all' && ['inEvaluation', 'done'].includes(entryState(work))
   const isTaken = createTakenCheck(work)
-  const lists: Offers = activeOf(work)
+  const lists: Offers = activeRecipientsOf(work)
     .filter(recipient => !isOver || !isOpen(recipient))
     .map(recipient => {
       if (recipient.userID === viewer.userID) return [recipient.userID, ownActions(work, recipient, isTaken(recipient))]
@@ -80,7 +82,7 @@ function offers(work: Work, viewer: Viewer): Offers {
 export type ActionFields = Partial<Record<string, GenericField[]>>
 
 /** Returns the actions that the user is offered: for each recipient, and for the whole task ("global"). */
-export function offeredActions(work: Work, viewer: Viewer, fields: ActionFields = {}): TaskActions {
+export function offeredActions(work: TaskProgress, viewer: Viewer, fields: ActionFields = {}): TaskActions {
   const describe = (action: TaskActionName): TaskAction => ({
     action,
     needsResult: action === 'do' && work.needsResult,
@@ -94,13 +96,18 @@ export function offeredActions(work: Work, viewer: Viewer, fields: ActionFields 
 }
 
 /** The app translates this error to: somebody else was probably faster. */
-export const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
+export const invalidAction = () => new HttpError(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
 
 /**
  * Returns for whom the user is offered this action: a recipient, or "global". Returns undefined if it isn't offered. If
  * the request names no target, the user's own actions come first, then "global".
  */
-export function findOffer(work: Work, viewer: Viewer, action: string, requestedTarget?: Target): Target | undefined {
+export function findOffer(
+  work: TaskProgress,
+  viewer: Viewer,
+  action: string,
+  requestedTarget?: ActionTarget,
+): ActionTarget | undefined {
   const targets = offers(work, viewer)
     .filter(([, actions]) => (actions as string[]).includes(action))
     .map(([target]) => target)

@@ -1,4 +1,4 @@
-import { inherited } from '../../api/house/inheritance.ts'
+import { inheritedValue } from '../../api/house/inheritance.ts'
 import type { Database } from '../core/data/database.ts'
 import { pathTo, type TreeName } from '../core/house/trees.ts'
 
@@ -6,9 +6,9 @@ import { pathTo, type TreeName } from '../core/house/trees.ts'
  * Returns a setting of a node. If the node doesn't define it, it is inherited from the nearest node above that does.
  */
 export const inheritedField = (db: Database, nodeID: number, field: string): unknown =>
-  inherited(pathTo(db, nodeID), field)
+  inheritedValue(pathTo(db, nodeID), field)
 
-export const rootOf = (db: Database, tree: TreeName | undefined, quorlID: number): number | null =>
+export const rootNodeID = (db: Database, tree: TreeName | undefined, quorlID: number): number | null =>
   db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NULL',
     tree ?? '',

@@ -2,9 +2,9 @@ import type { Id } from '../../api/common.ts'
 import type { CustomFieldValuesAnswer, DataTypeAnswer } from '../../api/tasks/customFields.ts'
 import type { FastifyInstance } from 'fastify'
 import { requireQuorl } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record } from '../core/requests/schemas.ts'
-import { openEntry } from '../entries/openEntry.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, objectSchema } from '../core/requests/schemas.ts'
+import { requireEntry } from '../entries/openEntry.ts'
 import { fieldsOfDataType, fieldValues } from './fieldRows.ts'
 import { openTask } from './openTask.ts'
 
@@ -15,14 +15,14 @@ export function customField(app: FastifyInstance) {
   app.post<{ Params: { dataTypeID: string } }>('/customField/dataTypeInfo/:dataTypeID', (request): DataTypeAnswer => {
     const dataTypeID = Number(request.params.dataTypeID)
     const type = db.get<{ quorlID: number }>('SELECT quorlID FROM dataTypes WHERE ID = ?', dataTypeID)
-    if (!type) throw new Refusal(404, 'This no longer exists.')
+    if (!type) throw new HttpError(404, 'This no longer exists.')
     requireQuorl(request, type.quorlID)
     return { success: true, dataTypeInfo: { customFields: fieldsOfDataType(db, dataTypeID) } }
   })
 
   app.post(
     '/customField/listCustomFieldValues',
-    { schema: { body: record<{ quorlID?: Id; poolID: Id }>({ poolID: id }, { quorlID: id }) } },
+    { schema: { body: objectSchema<{ quorlID?: Id; poolID: Id }>({ poolID: idSchema }, { quorlID: idSchema }) } },
     (request): CustomFieldValuesAnswer => {
       const poolID = Number(request.body.poolID)
       // Users who may read a task or machine may read its custom fields.
@@ -34,7 +34,7 @@ export function customField(app: FastifyInstance) {
         ? undefined
         : db.get<{ ID: number }>('SELECT ID FROM assets WHERE customFieldPoolID = ?', poolID)
       if (day) openTask(request, day)
-      else if (asset) openEntry(request, { kind: 'asset', ID: asset.ID, dayID: 0 })
+      else if (asset) requireEntry(request, { kind: 'asset', ID: asset.ID, dayID: 0 })
       else return { success: true, customFieldValuesList: [] }
       return { success: true, customFieldValuesList: fieldValues(db, poolID) }
     },

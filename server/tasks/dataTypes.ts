@@ -10,12 +10,20 @@ import { areas } from '../../api/house/entryTypes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
-import { letInto, requireRight, type Action } from '../core/house/rights.ts'
-import { treeChanged } from '../core/house/trees.ts'
+import { quorlsWithArea, requireRight, type Action } from '../core/house/rights.ts'
+import { invalidateTree } from '../core/house/trees.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, idOrNothing, record, single, text, textOrNull, unused } from '../core/requests/schemas.ts'
-import { fieldsOfDataType, readField, type FieldRow } from './fieldRows.ts'
+import { HttpError } from '../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  scalarSchema,
+  stringSchema,
+  nullableStringSchema,
+  unused,
+} from '../core/requests/schemas.ts'
+import { fieldsOfDataType, parseFieldRow, type CustomFieldRow } from './fieldRows.ts'
 
 /** Modules with custom fields, by the path of their routes. The action is the permission to manage the fields. */
 const modules: Record<string, { module: FieldModule; action: Action }> = {
@@ -34,7 +42,7 @@ function readAll<Row extends { quorlID: number }>(request: FastifyRequest, modul
   const { db } = request.server
   const session = sessionOf(request)
   const { open } = visibleQuorls(db, session)
-  const quorlIDs = module === 'repair' ? letInto(db, session.userID, open, areas.repair.lock) : open
+  const quorlIDs = module === 'repair' ? quorlsWithArea(db, session.userID, open, areas.repair.lock) : open
   return db.all<Row>(
     `${sql} WHERE module = ? AND quorlID IN (SELECT value FROM json_each(?)) ORDER BY quorlID, folded(name), ID`,
     module,
@@ -60,7 +68,7 @@ function renameInTypes(app: FastifyInstance, { ID, quorlID }: Pick<Owned, 'ID' |
       ID,
     )
   }
-  for (const tree of ['repairTypes', 'guestTypes', 'assetTypes'] as const) treeChanged(app, tree, [quorlID])
+  for (const tree of ['repairTypes', 'guestTypes', 'assetTypes'] as const) invalidateTree(app, tree, [quorlID])
 }
 
 function writeFields(db: Database, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'>, module: FieldModule, fields: Id[]) {
@@ -78,7 +86,7 @@ function writeFields(db: Database, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'
 
 const requireName = (name: string) => {
   const trimmed = name.replace(/\s+/g, ' ').trim()
-  if (!trimmed) throw new Refusal(400, 'Please enter name')
+  if (!trimmed) throw new HttpError(400, 'Please enter name')
   return trimmed
 }
 
@@ -87,45 +95,50 @@ const limitSchema = {
 }
 const options = {
   type: 'array',
-  items: record({ value: text(250, 1), label: text(250, 1) }),
+  items: objectSchema({ value: stringSchema(250, 1), label: stringSchema(250, 1) }),
   maxItems: 200,
   nullable: true,
 }
-const fieldBody = record<CustomFieldSaveRequest>(
+const fieldBody = objectSchema<CustomFieldSaveRequest>(
   {
-    name: text(250),
+    name: stringSchema(250),
     fieldType: { enum: ['string', 'text', 'number', 'bool', 'date', 'datetime', 'select', 'radio'] },
   },
   {
-    isRequired: textOrNull(10),
+    isRequired: nullableStringSchema(10),
     cfID: unused,
-    quorlID: idOrNothing,
+    quorlID: optionalIdSchema,
     meta: {
-      ...record(
+      ...objectSchema(
         {},
         {
           min: limitSchema,
           max: limitSchema,
           steps: limitSchema,
           options,
-          verticalOrient: single,
-          hideDate: single,
-          hideTime: single,
+          verticalOrient: scalarSchema,
+          hideDate: scalarSchema,
+          hideTime: scalarSchema,
         },
       ),
       nullable: true,
     },
   },
 )
-const typeBody = record<DataTypeSaveRequest>(
-  { name: text(250) },
+const typeBody = objectSchema<DataTypeSaveRequest>(
+  { name: stringSchema(250) },
   {
-    dataTypeID: idOrNothing,
-    quorlID: idOrNothing,
-    customFieldsList: { type: 'array', items: record({ customFieldID: id }), maxItems: 200, nullable: true },
+    dataTypeID: optionalIdSchema,
+    quorlID: optionalIdSchema,
+    customFieldsList: {
+      type: 'array',
+      items: objectSchema({ customFieldID: idSchema }),
+      maxItems: 200,
+      nullable: true,
+    },
   },
 )
-const listBody = record<{ module: FieldModule }>({ module: { enum: ['repair', 'asset'] } })
+const listBody = objectSchema<{ module: FieldModule }>({ module: { enum: ['repair', 'asset'] } })
 
 /** Routes for administrators: custom fields, and data types, which are named sets of such fields. */
 export function dataTypes(app: FastifyInstance) {
@@ -140,7 +153,7 @@ export function dataTypes(app: FastifyInstance) {
 
   app.post('/customField/listCustomFields', { schema: { body: listBody } }, (request): CustomFieldList => ({
     success: true,
-    listCustomFields: readAll<FieldRow & { quorlID: number; useCount: number }>(
+    listCustomFields: readAll<CustomFieldRow & { quorlID: number; useCount: number }>(
       request,
       request.body.module,
       `SELECT ID, quorlID, name, fieldType, isRequired, meta, coalesce(count, 0) AS useCount
@@ -152,7 +165,7 @@ export function dataTypes(app: FastifyInstance) {
                OR EXISTS (SELECT 1 FROM assets WHERE customFieldPoolID = poolID))
            GROUP BY customFieldID
          ) ON customFieldID = ID`,
-    ).map(readField),
+    ).map(parseFieldRow),
   }))
 
   for (const [path, { module, action }] of Object.entries(modules)) {
@@ -163,7 +176,7 @@ export function dataTypes(app: FastifyInstance) {
         module,
         Number(ID) || 0,
       )
-      if (!found) throw new Refusal(404, 'This no longer exists.')
+      if (!found) throw new HttpError(404, 'This no longer exists.')
       requireRight(request, found.quorlID, module, action)
       return found
     }

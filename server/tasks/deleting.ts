@@ -1,17 +1,17 @@
 import type { Answer } from '../../api/common.ts'
 import type { DeleteRepeatsRequest, RepeatDaysAnswer } from '../../api/tasks/taskEditing.ts'
 import type { FastifyInstance } from 'fastify'
-import { inPieces } from '../core/aside/aside.ts'
+import { inBatches } from '../core/aside/aside.ts'
 import { timezoneOfQuorl } from '../core/house/people.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { id, record } from '../core/requests/schemas.ts'
+import { idSchema, objectSchema } from '../core/requests/schemas.ts'
 import { localTime, momentOf, writeDay, type Day } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
-import { noteChange } from '../entries/editing/edits.ts'
+import { recordChange } from '../entries/editing/edits.ts'
 import { taskSeries } from './changing/series.ts'
 import { notifyOfDeletion } from './changing/tell.ts'
 import { occurrenceKeySchema, deleteBody, openTask, requireTaskRight } from './openTask.ts'
-import { findAnyOccurrence, findDay, laterOccurrences, placeOfDay, type DayRow } from './rows.ts'
+import { findAnyOccurrence, findOccurrence, laterOccurrences, taskRef, type OccurrenceRow } from './rows.ts'
 
 const formatSlashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
 
@@ -24,11 +24,11 @@ export function deletingTasks(app: FastifyInstance) {
     const day = requireTaskRight('manage', request, place)
     db.transaction(() => {
       // The earlier occurrences change, too: their rule now ends before this one.
-      if (editMode === 'future') noteChange(request, placeOfDay(day))
+      if (editMode === 'future') recordChange(request, taskRef(day))
       taskSeries.remove(db, day, editMode, dayIDs => {
-        const days = dayIDs.map(dayID => findDay(db, day.taskID, dayID)!)
+        const days = dayIDs.map(dayID => findOccurrence(db, day.taskID, dayID)!)
         // Occurrences in progress aren't deleted. If there are any, don't notify that all later ones were cancelled.
-        const isKept = (occurrence: DayRow) =>
+        const isKept = (occurrence: OccurrenceRow) =>
           occurrence.deadline > day.deadline && occurrence.state !== 'done' && !dayIDs.includes(occurrence.dayID)
         const mode = laterOccurrences(db, day).some(isKept) ? 'onlyMe' : editMode
         notifyOfDeletion(db, days, sessionOf(request).userID, { mode })
@@ -40,7 +40,7 @@ export function deletingTasks(app: FastifyInstance) {
   app.post('/tasks2/getRepeats', { schema: { body: occurrenceKeySchema } }, (request): RepeatDaysAnswer => {
     const { taskID, quorlID } = openTask(request, request.body, findAnyOccurrence)
     const timezone = timezoneOfQuorl(db, quorlID)
-    const days = db.all<Pick<DayRow, 'dayID' | 'planned' | 'deadline' | 'state'>>(
+    const days = db.all<Pick<OccurrenceRow, 'dayID' | 'planned' | 'deadline' | 'state'>>(
       `SELECT dayID, planned, deadline, state FROM taskDays WHERE taskID = ? AND (dayID OR deadline)
        ORDER BY iif(deadline, deadline, planned * 86400)`,
       taskID,
@@ -58,7 +58,10 @@ export function deletingTasks(app: FastifyInstance) {
     '/tasks2/deleteRepeats',
     {
       schema: {
-        body: record<DeleteRepeatsRequest>({ taskID: id, dayIDs: { type: 'array', items: id, maxItems: 10_000 } }),
+        body: objectSchema<DeleteRepeatsRequest>({
+          taskID: idSchema,
+          dayIDs: { type: 'array', items: idSchema, maxItems: 10_000 },
+        }),
       },
     },
     async (request): Promise<Answer> => {
@@ -66,27 +69,29 @@ export function deletingTasks(app: FastifyInstance) {
       const { taskID: ID, quorlID } = openTask(request, { taskID }, findAnyOccurrence)
       const requestedDayIDs = dayIDs.map(Number)
       // Check every occurrence, since each may have another creator. Skip those that are already deleted.
-      for await (const batch of inPieces(requestedDayIDs, 20)) {
-        const existing = batch.filter(dayID => findDay(db, ID, dayID)?.dayID === dayID)
+      for await (const batch of inBatches(requestedDayIDs, 20)) {
+        const existing = batch.filter(dayID => findOccurrence(db, ID, dayID)?.dayID === dayID)
         for (const dayID of existing) requireTaskRight('manage', request, { taskID, dayID })
       }
       // Only the next occurrences of a series are stored. A user who deletes all of them wants the series to end.
       // Ignore today's occurrence and those in progress here, since "Select all" doesn't include them.
       const timezone = timezoneOfQuorl(db, quorlID)
       const tomorrow = localTime(unixNow(), timezone).day + 1
-      const upcoming = db.all<Pick<DayRow, 'dayID'>>(
+      const upcoming = db.all<Pick<OccurrenceRow, 'dayID'>>(
         `SELECT dayID FROM taskDays WHERE taskID = ? AND isDone = 0 AND state != 'inProcess' AND deadline >= ?
          ORDER BY planned`,
         ID,
         momentOf({ day: tomorrow, seconds: 0 }, timezone),
       )
       if (upcoming.length > 1 && upcoming.every(({ dayID }) => requestedDayIDs.includes(dayID))) {
-        taskSeries.endBefore(db, findDay(db, ID, upcoming[0]!.dayID)!)
+        taskSeries.endBefore(db, findOccurrence(db, ID, upcoming[0]!.dayID)!)
       }
       const notified = new Set<number>()
-      for await (const batch of inPieces(requestedDayIDs, 20)) {
+      for await (const batch of inBatches(requestedDayIDs, 20)) {
         db.transaction(() => {
-          const days = batch.flatMap(dayID => findDay(db, ID, dayID) ?? []).filter(day => batch.includes(day.dayID))
+          const days = batch
+            .flatMap(dayID => findOccurrence(db, ID, dayID) ?? [])
+            .filter(day => batch.includes(day.dayID))
           notifyOfDeletion(db, days, sessionOf(request).userID, { notified })
           taskSeries.removeDays(db, ID, batch)
         })

@@ -3,23 +3,23 @@ import type { CustomField, CustomFieldValue } from '../../api/tasks/customFields
 import type { TaskEditRequest } from '../../api/tasks/taskEditing.ts'
 import type { Database } from '../core/data/database.ts'
 
-export interface FieldRow extends Omit<CustomField, 'meta'> {
+export interface CustomFieldRow extends Omit<CustomField, 'meta'> {
   meta: string
 }
 
-export const readField = <Row extends FieldRow>({ meta, ...field }: Row) => ({
+export const parseFieldRow = <Row extends CustomFieldRow>({ meta, ...field }: Row) => ({
   ...field,
   meta: JSON.parse(meta) as CustomField['meta'],
 })
 
 export const fieldsOfDataType = (db: Database, dataTypeID: number): CustomField[] =>
   db
-    .all<FieldRow>(
+    .all<CustomFieldRow>(
       `SELECT customFields.ID, name, fieldType, isRequired, meta
        FROM dataTypeFields JOIN customFields ON customFields.ID = customFieldID WHERE dataTypeID = ? ORDER BY pos`,
       dataTypeID,
     )
-    .map(readField)
+    .map(parseFieldRow)
 
 const columns = {
   numberValue: null,
@@ -49,7 +49,7 @@ interface FieldsOfEntry {
  * Values that the form didn't send are copied: a form that failed to load the fields sends none, and a form that was
  * opened before a field was added doesn't know that field.
  */
-export function writeFieldValues(
+export function storeFieldValues(
   db: Database,
   quorlID: number,
   { dataTypeID, customFieldsValues }: Pick<TaskEditRequest, 'dataTypeID' | 'customFieldsValues'>,
@@ -100,5 +100,5 @@ export function followFieldValues(
   const valuesOf = ({ customFieldPoolID }: FieldsOfEntry) => fieldValues(db, customFieldPoolID ?? 0)
   const previous = valuesOf(before)
   const changed = valuesOf(now).filter(value => !previous.some(other => isDeepStrictEqual(other, value)))
-  return writeFieldValues(db, quorlID, { dataTypeID: now.dataTypeID ?? undefined, customFieldsValues: changed }, own)
+  return storeFieldValues(db, quorlID, { dataTypeID: now.dataTypeID ?? undefined, customFieldsValues: changed }, own)
 }

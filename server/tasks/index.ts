@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { uploadRoutes } from '../entries/files/uploads.ts'
-import { inSteps } from '../core/aside/inSteps.ts'
+import { createBackgroundLoop } from '../core/aside/inSteps.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
-import { paperRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
+import { pdfRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
 import { calendar } from './calendar/index.ts'
 import { sendDeadlineReminders } from './changing/alarms.ts'
 import { taskChecklists } from './changing/checklistHost.ts'
@@ -28,9 +28,9 @@ export function tasks(app: FastifyInstance) {
   taskLists(app)
   for (const path of ['task2Export', 'tm2Export', 'tmToolExport']) tableRoute(app, `/tmExport/${path}`, taskTable)
   tableRoute(app, '/tmExport/checklist', answersExport)
-  paperRoute(app, '/tmExport/checklistCompletionStatistic/pdf', completionPdf)
-  paperRoute(app, '/tasks2/showPDFVersion', taskPdf)
-  paperRoute(app, '/tasks2/showListPDFVersion', taskListPdf)
+  pdfRoute(app, '/tmExport/checklistCompletionStatistic/pdf', completionPdf)
+  pdfRoute(app, '/tasks2/showPDFVersion', taskPdf)
+  pdfRoute(app, '/tasks2/showListPDFVersion', taskListPdf)
   completionStatistic(app)
   customField(app)
   dataTypes(app)
@@ -39,10 +39,12 @@ export function tasks(app: FastifyInstance) {
   calendar(app)
   checklistRoutes(app, taskChecklists)
   uploadRoutes(app, 'checklist/attachement')
-  const updateRecipients = inSteps(app, 'Updating recipients after changes of groups', () =>
+  const updateRecipients = createBackgroundLoop(app, 'Updating recipients after changes of groups', () =>
     updateRegroupedTasks(app.db),
   )
-  const addOccurrences = inSteps(app, 'Adding the next occurrences of tasks', () => addDueOccurrences(app.db))
+  const addOccurrences = createBackgroundLoop(app, 'Adding the next occurrences of tasks', () =>
+    addDueOccurrences(app.db),
+  )
   everyMinute(app, 'Task job', () => {
     // Add occurrences first: if a user was the only recipient of many series and has left, others are then notified
     // once, not for each series.

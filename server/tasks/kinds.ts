@@ -4,7 +4,7 @@ import { toolRule, writingRules, type WritingRule } from '../../api/tasks/writin
 import type { Database } from '../core/data/database.ts'
 import { toolsOf } from '../core/house/tools.ts'
 import type { TreeName } from '../core/house/trees.ts'
-import { Refusal } from '../core/refusal.ts'
+import { HttpError } from '../core/refusal.ts'
 
 /** Settings that all entries of a list share. */
 export interface TaskList extends WritingRule {
@@ -65,7 +65,7 @@ const byType = new Map<string, TaskList>(
 export function listOfType(db: Database, type: string, quorlID?: number): TaskList {
   const tool = byType.has(type) ? undefined : toolsOf(db, quorlID).find(tool => tool.v2_tasks_type === type)
   const found = byType.get(type) ?? (tool && toolList(tool))
-  if (!found) throw new Refusal(400, 'This hotel has no such entries')
+  if (!found) throw new HttpError(400, 'This hotel has no such entries')
   return found
 }
 

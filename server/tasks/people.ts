@@ -4,13 +4,13 @@ import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { TaskList } from './kinds.ts'
-import type { DayRow } from './rows.ts'
+import type { OccurrenceRow } from './rows.ts'
 
 /**
  * Returns the users that a selection of users and groups stands for: those who are active in the quorl and not locked
  * out of the list.
  */
-export function peopleIn(db: Database, quorlID: number, chosen: RecipientsJson, lock: TaskList['lock']): number[] {
+export function usersIn(db: Database, quorlID: number, chosen: RecipientsJson, lock: TaskList['lock']): number[] {
   if (!hasPeople(chosen)) return []
   const { user = [], group = [], all = false } = chosen
   return db
@@ -46,16 +46,19 @@ export function newCreater(
 ): number {
   if (!becomeCreater && !newCreaterID) return createrID
   const requestedID = Number(newCreaterID) || userID
-  return peopleIn(db, quorlID, { user: [requestedID] }, lock).length ? requestedID : createrID
+  return usersIn(db, quorlID, { user: [requestedID] }, lock).length ? requestedID : createrID
 }
 
 /** Returns who is responsible for a task: its creator, or the administrators if the creator has left the quorl. */
-export const answerersOf = (db: Database, { quorlID, createrID }: Pick<DayRow, 'quorlID' | 'createrID'>): number[] =>
+export const responsibleUsers = (
+  db: Database,
+  { quorlID, createrID }: Pick<OccurrenceRow, 'quorlID' | 'createrID'>,
+): number[] =>
   db.get("SELECT 1 FROM memberships WHERE quorlID = ? AND userID = ? AND isActivated = '0'", quorlID, createrID)
     ? adminsOf(db, quorlID)
     : [createrID]
 
-export const dispatchersOf = (db: Database, { eventID }: Pick<DayRow, 'eventID'>): number[] =>
+export const dispatchersOf = (db: Database, { eventID }: Pick<OccurrenceRow, 'eventID'>): number[] =>
   db
     .all<{ userID: number }>('SELECT userID FROM taskDispatchers WHERE eventID = ?', eventID)
     .map(({ userID }) => userID)
@@ -64,7 +67,7 @@ export const dispatchersOf = (db: Database, { eventID }: Pick<DayRow, 'eventID'>
  * Returns the users who assigned the task to others, but didn't create it: they dispatched it or passed it on. This is
  * derived from notifications.
  */
-export const usersWhoAssigned = (db: Database, { taskID, dayID, createrID }: DayRow): number[] =>
+export const usersWhoAssigned = (db: Database, { taskID, dayID, createrID }: OccurrenceRow): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT DISTINCT createrID AS userID FROM notifications

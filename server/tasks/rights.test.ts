@@ -2,11 +2,11 @@ import type { TaskEvent } from '../../api/tasks/tasks.ts'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from './fixture.ts'
-import type { DayRow, TaskOptions } from './rows.ts'
+import type { OccurrenceRow, TaskOptions } from './rows.ts'
 import { taskRights, type TaskRelation, type TaskRights } from './rights.ts'
 
 type Right = keyof TaskRights
-type Entry = Partial<Pick<DayRow, 'list' | 'state'> & TaskOptions>
+type Entry = Partial<Pick<OccurrenceRow, 'list' | 'state'> & TaskOptions>
 
 const nobody: TaskRelation = {
   isAdmin: false,

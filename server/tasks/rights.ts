@@ -2,13 +2,13 @@ import { areas } from '../../api/house/entryTypes.ts'
 import { mayWrite } from '../../api/tasks/writing.ts'
 import type { Answer } from '../checklists/answers.ts'
 import type { Database } from '../core/data/database.ts'
-import { adminOf, isAdmin, isLetIn, isOfHouse, rightsTable, type Action } from '../core/house/rights.ts'
+import { isAdminSql, isAdmin, areaAccessSql, isInternalSql, rightsTable, type Action } from '../core/house/rights.ts'
 import { productsOf } from '../core/house/tools.ts'
-import { ofLacks } from '../entries/telling/actions.ts'
+import { incompleteTypes } from '../entries/telling/actions.ts'
 import type { EntryRights } from '../entries/entry.ts'
-import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
+import { mayEditContent, mayUseContentSql } from '../entries/templates/rights.ts'
 import { builtInLists, lockOfList, tasksList, type TaskList } from './kinds.ts'
-import { optionsOf, recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
+import { optionsOf, recipientsOf, type OccurrenceRow, type HistoryRow } from './rows.ts'
 
 /** SQL: the lock of the list to which a row of `taskDays` belongs. */
 const lockSql = `CASE taskDays.list
@@ -29,12 +29,12 @@ export const involvedIDsSql = `SELECT eventID FROM taskDays WHERE createrID = ?1
   UNION SELECT eventID FROM taskDispatchers WHERE userID = ?1`
 
 /** SQL: whether user ?1 may read a row of `taskDays`. */
-export const isReadable = `(${isLetIn('taskDays.quorlID', lockSql)} AND CASE taskDays.list
-  WHEN 'template' THEN taskDays.createrID = ?1 OR ${mayUseContent("'task'", 'taskDays.taskID')}
-  ELSE taskDays.isPublic AND ${isOfHouse('taskDays.quorlID')} OR ${isInvolvedSql} OR ${adminOf('taskDays.quorlID')} END)`
+export const isReadableSql = `(${areaAccessSql('taskDays.quorlID', lockSql)} AND CASE taskDays.list
+  WHEN 'template' THEN taskDays.createrID = ?1 OR ${mayUseContentSql("'task'", 'taskDays.taskID')}
+  ELSE taskDays.isPublic AND ${isInternalSql('taskDays.quorlID')} OR ${isInvolvedSql} OR ${isAdminSql('taskDays.quorlID')} END)`
 
-export const mayRead = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, userID: number): boolean =>
-  !!db.get(`SELECT 1 FROM taskDays WHERE eventID = ?2 AND ${isReadable}`, userID, eventID)
+export const mayRead = (db: Database, { eventID }: Pick<OccurrenceRow, 'eventID'>, userID: number): boolean =>
+  !!db.get(`SELECT 1 FROM taskDays WHERE eventID = ?2 AND ${isReadableSql}`, userID, eventID)
 
 /**
  * What a user may read of a list in a quorl: "all" (administrators), "public" entries and those that they are involved
@@ -55,8 +55,8 @@ export const reachInQuorls = (db: Database, userID: number, list: TaskList, quor
     db
       .all<{ quorlID: number; reach: Reach }>(
         `SELECT ID AS quorlID,
-           CASE WHEN ${adminOf('quorls.ID')} THEN 'all' WHEN ${isOfHouse('quorls.ID')} THEN 'public' ELSE 'own' END AS reach
-         FROM quorls WHERE ID IN (SELECT value FROM json_each(?2)) AND ${isLetIn('quorls.ID', '?3')}`,
+           CASE WHEN ${isAdminSql('quorls.ID')} THEN 'all' WHEN ${isInternalSql('quorls.ID')} THEN 'public' ELSE 'own' END AS reach
+         FROM quorls WHERE ID IN (SELECT value FROM json_each(?2)) AND ${areaAccessSql('quorls.ID', '?3')}`,
         userID,
         JSON.stringify(quorlIDs),
         list.lock,
@@ -89,7 +89,7 @@ export interface TaskRights extends EntryRights {
  * Returns what a user may do with a task besides reading it. Which status actions they are offered depends on the
  * progress, too: see actions.ts.
  */
-export function taskRights(day: Pick<DayRow, 'list' | 'state' | 'options'>, relation: TaskRelation): TaskRights {
+export function taskRights(day: Pick<OccurrenceRow, 'list' | 'state' | 'options'>, relation: TaskRelation): TaskRights {
   const { recipientEdit, privateResult } = optionsOf(day)
   const manage = relation.isCreater || relation.isAdmin
   const dispatch = relation.isDispatcher && day.state === 'inDispatch'
@@ -109,7 +109,7 @@ export function taskRights(day: Pick<DayRow, 'list' | 'state' | 'options'>, rela
 }
 
 /** Loads the user's relation to a task, and returns their rights. */
-export function rightsOn(db: Database, day: DayRow, userID: number): TaskRights {
+export function rightsOn(db: Database, day: OccurrenceRow, userID: number): TaskRights {
   const isListed = (table: string, condition = '') =>
     !!db.get(`SELECT 1 FROM ${table} WHERE eventID = ? AND userID = ? ${condition}`, day.eventID, userID)
   return taskRights(day, {
@@ -138,7 +138,7 @@ export const mayReadResult = (
  */
 export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserID'>>(
   db: Database,
-  day: DayRow,
+  day: OccurrenceRow,
   readerID: number,
   answers: Row[],
 ): Row[] | undefined {
@@ -152,7 +152,7 @@ export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserI
 /**
  * Whether a user may open the files in `part`. Files of a result or an answer require access to that result or answer.
  */
-export function mayOpenPart(db: Database, day: DayRow, userID: number, part: string): boolean {
+export function mayOpenPart(db: Database, day: OccurrenceRow, userID: number, part: string): boolean {
   const [, of, ID] = /^(result|quest)\/(\d+)$/.exec(part) ?? []
   if (!of) return true
   if (of === 'quest') {
@@ -165,14 +165,20 @@ export function mayOpenPart(db: Database, day: DayRow, userID: number, part: str
 
 /** Actions that have another name in the history than in notifications. */
 const historyActions: Partial<Record<string, string>> = {
-  ...Object.fromEntries(ofLacks.map(action => [action, 'do'])),
+  ...Object.fromEntries(incompleteTypes.map(action => [action, 'do'])),
   decline: 'cancel',
 }
 
 /**
  * Whether a user may still read the text of a notification about this action. Results may have become private since.
  */
-export function mayReadWords(db: Database, day: DayRow, userID: number, action: string, doerID: number): boolean {
+export function mayReadWords(
+  db: Database,
+  day: OccurrenceRow,
+  userID: number,
+  action: string,
+  doerID: number,
+): boolean {
   if (!optionsOf(day).privateResult) return true
   const rights = rightsOn(db, day, userID)
   return db

@@ -1,10 +1,10 @@
 import type { RecipientsJson } from '../../api/common.ts'
 import type { NotificationFlag } from '../../api/tasks/tasks.ts'
-import type { FinishType, RecipientState, TaskState, Work } from '../../api/tasks/taskStates.ts'
+import type { FinishType, RecipientState, TaskState, TaskProgress } from '../../api/tasks/taskStates.ts'
 import type { Database } from '../core/data/database.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
-import { hour, unixNow } from '../core/time/time.ts'
-import type { Entry, EntryPlace } from '../entries/entry.ts'
+import { secondsPerHour, unixNow } from '../core/time/time.ts'
+import type { Entry, EntryRef } from '../entries/entry.ts'
 import { builtInLists } from './kinds.ts'
 import type { FullDay } from './series/kind.ts'
 
@@ -49,7 +49,7 @@ export interface RecipientRow {
 }
 
 /** One occurrence of a task, with its content. A task that doesn't repeat has exactly one. */
-export interface DayRow extends FullDay {
+export interface OccurrenceRow extends FullDay {
   quorlID: number
   list: string
   type: string
@@ -101,18 +101,22 @@ const selectDays = (text = 'text') => `
 const selectWithoutText = selectDays("'' AS text")
 
 /** Loads occurrences in the order of their IDs. */
-export function readDays(db: Database, eventIDs: number[], select = selectDays()): DayRow[] {
-  const rows = db.all<DayRow>(`${select} WHERE eventID IN (SELECT value FROM json_each(?))`, JSON.stringify(eventIDs))
+export function readOccurrences(db: Database, eventIDs: number[], select = selectDays()): OccurrenceRow[] {
+  const rows = db.all<OccurrenceRow>(
+    `${select} WHERE eventID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(eventIDs),
+  )
   const byID = new Map(rows.map(row => [row.eventID, row]))
   return eventIDs.flatMap(eventID => byID.get(eventID) ?? [])
 }
 
 /** Loads occurrences for a list, with shortened texts: thirty texts of book length would block the server. */
-export const readDaysInList = (db: Database, eventIDs: number[]) =>
-  readDays(db, eventIDs, selectDays('substr(text, 1, 50000) AS text'))
+export const readOccurrencesForList = (db: Database, eventIDs: number[]) =>
+  readOccurrences(db, eventIDs, selectDays('substr(text, 1, 50000) AS text'))
 
 /** Loads occurrences without their texts, for callers that need many, or the same one often. */
-export const readOccurrenceHeads = (db: Database, eventIDs: number[]) => readDays(db, eventIDs, selectWithoutText)
+export const readOccurrenceHeads = (db: Database, eventIDs: number[]) =>
+  readOccurrences(db, eventIDs, selectWithoutText)
 
 /** SQL: whether anybody has worked on the occurrence, answered its checklist, commented on it or bookmarked it. */
 export const isBegun = `(
@@ -122,23 +126,35 @@ export const isBegun = `(
   OR EXISTS (SELECT 1 FROM memorized WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID))`
 
 /** Returns the later occurrences of the series, without their texts. */
-export const laterOccurrences = (db: Database, { taskID, planned }: DayRow): DayRow[] =>
-  db.all<DayRow>(`${selectWithoutText} WHERE taskID = ? AND planned > ?`, taskID, planned)
+export const laterOccurrences = (db: Database, { taskID, planned }: OccurrenceRow): OccurrenceRow[] =>
+  db.all<OccurrenceRow>(`${selectWithoutText} WHERE taskID = ? AND planned > ?`, taskID, planned)
 
 /**
  * Returns exactly this occurrence, so that an action never affects the next one. `dayID` may be 0 if the task doesn't
  * repeat.
  */
-export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
-  db.get<DayRow>(`${select} WHERE taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`, taskID, dayID)
+export const findOccurrence = (
+  db: Database,
+  taskID: number,
+  dayID: number,
+  select = selectDays(),
+): OccurrenceRow | undefined =>
+  db.get<OccurrenceRow>(
+    `${select} WHERE taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`,
+    taskID,
+    dayID,
+  )
 
 /**
  * Returns until when a deadline counts as current: 12 hours from now, but no later than 5 am tomorrow. So a user who
  * catches up in the evening gets today's occurrence, not tomorrow's.
  */
-export function onUntil(timezone = 'UTC'): number {
+export function currentUntil(timezone = 'UTC'): number {
   const now = unixNow()
-  return Math.min(now + 12 * hour, momentOf({ day: localTime(now, timezone).day + 1, seconds: 5 * hour }, timezone))
+  return Math.min(
+    now + 12 * secondsPerHour,
+    momentOf({ day: localTime(now, timezone).day + 1, seconds: 5 * secondsPerHour }, timezone),
+  )
 }
 
 /**
@@ -146,7 +162,7 @@ export function onUntil(timezone = 'UTC'): number {
  * done, the next open one; if there is none, the last one. Older ones are ignored, since nobody catches up on them.
  * Bind the result of the function above as the last value.
  */
-export const dayOnNow = (days: string) => `(
+export const currentOccurrenceSql = (days: string) => `(
   WITH days AS (${days})
   SELECT eventID FROM days
   ORDER BY deadline < (SELECT max(deadline) FROM days WHERE deadline < ?), isDone, iif(isDone, -deadline, deadline)
@@ -164,27 +180,27 @@ export const findAnyOccurrence = (
   taskID: number,
   dayID: number,
   select = selectDays(),
-): DayRow | undefined =>
-  findDay(db, taskID, dayID, select) ??
+): OccurrenceRow | undefined =>
+  findOccurrence(db, taskID, dayID, select) ??
   (dayID
     ? undefined
-    : db.get<DayRow>(
-        `${select} WHERE eventID = ${dayOnNow('SELECT * FROM taskDays WHERE taskID = ?')}`,
+    : db.get<OccurrenceRow>(
+        `${select} WHERE eventID = ${currentOccurrenceSql('SELECT * FROM taskDays WHERE taskID = ?')}`,
         taskID,
-        onUntil(timezoneOfTask(db, taskID)),
+        currentUntil(timezoneOfTask(db, taskID)),
       ))
 
 /**
  * Returns an occurrence that loads its text only when that is accessed: it can be as long as a book, and callers load
  * many tasks.
  */
-export function findOccurrenceHead(db: Database, taskID: number, dayID: number): DayRow | undefined {
+export function findOccurrenceHead(db: Database, taskID: number, dayID: number): OccurrenceRow | undefined {
   const day = findAnyOccurrence(db, taskID, dayID, selectWithoutText)
-  const readText = () => readDays(db, [day!.eventID])[0]?.text ?? ''
+  const readText = () => readOccurrences(db, [day!.eventID])[0]?.text ?? ''
   return day && Object.defineProperty(day, 'text', { get: readText })
 }
 
-export const placeOfDay = ({ taskID, dayID }: Pick<DayRow, 'taskID' | 'dayID'>): EntryPlace => ({
+export const taskRef = ({ taskID, dayID }: Pick<OccurrenceRow, 'taskID' | 'dayID'>): EntryRef => ({
   kind: 'task',
   ID: taskID,
   dayID,
@@ -194,12 +210,12 @@ export const placeOfDay = ({ taskID, dayID }: Pick<DayRow, 'taskID' | 'dayID'>):
 export const notificationHead = ({
   title,
   deadline,
-}: Pick<DayRow, 'title' | 'deadline'>): Pick<Entry, 'title' | 'when'> => ({
+}: Pick<OccurrenceRow, 'title' | 'deadline'>): Pick<Entry, 'title' | 'when'> => ({
   title,
   ...(deadline && { when: { time: deadline } }),
 })
 
-export const optionsOf = ({ options }: Pick<DayRow, 'options'>): TaskOptions => JSON.parse(options)
+export const optionsOf = ({ options }: Pick<OccurrenceRow, 'options'>): TaskOptions => JSON.parse(options)
 
 export const recipientsOf = (db: Database, eventIDs: number[]) =>
   db.all<RecipientRow>(
@@ -210,10 +226,10 @@ export const recipientsOf = (db: Database, eventIDs: number[]) =>
     unixNow(),
   )
 
-export function workOf(
-  day: Pick<DayRow, 'createrID' | 'list' | 'state' | 'options'>,
+export function taskProgress(
+  day: Pick<OccurrenceRow, 'createrID' | 'list' | 'state' | 'options'>,
   recipients: (Pick<RecipientRow, 'userID' | 'state'> & { isAway?: 0 | 1 })[],
-): Work {
+): TaskProgress {
   const { finishType, needsAcception, needsEvaluation, needsResult } = optionsOf(day)
   return {
     createrID: day.createrID,

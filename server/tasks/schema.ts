@@ -192,7 +192,7 @@ export const customFieldsSchema = `
 const isOfTemplate = "kind = 'task' AND dayID != 0 AND entryID IN (SELECT ID FROM tasks WHERE isTemplate = 1)"
 
 /** Corrects data that earlier versions stored incorrectly. */
-export const mendedTasks = `
+export const repairTaskData = `
   -- Templates of repeating tasks had occurrences, and users were reminded of them.
   ${['attachmentPools', 'commentThreads', 'entryReaders', 'notifications', 'activities', 'memorized']
     .map(table => `DELETE FROM ${table} WHERE ${isOfTemplate};`)
@@ -235,23 +235,23 @@ export const mendedTasks = `
   DROP TABLE resultFiles;
 `
 
-export const meantDays = `
+export const addDayInMonth = `
   ALTER TABLE tasks ADD COLUMN dayInMonth INTEGER; -- day of the month, if the month of firstDay is too short for it
 `
 
 /** Finds the tasks that were created from a template. */
-export const versionsOfTemplate = `
+export const indexTemplates = `
   CREATE INDEX versionsOfTemplate ON taskVersions (options ->> 'templateID') WHERE options ->> 'templateID' IS NOT NULL;
 `
 
-export const peopleTakenOff = `
+export const deleteRemovedRecipients = `
   -- Users who were removed from a task could still read it. Those who declined it still can.
   DELETE FROM taskRecipients WHERE state = 'inactive' AND NOT EXISTS (
     SELECT 1 FROM taskHistory WHERE taskHistory.eventID = taskRecipients.eventID AND action = 'cancel'
       AND coalesce(taskHistory.userID, taskRecipients.userID) = taskRecipients.userID);
 `
 
-export const plannedDays = `
+export const addPlannedDates = `
   ALTER TABLE taskDays ADD COLUMN planned INTEGER NOT NULL DEFAULT 0; -- planned date of the occurrence, as days since 1970
   UPDATE taskDays SET planned =
     coalesce(unixepoch(format('%s-%s-%s', substr(dayID, 1, 4), substr(dayID, 5, 2), substr(dayID, 7, 2))), deadline) / 86400;
@@ -261,14 +261,14 @@ export const plannedDays = `
 `
 
 /** Covering indexes for the analytics: metrics are counted without reading the table. */
-export const countedDays = `
+export const indexTaskMetrics = `
   CREATE INDEX daysThatCameUp ON taskDays (quorlID, list, createTime, taskID, isDone, stateTime);
   CREATE INDEX daysThatWereDone ON taskDays (quorlID, list, stateTime, taskID, createTime, planned) WHERE isDone = 1;
   CREATE INDEX seriesOfQuorl ON tasks (quorlID, list, includeInAnalytics) WHERE repeatType != 'noRepeat';
 `
 
 /** Marks open tasks when a group or membership changes, since this can change their recipients. */
-export const tasksOfGroups = `
+export const addRegroupedDays = `
   -- Open occurrences whose recipients have to be updated.
   CREATE TABLE regroupedDays (eventID INTEGER PRIMARY KEY REFERENCES taskDays ON DELETE CASCADE) STRICT;
   INSERT INTO regroupedDays SELECT eventID FROM taskDays WHERE isDone = 0 AND list != 'template';
@@ -297,7 +297,7 @@ export const tasksOfGroups = `
 `
 
 /** Deletes deadline notifications of completed tasks, and of all but the latest occurrence of a series. */
-export const noticesOfDeadlines = `
+export const deleteOldDeadlineNotifications = `
   DELETE FROM notifications WHERE kind = 'task' AND action IN ('deadline', 'escalation') AND (
     EXISTS (SELECT 1 FROM taskDays WHERE taskID = entryID AND taskDays.dayID = notifications.dayID AND isDone = 1)
     OR EXISTS (SELECT 1 FROM notifications AS later WHERE later.kind = 'task' AND later.entryID = notifications.entryID
@@ -309,28 +309,28 @@ export const noticesOfDeadlines = `
 `
 
 /** Completed repairs stayed on hold if nobody had resumed them before. */
-export const parkedAndDone =
+export const resumeCompletedRepairs =
   "UPDATE taskDays SET secondaryState = '', parkingReason = '' WHERE isDone = 1 AND secondaryState != ''"
 /** Stores when an alarm was sent. If the server clock was ahead then, it has to be sent again. */
-export const alarmsThatRang = `
+export const addAlarmSentTime = `
   ALTER TABLE taskAlarms ADD COLUMN rang INTEGER; -- when the notification was sent
   DROP INDEX nextAlarms;
   CREATE INDEX nextAlarms ON taskAlarms (rang, time);
 `
 
 /** Users who created a task for their own group were stored as if they had accepted it. */
-export const takenByWriting = `
+export const recalculateRecipients = `
   INSERT OR IGNORE INTO regroupedDays SELECT eventID FROM taskDays WHERE isDone = 0 AND list != 'template';
 `
 
 /** Lets forms suggest the tags that are in use. */
-export const taggedVersions = `
+export const indexTags = `
   CREATE INDEX taggedTasks ON taskVersions (ID) WHERE options ->> 'tags' != '[]';
   CREATE INDEX taggedAppointments ON appointmentVersions (ID) WHERE options ->> 'tags' != '[]';
 `
 
 /** Stores the previous repeat rules of a series, so that each occurrence can show the one that applied to it. */
-export const rulesOfSeries = `
+export const addFormerRules = `
   ALTER TABLE tasks ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- JSON: previous repeat rules, each with its last day
   ALTER TABLE appointments ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- as in tasks
   -- Checklist answers weren't deleted with their occurrence, and reappeared in a new one on the same date.
@@ -342,7 +342,7 @@ export const rulesOfSeries = `
  * Users who left a quorl or were locked out of a list. They stay here until others are notified of the tasks that they
  * leave open.
  */
-export const colleaguesWhoLeft = `
+export const addLeavers = `
   CREATE TABLE leavers (
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
@@ -356,7 +356,7 @@ export const colleaguesWhoLeft = `
 `
 
 /** Stores the last step of each recipient, which had to be derived from the history before. */
-export const stepsOfRecipients = `
+export const addRecipientSteps = `
   -- The action in taskHistory that led to the recipient's state; NULL if there was none since the assignment.
   ALTER TABLE taskRecipients ADD COLUMN stepID INTEGER;
   UPDATE taskRecipients SET stepID = (
@@ -370,7 +370,7 @@ export const stepsOfRecipients = `
  * A user who is reactivated, for example for another season, keeps only the latest due occurrence of a series, as a new
  * user would.
  */
-export const daysOfThePast = `
+export const limitTasksOfReturningUsers = `
   CREATE TRIGGER colleagueIsBack AFTER UPDATE OF isActivated ON memberships
     WHEN OLD.isActivated = '0' AND NEW.isActivated != '0'
   BEGIN
@@ -383,7 +383,7 @@ export const daysOfThePast = `
 `
 
 /** Stores custom field values as folded text, since folding them during a search was slow. */
-export const wordsOfFields = `
+export const addFoldedFieldValues = `
   ALTER TABLE customFieldValues ADD COLUMN words TEXT; -- text or number, normalised by folded() for the search
   UPDATE customFieldValues SET words = folded(CAST(coalesce(value ->> 'stringValue', value ->> 'numberValue') AS TEXT));
   CREATE TRIGGER fieldWritten AFTER INSERT ON customFieldValues BEGIN
@@ -393,7 +393,7 @@ export const wordsOfFields = `
 `
 
 /** Stores for which occurrences of a series an edit was made, so that the history of the others doesn't show it. */
-export const daysOfEdits = `
+export const addDatesOfEdits = `
   ALTER TABLE taskEdits ADD COLUMN firstDay INTEGER; -- for series: first occurrence with this edit, as in "planned"
   ALTER TABLE taskEdits ADD COLUMN lastDay INTEGER;
   -- Nearly all edits apply to future occurrences.

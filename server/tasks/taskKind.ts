@@ -1,24 +1,31 @@
-import { memorizedWord, noticeWord } from '../../api/house/entryTypes.ts'
-import { openSteps } from '../../api/tasks/taskStates.ts'
+import { savedItemTypeOf, notificationTypeOf } from '../../api/house/entryTypes.ts'
+import { openActions } from '../../api/tasks/taskStates.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
-import { day } from '../core/time/time.ts'
+import { secondsPerDay } from '../core/time/time.ts'
 import { locationText } from './categories.ts'
 import { taskSeries } from './changing/series.ts'
 import { lockOfList } from './kinds.ts'
-import { dispatchersOf, usersWhoAssigned, peopleIn } from './people.ts'
+import { dispatchersOf, usersWhoAssigned, usersIn } from './people.ts'
 import { taskEvents } from './reading/record.ts'
-import { findOccurrenceHead, notificationHead, optionsOf, readOccurrenceHeads, readDays, recipientsOf } from './rows.ts'
+import {
+  findOccurrenceHead,
+  notificationHead,
+  optionsOf,
+  readOccurrenceHeads,
+  readOccurrences,
+  recipientsOf,
+} from './rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
 import { involvedIn, usersToNotify } from './changing/tell.ts'
 import { mayOpenPart, mayRead, mayReadWords, rightsOn } from './rights.ts'
-import { goesOn } from './series/series.ts'
+import { hasLaterOccurrences } from './series/series.ts'
 
-const openStates = Object.keys(openSteps).map(state => `'${state}'`)
+const openStates = Object.keys(openActions).map(state => `'${state}'`)
 
 /** Loads the hidden tasks that hold the content of templates and drafts. Each has a single occurrence. */
 const daysOfContents = (db: Database, IDs: number[]) =>
-  readDays(
+  readOccurrences(
     db,
     db
       .all<{ eventID: number }>(
@@ -31,7 +38,7 @@ const daysOfContents = (db: Database, IDs: number[]) =>
 /** Tasks, to-dos, walks, inspections, repairs, guest requests and the entries of tools. */
 export const taskKind: EntryKind = {
   name: 'task',
-  hasDays: true,
+  hasOccurrences: true,
   commentBase: 'tasks2/comments',
   attachmentBase: 'tasks/attachement',
   search: taskSearch,
@@ -52,7 +59,7 @@ export const taskKind: EntryKind = {
            SELECT 1 FROM absences WHERE absences.userID = own.userID AND deadline BETWEEN startTime AND endTime)
        ORDER BY deadline LIMIT 100`,
       userID,
-      until - day,
+      until - secondsPerDay,
       until,
     )
     const eventIDs = days.map(({ eventID }) => eventID)
@@ -73,30 +80,30 @@ export const taskKind: EntryKind = {
       ...notificationHead(day),
       createrID,
       createTime,
-      itemType: noticeWord(day),
-      memorizedAs: memorizedWord(day),
+      itemType: notificationTypeOf(day),
+      watchListType: savedItemTypeOf(day),
       itemID: eventID,
       info: { taskID, dayID },
       where: () => locationText(db, day),
       mayRead: userID => mayRead(db, day, userID),
-      mayOpenPart: (userID, part) => mayOpenPart(db, day, userID, part),
-      mayReadWords: (userID, action, doerID) => mayReadWords(db, day, userID, action, doerID),
+      mayOpenFilesOf: (userID, part) => mayOpenPart(db, day, userID, part),
+      mayReadText: (userID, action, doerID) => mayReadWords(db, day, userID, action, doerID),
       rights: userID => rightsOn(db, day, userID),
-      addressees: () =>
+      getRecipients: () =>
         day.state === 'inDispatch' ? dispatchersOf(db, day) : recipientsOf(db, [eventID]).map(({ userID }) => userID),
-      takesPart: () => [
+      getParticipants: () => [
         ...usersToNotify(db, involvedIn(db, day), 'comment'),
         // Recipients may have questions for the user who assigned the task: its author may only have reported a
         // problem.
         ...usersWhoAssigned(db, day).filter(userID => mayRead(db, day, userID)),
       ],
-      goesOn: () => goesOn(day),
+      goesOn: () => hasLaterOccurrences(day),
       // The observers whom the author has added, if the author doesn't want notifications of comments for them. Users
       // who tapped "Observe" themselves are always notified.
-      leavesOut() {
+      excludedFollowers() {
         const { notificationConfig, observers } = optionsOf(day)
         return notificationConfig.commentSubscriber === false
-          ? peopleIn(db, quorlID, observers, lockOfList(day.list))
+          ? usersIn(db, quorlID, observers, lockOfList(day.list))
           : []
       },
     }

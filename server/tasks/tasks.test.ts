@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { addDueOccurrences } from './changing/series.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from './fixture.ts'
 
-const inDays = (days: number) => `@${unixNow() + days * day}`
+const inDays = (days: number) => `@${unixNow() + days * secondsPerDay}`
 
 test('a result that needs evaluation: the task is done once its creator has confirmed it', async () => {
   const { create, act, detail, call } = await openTaskHotel()
@@ -378,7 +378,7 @@ test('list filters return the right tasks, and pages have no gaps', async () => 
   const next = await create('Next week', { ...deadline(7), recipients: { user: [dora] } })
   await act(ben, await create('Done', deadline(-1)), 'do')
   const text = (days: number) =>
-    new Date((unixNow() + days * day) * 1000).toISOString().slice(0, 10).split('-').reverse().join('.')
+    new Date((unixNow() + days * secondsPerDay) * 1000).toISOString().slice(0, 10).split('-').reverse().join('.')
   const period = { periodStart: text(-14), periodEnd: text(3) }
 
   const cases: [object, string[]][] = [

@@ -1,17 +1,24 @@
 import type { Answer } from '../../api/common.ts'
 import { hasValue } from '../../api/common.ts'
 import type { TmToolRecord } from '../../api/house/directory.ts'
-import { isSet, saysItself } from '../../api/house/inheritance.ts'
+import { isSet, setsField } from '../../api/house/inheritance.ts'
 import type { TypeDeleteRequest, TypePeople, TypeSaveRequest } from '../../api/tasks/taskTypes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { toolsOf } from '../core/house/tools.ts'
 import type { TreeName } from '../core/house/trees.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, idOrNothing, record, single, text, unused } from '../core/requests/schemas.ts'
-import { noteChange } from '../entries/editing/edits.ts'
+import { HttpError } from '../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  scalarSchema,
+  stringSchema,
+  unused,
+} from '../core/requests/schemas.ts'
+import { recordChange } from '../entries/editing/edits.ts'
 import { treeEditor, type EditedTree } from '../entries/trees/treeEditor.ts'
-import { chosen } from '../core/house/chosen.ts'
+import { recipientsInQuorl } from '../core/house/chosen.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from './kinds.ts'
 
 type Fields = Record<string, unknown>
@@ -28,18 +35,18 @@ function listOfTree(db: Database, tree: TreeName, quorlID: number): TaskList | u
   return [tasksList, repairsList, guestsList].find(list => list.tree === tree) ?? (tool && toolList(tool))
 }
 
-export const typeRefusals: EditedTree['refusals'] = {
-  missing: () => new Refusal(404, 'This no longer exists.'),
-  otherQuorl: () => new Refusal(400, 'This can’t move to another hotel.'),
-  belowItself: () => new Refusal(400, 'A type can not be child of itself.'),
-  first: () => new Refusal(400, 'The first type of a hotel can’t be deleted.'),
+export const typeRefusals: EditedTree['errors'] = {
+  missing: () => new HttpError(404, 'This no longer exists.'),
+  otherQuorl: () => new HttpError(400, 'This can’t move to another hotel.'),
+  belowItself: () => new HttpError(400, 'A type can not be child of itself.'),
+  first: () => new HttpError(400, 'The first type of a hotel can’t be deleted.'),
 }
 
 const editorOf = (app: FastifyInstance, tree: TreeName) =>
   treeEditor(app, {
     tree,
     right: quorlID => [listOfTree(app.db, tree, quorlID)?.module ?? '', 'editCategoryTree'],
-    refusals: typeRefusals,
+    errors: typeRefusals,
   })
 
 /**
@@ -64,7 +71,7 @@ function defaultFieldValues(
 /** Returns the settings that the type defines itself. All others are left out, and so inherited. */
 function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, previous: Fields): Fields {
   const people = (sent?: TypePeople | null) =>
-    chosen(db, quorlID, { user: sent?.user, group: sent?.group ?? sent?.groups, all: hasValue(sent?.all) })
+    recipientsInQuorl(db, quorlID, { user: sent?.user, group: sent?.group ?? sent?.groups, all: hasValue(sent?.all) })
   const { needsAcception, needsEvaluation, needsResult, recipientEdit, finishType, escalation } = type
   const options = Object.entries({ needsAcception, needsEvaluation, needsResult, recipientEdit })
   const hasOptions = options.some(([, value]) => isSet(value))
@@ -97,7 +104,7 @@ function fieldsOf(db: Database, quorlID: number, type: TypeSaveRequest, previous
     dataTypeID: dataType?.ID,
     dataTypeName: dataType?.name,
   }
-  return Object.fromEntries(Object.entries(fields).filter(([name, value]) => saysItself(name, value)))
+  return Object.fromEntries(Object.entries(fields).filter(([name, value]) => setsField(name, value)))
 }
 
 function saveType(request: FastifyRequest, tree: TreeName, type: TypeSaveRequest): Answer {
@@ -148,52 +155,52 @@ function deleteType(request: FastifyRequest, tree: TreeName, { typeID, recursive
   return editorOf(app, tree).remove(request, typeID, hasValue(recursive), (parentID, deletedIDs, quorlID) => {
     const list = listOfTree(app.db, tree, quorlID)!
     if (list.tree !== tree) return
-    for (const ID of openEntriesOf(app.db, list, quorlID, deletedIDs)) noteChange(request, { kind: 'task', ID })
+    for (const ID of openEntriesOf(app.db, list, quorlID, deletedIDs)) recordChange(request, { kind: 'task', ID })
     moveToParentType(app.db, list, quorlID, parentID, deletedIDs)
   })
 }
 
-const ids = { type: 'array', items: id, maxItems: 10_000 }
-const people = { ...record({}, { user: ids, group: ids, groups: ids, all: single }), nullable: true }
+const ids = { type: 'array', items: idSchema, maxItems: 10_000 }
+const people = { ...objectSchema({}, { user: ids, group: ids, groups: ids, all: scalarSchema }), nullable: true }
 const minutes = {
   anyOf: [
     { type: 'integer', minimum: 1, maximum: 9_999_999 },
     { type: 'string', pattern: '^(no|[1-9][0-9]{0,6})$' },
   ],
 }
-const saveBody = record<TypeSaveRequest>(
-  { name: text(250) },
+const saveBody = objectSchema<TypeSaveRequest>(
+  { name: stringSchema(250) },
   {
-    typeID: idOrNothing,
-    parentID: idOrNothing,
+    typeID: optionalIdSchema,
+    parentID: optionalIdSchema,
     recipients: people,
     observer: people,
     dispatcher: people,
     priority: { enum: ['low', 'normal', 'high', 'max', null] },
     public: { enum: ['yes', 'no', null] },
-    needsEvaluation: single,
-    needsResult: single,
-    needsAcception: single,
-    recipientEdit: single,
+    needsEvaluation: scalarSchema,
+    needsResult: scalarSchema,
+    needsAcception: scalarSchema,
+    recipientEdit: scalarSchema,
     finishType: { enum: [0, 1, 2, '0', '1', '2', null] },
-    notificationConfig: { type: 'array', items: text(50), maxItems: 50, nullable: true },
+    notificationConfig: { type: 'array', items: stringSchema(50), maxItems: 50, nullable: true },
     escalation: {
-      ...record({ escalationType: text(50), escalationTime: minutes }, { sendEscalation: single }),
+      ...objectSchema({ escalationType: stringSchema(50), escalationTime: minutes }, { sendEscalation: scalarSchema }),
       nullable: true,
     },
-    showNameOnChilds: single,
-    dataTypeID: idOrNothing,
+    showNameOnChilds: scalarSchema,
+    dataTypeID: optionalIdSchema,
     key: unused,
     additionalFields: {
       type: 'object',
-      additionalProperties: { ...record({}, { value: {} }), nullable: true },
+      additionalProperties: { ...objectSchema({}, { value: {} }), nullable: true },
       maxProperties: 200,
       nullable: true,
     },
   },
 )
-const deleteBody = record<TypeDeleteRequest>({ typeID: id }, { recursive: single, key: unused })
-const querystring = record({ key: text(50, 1) })
+const deleteBody = objectSchema<TypeDeleteRequest>({ typeID: idSchema }, { recursive: scalarSchema, key: unused })
+const querystring = objectSchema({ key: stringSchema(50, 1) })
 
 /** Routes for administrators: the types of tasks, repairs, guest requests and tools. */
 export function typeTrees(app: FastifyInstance) {

@@ -7,9 +7,9 @@ import { setImmediate } from 'node:timers/promises'
 import { onTestFinished, vi } from 'vitest'
 import { createApp } from '../app.ts'
 import { hashPassword } from '../core/accounts/passwords.ts'
-import { openSession, xsrfToken } from '../core/accounts/sessions.ts'
-import { grant, ofEveryMember } from '../core/house/usualRights.ts'
-import { day } from '../core/time/time.ts'
+import { createSession, xsrfToken } from '../core/accounts/sessions.ts'
+import { grantAccess, memberRights } from '../core/house/usualRights.ts'
+import { secondsPerDay } from '../core/time/time.ts'
 import type { Settings } from '../settings.ts'
 import { checkRequestsAfterTest } from './watch.ts'
 
@@ -44,15 +44,15 @@ export function temporaryFolder(): string {
  * Simulates a server that has been running for a day. Right after its start, it doesn't rely on the clock of the
  * machine.
  */
-export function runForLong() {
-  const uptime = vi.spyOn(process, 'uptime').mockReturnValue(day)
+export function simulateLongUptime() {
+  const uptime = vi.spyOn(process, 'uptime').mockReturnValue(secondsPerDay)
   onTestFinished(() => uptime.mockRestore())
 }
 
 /** Starts a server with a few users, on a temporary folder. It is closed after the test. */
 export async function openHotel(settings: Partial<Settings> = {}) {
   const dataDir = temporaryFolder()
-  const pauses: number[] = []
+  const loginDelays: number[] = []
   const log: string[] = []
   const app = await createApp(
     {
@@ -67,7 +67,7 @@ export async function openHotel(settings: Partial<Settings> = {}) {
       ...settings,
     },
     {
-      wait: async pause => pauses.push(pause),
+      wait: async pause => loginDelays.push(pause),
       rendersReportsHere: true,
       logStream: new Writable({ write: (line, _encoding, done) => (log.push(String(line)), done()) }),
     },
@@ -77,18 +77,18 @@ export async function openHotel(settings: Partial<Settings> = {}) {
   await setImmediate()
   for (const statement of peopleSql.split(';\n')) if (statement.trim()) app.db.run(statement)
   app.db.run('UPDATE users SET password = ?', passwordHash)
-  for (const quorlID of [1, 2]) grant(app.db, quorlID, null, ofEveryMember)
+  for (const quorlID of [1, 2]) grantAccess(app.db, quorlID, null, memberRights)
   checkRequestsAfterTest(app)
 
   return {
     app,
     dataDir,
     /** The delay of each login attempt, in milliseconds. */
-    pauses,
+    loginDelays: loginDelays,
     log,
     /** Signs this user in, and returns the headers of the new session. */
     enter(userID: number, deviceID = '') {
-      const sessionID = openSession(app.db, userID, { deviceID, appOS: '', webAppVersion: '' })
+      const sessionID = createSession(app.db, userID, { deviceID, appOS: '', webAppVersion: '' })
       return { 'x-si': sessionID, 'x-xsrf-token': xsrfToken(sessionID) }
     },
     get: (url: string, headers: InjectOptions['headers'] = {}) => app.inject({ url, headers }),

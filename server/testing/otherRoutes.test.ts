@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { ann, ben, openTaskHotel } from '../tasks/fixture.ts'
 
 const rows = `
@@ -20,7 +20,11 @@ test('calls the routes that no other test calls, so that they are tried with inv
     editOptions: { type: 'REPAIR' },
     basicData: { ticket },
   })
-  const timeOptions = { start: `@${unixNow()}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 3 * day}` } as const
+  const timeOptions = {
+    start: `@${unixNow()}`,
+    repeatType: 'daily',
+    repeatEndDate: `@${unixNow() + 3 * secondsPerDay}`,
+  } as const
   const series = await create('Count the cash', { timeOptions })
   for (const row of rows.split(';\n')) app.db.run(row)
   const lamp = { taskID, dayID }

@@ -2,9 +2,9 @@ import type { FastifyInstance } from 'fastify'
 import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileToken } from '../core/accounts/fileTokens.ts'
-import { openSession, xsrfToken } from '../core/accounts/sessions.ts'
+import { createSession, xsrfToken } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
-import { openUploads } from '../entries/files/uploadSessions.ts'
+import { createUploadSession } from '../entries/files/uploadSessions.ts'
 import {
   publicTables,
   memberTables,
@@ -45,8 +45,8 @@ function signInOutsider(
   quorlID: number,
   rest: Pick<Outsider, 'name' | 'readableTables' | 'secrets'>,
 ): Outsider {
-  const sessionID = openSession(db, userID, { deviceID: '', appOS: '', webAppVersion: '' })
-  const ownValues = { quorlID, ticket: openUploads(db, userID, null), SI: fileToken(db, sessionID) }
+  const sessionID = createSession(db, userID, { deviceID: '', appOS: '', webAppVersion: '' })
+  const ownValues = { quorlID, ticket: createUploadSession(db, userID, null), SI: fileToken(db, sessionID) }
   const keys = db.all<Row>(
     'SELECT hash FROM sessions WHERE userID = ?1 UNION SELECT ticket FROM uploadSessions WHERE userID = ?1',
     userID,

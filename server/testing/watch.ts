@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { onTestFinished } from 'vitest'
-import { hashPassword, usualCost } from '../core/accounts/passwords.ts'
+import { hashPassword, defaultHashCost } from '../core/accounts/passwords.ts'
 import { recordRequests } from './sentRequests.ts'
 import { sendAsOutsiders } from './strangers.ts'
 import { tryWrongValues } from './wrongValues.ts'
@@ -10,11 +10,11 @@ import { tryWrongValues } from './wrongValues.ts'
  * this.
  */
 async function useCheapPasswords({ db }: FastifyInstance) {
-  const cost = { ...usualCost }
-  Object.assign(usualCost, { N: 2, r: 1, p: 1 })
+  const cost = { ...defaultHashCost }
+  Object.assign(defaultHashCost, { N: 2, r: 1, p: 1 })
   const hash = await hashPassword('right password')
   db.run('UPDATE users SET password = iif(password IS NULL, NULL, ?1), pin = iif(pin IS NULL, NULL, ?1)', hash)
-  return () => Object.assign(usualCost, cost)
+  return () => Object.assign(defaultHashCost, cost)
 }
 
 /**

@@ -1,9 +1,9 @@
 import type { AvailableLanguages } from '../../api/account/session.ts'
-import { isMain } from '../../api/texts/catalogIDs.ts'
+import { isStandardCatalog } from '../../api/texts/catalogIDs.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
-import { languages, spokenLanguages } from '../core/languages.ts'
+import { languages, translatedLanguages } from '../core/languages.ts'
 
 /** Returns the languages that these quorls and their users have selected. */
 const chosenIn = (db: Database, quorlIDs: number[]) =>
@@ -21,7 +21,9 @@ export function availableLanguages(app: FastifyInstance) {
    */
   app.get('/gettext/getAvailableLanguages', { config: { isPublic: true } }, ({ session }): AvailableLanguages => {
     const chosen = session ? chosenIn(app.db, visibleQuorls(app.db, session).open) : []
-    const offered = languages.filter(({ ID }) => spokenLanguages().includes(ID) && (isMain(ID) || chosen.includes(ID)))
+    const offered = languages.filter(
+      ({ ID }) => translatedLanguages().includes(ID) && (isStandardCatalog(ID) || chosen.includes(ID)),
+    )
     return { languages: Object.fromEntries(offered.map(language => [language.ID, language])) }
   })
 }

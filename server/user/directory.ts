@@ -9,13 +9,13 @@ import type {
   UserEntry,
   UserList,
 } from '../../api/house/directory.ts'
-import { inWordsOf } from '../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../api/texts/givenNames.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Session } from '../core/accounts/sessions.ts'
-import { known, type Database } from '../core/data/database.ts'
+import { omitNulls, type Database } from '../core/data/database.ts'
 import { directoryQuorls, type VisibleQuorls } from '../core/house/directory.ts'
 import { userColumns } from '../core/house/people.ts'
-import { letInto } from '../core/house/rights.ts'
+import { quorlsWithArea } from '../core/house/rights.ts'
 import { sessionOf } from '../core/house/access.ts'
 import { languageFor, textsOf, type Texts } from '../core/texts.ts'
 import { welcomeTemplate } from '../entries/templates/welcome.ts'
@@ -54,11 +54,11 @@ const lists = {
     return {
       success: true,
       quorls: quorls.map(({ options, ...quorl }) => ({
-        ...known(quorl),
-        ...inWordsOf(texts, JSON.parse(options)),
+        ...omitNulls(quorl),
+        ...translateDefaultNames(texts, JSON.parse(options)),
         welcomeTemplate: welcomeTemplate(db, Number(quorl.ID))?.ID,
         products: JSON.parse(quorl.products),
-        tmTools: inWordsOf(texts, JSON.parse(quorl.tmTools)),
+        tmTools: translateDefaultNames(texts, JSON.parse(quorl.tmTools)),
         timezoneInfo: {
           offset_winter: timezoneOffset(quorl.timezone, '2017-01-01'),
           offset_summer: timezoneOffset(quorl.timezone, '2017-07-01'),
@@ -76,7 +76,7 @@ const lists = {
          SELECT userID FROM memberships WHERE quorlID IN (SELECT value FROM json_each(?1)) AND ${isVisibleSql})`,
       ...readerValues(reader),
     )
-    return { success: true, users: Object.fromEntries(users.map(user => [user.ID, known(user)])) }
+    return { success: true, users: Object.fromEntries(users.map(user => [user.ID, omitNulls(user)])) }
   },
 
   'group.json': (db: Database, { open }: VisibleQuorls): GroupList => {
@@ -127,7 +127,7 @@ function timezoneOffset(timeZone: string, date: string): number {
 
 function readerOf(db: Database, session: Session): DirectoryScope {
   const visible = directoryQuorls(db, session)
-  const withMembers = letInto(db, session.userID, visible.open, 'noMembers')
+  const withMembers = quorlsWithArea(db, session.userID, visible.open, 'noMembers')
   return { ...visible, withMembers, userID: withMembers.length < visible.open.length ? session.userID : 0 }
 }
 

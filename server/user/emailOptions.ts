@@ -2,7 +2,7 @@ import { changeOptions, readOptions, type EmailOptions } from '../core/accounts/
 import type { Database } from '../core/data/database.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
-import { hour, minute, unixNow } from '../core/time/time.ts'
+import { secondsPerHour, secondsPerMinute, unixNow } from '../core/time/time.ts'
 
 export function readEmailOptions(db: Database, userID: number): Required<EmailOptions> {
   const defaults = { newsletter: false, htmlFormat: true, dailySummary: { active: false, time: 0 }, off: [] }
@@ -17,7 +17,7 @@ export function saveEmailOptions(db: Database, userID: number, changes: EmailOpt
 /** Returns when the next daily email is due: at the selected time in the user's time zone, today or tomorrow. */
 function nextSummary(db: Database, userID: number, time: number): number {
   const timezone = timezoneOf(db, userID)
-  const seconds = time ? localTime(time, timezone).seconds : 8 * hour
+  const seconds = time ? localTime(time, timezone).seconds : 8 * secondsPerHour
   const { day } = localTime(unixNow(), timezone)
   const today = momentOf({ day, seconds }, timezone)
   return today > unixNow() ? today : momentOf({ day: day + 1, seconds }, timezone)
@@ -38,7 +38,7 @@ export function scheduleSummary(db: Database, userID: number) {
 export function summaryClock(db: Database, userID: number, time: number): string {
   if (!time) return '8:00'
   const { seconds } = localTime(time, timezoneOf(db, userID))
-  return `${Math.floor(seconds / hour)}:${String(Math.floor((seconds % hour) / minute)).padStart(2, '0')}`
+  return `${Math.floor(seconds / secondsPerHour)}:${String(Math.floor((seconds % secondsPerHour) / secondsPerMinute)).padStart(2, '0')}`
 }
 
 /** Parses a time in any of the formats that quorls use: "16:00", "04:00 PM". */
@@ -48,5 +48,5 @@ export function summaryTime(db: Database, userID: number, clock = ''): number {
   const hourOfDay = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours)
   const timezone = timezoneOf(db, userID)
   const { day } = localTime(unixNow(), timezone)
-  return momentOf({ day, seconds: hourOfDay * hour + Number(minutes) * minute }, timezone)
+  return momentOf({ day, seconds: hourOfDay * secondsPerHour + Number(minutes) * secondsPerMinute }, timezone)
 }

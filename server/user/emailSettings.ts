@@ -2,12 +2,12 @@ import type { OtherEmailSettingsRequest } from '../../api/account/account.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import { isEmailAddress } from '../../api/account/emailAddress.ts'
 import type { FastifyInstance } from 'fastify'
-import { personChanged } from '../core/house/directory.ts'
-import { noticeKinds } from '../core/house/noticeKinds.ts'
+import { invalidateUser } from '../core/house/directory.ts'
+import { notificationKinds } from '../core/house/noticeKinds.ts'
 import { quorlOptions } from '../core/house/people.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, record, text, time } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema, timeSchema } from '../core/requests/schemas.ts'
 import { withTypeSwitched } from './pushService.ts'
 import { changeAccount } from './formerEmail.ts'
 import { readEmailOptions, saveEmailOptions } from './emailOptions.ts'
@@ -22,18 +22,18 @@ export function emailSettings(app: FastifyInstance) {
     '/user/changeEmail',
     {
       config: { staysOpen: true },
-      schema: { body: record<{ userID: Id; email: string }>({ userID: id, email: text(200) }) },
+      schema: { body: objectSchema<{ userID: Id; email: string }>({ userID: idSchema, email: stringSchema(200) }) },
     },
     async (request): Promise<Answer> => {
       const session = sessionOf(request)
       const { userID, email } = request.body
-      if (Number(userID) !== session.userID) throw new Refusal(403, 'You are not allowed to do this.')
+      if (Number(userID) !== session.userID) throw new HttpError(403, 'You are not allowed to do this.')
       if (quorlOptions(db, session.homequorlID).userProfileRestrictions?.lockedProfileFields?.email) {
-        throw new Refusal(403, 'Your hotel manages its staff’s e-mail addresses')
+        throw new HttpError(403, 'Your hotel manages its staff’s e-mail addresses')
       }
-      if (!isEmailAddress(email)) throw new Refusal(400, 'Please enter a valid e-mail address')
+      if (!isEmailAddress(email)) throw new HttpError(400, 'Please enter a valid e-mail address')
       await changeAccount(app, session.userID, true, () => {
-        if (saveFields(db, session.userID, { email }, [])) personChanged(app, session.userID)
+        if (saveFields(db, session.userID, { email }, [])) invalidateUser(app, session.userID)
       })
       return { success: true }
     },
@@ -43,12 +43,13 @@ export function emailSettings(app: FastifyInstance) {
     '/user/setSingleEmailSetting',
     {
       config: { staysOpen: true },
-      schema: { body: record<{ key: string; active: boolean }>({ key: text(50), active: flag }) },
+      schema: { body: objectSchema<{ key: string; active: boolean }>({ key: stringSchema(50), active: flag }) },
     },
     (request): Answer => {
       const { userID } = sessionOf(request)
       const { key, active } = request.body
-      if (!noticeKinds(db, userID).some(kind => kind.type === key)) throw new Refusal(400, 'This no longer exists.')
+      if (!notificationKinds(db, userID).some(kind => kind.type === key))
+        throw new HttpError(400, 'This no longer exists.')
       saveEmailOptions(db, userID, { off: withTypeSwitched(readEmailOptions(db, userID).off, key, active) })
       return { success: true }
     },
@@ -59,8 +60,8 @@ export function emailSettings(app: FastifyInstance) {
     {
       config: { staysOpen: true },
       schema: {
-        body: record<OtherEmailSettingsRequest>(
-          { sendNoHTML: flag, sendDailySummary: flag, dailySummaryTime: time },
+        body: objectSchema<OtherEmailSettingsRequest>(
+          { sendNoHTML: flag, sendDailySummary: flag, dailySummaryTime: timeSchema },
           { subscribeNewsletter: flag },
         ),
       },

@@ -2,9 +2,9 @@ import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { adminsOf } from '../core/house/rights.ts'
 import { acceptForms, html, sendPage } from '../core/requests/pages.ts'
-import { keepFeedback } from '../core/requests/feedback.ts'
-import { record, text } from '../core/requests/schemas.ts'
-import { countMails } from '../core/sending/allowance.ts'
+import { storeFeedback } from '../core/requests/feedback.ts'
+import { objectSchema, stringSchema } from '../core/requests/schemas.ts'
+import { enforceMailLimit } from '../core/sending/allowance.ts'
 import { textsFor, textsForRequest, type Texts } from '../core/texts.ts'
 
 interface Feedback {
@@ -37,7 +37,7 @@ function notifyAdministrators({ server: app, session, log, body }: FastifyReques
     'SELECT ID, email FROM users WHERE email IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
     JSON.stringify(adminsOf(db, homequorlID)),
   )
-  countMails(db, userID, readers.length)
+  enforceMailLimit(db, userID, readers.length)
   for (const { ID, email } of readers) {
     const texts = textsFor(db, ID)
     const sender = texts.t('Feedback from %name', 'feedback', { '%name': name })
@@ -54,7 +54,10 @@ export function feedback(app: FastifyInstance) {
 
   app.get(
     '/feedback/form',
-    { config: { isPublic: true }, schema: { querystring: record<{ hash?: string }>({}, { hash: text(200) }) } },
+    {
+      config: { isPublic: true },
+      schema: { querystring: objectSchema<{ hash?: string }>({}, { hash: stringSchema(200) }) },
+    },
     (request, reply) => {
       const { hash = '' } = request.query
       const texts = textsForRequest(request)
@@ -86,11 +89,11 @@ export function feedback(app: FastifyInstance) {
     '/feedback/form',
     {
       config: { isPublic: true },
-      schema: { body: record<Feedback>({ text: text(10_000, 1), hash: text(200) }) },
+      schema: { body: objectSchema<Feedback>({ text: stringSchema(10_000, 1), hash: stringSchema(200) }) },
     },
     (request, reply) => {
       const { text, hash } = request.body
-      keepFeedback(request, 'feedback', { type: 'error', text, hash })
+      storeFeedback(request, 'feedback', { type: 'error', text, hash })
       const texts = textsForRequest(request)
       const { t } = texts
       return sendPage(
@@ -106,10 +109,18 @@ export function feedback(app: FastifyInstance) {
 
   app.post(
     '/feedback/submit',
-    { schema: { body: record<SentFeedback>({ type: text(50, 1), t1: text(10_000), t2: text(20_000) }) } },
+    {
+      schema: {
+        body: objectSchema<SentFeedback>({
+          type: stringSchema(50, 1),
+          t1: stringSchema(10_000),
+          t2: stringSchema(20_000),
+        }),
+      },
+    },
     (request): Answer => {
       const { type, t1, t2 } = request.body
-      keepFeedback(request, 'feedback', { type, t1, t2 })
+      storeFeedback(request, 'feedback', { type, t1, t2 })
       notifyAdministrators(request)
       return { success: true }
     },

@@ -11,10 +11,10 @@ import { passwordFaults, policiesForUser } from '../core/accounts/passwordPolicy
 import { hashPassword, setPassword } from '../core/accounts/passwords.ts'
 import { requiredStep } from '../core/accounts/requiredSteps.ts'
 import type { Database } from '../core/data/database.ts'
-import { personChanged } from '../core/house/directory.ts'
+import { invalidateUser } from '../core/house/directory.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { record, text, textOrNull } from '../core/requests/schemas.ts'
-import { languageOfPerson, textsFor } from '../core/texts.ts'
+import { objectSchema, stringSchema, nullableStringSchema } from '../core/requests/schemas.ts'
+import { userLanguageSql, textsFor } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import { readEmailOptions, saveEmailOptions, summaryClock, summaryTime } from './emailOptions.ts'
 import { isPasswordOf } from './signIn/passwords.ts'
@@ -49,7 +49,7 @@ interface Workplace {
 
 const readPerson = (db: Database, userID: number) =>
   db.get<Person>(
-    `SELECT ${languageOfPerson} AS language, homequorlID, email, image, gender, isNew,
+    `SELECT ${userLanguageSql} AS language, homequorlID, email, image, gender, isNew,
        needsPassword, needsPin, pin, coalesce(globals ->> '$.wording.stavora', 'stavora') AS appName
      FROM users JOIN quorls ON quorls.ID = homequorlID WHERE users.ID = ?`,
     userID,
@@ -66,24 +66,24 @@ const readWorkplaces = (db: Database, userID: number) =>
 const flags = { type: 'object', additionalProperties: { type: 'boolean' } }
 const flag = { type: 'boolean' }
 
-const importantSettings = record<ImportantSettingsRequest>(
+const importantSettings = objectSchema<ImportantSettingsRequest>(
   {
     agb: flags,
     acceptpa: flags,
-    oldPwd: text(200),
-    pwd1: text(200),
-    pwd2: text(200),
-    email1: text(200),
-    email2: text(200),
+    oldPwd: stringSchema(200),
+    pwd1: stringSchema(200),
+    pwd2: stringSchema(200),
+    email1: stringSchema(200),
+    email2: stringSchema(200),
   },
   {
     subscribeNewsletter: flag,
     sendEMailNotification: flag,
-    notificationTime: text(20),
+    notificationTime: stringSchema(20),
     showUserImage: flags,
-    gender: text(20),
-    chosenGender: text(20),
-    ticket: textOrNull(200),
+    gender: stringSchema(20),
+    chosenGender: stringSchema(20),
+    ticket: nullableStringSchema(200),
   },
 )
 
@@ -168,7 +168,7 @@ export function firstSteps(app: FastifyInstance) {
         showImages(db, userID, body.showUserImage)
         db.run('UPDATE users SET isNew = 0, needsPin = 0 WHERE ID = ?', userID)
         savePortrait(userID)
-        personChanged(app, userID)
+        invalidateUser(app, userID)
       })
       if (hash) request.log.warn({ userID, byUserID: userID }, 'A password was changed')
       return { success: true }

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { textsFor } from '../core/texts.ts'
-import { day, unixNow } from '../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../core/time/time.ts'
 
 export const formerEmailsTable = `
   -- Previous e-mail addresses of users, for a short time after a change.
@@ -29,7 +29,12 @@ export async function changeAccount<T>(app: FastifyInstance, userID: number, isO
     db.run('DELETE FROM formerEmails WHERE expires < ? OR (userID = ? AND NOT ?)', unixNow(), userID, Number(isOwn))
     if (!isOwn) return { result, isReplaced: false }
     // After a second change within a day, the first address still counts.
-    const { changes } = db.run('INSERT OR IGNORE INTO formerEmails VALUES (?, ?, ?)', userID, previous, unixNow() + day)
+    const { changes } = db.run(
+      'INSERT OR IGNORE INTO formerEmails VALUES (?, ?, ?)',
+      userID,
+      previous,
+      unixNow() + secondsPerDay,
+    )
     return { result, isReplaced: changes > 0 }
   })
   if (isReplaced)

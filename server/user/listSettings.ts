@@ -9,14 +9,14 @@ import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { directoryQuorls } from '../core/house/directory.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { id, idOrNull, record, text } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { idSchema, idOrNull, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 
 /** More than any user needs. Stops scripts that save settings in a loop. */
 const maxSettings = 500
 
-const saveSetting = record<SaveListSettingRequest>(
-  { module: text(50, 1), title: text(200), settings: { type: 'object' }, default: { enum: [0, 1, 2] } },
+const saveSetting = objectSchema<SaveListSettingRequest>(
+  { module: stringSchema(50, 1), title: stringSchema(200), settings: { type: 'object' }, default: { enum: [0, 1, 2] } },
   { settingID: idOrNull, userID: idOrNull, quorlID: idOrNull },
 )
 
@@ -38,10 +38,10 @@ export function listSettings(app: FastifyInstance) {
     { config: { staysOpen: true }, schema: { body: saveSetting }, bodyLimit: 50_000 },
     (request): SavedListSettingAnswer => {
       const { userID } = sessionOf(request)
-      if (Number(request.body.userID ?? userID) !== userID) throw new Refusal(403, 'You are not allowed to do this.')
+      if (Number(request.body.userID ?? userID) !== userID) throw new HttpError(403, 'You are not allowed to do this.')
       const quorlID = Number(request.body.quorlID)
       if (quorlID && !directoryQuorls(db, sessionOf(request)).open.includes(quorlID)) {
-        throw new Refusal(403, 'You do not belong to this hotel')
+        throw new HttpError(403, 'You do not belong to this hotel')
       }
       return { success: true, ID: db.transaction(() => save(db, userID, request.body)) }
     },
@@ -49,7 +49,7 @@ export function listSettings(app: FastifyInstance) {
 
   app.post(
     '/user/deleteUserSettings',
-    { config: { staysOpen: true }, schema: { body: record<{ settingID: Id }>({ settingID: id }) } },
+    { config: { staysOpen: true }, schema: { body: objectSchema<{ settingID: Id }>({ settingID: idSchema }) } },
     (request): Answer => {
       const { userID } = sessionOf(request)
       db.run('DELETE FROM listSettings WHERE ID = ? AND userID = ?', Number(request.body.settingID), userID)
@@ -74,7 +74,7 @@ function save(db: Database, userID: number, setting: SaveListSettingRequest): nu
   const isDefault = setting.default ? 1 : 0
   if (ID === undefined) {
     const { count } = db.get<{ count: number }>('SELECT count(*) AS count FROM listSettings WHERE userID = ?', userID)!
-    if (count >= maxSettings) throw new Refusal(409, 'You have too many saved settings')
+    if (count >= maxSettings) throw new HttpError(409, 'You have too many saved settings')
     const added = db.run(
       'INSERT INTO listSettings (userID, module, quorlID, title, settings, isDefault) VALUES (?, ?, ?, ?, ?, ?)',
       ...list,
@@ -94,6 +94,6 @@ function save(db: Database, userID: number, setting: SaveListSettingRequest): nu
     ID,
     userID,
   )
-  if (!changes) throw new Refusal(404, 'This no longer exists.')
+  if (!changes) throw new HttpError(404, 'This no longer exists.')
   return ID
 }

@@ -2,7 +2,7 @@ import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { changeOptions, readOptions } from '../core/accounts/userOptions.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { record, text } from '../core/requests/schemas.ts'
+import { objectSchema, stringSchema } from '../core/requests/schemas.ts'
 
 const lists = ['externalLinkClickAllowedList', 'iframeEmbedAllowedUrl'] as const
 
@@ -15,9 +15,9 @@ export function options(app: FastifyInstance) {
     {
       config: { staysOpen: true },
       schema: {
-        body: record<{ key: (typeof lists)[number]; value: string; valueType: 'array' }>({
+        body: objectSchema<{ key: (typeof lists)[number]; value: string; valueType: 'array' }>({
           key: { enum: lists },
-          value: text(2000, 1),
+          value: stringSchema(2000, 1),
           valueType: { enum: ['array'] },
         }),
       },

@@ -2,7 +2,7 @@ import type { NotificationRecord } from '../../api/entries/notifications.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
-import { stepInTheWay } from '../core/house/access.ts'
+import { blockingStep } from '../core/house/access.ts'
 import { textsFor } from '../core/texts.ts'
 import type { Entry } from '../entries/entry.ts'
 import { findEntry } from '../entries/entryKinds.ts'
@@ -34,7 +34,7 @@ export function externalMessage(db: Database, session: Session, notificationID: 
   const { record, text } = notification!
   const texts = textsFor(db, userID)
   const quorl = db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', entry.quorlID)!
-  if (!record || stepInTheWay(db, userID)) {
+  if (!record || blockingStep(db, userID)) {
     return { entry, title: quorl.name, text: texts.t('Something is new for you.', 'activity') }
   }
   const isOneOfSeveral = open.length + elsewhere.length > 1

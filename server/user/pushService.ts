@@ -2,10 +2,10 @@ import type { EmailSettings, PushSettings, UpdatePushSettingsRequest } from '../
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { changeOptions, type PushOptions } from '../core/accounts/userOptions.ts'
-import { noticeKinds } from '../core/house/noticeKinds.ts'
+import { notificationKinds } from '../core/house/noticeKinds.ts'
 import { sessionOf } from '../core/house/access.ts'
-import { Refusal } from '../core/refusal.ts'
-import { record, text } from '../core/requests/schemas.ts'
+import { HttpError } from '../core/refusal.ts'
+import { objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { readEmailOptions } from './emailOptions.ts'
 import { readPushOptions } from './push/options.ts'
 
@@ -37,7 +37,7 @@ export function pushService(app: FastifyInstance) {
   app.post('/pushService/getPushSettings', { config: { staysOpen: true } }, (request): PushSettings => {
     const { userID } = sessionOf(request)
     const { off, ...settings } = readPushOptions(db, userID)
-    const types = noticeKinds(db, userID).map(kind => ({ ...kind, active: !off.includes(kind.type) }))
+    const types = notificationKinds(db, userID).map(kind => ({ ...kind, active: !off.includes(kind.type) }))
     return { success: true, ...settings, types }
   })
 
@@ -45,19 +45,21 @@ export function pushService(app: FastifyInstance) {
     '/pushService/updatePushSettings',
     {
       config: { staysOpen: true },
-      schema: { body: record<UpdatePushSettingsRequest>({ type: text(50), value: text(20_000) }) },
+      schema: {
+        body: objectSchema<UpdatePushSettingsRequest>({ type: stringSchema(50), value: stringSchema(20_000) }),
+      },
     },
     (request): Answer => {
       const { userID } = sessionOf(request)
       const { type } = request.body
       const value = parse(request.body.value)
       const options = readPushOptions(db, userID)
-      if (noticeKinds(db, userID).some(kind => kind.type === type) && isFlag(value)) {
+      if (notificationKinds(db, userID).some(kind => kind.type === type) && isFlag(value)) {
         options.off = withTypeSwitched(options.off, type, !!value)
       } else if (Object.hasOwn(checks, type) && checks[type as keyof PushOptions]!(value)) {
         Object.assign(options, { [type]: value })
       } else {
-        throw new Refusal(400, 'This no longer exists.')
+        throw new HttpError(400, 'This no longer exists.')
       }
       changeOptions(db, userID, { push: options })
       return { success: true }
@@ -73,7 +75,7 @@ export function pushService(app: FastifyInstance) {
       sendsMails: !!app.settings.smtpUrl,
       eMail: email ?? '',
       eMailSettings,
-      singleSettings: noticeKinds(db, userID).map(({ type, name }) => ({
+      singleSettings: notificationKinds(db, userID).map(({ type, name }) => ({
         key: type,
         name,
         active: !off.includes(type),

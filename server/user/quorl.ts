@@ -3,7 +3,7 @@ import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '../../api/house/dir
 import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { known } from '../core/data/database.ts'
+import { omitNulls } from '../core/data/database.ts'
 import { sessionOf } from '../core/house/access.ts'
 import { tagHostOf } from '../core/requests/address.ts'
 
@@ -22,7 +22,7 @@ export function quorl(app: FastifyInstance) {
       request.session?.homequorlID ?? Number(request.headers['x-quorl'] ?? 0),
     )
     if (!row) return { success: false, error: 'There is no hotel yet.' }
-    const { globals, ...record } = known(row)
+    const { globals, ...record } = omitNulls(row)
     const sendsMails = !!app.settings.smtpUrl
     return { success: true, quorl: { ...record, ...JSON.parse(globals), smartTagHost, sendsMails } }
   })

@@ -96,7 +96,7 @@ export interface LabelSaveRequest
 }
 
 /** POST housekeeping/work/assignLabels: labels by ID of the `WorkEntry`. */
-export type WantedLabels = Record<
+export type LabelAssignments = Record<
   string,
   {
     workLabels: Id[]

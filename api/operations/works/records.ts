@@ -174,7 +174,7 @@ export interface PassOnRequest {
   /** Reject the request, with `BegunWorks`, if somebody else has started or finished a work. */
   keepBegun?: boolean
 }
-export interface BegunWorks {
+export interface StartedWorks {
   begun: WorkGroup[]
 }
 

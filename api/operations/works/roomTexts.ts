@@ -1,4 +1,4 @@
-import { closedState, type RoomStates } from '../../roomStates.ts'
+import { closedReason, type RoomStates } from '../../roomStates.ts'
 import type { Wordings } from './settings.ts'
 import { conditionPhrase, type Phrase } from './statusTexts.ts'
 
@@ -36,7 +36,7 @@ export function roomStatusPhrases(unit: Partial<RoomStates>, house: WordingOptio
   if (!housekeepingStatus && !frontOfficeStatus) {
     return roomStatus.split(',').flatMap(word => roomWordPhrase(word.trim(), house) ?? [])
   }
-  const closed = closedState(unit)
+  const closed = closedReason(unit)
   if (closed) return [translated(statusTexts[closed]!)]
   const cleaning = housekeepingStatus === 'inspected' && !house.inspects ? 'clean' : housekeepingStatus
   const guest = frontOfficeStatus === 'vacant' ? 'Vacant' : frontOfficeStatus === 'occupied' ? 'Occupied' : undefined

@@ -69,7 +69,7 @@ export const isAdditional = ({ flags }: Pick<StatedWork, 'flags'>) =>
   Boolean(flags?.some(flag => flag === 'miniWork' || flag === 'isRefresh'))
 
 /** Whether the work can be done before its day: a cot for tomorrow's guest can be brought today. */
-export const canBeAhead = ({ flags, conditions }: { flags: WorkFlag[]; conditions: string[] }) =>
+export const canBeDoneEarly = ({ flags, conditions }: { flags: WorkFlag[]; conditions: string[] }) =>
   isAdditional({ flags }) && conditions.join() === 'checkin'
 
 interface WordingOptions {

@@ -25,13 +25,13 @@ export const isToDo = (status: WorkStatus) => ['open', 'rework', 'failed', 'wait
 /** Whether the work is finished. An inspection may still follow. */
 export const isFinished = (status: WorkStatus) => status === 'done' || status === 'inspection_pending'
 /** Whether somebody has started or finished the work. */
-export const isBegun = (status: WorkStatus) => status === 'in_progress' || status === 'paused' || isFinished(status)
+export const isStarted = (status: WorkStatus) => status === 'in_progress' || status === 'paused' || isFinished(status)
 
 /** Whether the assignee can do something today: the work is neither finished nor waiting for the previous one. */
-export const isToGo = (status: WorkStatus, isFollowUp: boolean) =>
+export const isActionable = (status: WorkStatus, isFollowUp: boolean) =>
   !isFinished(status) && status !== 'inactive' && !(status === 'waiting' && isFollowUp)
 
-export interface Standing {
+export interface StepConditions {
   status: WorkStatus
   /** Whether the user may finish and reopen the work. */
   mayChange: boolean
@@ -50,7 +50,7 @@ export interface Standing {
 const endingSteps: WorkStep[] = ['done', 'paused', 'in_progress', 'abort']
 
 /** Returns the steps that a user can take, in the order of their buttons. */
-export function offeredSteps(of: Standing): WorkStep[] {
+export function availableSteps(of: StepConditions): WorkStep[] {
   const { status, mayChange, maySet, hidesStart = false, previous, isOccupied, isDnd, isOfOtherDay } = of
   const isOngoing = status === 'in_progress' || status === 'paused'
   const steps: Partial<Record<WorkStep, boolean>> = {
@@ -86,7 +86,7 @@ export interface Outcome {
 }
 
 /** Returns the effects of a step on the work, on the previous and the next one, and on the room. */
-export function follow(step: WorkStep, { status, makes, previous, followUp }: WorkChain): Outcome {
+export function stepOutcome(step: WorkStep, { status, makes, previous, followUp }: WorkChain): Outcome {
   switch (step) {
     case 'in_progress':
     case 'paused':

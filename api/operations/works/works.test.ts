@@ -3,7 +3,7 @@ import type { HousekeepingStatus } from '../../roomStates.ts'
 import { roomStatusPhrases } from './roomTexts.ts'
 import type { Wordings } from './settings.ts'
 import { conditionPhrase, workStatusPhrase, type StatedWork } from './statusTexts.ts'
-import { follow, offeredSteps, type WorkChain, type Standing, type WorkStep } from './steps.ts'
+import { stepOutcome, availableSteps, type WorkChain, type StepConditions, type WorkStep } from './steps.ts'
 
 const unit = (housekeepingStatus: HousekeepingStatus) => ({ housekeepingStatus })
 
@@ -46,8 +46,14 @@ test.each([
   expect(phrases.map(one => one.text).join(', ')).toBe(text)
 })
 
-const defaultStanding: Standing = { status: 'open', mayChange: true, maySet: true, isOccupied: false, isDnd: false }
-test.each<[Partial<Standing>, WorkStep[]]>([
+const defaultStanding: StepConditions = {
+  status: 'open',
+  mayChange: true,
+  maySet: true,
+  isOccupied: false,
+  isDnd: false,
+}
+test.each<[Partial<StepConditions>, WorkStep[]]>([
   [{}, ['in_progress']],
   [{ hidesStart: true }, ['done']],
   [{ maySet: false }, ['done']],
@@ -61,7 +67,7 @@ test.each<[Partial<Standing>, WorkStep[]]>([
   [{ isOfOtherDay: true, isOccupied: true }, []],
   [{ isOfOtherDay: true, status: 'in_progress', previous: 'done' }, ['done', 'paused', 'abort']],
 ])('steps offered for %j: %j', (standing, steps) => {
-  expect(offeredSteps({ ...defaultStanding, ...standing })).toEqual(steps)
+  expect(availableSteps({ ...defaultStanding, ...standing })).toEqual(steps)
 })
 
 test.each<[WorkStep, WorkChain, object]>([
@@ -89,5 +95,5 @@ test.each<[WorkStep, WorkChain, object]>([
   ['delay', { status: 'open', makes: 'clean' }, { status: 'delay', isDnd: true }],
   ['delay', { status: 'done', makes: 'clean' }, { status: 'done', isDnd: true }],
 ])('step "%s" on %j results in %j', (step, chain, outcome) => {
-  expect(follow(step, chain)).toEqual(outcome)
+  expect(stepOutcome(step, chain)).toEqual(outcome)
 })

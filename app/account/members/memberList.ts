@@ -2,7 +2,7 @@ import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { foldSpellings } from '@/ui/search/words.ts'
-import { beginning, foldWords } from '@api/texts/words.ts'
+import { wordStart, foldWords } from '@api/texts/words.ts'
 
 /** Active members, and those listed under "Others". */
 const isListed = (member: QuorlMember) => ['1', '2', '4'].includes(String(member.isActivated))
@@ -48,7 +48,7 @@ const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
 function matches(member: QuorlMember, words: string[]) {
   const texts = [member.name, member.givenName, member.surName, member.position, member.department].join(' ')
   const memberText = foldSpellings(texts)
-  return words.every(word => memberText.includes(beginning(word)))
+  return words.every(word => memberText.includes(wordStart(word)))
 }
 
 /** Returns the members of these quorls, filtered and sorted. */

@@ -7,8 +7,8 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 const address = settings.developerHosts.includes(window.location.hostname) ? '' : apiBase
 
 /** Shows the new login to the administrator, who has to pass it on to the user. */
-export const tellLogin = (headline: string, name: string, login: string, password: string) =>
-  confirmModal.tell({
+export const showLogin = (headline: string, name: string, login: string, password: string) =>
+  confirmModal.showMessage({
     headline,
     text: [
       lang.t('%name signs in with the name "%login" and the password "%password".', 'user', {

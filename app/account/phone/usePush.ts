@@ -1,6 +1,6 @@
 import { pushService } from '@/core/notices/pushService.ts'
-import { FailedReply } from '@/core/requests/reply.ts'
-import { resumes } from '@/device/lifecycle.ts'
+import { RequestError } from '@/core/requests/reply.ts'
+import { onResume } from '@/device/lifecycle.ts'
 import { push } from '@/device/push.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
@@ -14,16 +14,16 @@ export const unavailableText = () =>
 export function usePush() {
   const state = ref(push.state())
   // The user may have changed the permission in the phone's settings.
-  onScopeDispose(resumes(() => (state.value = push.state())))
+  onScopeDispose(onResume(() => (state.value = push.state())))
   return {
     state,
     async ask() {
       state.value = await push.ask()
       const failure = state.value === 'allowed' && (await pushService.register())
       if (!failure) return
-      if (failure instanceof FailedReply) return void errorHandler.errorMessage(failure)
+      if (failure instanceof RequestError) return void errorHandler.errorMessage(failure)
       state.value = 'unavailable'
-      void confirmModal.tell({ headline: lang.t('Push notifications', 'user'), text: unavailableText() })
+      void confirmModal.showMessage({ headline: lang.t('Push notifications', 'user'), text: unavailableText() })
     },
   }
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { locksAfter } from './lockRule.ts'
+import { lockDelayMs } from './lockRule.ts'
 
 const half = { mobilePinExpiration: '0.5' }
 
-test.each<[settings: Parameters<typeof locksAfter>[0], after: number | undefined]>([
+test.each<[settings: Parameters<typeof lockDelayMs>[0], after: number | undefined]>([
   [undefined, undefined],
   [{}, undefined],
   [{ mobilePinExpiration: 0 }, undefined],
@@ -16,5 +16,5 @@ test.each<[settings: Parameters<typeof locksAfter>[0], after: number | undefined
   [{ ...half, mobilePinGroupSetting: 'notGroups', mobilePinGroupList: ['4'] }, undefined],
   [{ ...half, mobilePinGroupSetting: 'notGroups', mobilePinGroupList: [] }, 30_000],
 ])('a member of group 4 under %j is locked out after %s ms', (settings, after) => {
-  expect(locksAfter(settings, [4])).toBe(after)
+  expect(lockDelayMs(settings, [4])).toBe(after)
 })

@@ -10,7 +10,7 @@ const msPerMinute = 60_000
  * Returns how long the app may be idle before it locks, in milliseconds, or undefined if it never locks for these
  * groups.
  */
-export function locksAfter(settings: LockSettings | undefined, groupIDs: Id[]): number | undefined {
+export function lockDelayMs(settings: LockSettings | undefined, groupIDs: Id[]): number | undefined {
   const { mobilePinExpiration: minutes, mobilePinGroupSetting, mobilePinGroupList = [] } = settings ?? {}
   // The text "0" doesn't mean "off": the app then locks every time.
   if (!minutes || minutes === 'false') return undefined

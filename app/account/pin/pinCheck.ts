@@ -7,7 +7,7 @@ import { user } from '@/core/session/user.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { readonly, ref, watch } from 'vue'
 import { hidePage } from '../hidePage.ts'
-import { locksAfter } from './lockRule.ts'
+import { lockDelayMs } from './lockRule.ts'
 import { offlineText } from './useUnlock.ts'
 
 const loadDialog = lazyModule(() => import('./PinModal.vue'))
@@ -51,7 +51,7 @@ async function lock() {
 /** Returns the idle time after which the app locks for the current user, in milliseconds. */
 function currentLockDelay(): number | undefined {
   const currentUser = user.get()
-  return currentUser ? locksAfter(currentGlobals.value, quorls.getUser2Groups(currentUser.ID)) : undefined
+  return currentUser ? lockDelayMs(currentGlobals.value, quorls.getUser2Groups(currentUser.ID)) : undefined
 }
 
 /** Locks the app after a time of inactivity that the quorl sets. Never locks while the user is active. */

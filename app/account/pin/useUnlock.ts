@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { failureText, isOffline } from '@/core/requests/refusal.ts'
+import { errorText, isNetworkError } from '@/core/requests/refusal.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CheckPasswordAnswer, CheckPinAnswer } from '@api/account/account.ts'
@@ -36,7 +36,7 @@ export function useUnlock(unlock: () => void) {
   const faultText = computed(() => {
     if (!fault.value) return ''
     if (fault.value === 'offline') return offlineText()
-    if (fault.value !== 'wrong') return failureText(fault.value)
+    if (fault.value !== 'wrong') return errorText(fault.value)
     return asksPassword.value
       ? lang.t('The password is incorrect.', 'user')
       : lang.t('Your pin code was incorrect', 'user')
@@ -62,7 +62,7 @@ export function useUnlock(unlock: () => void) {
       if (isRight) unlock()
       return isRight
     } catch (failure) {
-      if (isOffline(failure)) fault.value = 'offline'
+      if (isNetworkError(failure)) fault.value = 'offline'
       else if (busy.value) fault.value = failure
       return undefined
     }

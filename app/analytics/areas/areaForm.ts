@@ -1,4 +1,4 @@
-import { itemKey, type ChosenEntry, type TagInputItem } from '@/core/people/recipients.ts'
+import { itemKey, type SelectedEntry, type TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { AnalyticsArea, AnalyticsTool, SaveAnalyticsArea } from '@api/analytics/statistics.ts'
@@ -11,7 +11,7 @@ export interface AreaForm {
   tools: Record<string, AnalyticsTool[]>
 }
 
-const toolsOf = ({ users, groups }: AnalyticsArea, { type, ID }: ChosenEntry): AnalyticsTool[] =>
+const toolsOf = ({ users, groups }: AnalyticsArea, { type, ID }: SelectedEntry): AnalyticsTool[] =>
   Object.entries(type === 'group' ? groups : users).find(([key]) => key === String(ID))?.[1] ?? []
 
 /** Returns the form values of a cluster, and the hotels that this user can't remove from it. */

@@ -3,9 +3,9 @@ import { quorls } from '@/core/house/quorls.ts'
 import { hotelTimezone } from '@/core/timeZones/timeZones.ts'
 import { today } from '@/core/timeZones/today.ts'
 import type { Id } from '@api/common.ts'
-import { readDay, type Day } from '@api/time/days.ts'
+import { parseDay, type Day } from '@api/time/days.ts'
 import { localTime } from '@api/time/localTime.ts'
-import { stretchOf } from '@api/analytics/stretches.ts'
+import { timeBucketOf } from '@api/analytics/stretches.ts'
 import type { ForeignTool } from '@api/analytics/statistics.ts'
 import type { Period } from '@api/time/periods.ts'
 import { toTimeRange } from '../askedDays.ts'
@@ -47,8 +47,8 @@ export function chartContext(settings: StatModuleAttributes): ChartContext | und
   if (!quorlID || (!isBuiltIn && !tool)) return undefined
 
   const hasList = tmType && !/^tasks$/i.test(tmType) && quorls.get()?.[quorlID]
-  const days = toTimeRange(startDate || '', endDate || stretchOf('day', today()))
-  const [first, last] = [readDay(startDate), readDay(endDate)]
+  const days = toTimeRange(startDate || '', endDate || timeBucketOf('day', today()))
+  const [first, last] = [parseDay(startDate), parseDay(endDate)]
   return {
     ...settings,
     quorlID,

@@ -2,8 +2,8 @@ import BarChart from '@/ui/charts/BarChart.vue'
 import type { Chart } from '@/ui/charts/chart.ts'
 import LineChart from '@/ui/charts/LineChart.vue'
 import RingChart from '@/ui/charts/RingChart.vue'
-import { readDay } from '@api/time/days.ts'
-import type { Stretch } from '@api/analytics/stretches.ts'
+import { parseDay } from '@api/time/days.ts'
+import type { TimeBucket } from '@api/analytics/stretches.ts'
 import type { Period } from '@api/time/periods.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { expect, test } from 'vitest'
@@ -15,9 +15,9 @@ import { countWorks, rampColor } from './roomCharts.ts'
 import { comparisonBuckets, groupingFor, timeBuckets, bucketValue } from './timeBuckets.ts'
 import { branchesOf, topRows, type NodeCount } from './typeCount.ts'
 
-const period = (first: string, last: string) => ({ first: readDay(first)!, last: readDay(last)! })
+const period = (first: string, last: string) => ({ first: parseDay(first)!, last: parseDay(last)! })
 
-test.each<[Stretch, first: string, last: string, count: number, keys: string[]]>([
+test.each<[TimeBucket, first: string, last: string, count: number, keys: string[]]>([
   ['day', '01.01.2024', '30.01.2024', 30, ['01.01.2024', '30.01.2024']],
   // The last day is in a week that has only just begun.
   ['week', '06.01.2024', '12.02.2024', 7, ['1.2024', '7.2024']],
@@ -36,7 +36,7 @@ test.each<[Stretch, first: string, last: string, count: number, keys: string[]]>
   expect(buckets.slice(1).every((bucket, at) => bucket.first === buckets[at]!.last + 1)).toBe(true)
 })
 
-test.each<[Stretch, days: string[], others: string[], lengths: number[]]>([
+test.each<[TimeBucket, days: string[], others: string[], lengths: number[]]>([
   // From Tuesday to Thursday, and from Saturday to Monday.
   ['week', ['24.11.2026', '24.12.2026'], ['24.10.2026', '23.11.2026'], [6, 7, 7, 7, 4]],
   ['day', ['01.12.2026', '03.12.2026'], ['01.11.2026', '07.11.2026'], [1, 1, 1, 4]],

@@ -1,5 +1,5 @@
 import { quorls } from '@/core/house/quorls.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import type { Period } from '@api/time/periods.ts'
 import { chartContext, type ChartContext } from './chartPlace.ts'
@@ -18,7 +18,7 @@ export function comparisonContext(context: ChartContext): ChartContext | undefin
 
 /** "01.12.2026 - 24.12.2026" */
 export const formatDates = ({ first, last }: Period) =>
-  [...new Set([first, last])].map(day => getDateText(onDay(day))).join(' - ')
+  [...new Set([first, last])].map(day => getDateText(dayToDate(day))).join(' - ')
 
 /**
  * Returns what distinguishes a context from the other one: the hotel, the dates ("01.12.2026 - 24.12.2026") or both.

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import BarChart from '@/ui/charts/BarChart.vue'
-import { edged, partsOfWhole, plain } from '@/ui/charts/chart.ts'
+import { edgedStyle, partsOfWhole, singleSeriesChart } from '@/ui/charts/chart.ts'
 import RingChart from '@/ui/charts/RingChart.vue'
 import type { CompareCountAnswer, Counts } from '@api/analytics/entryCharts.ts'
 import { createChart, type ChartDescription } from './chartDescription.ts'
@@ -60,7 +60,7 @@ export const createDone: ChartDescription<CompareCountAnswer[]> = {
         answers,
       )
     }
-    const paint = edged('#DC3912')
+    const paint = edgedStyle('#DC3912')
     const notDone = {
       name: lang.t('Not done', 'statistic'),
       values: [Math.max(0, created - done)],
@@ -69,10 +69,10 @@ export const createDone: ChartDescription<CompareCountAnswer[]> = {
     const all = { name: names.created, values: [created], opens: [createdListUrl(context)] }
     const rows = [
       isRing(context) ? { ...notDone, paint } : { ...all, paint: { ...paint, isFrame: true } },
-      { name: names.done, values: [done], opens: [doneListUrl(context)], paint: edged('#109618') },
+      { name: names.done, values: [done], opens: [doneListUrl(context)], paint: edgedStyle('#109618') },
     ]
     return isRing(context)
       ? createChart(RingChart, { chart: partsOfWhole(rows) })
-      : createChart(BarChart, { chart: plain(rows) })
+      : createChart(BarChart, { chart: singleSeriesChart(rows) })
   },
 }

@@ -1,7 +1,7 @@
 import { timeSpan } from '@/core/time/relativeTime.ts'
 import { lang } from '@/i18n/lang.ts'
 import BarChart from '@/ui/charts/BarChart.vue'
-import { edged, partsOfWhole, plain } from '@/ui/charts/chart.ts'
+import { edgedStyle, partsOfWhole, singleSeriesChart } from '@/ui/charts/chart.ts'
 import LineChart from '@/ui/charts/LineChart.vue'
 import RingChart from '@/ui/charts/RingChart.vue'
 import type {
@@ -12,7 +12,7 @@ import type {
   PriorityAnswer,
   StatesAnswer,
 } from '@api/analytics/entryCharts.ts'
-import { percentText } from '@api/numbers.ts'
+import { formatPercent } from '@api/numbers.ts'
 import { createChart, type ChartDescription } from './chartDescription.ts'
 import type { ChartContext } from './chartPlace.ts'
 import { comparisonContext } from './compared.ts'
@@ -119,15 +119,15 @@ export const doneTime: ChartDescription<[DoneTimeAnswer]> = {
     doneAfterTime.length
       ? createChart(BarChart, {
           chart: {
-            ...plain(
+            ...singleSeriesChart(
               doneAfterTime.map(({ timeInHours, donePercent }) => ({
                 name: formatDuration(timeInHours),
                 values: [donePercent],
-                paint: edged('#109618'),
+                paint: edgedStyle('#109618'),
               })),
             ),
             most: 100,
-            textOf: value => percentText(value, lang.locale()),
+            textOf: value => formatPercent(value, lang.locale()),
           },
         })
       : undefined,
@@ -154,7 +154,7 @@ export const tmStates: ChartDescription<[StatesAnswer]> = {
       .map(({ state, label, value, color }) => ({
         name: label,
         values: [Number(value)],
-        paint: edged(color),
+        paint: edgedStyle(color),
         opens: [opens({ state })],
       }))
     return data.length

@@ -1,5 +1,5 @@
 import type { Id } from '@api/common.ts'
-import { stretchOf } from '@api/analytics/stretches.ts'
+import { timeBucketOf } from '@api/analytics/stretches.ts'
 import type { Period } from '@api/time/periods.ts'
 
 interface CountedEntries extends Partial<Period> {
@@ -22,8 +22,8 @@ export function entryListUrl(
   const kind = tmType.toLowerCase()
   const params = Object.entries({
     ...query,
-    periodStart: first && stretchOf('day', first),
-    periodEnd: last && stretchOf('day', last),
+    periodStart: first && timeBucketOf('day', first),
+    periodEnd: last && timeBucketOf('day', last),
     quorlID,
     counted: 1,
     ...builtInParams[kind],

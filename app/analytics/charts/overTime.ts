@@ -1,9 +1,9 @@
-import { formatDate, onDay } from '@/core/time/dates.ts'
+import { formatDate, dayToDate } from '@/core/time/dates.ts'
 import { getDateFormat } from '@/core/house/quorlGlobals.ts'
 import { lang } from '@/i18n/lang.ts'
 import BarChart from '@/ui/charts/BarChart.vue'
 import LineChart from '@/ui/charts/LineChart.vue'
-import type { Stretch } from '@api/analytics/stretches.ts'
+import type { TimeBucket } from '@api/analytics/stretches.ts'
 import { createChart, type RenderedChart } from './chartDescription.ts'
 import type { ChartContext } from './chartPlace.ts'
 import { comparisonContext, formatDates } from './compared.ts'
@@ -14,14 +14,14 @@ import { comparisonBuckets, groupingFor, timeBuckets, type Bucket } from './time
 const maxVerticalBars = 7
 
 /** Returns the label of a bucket, and a short one for the axis. */
-function bucketLabels(size: Stretch, { key, first }: Bucket, count: number) {
+function bucketLabels(size: TimeBucket, { key, first }: Bucket, count: number) {
   const [number, year] = key.split('.')
   if (size === 'week') {
     const week = lang.t('CW %number', 'statistic', { '%number': number! }).replace(' ', '\u00A0')
     return { name: `${week} ${year}`, short: week }
   }
   if (size !== 'day') return { name: key }
-  const date = onDay(first)
+  const date = dayToDate(first)
   const weekday = lang.dayShort(date.getDay())!
   const pattern = getDateFormat().formats.date
   return {
@@ -49,7 +49,7 @@ export function requestContexts(context: ChartContext): ChartContext[] {
  * Returns the grouping to request. Comparisons are requested by day, since their buckets aren't calendar weeks or
  * months.
  */
-export const requestGrouping = (context: ChartContext): Stretch =>
+export const requestGrouping = (context: ChartContext): TimeBucket =>
   requestContexts(context)[1] ? 'day' : groupingFor(context.groupBy, context.span)
 
 /**

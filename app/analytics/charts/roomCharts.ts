@@ -1,15 +1,15 @@
 import HousekeepingStatusStatisticModule from '@/operations/overview/states/HousekeepingStatusStatisticModule.vue'
 import type { HousekeepingStatusCounts, RoomState } from '@/operations/overview/states/statusCounts.ts'
-import type { House } from '@/operations/qvFinishSetup.ts'
+import type { OperationsConfig } from '@/operations/qvFinishSetup.ts'
 import { lang } from '@/i18n/lang.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { ColorLuminance } from '@/core/colors.ts'
 import BarChart from '@/ui/charts/BarChart.vue'
-import { edged, plain } from '@/ui/charts/chart.ts'
+import { edgedStyle, singleSeriesChart } from '@/ui/charts/chart.ts'
 import RingChart from '@/ui/charts/RingChart.vue'
-import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
-import { percentText } from '@api/numbers.ts'
+import type { MetricValues, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
+import { formatPercent } from '@api/numbers.ts'
 import { createChart, type ChartDescription } from './chartDescription.ts'
 import { loadOperationsConfig } from '../hotelHouse.ts'
 import type { ChartContext } from './chartPlace.ts'
@@ -75,7 +75,7 @@ function countUnits(row: UnitCounts = {}): HousekeepingStatusCounts {
 
 const countsRooms = ({ type }: ChartContext) => type === 'workUnit'
 
-const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, House]> = {
+const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, OperationsConfig]> = {
   loadMore: loadOperationsConfig,
   requests: context => [
     countsRooms(context)
@@ -84,7 +84,7 @@ const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, Hou
           path: 'housekeeping/work/statistics',
           body: {
             routineType: context.routineType ?? 'housekeeping',
-            day: onDay(today()).getTime() / 1000,
+            day: dayToDate(today()).getTime() / 1000,
             userID: null,
             quorlID: context.quorlID,
           },
@@ -162,34 +162,34 @@ export function rampColor(value: number, low: number, high: number): string {
   return `#${channels.map(channel => Math.round(channel).toString(16).padStart(2, '0')).join('')}00`
 }
 
-const accuracyRate: ChartDescription<[StatisticsAnswer, House]> = {
+const accuracyRate: ChartDescription<[StatisticsAnswer, OperationsConfig]> = {
   loadMore: loadOperationsConfig,
   requests: statisticsRequest(steps.map(step => `insp_AccuracyRate_${step}`)),
   render([{ result }, house]) {
-    const metrics = result as Figures
+    const metrics = result as MetricValues
     const rows = steps.flatMap(step => {
       const count = Number(metrics[`insp_AccuracyRate_${step}`] ?? 0)
       const paint = { color: ColorLuminance(rampColor(step, -20, 140), 0.3), edge: rampColor(step, -50, 170) }
-      const name = `${percentText(step, lang.locale())} ${house.translateWorkUnitStatus('clean')}`
+      const name = `${formatPercent(step, lang.locale())} ${house.translateWorkUnitStatus('clean')}`
       return count ? [{ name, values: [count], paint }] : []
     })
-    return rows.length ? createChart(RingChart, { isPale: true, chart: plain(rows) }) : undefined
+    return rows.length ? createChart(RingChart, { isPale: true, chart: singleSeriesChart(rows) }) : undefined
   },
 }
 
-const cleanedInspected: ChartDescription<[StatisticsAnswer, House]> = {
+const cleanedInspected: ChartDescription<[StatisticsAnswer, OperationsConfig]> = {
   loadMore: loadOperationsConfig,
   requests: statisticsRequest(['numCleanRooms', 'numInspectedRooms']),
   render([{ result }, { colors }]) {
-    const metrics = result as Figures
+    const metrics = result as MetricValues
     const rowOf = (name: string, key: string, color = '#7f8b99') => ({
       name,
       values: [Number(metrics[key] ?? 0)],
-      paint: edged(color),
+      paint: edgedStyle(color),
     })
     return Object.keys(metrics).length
       ? createChart(BarChart, {
-          chart: plain([
+          chart: singleSeriesChart([
             rowOf(lang.t('Total rooms cleaned', 'statistic'), 'numCleanRooms', colors.inspection_pending),
             rowOf(lang.t('Total rooms inspected', 'statistic'), 'numInspectedRooms', colors.done),
           ]),

@@ -1,5 +1,5 @@
 import { dateOf, dayOf, weekOf, type Day } from '@api/time/days.ts'
-import { stretchOf, type Stretch } from '@api/analytics/stretches.ts'
+import { timeBucketOf, type TimeBucket } from '@api/analytics/stretches.ts'
 import type { Period } from '@api/time/periods.ts'
 
 /** A day, week, month or year, cut off at the ends of the period. */
@@ -9,15 +9,15 @@ export interface Bucket extends Period {
 }
 
 /** The maximum number of days up to which `auto` groups by day, week or month. */
-const maxDays: Record<Stretch, number> = { day: 30, week: 210, month: 915, year: Infinity }
+const maxDays: Record<TimeBucket, number> = { day: 30, week: 210, month: 915, year: Infinity }
 
-export function groupingFor(groupBy: Stretch | 'auto' = 'auto', { first, last }: Period): Stretch {
+export function groupingFor(groupBy: TimeBucket | 'auto' = 'auto', { first, last }: Period): TimeBucket {
   if (groupBy !== 'auto') return groupBy
-  const sizes = Object.keys(maxDays) as Stretch[]
+  const sizes = Object.keys(maxDays) as TimeBucket[]
   return sizes.find(size => last - first < maxDays[size])!
 }
 
-const lastDayOf: Record<Stretch, (day: Day) => Day> = {
+const lastDayOf: Record<TimeBucket, (day: Day) => Day> = {
   day: day => day,
   week: day => weekOf(day).monday + 6,
   month: day => dayOf({ ...dateOf(day), month: dateOf(day).month + 1, dayOfMonth: 1 }) - 1,
@@ -25,10 +25,10 @@ const lastDayOf: Record<Stretch, (day: Day) => Day> = {
 }
 
 /** Splits a period into days, weeks, months or years. */
-export function timeBuckets(size: Stretch, { first, last }: Period): Bucket[] {
+export function timeBuckets(size: TimeBucket, { first, last }: Period): Bucket[] {
   const buckets: Bucket[] = []
   for (let day = first; day <= last; day = buckets.at(-1)!.last + 1) {
-    buckets.push({ key: stretchOf(size, day), first: day, last: Math.min(lastDayOf[size](day), last) })
+    buckets.push({ key: timeBucketOf(size, day), first: day, last: Math.min(lastDayOf[size](day), last) })
   }
   return buckets
 }
@@ -44,7 +44,7 @@ export function timeBuckets(size: Stretch, { first, last }: Period): Bucket[] {
  * - If `otherPeriod` is longer, its remaining days form one more bucket. The chart has no row for it, but the total
  *   includes it. If `otherPeriod` is shorter, the last buckets of `period` have no counterpart.
  */
-export function comparisonBuckets(size: Stretch, period: Period, otherPeriod: Period): Bucket[] {
+export function comparisonBuckets(size: TimeBucket, period: Period, otherPeriod: Period): Bucket[] {
   const buckets = timeBuckets(size, period)
   const otherBuckets = timeBuckets(size, otherPeriod)
   if (size !== 'week' && otherBuckets.length === buckets.length) return otherBuckets
@@ -53,7 +53,7 @@ export function comparisonBuckets(size: Stretch, period: Period, otherPeriod: Pe
     .filter(last => last < otherPeriod.last)
   return [...lastDays, otherPeriod.last].map((last, at) => {
     const first = at ? lastDays[at - 1]! + 1 : otherPeriod.first
-    return { key: first === last ? stretchOf('day', first) : '', first, last }
+    return { key: first === last ? timeBucketOf('day', first) : '', first, last }
   })
 }
 

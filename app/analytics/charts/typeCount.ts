@@ -1,7 +1,7 @@
-import type { TreeQuestions } from '@/core/house/trees.ts'
+import type { CategoryTree } from '@/core/house/trees.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { edged, paintAt, plain, type Chart } from '@/ui/charts/chart.ts'
+import { edgedStyle, styleAt, singleSeriesChart, type Chart } from '@/ui/charts/chart.ts'
 import type { Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import type { ChartContext } from './chartPlace.ts'
@@ -60,7 +60,7 @@ export interface Branch {
   count: number
 }
 
-type Paths = Pick<TreeQuestions, 'getPath'>
+type Paths = Pick<CategoryTree, 'getPath'>
 
 /**
  * Counts the entries of each child node, including those on deeper levels, in tree order. Children with the same name
@@ -98,15 +98,15 @@ export function topChart(counted: NodeCount[], context: ChartContext): Chart {
   const rows = topRows(counted, context.maxEntries)
   const namedRows = rows.filter(({ ID }) => ID !== undefined)
   return {
-    ...plain(
+    ...singleSeriesChart(
       rows.map(({ ID, Anzahl, Ort, Typ }, at) => ({
         name: Ort ?? Typ ?? '',
         values: [Number(Anzahl)],
-        paint: ID === undefined ? { color: 'none' } : paintAt(at),
+        paint: ID === undefined ? { color: 'none' } : styleAt(at),
         opens: [nodeListUrl(context, ID, 1)],
       })),
     ),
     most: Math.max(...namedRows.map(({ Anzahl }) => Number(Anzahl))),
   }
 }
-export const freeTextPaint = edged('#cccccc')
+export const freeTextPaint = edgedStyle('#cccccc')

@@ -1,10 +1,10 @@
-import type { Texts } from '@/ui/list/filterFields.ts'
-import { readDay } from '@api/time/days.ts'
+import type { FilterParams } from '@/ui/list/filterFields.ts'
+import { parseDay } from '@api/time/days.ts'
 import { expect, test } from 'vitest'
 import { toUrlParams, comparisonParams, periodParams, hotelParams, parseFilter, type FilterOptions } from './choice.ts'
 import { hotelGroups, type HotelGroup } from './hotelGroups.ts'
 
-const begin = readDay('05.02.2022')!
+const begin = parseDay('05.02.2022')!
 const group = (key: string, quorlID: string, area: string, quorlIDs: number[]): HotelGroup => ({
   key,
   quorlID,
@@ -27,9 +27,9 @@ const filterOptions: FilterOptions = {
     { key: 'lostAndFound', type: 'LOST', name: 'Lost and found' },
   ],
   groups: ({ key }) => (key === 'tasks2' ? groups : groups.slice(2, 3)),
-  today: readDay('13.03.2024')!,
+  today: parseDay('13.03.2024')!,
 }
-const empty: Texts = { type: '', ...hotelParams, ...periodParams, ...comparisonParams }
+const empty: FilterParams = { type: '', ...hotelParams, ...periodParams, ...comparisonParams }
 
 /** Parses a query and returns it with defaults, without empty parameters. */
 function completed(query: string): string | undefined {
@@ -77,7 +77,7 @@ test.each([
   ['end=01.03.2024', '05.02.2022', '01.03.2024'],
 ])('parses custom dates: %s', (query, first, last) => {
   const texts = { ...empty, dateRange: 'custom', ...Object.fromEntries(new URLSearchParams(query)) }
-  expect(parseFilter(texts, filterOptions)?.period).toEqual({ first: readDay(first), last: readDay(last) })
+  expect(parseFilter(texts, filterOptions)?.period).toEqual({ first: parseDay(first), last: parseDay(last) })
 })
 
 test('gives all hotels and clusters different names', () => {

@@ -1,6 +1,6 @@
-import type { Texts } from '@/ui/list/filterFields.ts'
-import { readDay, type Day } from '@api/time/days.ts'
-import { figurePeriod, periodBefore, type Period } from '@api/time/periods.ts'
+import type { FilterParams } from '@/ui/list/filterFields.ts'
+import { parseDay, type Day } from '@api/time/days.ts'
+import { analyticsPeriod, previousPeriod, type Period } from '@api/time/periods.ts'
 import type { MetricsTool } from './figureTools.ts'
 import { isCluster, type HotelGroup } from './hotelGroups.ts'
 
@@ -45,7 +45,7 @@ const defaultPeriod = 'lastDays_30'
 export const defaultHotel = (groups: HotelGroup[]) => groups.find(group => group.quorlID)
 
 /** Returns the hotels that the URL names, or by default the user's own. */
-function findHotels(groups: HotelGroup[], { quorlID, area, view }: Texts): HotelGroup | undefined {
+function findHotels(groups: HotelGroup[], { quorlID, area, view }: FilterParams): HotelGroup | undefined {
   if (quorlID && view !== 'area') return groups.find(group => group.quorlID === quorlID)
   // Some links have the ID of a hotel in `area`.
   if (area) return groups.find(group => group.area === area) ?? groups.find(group => group.quorlID === area)
@@ -57,20 +57,20 @@ function findHotels(groups: HotelGroup[], { quorlID, area, view }: Texts): Hotel
  * averages.
  */
 function parseCustomPeriod(start = '', end = '', begin: Day, today: Day): Period | undefined {
-  const [from, to] = [readDay(start), readDay(end)]
+  const [from, to] = [parseDay(start), parseDay(end)]
   if (from === undefined && to === undefined) return undefined
   const [first, last] = [from ?? Math.min(begin, to!), to ?? Math.max(from!, today)].sort((a, b) => a - b)
   return { first: first!, last: Math.max(first!, Math.min(last!, today)) }
 }
 
-function parseComparison({ compareMode, view, dateRangeCompare = '' }: Texts): Comparison {
+function parseComparison({ compareMode, view, dateRangeCompare = '' }: FilterParams): Comparison {
   if (!compareMode) return ''
   if (view === 'benchmark') return 'hotels'
   return dateRangeCompare === 'yearBefore' || dateRangeCompare === 'custom' ? dateRangeCompare : 'weekBefore'
 }
 
 /** Parses the URL parameters. Returns undefined if the user has no access to the metrics of these hotels. */
-export function parseFilter(texts: Texts, filterOptions: FilterOptions): AnalyticsFilter | undefined {
+export function parseFilter(texts: FilterParams, filterOptions: FilterOptions): AnalyticsFilter | undefined {
   const { tools, today } = filterOptions
   const tool = tools.find(tool => tool.type === texts.type) ?? tools.find(tool => tool.key === texts.type) ?? tools[0]
   const groups = tool ? filterOptions.groups(tool) : []
@@ -79,13 +79,13 @@ export function parseFilter(texts: Texts, filterOptions: FilterOptions): Analyti
 
   const { begin } = hotels
   const parsePeriod = (name = '', start?: string, end?: string) =>
-    name === 'custom' ? parseCustomPeriod(start, end, begin, today) : figurePeriod(name, today, begin)
+    name === 'custom' ? parseCustomPeriod(start, end, begin, today) : analyticsPeriod(name, today, begin)
   const period = parsePeriod(texts.dateRange, texts.start, texts.end)
   const selection: AnalyticsFilter = {
     tool,
     hotels,
     periodName: period ? texts.dateRange! : defaultPeriod,
-    period: period ?? figurePeriod(defaultPeriod, today, begin)!,
+    period: period ?? analyticsPeriod(defaultPeriod, today, begin)!,
     comparison: '',
     showAverage: texts.showAverage === '1',
     perQuorl: texts.avgPerQuorl === '1' && isCluster(hotels),
@@ -101,12 +101,15 @@ export function parseFilter(texts: Texts, filterOptions: FilterOptions): Analyti
   const before =
     comparison === 'custom'
       ? parsePeriod(comparison, texts.startCompare, texts.endCompare)
-      : selection.periodName !== 'overall' && periodBefore(comparison, selection.period)
+      : selection.periodName !== 'overall' && previousPeriod(comparison, selection.period)
   return before ? { ...selection, comparison, compared: { hotels, period: before } } : selection
 }
 
 /** Writes all values into the URL, including defaults, so that a shared link shows the same to everybody. */
-export function toUrlParams({ tool, hotels, periodName, comparison, compared }: AnalyticsFilter, texts: Texts): Texts {
+export function toUrlParams(
+  { tool, hotels, periodName, comparison, compared }: AnalyticsFilter,
+  texts: FilterParams,
+): FilterParams {
   const isCustom = periodName === 'custom'
   const others = comparison === 'hotels' ? compared!.hotels : undefined
   const areOtherDays = comparison === 'custom'

@@ -1,6 +1,6 @@
 import { lcfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choice, flag, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
+import { selectFilterField, flagFilterField, type FilterField, type FilterParams } from '@/ui/list/filterFields.ts'
 import { periodParams, defaultHotel, hotelParams, type AnalyticsFilter, type FilterOptions } from './choice.ts'
 import { comparisonFields } from './comparisonFields.ts'
 import { periodLabel, formatPeriod } from './dayWords.ts'
@@ -57,7 +57,7 @@ const periodField = (filterOptions: FilterOptions): FilterField => ({
 /** Shows the field and its summary only if `isShown` returns true. */
 const showIf = (
   filterOptions: FilterOptions,
-  isShown: (selection: AnalyticsFilter, texts: Texts) => boolean,
+  isShown: (selection: AnalyticsFilter, texts: FilterParams) => boolean,
   field: FilterField,
 ): FilterField => ({
   ...field,
@@ -70,17 +70,18 @@ const showIf = (
 })
 
 /** The completion of checklists has no comparison and no averages. */
-const isChecklistTab = ({ tool }: AnalyticsFilter, { tab }: Texts) => tool.key === 'tasks2' && tab === 'checklists'
+const isChecklistTab = ({ tool }: AnalyticsFilter, { tab }: FilterParams) =>
+  tool.key === 'tasks2' && tab === 'checklists'
 
 /** Returns the filters in the order in which the dialog shows them. */
 export function analyticsFilterFields(filterOptions: FilterOptions): FilterField[] {
   const metricFields = [
     ...comparisonFields(filterOptions),
-    flag({ name: 'showAverage', label: lang.t('Average per day', 'statistic') }),
+    flagFilterField({ name: 'showAverage', label: lang.t('Average per day', 'statistic') }),
     showIf(
       filterOptions,
       ({ hotels }) => isCluster(hotels),
-      flag({ name: 'avgPerQuorl', label: lang.t('Average per hotel', 'statistic') }),
+      flagFilterField({ name: 'avgPerQuorl', label: lang.t('Average per hotel', 'statistic') }),
     ),
   ]
   const dailyFields = [
@@ -89,14 +90,14 @@ export function analyticsFilterFields(filterOptions: FilterOptions): FilterField
     ...metricFields.map(field => showIf(filterOptions, (...chosen) => !isChecklistTab(...chosen), field)),
   ]
   return [
-    choice({
+    selectFilterField({
       name: 'type',
       label: lang.t('What', 'statistic'),
       options: filterOptions.tools.map(({ type, name }) => ({ value: type, label: name })),
-      told: 'always',
+      inSummary: 'always',
     }),
     hotelField(filterOptions),
-    { params: { tab: '' }, isApart: true },
+    { params: { tab: '' }, isSeparate: true },
     ...dailyFields.map(field => showIf(filterOptions, ({ tool }) => hasPeriod(tool), field)),
   ]
 }

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
-import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
-import { periodBefore } from '@api/time/periods.ts'
+import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
+import { previousPeriod } from '@api/time/periods.ts'
 import { comparisonParams, type AnalyticsFilter, type Comparison, type FilterOptions } from './choice.ts'
 import { describePeriod, comparisonLabel, comparisonText } from './dayWords.ts'
 import type { HotelGroup } from './hotelGroups.ts'
@@ -8,7 +8,7 @@ import { customDates, dateRangeField, hotelGroupField, radioField, withFilter } 
 
 const bounds = ['startCompare', 'endCompare'] as const
 
-function toParams(comparison: Comparison, selection: AnalyticsFilter, [other]: HotelGroup[]): Texts {
+function toParams(comparison: Comparison, selection: AnalyticsFilter, [other]: HotelGroup[]): FilterParams {
   const view = selection.hotels.quorlID ? '' : 'area'
   if (!comparison) return { compareMode: '', view }
   if (comparison === 'hotels') {
@@ -20,7 +20,7 @@ function toParams(comparison: Comparison, selection: AnalyticsFilter, [other]: H
     compareMode: 'true',
     view,
     dateRangeCompare: comparison,
-    ...(comparison === 'custom' && customDates(days ?? periodBefore('weekBefore', selection.period)!, [...bounds])),
+    ...(comparison === 'custom' && customDates(days ?? previousPeriod('weekBefore', selection.period)!, [...bounds])),
   }
 }
 

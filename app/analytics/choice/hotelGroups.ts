@@ -1,5 +1,5 @@
 import { lcfirst } from '@/core/text.ts'
-import { localDay } from '@/core/time/dates.ts'
+import { dateToDay } from '@/core/time/dates.ts'
 import { toDate } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -30,7 +30,7 @@ export function hotelGroups(
 ): HotelGroup[] {
   const single = hotels.map(({ ID, name, createTime }): HotelGroup => {
     const size = rooms[ID] ? ` (${lang.t('%roomCount rooms', 'statistics', { '%roomCount': rooms[ID] })})` : ''
-    const begin = localDay(toDate(createTime) ?? new Date())
+    const begin = dateToDay(toDate(createTime) ?? new Date())
     return { key: String(ID), quorlID: String(ID), area: '', name, label: name + size, quorlIDs: [ID], begin }
   })
   if (hotels.length < 2) return single

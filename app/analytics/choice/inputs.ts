@@ -1,9 +1,9 @@
 import { lazyComponent } from '@/core/pages/lazy.ts'
 import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
+import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
 import type { Period } from '@api/time/periods.ts'
-import { stretchOf } from '@api/analytics/stretches.ts'
+import { timeBucketOf } from '@api/analytics/stretches.ts'
 import { parseFilter, type AnalyticsFilter, type FilterOptions } from './choice.ts'
 import type { HotelGroup } from './hotelGroups.ts'
 
@@ -11,8 +11,11 @@ const TimespanInput = lazyComponent(() => import('@/ui/list/TimespanInput.vue'))
 
 /** Calls `getValue` with the complete filter, including defaults, since a field may depend on all others. */
 export const withFilter =
-  <Result>(filterOptions: FilterOptions, getValue: (selection: AnalyticsFilter, texts: Texts) => Result | undefined) =>
-  (texts: Texts): Result | undefined => {
+  <Result>(
+    filterOptions: FilterOptions,
+    getValue: (selection: AnalyticsFilter, texts: FilterParams) => Result | undefined,
+  ) =>
+  (texts: FilterParams): Result | undefined => {
     const selection = parseFilter(texts, filterOptions)
     return selection && getValue(selection, texts)
   }
@@ -21,14 +24,14 @@ export const withFilter =
 export const radioField = <Value extends string>(
   field: { name: string; label: string; options: { value: Value; label: string }[]; hint?: string },
   value: Value,
-  write: (value: Value) => Texts,
+  write: (value: Value) => FilterParams,
 ) => ({ field: { ...field, type: 'radio' as const }, value, write })
 
 export const hotelGroupField = (
   field: { name: string; label: string },
   groups: HotelGroup[],
   chosen: HotelGroup,
-  write: (group: HotelGroup) => Texts,
+  write: (group: HotelGroup) => FilterParams,
 ) => ({
   field: { ...field, type: 'choice' as const, options: groups.map(({ key, label }) => ({ value: key, label })) },
   value: chosen.key,
@@ -36,13 +39,16 @@ export const hotelGroupField = (
 })
 
 type DateParams = [start: string, end: string]
-export const customDates = ({ first, last }: Period, [start, end]: DateParams): Texts => ({
-  [start]: stretchOf('day', first),
-  [end]: stretchOf('day', last),
+export const customDates = ({ first, last }: Period, [start, end]: DateParams): FilterParams => ({
+  [start]: timeBucketOf('day', first),
+  [end]: timeBucketOf('day', last),
 })
 
 /** A field for custom dates, with a URL parameter for each end. */
-export const dateRangeField = (bounds: DateParams, isShown: (texts: Texts) => boolean | undefined): FilterField => ({
+export const dateRangeField = (
+  bounds: DateParams,
+  isShown: (texts: FilterParams) => boolean | undefined,
+): FilterField => ({
   params: {},
   input(texts) {
     if (!isShown(texts)) return undefined

@@ -2,8 +2,8 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
 import type { Id } from '@api/common.ts'
-import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
-import { stretchOf } from '@api/analytics/stretches.ts'
+import type { MetricValues, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
+import { timeBucketOf } from '@api/analytics/stretches.ts'
 import { shallowRef } from 'vue'
 import { toTimeRange } from '../askedDays.ts'
 import { analyticsAccess } from '../openFigures.ts'
@@ -12,7 +12,7 @@ const countsByHotel = shallowRef<Record<string, number>>({})
 let isRequested = false
 
 async function loadCounts(quorls: Id[]) {
-  const yesterday = stretchOf('day', today() - 1)
+  const yesterday = timeBucketOf('day', today() - 1)
   const { minDate, maxDate } = toTimeRange(yesterday, yesterday)
   const query: StatisticsQuery = {
     quorls,
@@ -24,7 +24,7 @@ async function loadCounts(quorls: Id[]) {
     maxDate,
   }
   const { result } = await ajax('qvStatistic/getStatistics', { quiet: true }).post<StatisticsAnswer>(query)
-  const rows = Object.entries(result as Record<string, Figures>)
+  const rows = Object.entries(result as Record<string, MetricValues>)
   countsByHotel.value = Object.fromEntries(rows.map(([ID, { numTotalRooms }]) => [ID, Number(numTotalRooms)]))
 }
 

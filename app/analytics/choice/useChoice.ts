@@ -1,6 +1,6 @@
 import { today } from '@/core/timeZones/today.ts'
 import { useListFilters, type ListFilters } from '@/ui/list/filters.ts'
-import type { Texts } from '@/ui/list/filterFields.ts'
+import type { FilterParams } from '@/ui/list/filterFields.ts'
 import type { AnalysableQuorl, AnalyticsTool } from '@api/analytics/statistics.ts'
 import { computed, watch } from 'vue'
 import { useRoute } from 'vue-router'
@@ -37,7 +37,7 @@ export function useAnalyticsFilter({ tools, hotels }: Scope) {
   const texts = computed(() =>
     selection.value ? toUrlParams(selection.value, urlFilters.texts.value) : urlFilters.texts.value,
   )
-  function set(changes: Texts) {
+  function set(changes: FilterParams) {
     const next = { ...texts.value, ...changes }
     // The user may not have access to the new tool in the same hotels.
     const parsed =

@@ -1,10 +1,10 @@
 import { lcfirst } from '@/core/text.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice } from '@/ui/forms/formFields.ts'
-import { choice, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
-import { stretchOf } from '@api/analytics/stretches.ts'
-import { figurePeriod } from '@api/time/periods.ts'
+import type { FieldOption } from '@/ui/forms/formFields.ts'
+import { selectFilterField, type FilterField, type FilterParams } from '@/ui/list/filterFields.ts'
+import { timeBucketOf } from '@api/analytics/stretches.ts'
+import { analyticsPeriod } from '@api/time/periods.ts'
 import { periods } from '../choice/choiceFields.ts'
 import { periodLabel } from '../choice/dayWords.ts'
 import { dateRangeField, radioField } from '../choice/inputs.ts'
@@ -14,16 +14,16 @@ const defaultRange = 'lastDays_30'
 /**
  * Returns the dates to request. The URL parameters are the same as for metrics, so changing the tab keeps the period.
  */
-export function requestedDates({ dateRange = defaultRange, start, end }: Texts) {
+export function requestedDates({ dateRange = defaultRange, start, end }: FilterParams) {
   if (dateRange === 'custom') return { reportDateFrom: start, reportDateTo: end }
   if (dateRange === 'overall') return {}
-  const { first, last } = figurePeriod(dateRange, today(), 0) ?? figurePeriod(defaultRange, today(), 0)!
-  return { reportDateFrom: stretchOf('day', first), reportDateTo: stretchOf('day', last) }
+  const { first, last } = analyticsPeriod(dateRange, today(), 0) ?? analyticsPeriod(defaultRange, today(), 0)!
+  return { reportDateFrom: timeBucketOf('day', first), reportDateTo: timeBucketOf('day', last) }
 }
 
 /** `typesOf` returns the report types that have documents. */
-export const documentFilters = (typesOf: (texts: Texts) => Choice<string>[]): FilterField[] => [
-  { params: { reportTool: '' }, isApart: true },
+export const documentFilters = (typesOf: (texts: FilterParams) => FieldOption<string>[]): FilterField[] => [
+  { params: { reportTool: '' }, isSeparate: true },
   {
     params: { dateRange: defaultRange },
     input({ dateRange = defaultRange }) {
@@ -35,7 +35,7 @@ export const documentFilters = (typesOf: (texts: Texts) => Choice<string>[]): Fi
       dateRange === 'custom' ? [start, end].join(' – ') : lcfirst(periodLabel(dateRange)),
   },
   { ...dateRangeField(['start', 'end'], ({ dateRange }) => dateRange === 'custom'), params: { start: '', end: '' } },
-  choice({
+  selectFilterField({
     name: 'reportType',
     label: lang.t('Type', 'report'),
     options: texts => [{ value: '', label: lang.t('All', 'tasks') }, ...typesOf(texts)],

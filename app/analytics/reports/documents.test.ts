@@ -1,10 +1,10 @@
 import type { ReportRun, ReportTypeInfo } from '@api/entries/reports.ts'
-import type { Texts } from '@/ui/list/filterFields.ts'
+import type { FilterParams } from '@/ui/list/filterFields.ts'
 import { expect, test, vi } from 'vitest'
 import { requestedDates } from './documentFilters.ts'
 import { groupByTopic } from './reportGroups.ts'
 
-test.for<[string, Texts, object]>([
+test.for<[string, FilterParams, object]>([
   ['the last 30 days', {}, { reportDateFrom: '24.11.2026', reportDateTo: '24.12.2026' }],
   [
     'the period of the metrics',

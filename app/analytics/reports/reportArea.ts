@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { membership } from '@/core/people/membership.ts'
-import { mayReport } from '@/entries/reports/reportOffer.ts'
+import { canScheduleReports } from '@/entries/reports/reportOffer.ts'
 import { moduleName } from '@/ui/frame/sideMenu.ts'
 import type { Id } from '@api/common.ts'
 
@@ -53,6 +53,6 @@ export function reportArea(type: string): OpenReportArea | undefined {
   const isOffered = (ID: Id) => [area.product, 'reports'].every(product => membership.hasProduct(product, ID))
   const quorlIDs = membership
     .getSortedQuorls()
-    .flatMap(({ ID }) => (isOffered(ID) && mayReport(area.module, ID) ? ID : []))
+    .flatMap(({ ID }) => (isOffered(ID) && canScheduleReports(area.module, ID) ? ID : []))
   return quorlIDs.length ? { ...area, quorlIDs } : undefined
 }

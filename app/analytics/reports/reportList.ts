@@ -1,5 +1,11 @@
 import { lang } from '@/i18n/lang.ts'
-import { choice, order, period, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
+import {
+  selectFilterField,
+  orderFilterField,
+  periodFilterField,
+  type FilterField,
+  type FilterParams,
+} from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { ReportSchedule, ReportTypeInfo } from '@api/entries/reports.ts'
 import type { ReportArea } from './reportArea.ts'
@@ -11,7 +17,7 @@ const nameFilter = (): FilterField => ({
 })
 
 const sortField = () =>
-  order({
+  orderFilterField({
     label: lang.t('Sort', 'asset'),
     options: [
       { value: '', label: lang.t('Next execution time', 'report') },
@@ -42,7 +48,7 @@ export const reportList = (types: Record<string, ReportTypeInfo>): ListDescripti
   search: { type: 3 },
   filters: [
     nameFilter(),
-    choice({
+    selectFilterField({
       name: 'reportType',
       label: lang.t('Type', 'report'),
       options: [
@@ -58,7 +64,7 @@ export const reportList = (types: Record<string, ReportTypeInfo>): ListDescripti
 })
 
 /** List settings for the reports of one module. The filter is fixed, and ignores the URL. */
-const listOfArea = ({ name }: ReportArea, params: Texts) => ({
+const listOfArea = ({ name }: ReportArea, params: FilterParams) => ({
   ...scheduleList(),
   title: lang.t('Statistics', 'statistic'),
   search: { type: 3, ...params },
@@ -80,7 +86,7 @@ export function areaDocuments(area: ReportArea): ListDescription<ReportSchedule>
   const { only, ...list } = listOfArea(area, { reportType: area.listed, outputAs: 'analytics' })
   return {
     ...list,
-    filters: [only, period()],
+    filters: [only, periodFilterField()],
     empty: lang.t('No documents yet. They come from scheduled reports that are kept in analytics.', 'report'),
   }
 }

@@ -1,7 +1,7 @@
 import { getTimeText } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { zoneText } from '@/entries/reports/scheduleTexts.ts'
-import { readDay, type Day } from '@api/time/days.ts'
+import { parseDay, type Day } from '@api/time/days.ts'
 import { localTime, type LocalTime } from '@api/time/localTime.ts'
 import type { ReportRun, ReportSchedule } from '@api/entries/reports.ts'
 
@@ -12,7 +12,7 @@ export interface ScheduledTime {
 }
 
 const formatTime = ({ day, seconds }: LocalTime, time?: number, timeZone?: string): ScheduledTime => {
-  const clock = getTimeText(onDay(day, Math.floor(seconds / 60)))
+  const clock = getTimeText(dayToDate(day, Math.floor(seconds / 60)))
   return { day, clock: [clock, zoneText(time, timeZone)].filter(Boolean).join(' ') }
 }
 
@@ -23,5 +23,5 @@ export const nextRunTime = ({ nextTime, timeZone }: ReportSchedule): ScheduledTi
 export function timeOfRun({ reportDateTime, time, timeZone }: ReportRun): ScheduledTime {
   const [date, clock = ''] = reportDateTime.split(' ')
   const [hours = 0, minutes = 0] = clock.split(':').map(Number)
-  return formatTime({ day: readDay(date) ?? 0, seconds: hours * 3600 + minutes * 60 }, time, timeZone)
+  return formatTime({ day: parseDay(date) ?? 0, seconds: hours * 3600 + minutes * 60 }, time, timeZone)
 }

@@ -1,11 +1,11 @@
 import { lang } from '@/i18n/lang.ts'
-import type { Mark } from '@/ui/marks.ts'
+import type { Badge } from '@/ui/marks.ts'
 import type { ReportSchedule } from '@api/entries/reports.ts'
 
 /** A report that ran for the last time stays active, but has no next run. */
 export const hasEnded = ({ reportStatus, nextTime }: ReportSchedule) => reportStatus === 'active' && !nextTime
 
-export function statusBadge(schedule: ReportSchedule): Mark {
+export function statusBadge(schedule: ReportSchedule): Badge {
   const { reportStatus, pauseReason } = schedule
   if (reportStatus === 'paused') return { text: lang.t('Paused', 'report'), tone: pauseReason ? 'late' : 'open' }
   if (hasEnded(schedule)) return { text: lang.t('Ended', 'report'), tone: 'open' }

@@ -1,9 +1,9 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
-import type { Span } from '@api/analytics/calculateTable.ts'
-import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
+import type { RangeMetrics } from '@api/analytics/calculateTable.ts'
+import type { MetricValues, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
 import { toTimeRange } from '../askedDays.ts'
-import { hotelsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
+import { quorlIDsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 
 /** Loads the metrics of each hotel, of each of two clusters, or of each user of a single hotel. */
 export async function loadMetrics(types: string[], settings: TableSettings, byPerson?: boolean) {
@@ -15,19 +15,19 @@ export async function loadMetrics(types: string[], settings: TableSettings, byPe
     const { result, names } = await ajax('qvStatistic/getStatistics', { quiet: true }).post<StatisticsAnswer>(query)
     return { days, result, names }
   }
-  async function loadRows(from: string, to: string): Promise<Span & Pick<StatisticsAnswer, 'names'>> {
-    const hotels = hotelsOf(settings)
+  async function loadRows(from: string, to: string): Promise<RangeMetrics & Pick<StatisticsAnswer, 'names'>> {
+    const hotels = quorlIDsOf(settings)
     const [hotel = ''] = hotels
     const { days, result, names } = await request(byPerson ? [hotel, hotel] : hotels, from, to)
-    const rows = byPerson ? (result as Record<string, Record<string, Figures>>)[hotel] : result
-    return { days, figures: (rows ?? {}) as Span['figures'], names }
+    const rows = byPerson ? (result as Record<string, Record<string, MetricValues>>)[hotel] : result
+    return { days, figures: (rows ?? {}) as RangeMetrics['figures'], names }
   }
 
   if (area && areaCompare) {
     const [now, other] = await Promise.all(
       [area, areaCompare].map(({ quorlIDs }) => request(quorlIDs, startDate, endDate, false)),
     )
-    const figures = { [area.name]: now!.result as Figures, [areaCompare.name]: other!.result as Figures }
+    const figures = { [area.name]: now!.result as MetricValues, [areaCompare.name]: other!.result as MetricValues }
     return { now: { days: now!.days, figures } }
   }
   const [now, before] = await Promise.all([

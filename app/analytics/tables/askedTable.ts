@@ -1,13 +1,13 @@
 import type { StatTableName } from '@api/analytics/columns.ts'
 import type { TaskStatisticsAnswer } from '@api/analytics/entryCharts.ts'
-import { keysOf, type TableFigures } from '@api/analytics/tableByName.ts'
+import { metricKeysOf, type MetricTableData } from '@api/analytics/tableByName.ts'
 import { analyticsAccess } from '../openFigures.ts'
 import { loadActivity } from './askActivity.ts'
 import { loadCompletion } from './askCompletion.ts'
 import { loadMetrics } from './askFigures.ts'
-import { hotelsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
+import { quorlIDsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 
-export interface TableData extends TableFigures {
+export interface TableData extends MetricTableData {
   /** Set instead of hotels if the rows are tasks. */
   tasks?: TaskStatisticsAnswer
   /** Names of users by their ID. */
@@ -26,7 +26,7 @@ export const usesDailyMetrics = (table: StatTableName) => !otherLoaders[table]
 /** Returns the hotel's housekeeping labels for the table that has a column for each label. */
 export async function loadLabels(table: StatTableName, settings: TableSettings) {
   if (table !== 'credits_table_1') return undefined
-  const [quorlID = ''] = hotelsOf(settings)
+  const [quorlID = ''] = quorlIDsOf(settings)
   const loadedLabels = analyticsAccess.hotel(quorlID)?.labels
   if (loadedLabels) return loadedLabels
   const { loadOperationsConfig } = await import('../hotelHouse.ts')
@@ -37,5 +37,5 @@ export async function loadTable(table: StatTableName, settings: TableSettings, b
   const otherLoader = otherLoaders[table]
   if (otherLoader) return otherLoader(settings)
   const labels = await loadLabels(table, settings)
-  return { ...(await loadMetrics(keysOf(table, { ...settings, labels }), settings, byPerson)), labels }
+  return { ...(await loadMetrics(metricKeysOf(table, { ...settings, labels }), settings, byPerson)), labels }
 }

@@ -6,10 +6,10 @@ import type { ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import { columnsOf } from '@api/analytics/catalogue.ts'
 import type { StatTableName } from '@api/analytics/columns.ts'
-import type { FigureExportRequest } from '@api/analytics/export.ts'
+import type { TableExportRequest } from '@api/analytics/export.ts'
 import { headingsOf, headingText } from '@api/analytics/headings.ts'
 import { rightToReport } from '@api/analytics/openTools.ts'
-import { figureReportType, isReported } from '@api/analytics/reportTypes.ts'
+import { tableReportType, canBeScheduled } from '@api/analytics/reportTypes.ts'
 import type { AnalyticsFilter } from '../choice/choice.ts'
 import type { TableSettings } from '@api/analytics/tableSettings.ts'
 import { hasPeriod, type MetricsTool } from '../choice/figureTools.ts'
@@ -55,7 +55,7 @@ export async function exportTable(
   const offer: ReportOffer<{ reportColumns: number[] }> = {
     headline: lang.t('Export figures', 'statistic'),
     formats: ['pdf', 'xlsx', 'csv'],
-    print: { kind: 'figures', place: hotelNames },
+    print: { kind: 'figures', pageHeaderText: hotelNames },
     staysOpen: true,
     chosen: { reportColumns: columns.filter(({ headerText }) => headerText).map(({ uniqueId }) => uniqueId) },
     fields: () => [
@@ -68,10 +68,10 @@ export async function exportTable(
       },
     ],
     schedule:
-      isReported(table) && canSchedule(tool)
+      canBeScheduled(table) && canSchedule(tool)
         ? ({ reportColumns }, format) => ({
             reportName: [tool.name, label, hotelNames].join(' – '),
-            reportType: figureReportType(tool.key, table, format === 'pdf'),
+            reportType: tableReportType(tool.key, table, format === 'pdf'),
             meta: {
               filters: {
                 exportParams: { ...settings, byPerson },
@@ -82,7 +82,7 @@ export async function exportTable(
           })
         : undefined,
     request({ reportColumns }, format) {
-      const body: FigureExportRequest = {
+      const body: TableExportRequest = {
         reportParams: { ...settings, table, byPerson },
         reportColumns: sortNumbers(reportColumns),
       }

@@ -1,11 +1,11 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
-import type { FigureRow } from '@api/analytics/calculateTable.ts'
+import type { MetricRow } from '@api/analytics/calculateTable.ts'
 import type { RowKind } from '@api/analytics/tableSettings.ts'
 import { analyticsAccess } from '../openFigures.ts'
 
-export interface NamedRow extends FigureRow {
+export interface NamedRow extends MetricRow {
   name: string
   /** Whether this is the user's current hotel. */
   isOwn: boolean
@@ -16,7 +16,7 @@ const hotelName = (ID: string) =>
   quorls.getName(ID) || (analyticsAccess.hotels().find(hotel => sameId(hotel.ID, ID))?.name ?? ID)
 
 /** The key of a cluster is its name. */
-export function withNames(rows: FigureRow[], kind: RowKind, namesByKey: Record<string, string>): NamedRow[] {
+export function withNames(rows: MetricRow[], kind: RowKind, namesByKey: Record<string, string>): NamedRow[] {
   const nameFromServer = (ID: string) => namesByKey[ID] ?? ''
   const nameOf = { quorl: hotelName, person: nameFromServer, area: (name: string) => name, task: nameFromServer }[kind]
   return rows.map(row => ({

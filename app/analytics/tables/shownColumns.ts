@@ -1,9 +1,9 @@
 import { minutesToString } from '@/core/time/dateTexts.ts'
 import { timeSpan } from '@/core/time/relativeTime.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Cell, FigureTable } from '@api/analytics/calculateTable.ts'
+import type { Cell, MetricTable } from '@api/analytics/calculateTable.ts'
 import { headingsOf } from '@api/analytics/headings.ts'
-import { percentText } from '@api/numbers.ts'
+import { formatPercent } from '@api/numbers.ts'
 
 /** A column, ready to be displayed. */
 export interface DisplayColumn {
@@ -39,9 +39,9 @@ const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
 
 export const signed = (value: number, text: string) => (value ? `${value > 0 ? '+' : '−'}${text}` : text)
 const change = (write: (value: number) => string) => (value: number) => signed(value, write(Math.abs(value)))
-const percent = (value: number) => percentText(value, lang.locale())
+const percent = (value: number) => formatPercent(value, lang.locale())
 
-export function displayColumns({ columns, rows, total, isCompared }: FigureTable): DisplayColumn[] {
+export function displayColumns({ columns, rows, total, isCompared }: MetricTable): DisplayColumn[] {
   const headings = headingsOf(columns, lang)
   return columns.map((column, at) => {
     const { formula, uniqueId, isComparable, forceTotal } = column

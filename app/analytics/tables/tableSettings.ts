@@ -1,1 +1,1 @@
-export type { TableArea, TableSettings } from '@api/analytics/tableSettings.ts'
+export type { TableCluster as TableArea, TableSettings } from '@api/analytics/tableSettings.ts'

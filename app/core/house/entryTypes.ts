@@ -4,7 +4,7 @@ import type { Wording } from '@api/house/directory.ts'
 import {
   areaInfo,
   searchNumberOf,
-  typeOfWord,
+  findEntryType,
   type Area,
   type EntryTypeName,
   type Lock,
@@ -162,7 +162,7 @@ const toolType = (tool: TmTool): EntryType => ({
   ...areaFields('tool'),
   list: `/tmTool/${tool.key}`,
   detail: ({ taskID, dayID }) => `/tmTool/${tool.key}/detail/${taskID}/${dayID}`,
-  icon: typeOfWord(tool.icon ?? '')?.name ?? tool.icon ?? '',
+  icon: findEntryType(tool.icon ?? '')?.name ?? tool.icon ?? '',
   name: count => (count === 1 ? tool.titleDetail : tool.titleListing) ?? tool.name,
   searchType: searchNumberOf(tool),
   hasDays: true,
@@ -174,7 +174,7 @@ const toolType = (tool: TmTool): EntryType => ({
  */
 export function entryType(itemType = '', info?: ItemRef['info']): EntryType | undefined {
   const typeName = itemType.replace('_TEMPLATE', '')
-  const knownType = typeOfWord(typeName)
+  const knownType = findEntryType(typeName)
   if (knownType) {
     const { name, area, hasDays = false } = knownType
     return { ...displays[name], ...areaFields(area), list: listRoutes[area], icon: name, hasDays }

@@ -166,7 +166,7 @@ export const quorls = {
   size: () => sortedQuorls().length,
   getName: (quorlID: Id) => names.value[quorlID] ?? '',
   /** Returns the name of the quorl if the user sees more than one, otherwise an empty string. */
-  nameAmongOthers: (quorlID: Id = '') => (sortedQuorls().length > 1 ? quorls.getName(quorlID) : ''),
+  nameIfSeveral: (quorlID: Id = '') => (sortedQuorls().length > 1 ? quorls.getName(quorlID) : ''),
   setNames: (map: Record<string, string>) => void (names.value = map),
 
   getUser: (userID: Id, quorlID?: Id) => findIn(quorl => quorl.users[userID], quorlID),

@@ -1,4 +1,4 @@
-import { typedCode, type TagType } from '@api/operations/tags.ts'
+import { readTagCode, type TagType } from '@api/operations/tags.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 
 /** Returns the beginning of the addresses on the hotel's own tags: host and path, without "https://". */
@@ -10,7 +10,7 @@ export function smartTagCode(text: string): string | undefined {
   const at = text.indexOf(start)
   if (at >= 0) return text.slice(at + start.length) || undefined
   // A tag keeps the address that the server had when it was made.
-  return typedCode(text.split('/tag/')[1] ?? '')
+  return readTagCode(text.split('/tag/')[1] ?? '')
 }
 
 /** Returns the page of a tag: "brisq" is one of the hotel's own, "nfc" any other, identified by its serial number. */

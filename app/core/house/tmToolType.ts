@@ -1,5 +1,5 @@
 import { cachedResource } from '../requests/cachedResource.ts'
-import { createLoadedTree, type TreeQuestions } from './trees.ts'
+import { createLoadedTree, type CategoryTree } from './trees.ts'
 import type { TypeTrees } from '@api/house/trees.ts'
 
 const trees = new Map<string, ReturnType<typeof createLoadedTree>>()
@@ -16,5 +16,5 @@ function treeOf(key: string) {
 
 /** The category trees of custom tools, by the key of the tree. Each is loaded on first use. */
 export const tmToolType = {
-  getSpecialApiForKey: (key: string): TreeQuestions => treeOf(key),
+  getSpecialApiForKey: (key: string): CategoryTree => treeOf(key),
 }

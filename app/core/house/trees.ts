@@ -53,7 +53,7 @@ interface TreeSource {
 }
 
 /** The functions that all trees have. `read` returns the tree as far as it is loaded. */
-export function treeQuestions(read: () => Tree | undefined, source: TreeSource = {}) {
+export function createTree(read: () => Tree | undefined, source: TreeSource = {}) {
   const roots = () => Object.values(read() ?? {})
   const tree = {
     ...source,
@@ -82,7 +82,7 @@ export function treeQuestions(read: () => Tree | undefined, source: TreeSource =
      * Like `getSearchInputValue()`, for forms. If this device doesn't know the node (yet), it returns a placeholder, so
      * that saving the form doesn't change the selection. The root counts as no selection.
      */
-    getKept(id: Id | undefined, name = lang.t('Unknown', 'tasks')): SelectedNode | undefined {
+    getFormItem(id: Id | undefined, name = lang.t('Unknown', 'tasks')): SelectedNode | undefined {
       if (!id || !Number(id) || Number(tree.find(id)?.level) === 1) return undefined
       return tree.getSearchInputValue(id) ?? { type: 'category', ID: id, name, shortName: name }
     },
@@ -90,12 +90,12 @@ export function treeQuestions(read: () => Tree | undefined, source: TreeSource =
   return tree
 }
 
-export type TreeQuestions = ReturnType<typeof treeQuestions>
+export type CategoryTree = ReturnType<typeof createTree>
 
 /** A tree that is loaded on first use. */
 export function createLoadedTree(resource: CachedResource<Tree>, title?: () => string) {
   const { ready, fresh, refresh } = resource
-  const tree = treeQuestions(() => resource.value, { title, hasFailed: () => resource.failed })
+  const tree = createTree(() => resource.value, { title, hasFailed: () => resource.failed })
   return {
     ...tree,
     ready,
@@ -129,7 +129,7 @@ interface TaskCategoriesAnswer extends Answer {
 const taskTree = cachedResource('tasks2/categories', 'taskCategories', (response: TaskCategoriesAnswer) => response)
 
 export const taskCategories = {
-  ...treeQuestions(() => taskTree.value?.categories, {
+  ...createTree(() => taskTree.value?.categories, {
     title: () => lang.t('Select list', 'tasks'),
     hasFailed: () => taskTree.failed,
     ready: taskTree.ready,
@@ -160,7 +160,7 @@ const templateTrees = cachedResource(
  */
 export const templateCategories = {
   of: (kind: TemplateKind) =>
-    treeQuestions(() => templateTrees.value && (templateTrees.value[kind] ?? {}), {
+    createTree(() => templateTrees.value && (templateTrees.value[kind] ?? {}), {
       hasFailed: () => templateTrees.failed,
       ready: templateTrees.ready,
       fresh: templateTrees.fresh,

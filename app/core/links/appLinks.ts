@@ -1,5 +1,5 @@
-import { linksOpened } from '@/device/links.ts'
-import { tagsScanned } from '@/device/tags.ts'
+import { onLinkOpened } from '@/device/links.ts'
+import { onTagScanned } from '@/device/tags.ts'
 import { vibrate } from '@/device/vibrate.ts'
 import { smartTagCode, tagUrl } from '../house/smartTags.ts'
 import { user } from '../session/user.ts'
@@ -31,12 +31,12 @@ function openPage(address: string) {
 }
 
 /** Handles links that the phone opens with this app, and scanned tags that no page is waiting for. */
-export function followLinks() {
-  linksOpened(link => {
+export function handleAppLinks() {
+  onLinkOpened(link => {
     const address = addressOfLink(link)
     if (address) openPage(address)
   })
-  tagsScanned(({ nfcID, smartTagID }) => {
+  onTagScanned(({ nfcID, smartTagID }) => {
     vibrate(100)
     if (smartTagID) openPage(tagUrl('brisq', smartTagID))
     else if (nfcID) openPage(tagUrl('nfc', nfcID))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { apiBase } from '../environment.ts'
 import { user } from '../session/user.ts'
-import { addBaseUrl, getFileLink, openAddress, removeBaseUrl, storedAddress } from './files.ts'
+import { addBaseUrl, getFileLink, withFileAccess, removeBaseUrl, storedAddress } from './files.ts'
 
 const plan = {
   ID: 7,
@@ -25,8 +25,8 @@ test('a file link contains the title and one current access key; links to other 
 
 test('an address in a text gets the reader’s access key, and is stored without it', () => {
   const photo = { ...plan, fileName: 'uploads/f/a.jpg', role: 'image', title: 'a.jpg' }
-  expect(openAddress('/uploads/f/a.jpg?h=99&i=7&SI=old', [photo])).toBe(`/uploads/f/a.jpg?${proof}`)
-  expect(openAddress('/uploads/f/b.jpg', [photo])).toBe('/uploads/f/b.jpg')
+  expect(withFileAccess('/uploads/f/a.jpg?h=99&i=7&SI=old', [photo])).toBe(`/uploads/f/a.jpg?${proof}`)
+  expect(withFileAccess('/uploads/f/b.jpg', [photo])).toBe('/uploads/f/b.jpg')
   const fitted = `${apiBase}components/default/ressourceServer/fitImage.php?width=9&stretch=1&file=/uploads/f/a.jpg&${proof}`
   for (const shown of [`/uploads/f/a.jpg?${proof}`, `${apiBase}uploads/f/a.jpg?${proof}`, fitted]) {
     expect(storedAddress(shown)).toBe('/uploads/f/a.jpg')

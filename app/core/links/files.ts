@@ -14,7 +14,7 @@ const addParameter = (address: string, parameter: string) =>
   parameter ? `${address}${address.includes('?') ? '&' : '?'}${parameter}` : address
 
 /** Parses an absolute web address. Returns undefined for any other text. */
-export function readWebAddress(text: string, base?: string): URL | undefined {
+export function parseWebAddress(text: string, base?: string): URL | undefined {
   try {
     const url = new URL(text, base)
     return /^https?:$/.test(url.protocol) ? url : undefined
@@ -27,7 +27,7 @@ export function readWebAddress(text: string, base?: string): URL | undefined {
  * Decodes a part of a URL. In text that users have typed, a "%" may be a plain character: then the text is returned
  * unchanged.
  */
-export function readEncoded(text: string): string {
+export function decodeUrlText(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {
@@ -105,7 +105,7 @@ export function getFileLink(file: StoredFile, allowDownload = false): string {
 }
 
 /** Gives the current user access to a file that a text refers to. `files` are the files of the entry. */
-export function openAddress(address: string, files: StoredFile[]): string {
+export function withFileAccess(address: string, files: StoredFile[]): string {
   const file = files.find(({ fileName, meta }) =>
     [fileName, meta?.mp4, meta?.preview].some(path => path && address.includes(path)),
   )

@@ -30,7 +30,7 @@ export function openActivity(ref: ItemRef) {
  * Returns the route of the entry that a notification is about. Links and push messages contain only the ID of the
  * notification.
  */
-export async function addressOfAction(actionID: Id): Promise<string | undefined> {
+export async function routeOfNotification(actionID: Id): Promise<string | undefined> {
   const { item } = await ajax('fwd.json').post<ForwardAnswer>({ actionID, safe: true })
   const address = item && getItemURL(item)
   if (!address?.startsWith('/') || address.startsWith('//')) return undefined

@@ -11,8 +11,8 @@ import { computed, shallowRef } from 'vue'
 import { events } from '../events.ts'
 import { entryType } from '../house/entryTypes.ts'
 import { ajax } from '../requests/ajax.ts'
-import { follow } from '../requests/follow.ts'
-import { shownAtOnce } from '../requests/shownAtOnce.ts'
+import { applyCachedThenFresh } from '../requests/follow.ts'
+import { optimisticUpdateOrThrow } from '../requests/shownAtOnce.ts'
 import { sameId } from '../text.ts'
 import { whenIdle } from '../whenIdle.ts'
 
@@ -94,7 +94,7 @@ function createShowOptionsSwitch(type: WatchListType) {
     set: isShown => (showOptions.value = { ...showOptions.value, [type]: isShown }),
   })
   const request = (isShown: boolean): ShowOptionsRequest => ({ type, showOptions: isShown })
-  return shownAtOnce(shown, isShown => ajax('watchList/showOptions').change<Answer>(request(isShown)))
+  return optimisticUpdateOrThrow(shown, isShown => ajax('watchList/showOptions').change<Answer>(request(isShown)))
 }
 const changeShowOptions = {
   watchList: createShowOptionsSwitch('watchList'),
@@ -112,7 +112,7 @@ export const memorized = {
   isKnown: () => isKnown.value,
   /** Simultaneous calls share one request. */
   load: () =>
-    (loading ??= follow(
+    (loading ??= applyCachedThenFresh(
       ajax('watchList/get', { quiet: true }).getc<WatchListAnswer>(),
       applyResponse,
       handleError,
@@ -165,7 +165,7 @@ export const memorized = {
         lists[listType].value = isBack ? [...rest.slice(0, at), item, ...rest.slice(at)] : rest
       },
     })
-    await shownAtOnce(isListed, () => ajax(`watchList/remove/${kind}`).change<Answer>(body))(false)
+    await optimisticUpdateOrThrow(isListed, () => ajax(`watchList/remove/${kind}`).change<Answer>(body))(false)
     updateCache()
   },
 
@@ -174,7 +174,7 @@ export const memorized = {
   setShowOptions: (listType: WatchListType, value: boolean) => changeShowOptions[listType](value),
 }
 
-export function followMemorized() {
+export function initSavedItems() {
   events.on('loginComplete', ({ data }) => void (data.isCache && whenIdle(memorized.ready)))
   events.on('logoutComplete', () => {
     applyResponse({ items: [], favList: [], showOptions: showOptions.value })

@@ -3,13 +3,13 @@ import { expect, it, vi } from 'vitest'
 import { events } from '../events.ts'
 import { isOnline, setOnline } from '../requests/network.ts'
 import { user } from '../session/user.ts'
-import { followNotifications } from './notifications.ts'
+import { initNotifications } from './notifications.ts'
 
 it('reloads when permissions change, but not before the user is signed in; retries at once after a failed request', async () => {
   const headers = { 'Content-Type': 'application/json' }
   const fetched = vi.fn(async () => new Response('{"success":true,"notifications":[]}', { headers }))
   vi.stubGlobal('fetch', fetched)
-  followNotifications()
+  initNotifications()
   events.emit('cacheUpdated', { names: ['rights'] })
   expect(fetched).not.toHaveBeenCalled()
   user.set({ ID: 7 } as SessionUser)

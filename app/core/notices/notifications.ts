@@ -112,7 +112,7 @@ export const notifications = {
   },
 }
 
-export function followNotifications() {
+export function initNotifications() {
   events.on('loginComplete', () => {
     loadedList.value ??= request().getStored<NotificationsAnswer>({})?.notifications
     void whenIdle(notifications.reload)

@@ -114,7 +114,7 @@ export const interceptReregisterPush: Interceptor = {
 const clearPushMessages = (isOver: (message: PushPayload) => boolean) =>
   void (push.state() === 'allowed' && push.clear(isOver))
 
-export function followPush() {
+export function initPush() {
   let wasAway = true
   events.on('resumeApp', () => void (wasAway = true))
   events.on('loginComplete', () => void whenIdle(pushService.register))
@@ -128,7 +128,7 @@ export function followPush() {
   events.on('itemRead', ({ data }) => clearPushMessages(message => isAbout(message, data)))
   events.on('logoutProcess', ({ data }) => {
     // Another tab may have signed in as a different user, who gets the notifications on this device from now on.
-    if (user.isKept()) data.waitFor(pushService.unregister())
+    if (user.isStored()) data.waitFor(pushService.unregister())
   })
   push.onMessage((message, isTapped) => {
     if (isTapped) return open(message)

@@ -15,30 +15,30 @@ export const isOfType = ({ itemType, type }: ItemRef, word?: string): boolean =>
  * Calls `look` at this interval (in milliseconds) while the app is visible and online, until the component is
  * unmounted.
  */
-export function whileSeen(interval: number, look: () => unknown) {
+export function pollWhileVisible(interval: number, look: () => unknown) {
   // Requests wait until a required step is completed. They would pile up and then all be sent at once.
   const isSeen = () => !inBackground.value && !user.requiredStep()
   const timer = setInterval(() => isSeen() && isOnline.value && void look(), interval)
   onScopeDispose(() => clearInterval(timer))
 }
-export const eachMinute = (look: () => unknown) => whileSeen(60_000, look)
+export const pollEachMinute = (look: () => unknown) => pollWhileVisible(60_000, look)
 
 /**
  * Keeps entries up to date until the component is unmounted. `reload` is called when a notification reports a change,
  * `look` every minute.
  */
-export function followEntries(
+export function useEntryRefresh(
   isOurs: (one: ItemRef) => boolean,
   { reload, look }: Record<'reload' | 'look', () => unknown>,
 ) {
   // Notifications report what colleagues do with these entries, including new ones.
   whenNotified(isOurs, reload)
   // There are no notifications for entries that don't concern the user. Those are found by polling.
-  eachMinute(look)
+  pollEachMinute(look)
 }
 
 /** Reloads data that others may change: on notifications, every minute, and when the user returns to the app. */
-export function staysFresh(reload: () => unknown, isOurs: (one: ItemRef) => boolean = () => false) {
-  followEntries(isOurs, { reload, look: reload })
+export function useAutoRefresh(reload: () => unknown, isOurs: (one: ItemRef) => boolean = () => false) {
+  useEntryRefresh(isOurs, { reload, look: reload })
   events.on('resumeApp', () => void reload())
 }

@@ -154,7 +154,7 @@ export const appHistory = {
   install,
 
   /** Whether the page that is being opened is a step back or forward in the browser's history. */
-  isStepping: () => browserStep === 'back' || browserStep === 'forward',
+  isHistoryStep: () => browserStep === 'back' || browserStep === 'forward',
 
   getStartupUrl: () => start.url,
   /** `userID` is the user who was there, if anyone was signed in. */

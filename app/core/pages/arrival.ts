@@ -54,11 +54,11 @@ function focusHeadline() {
  * Whether the new page has already moved the focus to one of its fields. A focus left over from the previous page
  * doesn't count.
  */
-export const isTaken = () => Boolean(document.activeElement?.closest('main, [role="dialog"], [role="search"]'))
+export const hasOwnFocus = () => Boolean(document.activeElement?.closest('main, [role="dialog"], [role="search"]'))
 
 async function announcePage(opener?: { name: string; at: number }) {
   await afterPaint()
-  if (isTaken() || (opener && focus(findElement(opener)))) return
+  if (hasOwnFocus() || (opener && focus(findElement(opener)))) return
   const headline = focusHeadline()
   if (!opener) return
   const watcher = new MutationObserver(() => {
@@ -72,7 +72,7 @@ async function announcePage(opener?: { name: string; at: number }) {
  * Makes page changes noticeable with a screen reader or a keyboard: sets the document title, and moves the focus to the
  * headline, or after "back" to the element that had opened the other page.
  */
-export function followArrivals() {
+export function announcePageChanges() {
   const appName = document.title
   watchEffect(() => {
     const { title, subTitle, state } = pageHeader

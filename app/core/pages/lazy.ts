@@ -29,7 +29,7 @@ export const lazyModule =
   }
 
 /** Whether a part of the app failed to load. Each browser has its own message for it. */
-export const isNotLoaded = (failure: unknown) => /dynamically imported module|module script/i.test(String(failure))
+export const isLoadError = (failure: unknown) => /dynamically imported module|module script/i.test(String(failure))
 
 const retryDelayMs = 1000
 const maxDelayFactor = 5
@@ -48,7 +48,7 @@ export const lazyComponent = <Part extends Component>(
     ...options,
     loader: lazyModule(load),
     onError(failure, retry, fail, attempts) {
-      if (!isNotLoaded(failure)) return fail()
+      if (!isLoadError(failure)) return fail()
       if (attempts > 1) onRepeatedFailure?.()
       setTimeout(retry, retryDelayMs * Math.min(attempts, maxDelayFactor))
     },
@@ -58,13 +58,13 @@ export const lazyComponent = <Part extends Component>(
  * Like `lazyComponent()`, for modules without a component. A retry may load the module a second time, under another URL
  * and with its own state. So state that other modules share has to be in a separate file.
  */
-export async function partOf<Module extends object>(load: () => Promise<Module>): Promise<Module> {
+export async function loadModule<Module extends object>(load: () => Promise<Module>): Promise<Module> {
   const attempt = lazyModule(load)
   for (let attempts = 1; ; attempts++) {
     try {
       return await attempt()
     } catch (failure) {
-      if (!isNotLoaded(failure)) throw failure
+      if (!isLoadError(failure)) throw failure
       await new Promise(done => setTimeout(done, retryDelayMs * Math.min(attempts, maxDelayFactor)))
     }
   }

@@ -18,7 +18,7 @@ export const router = createRouter({
 export const currentUrl = () => router.currentRoute.value.fullPath
 
 /** Opens an address that was entered while the first page was still loading: the router misses that change. */
-export function hearEarlyAddresses() {
+export function openEarlyAddress() {
   let latestAddress: string | undefined
   const storeAddress = () => void (latestAddress = window.location.hash.replace(/^#!?/, ''))
   window.addEventListener('hashchange', storeAddress)

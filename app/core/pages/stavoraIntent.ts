@@ -5,7 +5,7 @@ import { events } from '../events.ts'
  * Where the new entry was requested. Unlike the promise of an intent, this is stored with the form's draft, so it
  * survives a restart of the app.
  */
-export interface Asking {
+export interface IntentOrigin {
   /** The page to return to after saving. */
   url?: string
   /** The checklist item whose answer will link to the new entry. */
@@ -36,7 +36,7 @@ export interface IntentInfos {
   photosIn?: Id
   photos?: File[]
   useTemplateID?: Id
-  asking?: Asking
+  asking?: IntentOrigin
   /** The requesting screen continues with the saved entry, so don't open it. */
   preventOpening?: boolean
   /** The draft to continue, for the type "editDraft". */

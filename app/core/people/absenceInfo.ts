@@ -3,7 +3,7 @@ import type { Answer, Id } from '@api/common.ts'
 import type { AbsenceList, AbsenceRecord } from '@api/account/settings.ts'
 import { ajax } from '../requests/ajax.ts'
 import { cachedResource } from '../requests/cachedResource.ts'
-import { sameDayHere } from '../time/dates.ts'
+import { localMidnight } from '../time/dates.ts'
 import { getDateText } from '../time/dateTexts.ts'
 
 const current = cachedResource('user/absence.json', 'absence', (response: AbsenceList) => response.absence)
@@ -19,7 +19,7 @@ async function refresh() {
 
 /** Formats the dates as calendars show them in the time zone of the absent user. */
 function dates({ startTime, endTime, timezone }: AbsenceRecord) {
-  const text = (time: number) => getDateText(sameDayHere(time, timezone))
+  const text = (time: number) => getDateText(localMidnight(time, timezone))
   return { from: text(startTime), to: text(endTime) }
 }
 

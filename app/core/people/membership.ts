@@ -65,13 +65,13 @@ export const membership = {
     return quorls.getArray().some(quorl => ownEntry(quorl)?.isActivated && isAvailable(quorl, product))
   },
   /** Whether the user is locked out of an area in one quorl, or in all of their quorls. */
-  isKeptOut: (lock: Lock, quorlID?: Id) =>
+  isLockedOut: (lock: Lock, quorlID?: Id) =>
     quorls.getArray().every(quorl => (quorlID && !sameId(quorl.ID, quorlID)) || isLocked(quorl, lock)),
   /** Whether a group has any active members. If the user can't see the members, this assumes so. */
   hasMembers: (groupID: Id, quorlID = quorls.getGroup(groupID)?.quorlID): boolean =>
-    people.isAnybodyIn(groupID, quorlID) || Boolean(quorlID && membership.isKeptOut(areas.user.lock, quorlID)),
+    people.hasActiveMembers(groupID, quorlID) || Boolean(quorlID && membership.isLockedOut(areas.user.lock, quorlID)),
   /** Whether the user can see more than the name of another user. */
-  seesPerson: (userID: Id) => sameId(userID, user.get()?.ID) || !membership.isKeptOut(areas.user.lock),
+  canSeeUser: (userID: Id) => sameId(userID, user.get()?.ID) || !membership.isLockedOut(areas.user.lock),
   /** External users see only what concerns them. */
   isExternalUserInAllQuorls: () => quorls.getArray().every(quorl => ownEntry(quorl)?.isExternal),
 

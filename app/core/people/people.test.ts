@@ -5,7 +5,7 @@ import { people } from './people.ts'
 import { buildDirectory, quorls } from '../house/quorls.ts'
 import {
   computeExternalUsers,
-  itemsOfPeople,
+  recipientItems,
   jsonToRecipients,
   recipientsToJson,
   userIsInRecipients,
@@ -59,7 +59,7 @@ test('returns names, colours and states of users, groups and quorls', () => {
   expect(people.getGroupColor(5)).toBe('#8a4b08')
   expect(people.getGroupColor(6)).toBe('#000000')
   expect(people.getQuorlColor(2)).toBe('')
-  expect([1, 3, 4].map(people.amongNamesakes)).toEqual(['', 'No longer works here', 'Waiter, Bar'])
+  expect([1, 3, 4].map(people.distinguishingText)).toEqual(['', 'No longer works here', 'Waiter, Bar'])
 })
 
 test('loads a user whom the directory lacks only once, and updates the name when it arrives', async () => {
@@ -84,7 +84,7 @@ test('converts recipients to IDs and back, as far as the directory knows them', 
   expect(jsonToRecipients({ user: [3, 1] }, { onlyActive: true }).map(({ ID }) => ID)).toEqual([1])
   expect(userIsInRecipients(2, items)).toBe(true)
   // A form must not remove recipients whom this device doesn't know yet.
-  expect(recipientsToJson(itemsOfPeople({ user: [3, 1, 99], group: [6, 5, 98] }))).toEqual({
+  expect(recipientsToJson(recipientItems({ user: [3, 1, 99], group: [6, 5, 98] }))).toEqual({
     user: [3, 1, 99],
     group: [5, 98],
   })

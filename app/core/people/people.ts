@@ -7,8 +7,8 @@ import { computed, shallowRef } from 'vue'
 import { safeColor } from '../colors.ts'
 import { events } from '../events.ts'
 import { ajax } from '../requests/ajax.ts'
-import { follow } from '../requests/follow.ts'
-import { isOffline } from '../requests/refusal.ts'
+import { applyCachedThenFresh } from '../requests/follow.ts'
+import { isNetworkError } from '../requests/refusal.ts'
 import { user } from '../session/user.ts'
 import { sameId } from '../text.ts'
 import { currentGlobals } from '../house/quorlGlobals.ts'
@@ -49,9 +49,9 @@ function loadUser(userID: Id) {
     else quorls.setMissingUser(userID)
     events.emit('newUserLoaded', { userID })
   }
-  void follow(ajax(`user/${key}.json`, { quiet: true }).getc<UserAnswer>(), handleResponse, failure => {
+  void applyCachedThenFresh(ajax(`user/${key}.json`, { quiet: true }).getc<UserAnswer>(), handleResponse, failure => {
     // The server didn't respond, so nothing is known about the user. The next caller tries again.
-    if (isOffline(failure)) requestedUsers.delete(key)
+    if (isNetworkError(failure)) requestedUsers.delete(key)
     else if (!unlistedUsers.has(key)) handleResponse()
   })
 }
@@ -88,7 +88,7 @@ export const people = {
   getGroup,
 
   /** Whether a group has members who haven't left. */
-  isAnybodyIn: (groupID: Id, quorlID = quorls.getGroup(groupID)?.quorlID): boolean =>
+  hasActiveMembers: (groupID: Id, quorlID = quorls.getGroup(groupID)?.quorlID): boolean =>
     quorls.getGroup2Users(groupID).some(id => isActive(quorls.getUser(id, quorlID) ?? { isActivated: '1' })),
 
   /**
@@ -118,7 +118,7 @@ export const people = {
   areSeen: (quorlID: Id): boolean => !quorls.getUser(user.get()?.ID ?? '', quorlID)?.states?.includes('noMembers'),
 
   /** Returns what distinguishes the user from others with the same name. Empty if there are none. */
-  amongNamesakes(userID: Id): string {
+  distinguishingText(userID: Id): string {
     const { name = '', position, department } = getUserData(userID) ?? {}
     if (!sharedNames.value.has(name)) return ''
     // A successor with the same name often has the same position.

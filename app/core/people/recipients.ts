@@ -14,7 +14,7 @@ export interface FreeTag {
 }
 
 /** An option from a list of records with IDs. */
-export interface ChosenEntry {
+export interface SelectedEntry {
   type: 'user' | 'group' | 'quorl' | 'room' | 'label'
   ID: Id
   name: string
@@ -23,7 +23,7 @@ export interface ChosenEntry {
 }
 
 /** An item in any input for users, places, categories or free text. */
-export type TagInputItem = ChosenEntry | SelectedNode | FreeTag
+export type TagInputItem = SelectedEntry | SelectedNode | FreeTag
 
 /** Returns a key that is unique among items of all types. */
 export const itemKey = ({ type, ID, name }: TagInputItem) => `${type}/${ID ?? name}`
@@ -52,7 +52,7 @@ const isDeleted = ({ isPublic }: Pick<GroupRecord, 'isPublic'>) => Number(isPubl
 export function jsonToRecipients(
   json: (RecipientsJson & { groups?: Id[] }) | null | undefined,
   { onlyActive = false }: JsonOptions = {},
-): ChosenEntry[] {
+): SelectedEntry[] {
   const groups = (json?.groups ?? json?.group ?? []).flatMap(id => quorls.getGroup(id) ?? [])
   const users = (json?.user ?? []).flatMap(id => quorls.getUser(id) ?? [])
   return [
@@ -67,7 +67,7 @@ export function jsonToRecipients(
  * Like `jsonToRecipients()`, for forms: keeps users and groups that the directory lacks, so that saving the form
  * doesn't remove them. The device may not know them yet, or the signed-in user may have no access to the member list.
  */
-export function itemsOfPeople({ user = [], group = [] }: RecipientsJson = {}): ChosenEntry[] {
+export function recipientItems({ user = [], group = [] }: RecipientsJson = {}): SelectedEntry[] {
   const unknown = lang.t('Unknown', 'tasks')
   const groups = group.map(ID => quorls.getGroup(ID) ?? { ID, name: unknown, isPublic: 1 as const })
   return [

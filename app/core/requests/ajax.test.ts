@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { router } from '../pages/router.ts'
 import { ajax, type Interceptor } from './ajax.ts'
-import { follow } from './follow.ts'
-import { FailedReply } from './reply.ts'
+import { applyCachedThenFresh } from './follow.ts'
+import { RequestError } from './reply.ts'
 import { isOnline } from './network.ts'
 
 const large = vi.hoisted(() => new Map<string, string>())
@@ -51,7 +51,7 @@ it.each<[what: string, answer: () => Response | Promise<Response>, failure: obje
   await expect(ajax('user.json').get()).rejects.toMatchObject(failure)
   const take = vi.fn()
   const fail = vi.fn()
-  await follow(ajax('user.json').getc(), take, fail)
+  await applyCachedThenFresh(ajax('user.json').getc(), take, fail)
   await vi.waitFor(() => expect(fail).toHaveBeenCalledWith(expect.objectContaining(failure)))
   expect(take.mock.calls).toEqual([[{ success: true, users: 1 }]])
   expect(isOnline.value).toBe(isReached)
@@ -99,7 +99,7 @@ it('rejects with the whole response, counts as busy meanwhile, and detects that 
   expect(ajax.busy.value).toBe(0)
 
   server.mockRejectedValue(new TypeError('no network'))
-  await expect(ajax('news/1', { quiet: true }).get()).rejects.toBeInstanceOf(FailedReply)
+  await expect(ajax('news/1', { quiet: true }).get()).rejects.toBeInstanceOf(RequestError)
   expect(isOnline.value).toBe(false)
 })
 
@@ -113,7 +113,7 @@ it('an interceptor can hold back an error and resend the request', async () => {
 
 it('aborts a request when its timeout promise resolves', async () => {
   server.mockImplementation((_url, init) => new Promise((_, no) => init!.signal!.addEventListener('abort', no)))
-  const request = ajax('search', { timeout: Promise.resolve() }).get()
+  const request = ajax('search', { abortWhen: Promise.resolve() }).get()
   await expect(request).rejects.toMatchObject({ status: 0 })
 })
 

@@ -6,20 +6,20 @@ import { makeid } from '../random.ts'
 import { localStorageCache, readJson } from '../store/localStorageCache.ts'
 import { whenIdle } from '../whenIdle.ts'
 import { responseFile } from './answeredFile.ts'
-import type { Answers } from './follow.ts'
+import type { CachedResponse } from './follow.ts'
 import { setOnline } from './network.ts'
 import { requestTimeout } from './patience.ts'
-import { FailedReply, isNoResponse, type AjaxConfig, type Reply, type SentRequest } from './reply.ts'
+import { RequestError, isNoResponse, type AjaxConfig, type HttpResponse, type SentRequest } from './reply.ts'
 import { sendForm } from './sendForm.ts'
-import { untilAnswered } from './untilAnswered.ts'
+import { retryUntilAnswered } from './untilAnswered.ts'
 
 /** Gets every response and every error before the caller does. */
 export interface Interceptor {
-  reply?(reply: Reply): void
+  reply?(reply: HttpResponse): void
   /**
    * May handle an error: the caller then gets the response that this returns, for example after resending the request.
    */
-  failure?(failure: FailedReply, resend: () => Promise<Reply>): Promise<Reply> | undefined
+  failure?(failure: RequestError, resend: () => Promise<HttpResponse>): Promise<HttpResponse> | undefined
 }
 
 const busy = ref(0)
@@ -62,13 +62,13 @@ export function serverAddress(path: string, params: AjaxConfig['params'] = {}): 
 const isFromApi = ({ headers }: Response) =>
   headers.has('Content-Disposition') || /json|text\/(plain|css)/.test(headers.get('Content-Type') ?? '')
 
-async function fetchResponse(request: SentRequest): Promise<Reply> {
+async function fetchResponse(request: SentRequest): Promise<HttpResponse> {
   const { body, config } = request
   const address = serverAddress(request.path, config.params)
   const wasOffline = !navigator.onLine
   let isAborted = false
-  const aborted = config.timeout?.then(() => (isAborted = true))
-  const { signal, moved, answers, end } = requestTimeout(aborted, config.patience)
+  const aborted = config.abortWhen?.then(() => (isAborted = true))
+  const { signal, moved, answers, end } = requestTimeout(aborted, config.timeoutMs)
   const sent = { ...requestHeaders(config), ...(request.key && idempotencyHeaders(request.key)) }
   request.SI = session.SI
   request.sentAt = performance.now()
@@ -91,7 +91,7 @@ async function fetchResponse(request: SentRequest): Promise<Reply> {
     setOnline(!isNoResponse(response.status))
     const { status, headers: answered } = response
     let data: unknown = file
-    const parsedResponse: Reply = {
+    const parsedResponse: HttpResponse = {
       status,
       text,
       headers: answered,
@@ -102,23 +102,23 @@ async function fetchResponse(request: SentRequest): Promise<Reply> {
       },
     }
     if (response.ok) return parsedResponse
-    throw new FailedReply(parsedResponse)
+    throw new RequestError(parsedResponse)
   } catch (error) {
-    if (error instanceof FailedReply) throw error
+    if (error instanceof RequestError) throw error
     if (!isAborted) setOnline(false)
-    throw new FailedReply({ status: 0, data: undefined, request }, wasOffline ? 'notSent' : 'unknown')
+    throw new RequestError({ status: 0, data: undefined, request }, wasOffline ? 'notSent' : 'unknown')
   } finally {
     end()
   }
 }
 
-async function send(request: SentRequest): Promise<Reply> {
+async function send(request: SentRequest): Promise<HttpResponse> {
   try {
     const response = await fetchResponse(request)
     for (const interceptor of interceptors) interceptor.reply?.(response)
     return response
   } catch (failure) {
-    if (!(failure instanceof FailedReply)) throw failure
+    if (!(failure instanceof RequestError)) throw failure
     for (const interceptor of interceptors) {
       const handled = interceptor.failure?.(failure, () => send(request))
       if (handled) return handled
@@ -128,8 +128,8 @@ async function send(request: SentRequest): Promise<Reply> {
 }
 
 /** Returns the response body, or throws if it says `success: false`. */
-function requireSuccess<T>(response: Reply): T {
-  if ((response.data as Answer | null)?.success === false) throw new FailedReply(response)
+function requireSuccess<T>(response: HttpResponse): T {
+  if ((response.data as Answer | null)?.success === false) throw new RequestError(response)
   return response.data as T
 }
 
@@ -158,13 +158,20 @@ class AjaxRequest {
    */
   async change<T>(body?: unknown, options: { key?: string; method?: string } = {}): Promise<T> {
     const { key = makeid(), method = 'POST' } = options
-    const request: SentRequest = { method, path: this.path, body, config: this.config, key, isHers: !this.config.quiet }
+    const request: SentRequest = {
+      method,
+      path: this.path,
+      body,
+      config: this.config,
+      key,
+      isUserInitiated: !this.config.quiet,
+    }
     const { UID } = session
     changingRequests++
     if (!this.config.quiet) busy.value++
     try {
       return requireSuccess<T>(
-        await untilAnswered(() => send(request), {
+        await retryUntilAnswered(() => send(request), {
           isOver: () => session.UID !== UID,
           isKept: Boolean(options.key),
         }),
@@ -200,20 +207,20 @@ class AjaxRequest {
     return requireSuccess<T>(await this.reply(method, body, key))
   }
 
-  private async reply(method: string, body: unknown, key?: string): Promise<Reply> {
+  private async reply(method: string, body: unknown, key?: string): Promise<HttpResponse> {
     const changes = Number(method !== 'GET')
     changingRequests += changes
     if (!this.config.quiet) busy.value++
     try {
-      const { quiet, isHers = Boolean(key) && !quiet } = this.config
-      return await send({ method, path: this.path, body, config: this.config, key, isHers })
+      const { quiet, isUserInitiated = Boolean(key) && !quiet } = this.config
+      return await send({ method, path: this.path, body, config: this.config, key, isUserInitiated })
     } finally {
       changingRequests -= changes
       if (!this.config.quiet) busy.value--
     }
   }
 
-  private cached<T>(method: string, body: unknown, storedAs: unknown): Answers<T> {
+  private cached<T>(method: string, body: unknown, storedAs: unknown): CachedResponse<T> {
     const key = this.cacheKey(storedAs)
     // The cache of the current user: another one may be signed in when the response arrives.
     const store = responseCache
@@ -247,7 +254,7 @@ class AjaxRequest {
       if (stored) response.fresh = fresh
       return stored ?? fresh
     }
-    const response: Answers<T> = firstResponse()
+    const response: CachedResponse<T> = firstResponse()
     if (stored) response.stored = stored
     return response
   }

@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 import { events } from '../events.ts'
 import { loginProcess } from './loginProcess.ts'
 import { ajax } from './ajax.ts'
-import { follow } from './follow.ts'
+import { applyCachedThenFresh } from './follow.ts'
 import { whenOnlineAgain } from './network.ts'
 
 export interface CachedResource<T> {
@@ -48,7 +48,7 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
       void Promise.allSettled([refreshing]).then(resource.refresh)
     })
     const response = ajax(path).getc<A>()
-    await follow(response, take, markFailed)
+    await applyCachedThenFresh(response, take, markFailed)
     return response.then(() => value.value!)
   }
 

@@ -1,8 +1,8 @@
 import { saveFile } from '@/device/saveFile.ts'
 import { ajax } from './ajax.ts'
-import { forFiles } from './patience.ts'
+import { fileTimeoutMs } from './patience.ts'
 
 export async function downloadFileToDevice(path: string, body?: unknown): Promise<void> {
-  const request = ajax(path, { patience: forFiles })
+  const request = ajax(path, { timeoutMs: fileTimeoutMs })
   await saveFile(await (body === undefined ? request.get<File>() : request.post<File>(body)))
 }

@@ -1,5 +1,5 @@
-import { FailedReply } from './reply.ts'
+import { RequestError } from './reply.ts'
 
 /** Creates the error that a failed request rejects with. */
 export const failed = (status: number, data?: unknown) =>
-  new FailedReply({ status, data, request: { method: 'POST', path: 'x', config: {} } })
+  new RequestError({ status, data, request: { method: 'POST', path: 'x', config: {} } })

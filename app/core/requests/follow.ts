@@ -1,5 +1,5 @@
 /** Resolves with the cached response if there is one, otherwise with that of the server. */
-export interface Answers<T> extends Promise<T> {
+export interface CachedResponse<T> extends Promise<T> {
   /** The cached response, if it can be read synchronously. */
   stored?: T
   /** The response of the server, if the promise itself resolves with the cached one. */
@@ -10,10 +10,14 @@ export interface Answers<T> extends Promise<T> {
  * Calls `take` with the cached response, then with that of the server; `fail` if either can't be loaded. Resolves after
  * the first one.
  */
-export async function follow<T>(asked: Answers<T>, take: (response: T) => void, fail: (reason: unknown) => void) {
+export async function applyCachedThenFresh<T>(
+  asked: CachedResponse<T>,
+  take: (response: T) => void,
+  fail: (reason: unknown) => void,
+) {
   await asked.then(take, fail)
   void asked.fresh?.then(take, fail)
 }
 
 /** Resolves with the response of the server, which also updates the cache. Ignores the cached response. */
-export const latest = <T>(asked: Answers<T>): Promise<T> => asked.then(known => asked.fresh ?? known)
+export const freshOnly = <T>(asked: CachedResponse<T>): Promise<T> => asked.then(known => asked.fresh ?? known)

@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest'
 import { events } from '../events.ts'
-import { fromLastAnswer, readTogether } from './lastAnswers.ts'
+import { withLastResponse, shareRequest } from './lastAnswers.ts'
 
 it('returns the last response immediately, until the user signs out', async () => {
   async function ask(read: () => Promise<string>) {
-    const response = fromLastAnswer('rooms', read)
+    const response = withLastResponse('rooms', read)
     return { stored: response.stored, fresh: await response.catch(String) }
   }
   expect(await ask(async () => 'first')).toEqual({ stored: undefined, fresh: 'first' })
@@ -16,7 +16,7 @@ it('returns the last response immediately, until the user signs out', async () =
 
 it('shares one request between simultaneous calls', async () => {
   const read = vi.fn(async () => 'answer')
-  expect(await Promise.all([readTogether('one', read), readTogether('one', read)])).toEqual(['answer', 'answer'])
-  await readTogether('one', read)
+  expect(await Promise.all([shareRequest('one', read), shareRequest('one', read)])).toEqual(['answer', 'answer'])
+  await shareRequest('one', read)
   expect(read).toHaveBeenCalledTimes(2)
 })

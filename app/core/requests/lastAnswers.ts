@@ -1,5 +1,5 @@
 import { events } from '../events.ts'
-import type { Answers } from './follow.ts'
+import type { CachedResponse } from './follow.ts'
 
 const maxResponses = 100
 const lastResponses = new Map<string, unknown>()
@@ -7,7 +7,7 @@ const runningRequests = new Map<string, Promise<unknown>>()
 events.on('logoutComplete', () => lastResponses.clear())
 
 /** Simultaneous calls with the same key share one request. */
-export function readTogether<T>(key: string, read: () => Promise<T>): Promise<T> {
+export function shareRequest<T>(key: string, read: () => Promise<T>): Promise<T> {
   const running =
     (runningRequests.get(key) as Promise<T> | undefined) ?? read().finally(() => runningRequests.delete(key))
   runningRequests.set(key, running)
@@ -18,7 +18,7 @@ export function readTogether<T>(key: string, read: () => Promise<T>): Promise<T>
  * Returns the last response under this key immediately, followed by that of the server. Cached in memory only: for data
  * that should not be stored on the device, but is opened again and again.
  */
-export function fromLastAnswer<T>(key: string, read: () => Promise<T>): Answers<T> {
+export function withLastResponse<T>(key: string, read: () => Promise<T>): CachedResponse<T> {
   async function loadAndStore() {
     const response = await read()
     lastResponses.delete(key)

@@ -7,7 +7,7 @@ const responseTimeoutMs = 2 * 60_000
 /** Speed of a slow, shared connection, in bytes per millisecond. */
 const bytesPerMs = 30
 /** Limit for files: the server may take a while to create them, and a weak connection to transfer them. */
-export const forFiles = 10 * 60_000
+export const fileTimeoutMs = 10 * 60_000
 
 /** Aborts a request that makes no progress for `limit` milliseconds, or when `giveUp` resolves. */
 export function requestTimeout(giveUp: Promise<unknown> | undefined, limit = defaultTimeoutMs) {
@@ -23,7 +23,7 @@ export function requestTimeout(giveUp: Promise<unknown> | undefined, limit = def
     signal: control.signal,
     /** Restarts the timeout, since data was sent. `held` bytes of it may still be in a buffer of the network. */
     moved: (held = 0) => restart(Math.max(limit, Math.min(limit + held / bytesPerMs, responseTimeoutMs))),
-    answers: (isFile: boolean) => restart(isFile ? forFiles : Math.max(limit, responseTimeoutMs)),
+    answers: (isFile: boolean) => restart(isFile ? fileTimeoutMs : Math.max(limit, responseTimeoutMs)),
     end: () => clearTimeout(timer),
   }
 }

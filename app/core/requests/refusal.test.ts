@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { failed } from './fixture.ts'
-import { failureText } from './refusal.ts'
+import { errorText } from './refusal.ts'
 
 const unexpected = 'Sorry, an unexpected error occured. Please try again or inform the support team.'
 
@@ -24,5 +24,5 @@ test.each<[failure: unknown, words: string]>([
   ['Please enter name', 'Please enter name'],
   [undefined, unexpected],
 ])('the text for %j is %j', (failure, words) => {
-  expect(failureText(failure)).toBe(words)
+  expect(errorText(failure)).toBe(words)
 })

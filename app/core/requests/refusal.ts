@@ -1,6 +1,6 @@
 import type { Answer } from '@api/common.ts'
 import { lang } from '@/i18n/lang.ts'
-import { FailedReply } from './reply.ts'
+import { RequestError } from './reply.ts'
 
 export interface Reason {
   key: string
@@ -20,22 +20,22 @@ const statusTexts: Record<number, () => string> = {
 }
 
 /** Returns the response body of a failed request, for callers that need more than its reasons. */
-export function answerOf<T extends object>(failure: unknown): Partial<T> & ErrorBody {
-  const body = failure instanceof FailedReply && failure.data
+export function errorBody<T extends object>(failure: unknown): Partial<T> & ErrorBody {
+  const body = failure instanceof RequestError && failure.data
   return typeof body === 'object' && body ? body : {}
 }
 
 /** Whether the request never left the device. */
-export const isUnsent = (failure: unknown) => failure instanceof FailedReply && failure.end === 'notSent'
+export const isUnsent = (failure: unknown) => failure instanceof RequestError && failure.end === 'notSent'
 
 /** Whether our server didn't respond. */
-export const isOffline = (failure: unknown) => failure instanceof FailedReply && failure.end !== 'refused'
+export const isNetworkError = (failure: unknown) => failure instanceof RequestError && failure.end !== 'refused'
 
 /** Whether the error is temporary or concerns the session: the same request may succeed later. */
-export const isPassing = (failure: unknown) =>
-  failure instanceof FailedReply &&
+export const isTemporary = (failure: unknown) =>
+  failure instanceof RequestError &&
   ([401, 408, 429, 507].includes(failure.status) ||
-    /^(no user|IP not allowed|invalidTicket)/.test(String(answerOf(failure).error)))
+    /^(no user|IP not allowed|invalidTicket)/.test(String(errorBody(failure).error)))
 
 const noAccessKey = 'Read accesss denied'
 
@@ -43,17 +43,17 @@ const noAccessKey = 'Read accesss denied'
  * Whether the entry doesn't exist, or the user has no access. The server doesn't say which, so that nobody learns of
  * entries they may not see.
  */
-export const isGoneFor = (failure: unknown) =>
-  failure instanceof FailedReply && (failure.status === 404 || answerOf(failure).error === noAccessKey)
+export const isNotAccessible = (failure: unknown) =>
+  failure instanceof RequestError && (failure.status === 404 || errorBody(failure).error === noAccessKey)
 
 /** The server's disk is full. Unlike other errors from 500 on, this one has a message for users. */
 const isDiskFull = (status: number) => status === 507
 
 /** Returns the server's reasons for rejecting a request. Empty if it gave none, or if it failed itself. */
-export function reasonsOf(failure: unknown): Reason[] {
+export function errorReasons(failure: unknown): Reason[] {
   if (typeof failure === 'string') return [{ key: failure }]
-  if (failure instanceof FailedReply && failure.status >= 500 && !isDiskFull(failure.status)) return []
-  const { errors, error, error_msg, reason } = answerOf(failure)
+  if (failure instanceof RequestError && failure.status >= 500 && !isDiskFull(failure.status)) return []
+  const { errors, error, error_msg, reason } = errorBody(failure)
   const [reasons = []] = [errors, error, error_msg, reason].map(one => [one || []].flat()).filter(list => list.length)
   return (reasons as (string | Reason)[]).map(one => (typeof one === 'string' ? { key: one } : one))
 }
@@ -72,17 +72,17 @@ function translateReason({ key, data }: Reason): string {
 }
 
 /** Returns the error message for the user. `failure` is a failed request, or a text of the app itself. */
-export function failureText(failure: unknown): string {
-  if (isOffline(failure)) {
+export function errorText(failure: unknown): string {
+  if (isNetworkError(failure)) {
     return isUnsent(failure)
       ? lang.t('No Internet Connection (offline mode)', 'errorHandler')
       : lang.t('No answer yet. Please check your internet connection.', 'errorHandler')
   }
-  const reasonTexts = reasonsOf(failure).map(translateReason)
+  const reasonTexts = errorReasons(failure).map(translateReason)
   const text =
     reasonTexts.join(' ') ||
-    (failure instanceof FailedReply && statusTexts[failure.status]?.()) ||
+    (failure instanceof RequestError && statusTexts[failure.status]?.()) ||
     lang.t('Sorry, an unexpected error occured. Please try again or inform the support team.', 'errorHandler')
-  const { hash } = answerOf(failure)
+  const { hash } = errorBody(failure)
   return hash ? `${text} Hash: ${hash}` : text
 }

@@ -5,17 +5,17 @@ export interface AjaxConfig {
   /** The quorl that the request concerns, if it isn't the current one. */
   quorlID?: Id
   /** Aborts the request when it resolves. */
-  timeout?: Promise<unknown>
+  abortWhen?: Promise<unknown>
   /** Upload progress, in bytes. */
   progress?: (sent: number, total: number) => void
   /** The request is sent even if the page is being closed. */
   keepalive?: boolean
   /** How long the request may go without progress, in milliseconds. */
-  patience?: number
+  timeoutMs?: number
   /** A background request, which the busy indicator doesn't count. */
   quiet?: boolean
   /** The user triggered this request, although it is `quiet`: a blocking dialog may open for it. */
-  isHers?: boolean
+  isUserInitiated?: boolean
   /** If there is a cached response, the request is delayed until the first page is rendered. */
   canWait?: boolean
 }
@@ -28,7 +28,7 @@ export interface SentRequest {
   /** Idempotency key: the server carries out requests with the same key only once. */
   key?: string
   /** Whether the user triggered the request and waits for it. Otherwise it may run in the background. */
-  isHers?: boolean
+  isUserInitiated?: boolean
   /** From `performance.now()`. */
   sentAt?: number
   /** The body as it was first sent. A retry must send exactly the same. */
@@ -37,7 +37,7 @@ export interface SentRequest {
   SI?: string | null
 }
 
-export interface Reply {
+export interface HttpResponse {
   /** 0 if our server didn't respond. */
   status: number
   /** The body, parsed from JSON, or as text if it isn't JSON. */
@@ -58,12 +58,12 @@ export type RequestOutcome = 'refused' | 'notSent' | 'unknown'
 export const isNoResponse = (status: number) => [0, 502, 503, 504].includes(status)
 
 /** The error that requests reject with: for an error status, and for a response with `success: false`. */
-export class FailedReply extends Error {
+export class RequestError extends Error {
   status: number
   data: unknown
   request: SentRequest
   end: RequestOutcome
-  constructor(response: Pick<Reply, 'status' | 'data' | 'request'>, end?: RequestOutcome) {
+  constructor(response: Pick<HttpResponse, 'status' | 'data' | 'request'>, end?: RequestOutcome) {
     super(`${response.request.method} ${response.request.path}: ${response.status || 'no connection'}`)
     this.end = end ?? (isNoResponse(response.status) ? 'unknown' : 'refused')
     this.name = 'FailedReply'

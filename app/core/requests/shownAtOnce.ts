@@ -5,7 +5,7 @@
  * Requests are sent one after the other. If the value changes several times meanwhile, only the last change counts:
  * errors of earlier ones are ignored, and `taken` is called with the response to the last one.
  */
-export function shownAtOnce<T, Reply>(
+export function optimisticUpdateOrThrow<T, Reply>(
   value: { value: T },
   send: (next: T) => Promise<Reply>,
   taken?: (response: Reply) => void,

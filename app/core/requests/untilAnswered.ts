@@ -1,5 +1,5 @@
 import { computed, readonly, ref, watch } from 'vue'
-import type { FailedReply } from './reply.ts'
+import type { RequestError } from './reply.ts'
 import { whenOnlineAgain } from './network.ts'
 
 /** Don't warn the user if the response arrives within this time (in milliseconds). */
@@ -9,13 +9,13 @@ const maxRetryDelayMs = 15_000
 const slowChanges = ref(0)
 
 /** Whether a change was sent, but it has been unclear for a while whether the server carried it out. */
-export const isUnanswered = computed(() => slowChanges.value > 0)
+export const hasUnconfirmedChange = computed(() => slowChanges.value > 0)
 
 const unstoredChanges = ref(0)
 /** Number of changes that are lost if the app is closed before the server responds. */
-export const unkept = readonly(unstoredChanges)
-export async function untilAllKept() {
-  while (unkept.value) await new Promise(done => watch(unkept, done, { once: true }))
+export const unstoredCount = readonly(unstoredChanges)
+export async function untilChangesAreStored() {
+  while (unstoredCount.value) await new Promise(done => watch(unstoredCount, done, { once: true }))
 }
 
 /**
@@ -24,7 +24,7 @@ export async function untilAllKept() {
  * returns true, since the user has signed out or changed. `isKept` means that the caller has stored the change, and
  * sends it again after a restart.
  */
-export async function untilAnswered<T>(
+export async function retryUntilAnswered<T>(
   attempt: () => Promise<T>,
   { isOver, isKept }: { isOver: () => boolean; isKept: boolean },
 ): Promise<T> {
@@ -45,7 +45,7 @@ export async function untilAnswered<T>(
       try {
         return await attempt()
       } catch (failure) {
-        const { end } = failure as FailedReply
+        const { end } = failure as RequestError
         wasSent ||= end === 'unknown'
         if (!wasSent || (end !== 'unknown' && end !== 'notSent') || isOver()) throw failure
       }

@@ -1,14 +1,14 @@
 import { getCurrentScope, onScopeDispose, shallowRef, watch, type WatchSource } from 'vue'
-import { follow, type Answers } from './follow.ts'
+import { applyCachedThenFresh, type CachedResponse } from './follow.ts'
 import { whenOnlineAgain } from './network.ts'
-import { FailedReply } from './reply.ts'
+import { RequestError } from './reply.ts'
 
 /**
  * Loads data for a component: from the cache first, then from the server. `busy` is true until the first response;
  * `failed` is the error of the last request. The response of an outdated request is ignored. Reloads when `follows`
  * changes.
  */
-export function useReading<T>(ask: () => Answers<T>, follows?: WatchSource) {
+export function useAsyncData<T>(ask: () => CachedResponse<T>, follows?: WatchSource) {
   const data = shallowRef<T>()
   const busy = shallowRef(true)
   const failed = shallowRef<unknown>()
@@ -26,7 +26,7 @@ export function useReading<T>(ask: () => Answers<T>, follows?: WatchSource) {
     const fail = (reason: unknown) => {
       if (!isLatest()) return
       // Don't go on showing something that no longer exists.
-      if (reason instanceof FailedReply && reason.status === 404) data.value = undefined
+      if (reason instanceof RequestError && reason.status === 404) data.value = undefined
       failed.value = reason
       busy.value = false
     }
@@ -34,7 +34,7 @@ export function useReading<T>(ask: () => Answers<T>, follows?: WatchSource) {
     const response = ask()
     // Synchronously, so that nothing is rendered in between.
     if (response.stored) take(response.stored)
-    await follow(response, take, fail)
+    await applyCachedThenFresh(response, take, fail)
   }
 
   if (follows) {

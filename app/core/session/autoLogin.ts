@@ -2,7 +2,7 @@ import type { LoginAnswer } from '@api/account/session.ts'
 import { events } from '../events.ts'
 import { router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'
-import { answerOf } from '../requests/refusal.ts'
+import { errorBody } from '../requests/refusal.ts'
 import { initSession } from './initSession.ts'
 import { user, type SessionSettings } from './user.ts'
 
@@ -12,7 +12,7 @@ type SessionCheck = LoginAnswer | 'ended' | undefined
 async function checkSession(): Promise<SessionCheck> {
   const response = await ajax('user/sessionInfo.json')
     .post<LoginAnswer>()
-    .catch(failure => (answerOf<LoginAnswer>(failure).user === false ? 'ended' : undefined))
+    .catch(failure => (errorBody<LoginAnswer>(failure).user === false ? 'ended' : undefined))
   // With cached lists, the session is restored long before this response.
   if (!user.isLoggedIn()) events.emit('loginProgress', { set: 40 })
   return response
@@ -23,7 +23,7 @@ async function handleCheck(stored: SessionSettings, response: SessionCheck) {
   if (!user.get()) return
   if (response === 'ended') return void user.endSession(stored.sessionID)
   // Another tab may have signed in as a different user in the meantime.
-  if (!response?.user || !user.isKept()) return
+  if (!response?.user || !user.isStored()) return
   user.setAuth(stored.sessionID ?? '', response.user, true, response.xsrf_token)
   if (user.isLoggedIn()) user.set(response.user)
   // Wait for the first page: it would replace any page opened before.
@@ -31,7 +31,7 @@ async function handleCheck(stored: SessionSettings, response: SessionCheck) {
   if (user.checkIfOutDated(response)) void router.replace(user.newVersionUrl(response))
   else if (response.info === 'acceptionRequired' || response.info === 'reconfirmPrivacy') {
     events.emit('loginInterupt')
-    await user.takeRequiredStep(response.info)
+    await user.completeRequiredStep(response.info)
   }
 }
 

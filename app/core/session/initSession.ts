@@ -5,7 +5,7 @@ import { events } from '../events.ts'
 import { quorlGlobals } from '../house/quorlGlobals.ts'
 import { buildDirectory, quorls } from '../house/quorls.ts'
 import { ajax } from '../requests/ajax.ts'
-import { follow, latest } from '../requests/follow.ts'
+import { applyCachedThenFresh, freshOnly } from '../requests/follow.ts'
 import { sessionLists } from '../store/localStorageCache.ts'
 import { language } from './language.ts'
 import { user } from './user.ts'
@@ -109,8 +109,8 @@ export function initSession(record: SessionUser): Promise<void> {
   for (const path of sessionLists) {
     // Quiet, since the login has its own progress bar, and later nobody waits for these lists.
     const response = ajax(path, { quiet: true, canWait: true }).getc<Answer>()
-    const wanted = isSignedIn ? latest(response) : response
-    void follow(
+    const wanted = isSignedIn ? freshOnly(response) : response
+    void applyCachedThenFresh(
       wanted,
       list => handleList(path, list),
       () => handleMissingList(path),

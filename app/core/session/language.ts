@@ -1,6 +1,6 @@
 import { liveCatalog } from '@/i18n/catalog.ts'
 import { catalogLoader } from '@/i18n/catalogLoader.ts'
-import { catalogFor, defaultLanguage, tagOf } from '@api/texts/catalogIDs.ts'
+import { findCatalog, defaultLanguage, languageTag } from '@api/texts/catalogIDs.ts'
 import type { Id } from '@api/common.ts'
 import type { SessionUser } from '@api/account/session.ts'
 import { events } from '../events.ts'
@@ -43,7 +43,7 @@ export const language = {
   },
   resetLanguage() {
     candidates = []
-    add(catalogFor(navigator.languages, catalogLoader.ids), 'nav', 5)
+    add(findCatalog(navigator.languages, catalogLoader.ids), 'nav', 5)
     add(defaultLanguage, 'def', 1)
   },
   initLanguage(user: Pick<SessionUser, 'homequorlID' | 'language'>) {
@@ -61,7 +61,7 @@ export const language = {
     if (!best || best.l === requestedID) return
     const id = (requestedID = best.l)
     if (await catalogLoader.set(id)) {
-      document.documentElement.lang = tagOf(id)
+      document.documentElement.lang = languageTag(id)
       events.emit('language_changed', { id })
     } else if (requestedID === id) {
       requestedID = liveCatalog.value.id

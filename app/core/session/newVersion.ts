@@ -1,6 +1,6 @@
 import { ref } from 'vue'
-import { resumes } from '@/device/lifecycle.ts'
-import { renewServiceWorker } from '@/device/serviceWorker.ts'
+import { onResume } from '@/device/lifecycle.ts'
+import { updateServiceWorker } from '@/device/serviceWorker.ts'
 import { lang } from '@/i18n/lang.ts'
 import { events } from '../events.ts'
 import { isOnline, whenOnlineAgain } from '../requests/network.ts'
@@ -24,10 +24,10 @@ const filesOf = (page: ParentNode) =>
 const ownFiles = filesOf(document)
 
 /** Whether the server has a newer version of the app. Reloading the page opens it. */
-const isThere = ref(false)
+const isAvailable = ref(false)
 
 async function checkForVersion() {
-  if (isThere.value) return
+  if (isAvailable.value) return
   // With a query, the page comes from the server instead of the service worker's cache.
   const response = await fetch(`/index.html?${Date.now()}`, { cache: 'no-store' })
   // Not a separate document: Chrome never frees one that has this page's "text-scale" setting.
@@ -35,8 +35,8 @@ async function checkForVersion() {
   page.innerHTML = await response.text()
   const files = filesOf(page.content)
   if (!files || files === ownFiles) return
-  await renewServiceWorker()
-  isThere.value = true
+  await updateServiceWorker()
+  isAvailable.value = true
 }
 
 /** Whether the page has just been reloaded for a new version. */
@@ -47,7 +47,7 @@ const wasJustReloaded = () => Date.now() - Number(sessionStorage.getItem(storage
  * help.
  */
 const canReload = () =>
-  isThere.value && isOnline.value && !wasJustReloaded() && !events.emit('renewing').defaultPrevented
+  isAvailable.value && isOnline.value && !wasJustReloaded() && !events.emit('renewing').defaultPrevented
 
 function reloadPage() {
   sessionStorage.setItem(storageKey, String(Date.now()))
@@ -59,10 +59,10 @@ const staysSignedIn = () => Boolean(user.getSettings().stay_logged_in)
 
 /** Opens a new version of the app when the user goes to another page, unless something would be lost by reloading. */
 export const newVersion = {
-  isThere,
+  isAvailable,
   hasBegun: wasJustReloaded,
   /** Explains why the new version isn't opened yet, if the user would lose something. */
-  whenItOpens: () =>
+  whenItOpensText: () =>
     staysSignedIn()
       ? lang.t('The new version opens when you go to the next page.', 'mobileApp')
       : lang.t('The new version opens when you sign in again.', 'mobileApp'),
@@ -70,7 +70,7 @@ export const newVersion = {
   follow() {
     const checkAgain = () => void checkForVersion().catch(() => undefined)
     setInterval(checkAgain, checkIntervalMs)
-    resumes(checkAgain)
+    onResume(checkAgain)
     whenOnlineAgain(checkAgain)
     events.once('loginComplete', checkAgain)
     router.afterEach((to, from, failure) => {
@@ -83,7 +83,7 @@ export const newVersion = {
    * Call this when the file of a page, or of a part of it, can't be loaded: after an update, the server may no longer
    * have the old files. Resolves with true if the new version opens instead.
    */
-  async opensInstead(address?: string): Promise<boolean> {
+  async openInstead(address?: string): Promise<boolean> {
     await Promise.race([checkForVersion().catch(() => undefined), new Promise(done => setTimeout(done, maxWaitMs))])
     if (!canReload()) return false
     if (address) window.location.hash = `#!${address}`

@@ -1,5 +1,5 @@
 import type { SessionUser } from '@api/account/session.ts'
-import { resumes } from '@/device/lifecycle.ts'
+import { onResume } from '@/device/lifecycle.ts'
 import { webAppVersion } from '../environment.ts'
 import { events } from '../events.ts'
 import { quorlGlobals } from '../house/quorlGlobals.ts'
@@ -31,7 +31,7 @@ async function followBaseData() {
     while (isStale && user.get()) {
       isStale = false
       void quorlGlobals.refresh()
-      void user.rereadRecord()
+      void user.reloadRecord()
       await initSession(user.get()!).catch(() => undefined)
     }
     isBlocked = false
@@ -74,10 +74,10 @@ function reportDaily() {
       .catch(() => undefined)
   }
   setInterval(report, msPerMinute)
-  resumes(report)
+  onResume(report)
 }
 
-export function keepSession() {
+export function maintainSession() {
   void followBaseData()
   watchOtherTabs()
   reportDaily()

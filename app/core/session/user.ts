@@ -11,7 +11,7 @@ import { quorls, type QuorlMember } from '../house/quorls.ts'
 import { appHistory } from '../pages/appHistory.ts'
 import { currentUrl, router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'
-import { answerOf } from '../requests/refusal.ts'
+import { errorBody } from '../requests/refusal.ts'
 import { deleteCachedResponses, localStorageCache } from '../store/localStorageCache.ts'
 import { sameId } from '../text.ts'
 import { language } from './language.ts'
@@ -66,7 +66,7 @@ async function login(name: string, password: string | null, stay: boolean, appTo
   }
   const loginRequest = ajax('user/json-login').post<LoginAnswer>(request)
   // A rejected login reports a newer version of the app, too.
-  const responseBody = await loginRequest.catch(answerOf<LoginAnswer>)
+  const responseBody = await loginRequest.catch(errorBody<LoginAnswer>)
   if (user.checkIfOutDated(responseBody)) void router.push(user.newVersionUrl(responseBody))
   const response = await loginRequest
   if (!response.user) throw 'Unkown error'
@@ -74,7 +74,7 @@ async function login(name: string, password: string | null, stay: boolean, appTo
   user.setAuth(response.sessionID ?? '', response.user, stay, response.xsrf_token)
   message_broadcast({ command: 'login', user: response.user })
   user.update(response.user)
-  if (response.info) await user.takeRequiredStep(response.info)
+  if (response.info) await user.completeRequiredStep(response.info)
   return { ...response, user: current.value! }
 }
 
@@ -83,7 +83,7 @@ const withTimeLimit = <T>(work: Promise<T>) =>
   Promise.race([work, new Promise<undefined>(late => setTimeout(late, maxCleanupMs))])
 
 /** Announces that the session ends. Resolves when its data on this device has been cleaned up, or after two seconds. */
-export function partFromSession(): Promise<unknown> {
+export function cleanUpSession(): Promise<unknown> {
   const cleanups: Promise<unknown>[] = []
   events.emit('logoutProcess', { waitFor: work => void cleanups.push(work) })
   return withTimeLimit(Promise.allSettled(cleanups))
@@ -118,14 +118,14 @@ async function completeStep(info: RequiredStep) {
 /** Updates the stored user record: the next start uses it, for example to choose the language. */
 function storeRecord(record: Partial<SessionUser>) {
   const stored = user.getSettings()
-  if (stored.user && user.isKept()) user.setSettings({ ...stored, user: { ...stored.user, ...record } })
+  if (stored.user && user.isStored()) user.setSettings({ ...stored, user: { ...stored.user, ...record } })
 }
 
 /**
  * Reloads the user record: a required step may have changed the language, picture or PIN, or an administrator the
  * user's role.
  */
-async function rereadRecord() {
+async function reloadRecord() {
   const response = await ajax('user/sessionInfo.json', { quiet: true })
     .post<LoginAnswer>()
     .catch(() => undefined)
@@ -154,7 +154,7 @@ export const user = {
     next.image100px = picture && ajax.fitImage(picture, 100, 100)
     current.value = next
   },
-  rereadRecord,
+  reloadRecord,
   /** Updates a user in the directory, and in the session if it is the signed-in user. */
   updateUser(record: Partial<QuorlMember> & { ID: Id }) {
     if (sameId(record.ID, current.value?.ID)) {
@@ -173,7 +173,7 @@ export const user = {
   getSettings: () => deviceStore.getItem<SessionSettings>('settings') ?? {},
   setSettings: (settings: SessionSettings) => deviceStore.setItem('settings', settings, true),
   /** Whether the device still stores the session of this page. Another tab may have ended it, or started its own. */
-  isKept: () => (user.getSettings().sessionID ?? null) === ajax.getSI(),
+  isStored: () => (user.getSettings().sessionID ?? null) === ajax.getSI(),
 
   /** Stores the session, and adds it to all requests. */
   setAuth(sessionID: string, record: SessionUser, stay: boolean, xsrfToken?: string) {
@@ -186,7 +186,7 @@ export const user = {
     events.emit('authComplete')
   },
   clearAuth() {
-    const isKept = user.isKept()
+    const isKept = user.isStored()
     if (isKept) deviceStore.removeItem('settings')
     ajax.setUID(null)
     ajax.setCurrentQuorl('')
@@ -206,9 +206,9 @@ export const user = {
    * Resolves when the user has completed the required step; simultaneous calls share one. During the login, the step is
    * a page of its own. If the user is already signed in, it is shown over the current page, which stays as it is.
    */
-  takeRequiredStep: (info: RequiredStep) =>
+  completeRequiredStep: (info: RequiredStep) =>
     (stepInProgress ??= completeStep(info)
-      .then(rereadRecord)
+      .then(reloadRecord)
       .finally(() => (stepInProgress = undefined))),
   /** The step that is currently shown over the page. */
   requiredStep: () => overlaidStep.value,
@@ -219,7 +219,7 @@ export const user = {
   async setLoggedOut(parameters: Record<string, string | number | boolean> = {}): Promise<boolean> {
     if (!current.value) return false
     const userID = String(current.value.ID)
-    const cleanedUp = partFromSession()
+    const cleanedUp = cleanUpSession()
     appHistory.setStartupUrl('/home')
     const params = { appOS, appVersion, ...parameters }
     // On a slow connection, the request arrives after the page is gone (`keepalive`). Don't keep the user's entries on
@@ -259,7 +259,7 @@ export const user = {
     if (ajax.getSI() && ajax.getSI() !== ended) return true
     const currentUser = current.value
     const { user: next, sessionID = '', xsrf_token } = user.getSettings()
-    if (currentUser && next && !user.isKept()) {
+    if (currentUser && next && !user.isStored()) {
       const isSame = sameId(next.ID, currentUser.ID)
       if (isSame) {
         user.setAuth(sessionID, next, true, xsrf_token)
@@ -270,7 +270,7 @@ export const user = {
     const userID = ajax.getUID()
     // The page is already on its way to the login, so the current address isn't where the user was.
     if (!userID) return false
-    const cleanedUp = partFromSession()
+    const cleanedUp = cleanUpSession()
     user.clearAuth()
     events.emit('loginFailed', { reason: sessionEnded })
     void cleanedUp

@@ -7,7 +7,7 @@ import type {
 } from '@api/account/settings.ts'
 import { shallowRef } from 'vue'
 import { ajax } from '../requests/ajax.ts'
-import { follow } from '../requests/follow.ts'
+import { applyCachedThenFresh } from '../requests/follow.ts'
 import { loginProcess } from '../requests/loginProcess.ts'
 
 const savedSettings = shallowRef<SavedListSettings['settings']>()
@@ -18,7 +18,7 @@ const path = 'user/getUserSettings'
 /** Keeps the known settings if the server doesn't respond. */
 async function refresh() {
   const take = ({ settings }: SavedListSettings) => void (savedSettings.value = settings)
-  await follow(ajax(path).getc<SavedListSettings>(), take, () => undefined)
+  await applyCachedThenFresh(ajax(path).getc<SavedListSettings>(), take, () => undefined)
 }
 
 function ready() {

@@ -1,6 +1,6 @@
-import { largeStore } from '@/device/largeStore.ts'
+import { openIndexedDbTable } from '@/device/largeStore.ts'
 
-const use = largeStore('largeTexts', 'texts')
+const use = openIndexedDbTable('largeTexts', 'texts')
 
 /**
  * Some browsers never open IndexedDB after their first start. After this time (in milliseconds), the app continues

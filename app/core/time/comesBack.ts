@@ -2,4 +2,4 @@
  * Whether the user has returned to this page with "back". To restore the scroll position, it needs its full height from
  * the start.
  */
-export const comesBack = () => Boolean(window.history.state?.forward)
+export const isReturning = () => Boolean(window.history.state?.forward)

@@ -1,8 +1,8 @@
 import { lang } from '@/i18n/lang.ts'
-import { readDay } from '@api/time/days.ts'
+import { parseDay } from '@api/time/days.ts'
 import type { DateFormatSetting } from '@api/house/directory.ts'
 import { getDateFormat } from '../house/quorlGlobals.ts'
-import { formatDate, localDay, onDay } from './dates.ts'
+import { formatDate, dateToDay, dayToDate } from './dates.ts'
 import { relativeTime } from './relativeTime.ts'
 
 /** Unix seconds, as the server sends them, or a date. */
@@ -36,8 +36,8 @@ export const getDateTimeText = (time: Time, emptyText = '', format?: Format) =>
 /** Parses "24.12.2026", "2026-12-24", or "@" followed by Unix seconds. A day becomes its midnight on this device. */
 export function getDateFromText(text: string): Date | false {
   if (text.startsWith('@')) return new Date(Number(text.slice(1)) * 1000)
-  const day = readDay(text)
-  return day !== undefined && onDay(day)
+  const day = parseDay(text)
+  return day !== undefined && dayToDate(day)
 }
 
 /** Returns Unix seconds, or an empty string if there is no date. */
@@ -60,7 +60,7 @@ export function agoInWords(time: Time, now = Date.now()): string {
   if (ago < hour) return relativeTime(-Math.round(ago / minute), 'minute')
   if (ago < day) return relativeTime(-Math.round(ago / hour), 'hour')
   // "Yesterday" depends on midnight, not on 24 hours.
-  return relativeTime(localDay(date) - localDay(new Date(now)), 'day')
+  return relativeTime(dateToDay(date) - dateToDay(new Date(now)), 'day')
 }
 
 const units = [

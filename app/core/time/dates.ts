@@ -205,13 +205,13 @@ export function addMonths(date: Date, months: number): Date {
 }
 
 /** Converts a date to a day in the calendar of this device. */
-export const localDay = (date: Date): Day =>
+export const dateToDay = (date: Date): Day =>
   dayOf({ year: date.getFullYear(), month: date.getMonth() + 1, dayOfMonth: date.getDate() })
 
 /**
  * Converts a day to a date on this device. `minutes` is the time of the clock, even if the clocks change that night.
  */
-export function onDay(day: Day, minutes = 0): Date {
+export function dayToDate(day: Day, minutes = 0): Date {
   const { year, month, dayOfMonth } = dateOf(day)
   return new Date(year, month - 1, dayOfMonth, 0, minutes)
 }
@@ -219,26 +219,28 @@ export function onDay(day: Day, minutes = 0): Date {
 /**
  * Returns the number of calendar days between two dates, whatever the time of day. Negative if `to` is before `from`.
  */
-export const dateDiffInDays = (from: Date, to: Date): number => localDay(to) - localDay(from)
+export const dateDiffInDays = (from: Date, to: Date): number => dateToDay(to) - dateToDay(from)
 
 /** Returns the calendar week, and the year that the week belongs to. That is the year of its Thursday. */
 export function weekOf(date: Date): { week: number; year: number } {
-  const { week, year } = weekOfDay(localDay(date))
+  const { week, year } = weekOfDay(dateToDay(date))
   return { week, year }
 }
 
 /** Returns the six weeks that contain a month, so that all months have the same height. January is 0. */
 export function monthWeeks(year: number, month: number): Date[][] {
-  const first = localDay(new Date(year, month, 1))
+  const first = dateToDay(new Date(year, month, 1))
   const monday = first - weekdayOf(first) + 1
-  return Array.from({ length: 6 }, (_, week) => Array.from({ length: 7 }, (_, day) => onDay(monday + 7 * week + day)))
+  return Array.from({ length: 6 }, (_, week) =>
+    Array.from({ length: 7 }, (_, day) => dayToDate(monday + 7 * week + day)),
+  )
 }
 
 /**
  * Returns the midnight, on this device, of the day that it is in another time zone at the given time. Both in Unix
  * seconds.
  */
-export function sameDayHere(seconds: number, timeZone?: string): number {
+export function localMidnight(seconds: number, timeZone?: string): number {
   const formatThere = new Intl.DateTimeFormat('en-US', { timeZone, year: 'numeric', month: 'numeric', day: 'numeric' })
   const parts = new Map(formatThere.formatToParts(seconds * 1000).map(({ type, value }) => [type, Number(value)]))
   return new Date(parts.get('year')!, parts.get('month')! - 1, parts.get('day')).getTime() / 1000

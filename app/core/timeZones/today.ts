@@ -1,4 +1,4 @@
-import { resumes } from '@/device/lifecycle.ts'
+import { onResume } from '@/device/lifecycle.ts'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/time/days.ts'
 import { localTime } from '@api/time/localTime.ts'
@@ -34,7 +34,7 @@ export function followToday() {
     for (const [timezone, seen] of currentDays) seen.value = dayIn(timezone)
   }
   setInterval(updateDays, msPerMinute)
-  resumes(updateDays)
+  onResume(updateDays)
   ajax.interceptors.push({
     /** Every response contains the server's time. It is outdated if the browser may have cached the response. */
     reply({ headers }) {

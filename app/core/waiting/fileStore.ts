@@ -1,23 +1,23 @@
-import { largeStore } from '@/device/largeStore.ts'
+import { openIndexedDbTable } from '@/device/largeStore.ts'
 import { computed, shallowReactive } from 'vue'
 import { makeid } from '../random.ts'
 import { ajax } from '../requests/ajax.ts'
 
 /** A file on this device that isn't uploaded yet. */
-export interface KeptFile {
+export interface PendingFile {
   key: string
   name: string
 }
 
 /** Stores files in IndexedDB: they are too large for localStorage, which holds all other pending data. */
-export function fileStore(name: string) {
+export function createFileStore(name: string) {
   /** Files added on this page. Storing them may take a while, or fail. */
   const filesInMemory = new Map<string, File>()
   const unstoredKeys = shallowReactive(new Set<string>())
-  const use = largeStore(name, 'files')
+  const use = openIndexedDbTable(name, 'files')
   const ownPrefix = () => `${ajax.getUID()} `
 
-  async function remove(files: KeptFile[]) {
+  async function remove(files: PendingFile[]) {
     for (const { key } of files) {
       filesInMemory.delete(key)
       unstoredKeys.delete(key)
@@ -25,11 +25,11 @@ export function fileStore(name: string) {
     }
   }
 
-  const read = async ({ key }: KeptFile): Promise<File | undefined> =>
+  const read = async ({ key }: PendingFile): Promise<File | undefined> =>
     filesInMemory.get(key) ?? use<File | undefined>('readonly', stored => stored.get(key))
 
   /** Deletes the user's stored files that aren't in `needed`, such as photos that were picked and then discarded. */
-  async function sweep(needed: KeptFile[]) {
+  async function sweep(needed: PendingFile[]) {
     const keys = await use('readonly', stored => stored.getAllKeys()).catch(() => [])
     const ownKeys = keys.map(String).filter(key => key.startsWith(ownPrefix()))
     const unneededKeys = ownKeys.filter(key => !needed.some(file => file.key === key))
@@ -44,7 +44,7 @@ export function fileStore(name: string) {
      * Stores a file, so that it survives a restart of the app. Also resolves if that fails: `areFilesKept` is false
      * then.
      */
-    async put(file: File): Promise<KeptFile> {
+    async put(file: File): Promise<PendingFile> {
       const key = ownPrefix() + makeid()
       filesInMemory.set(key, file)
       await use('readwrite', stored => stored.put(file, key)).catch(() => unstoredKeys.add(key))
@@ -52,11 +52,11 @@ export function fileStore(name: string) {
     },
     /** Rejects if the device's storage can't be read now: the file may still be there. */
     read,
-    get: (file: KeptFile) => read(file).catch(() => undefined),
+    get: (file: PendingFile) => read(file).catch(() => undefined),
     /**
      * Hooks for the user store that refers to these files: a file is deleted once that store no longer refers to it.
      */
-    neededBy: <Log>(filesOf: (log: Log) => KeptFile[]) => ({
+    neededBy: <Log>(filesOf: (log: Log) => PendingFile[]) => ({
       areFilesKept,
       opened: (log: Log) => sweep(filesOf(log)),
       changed(log: Log, previous: Log) {

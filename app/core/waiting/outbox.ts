@@ -15,10 +15,10 @@ interface OutboxOptions<One> {
   /** Name of the lock between browser tabs: they share the queue, but only one at a time may send it. */
   name: string
   /** The store of the queue. Nothing is sent unless it belongs to the signed-in user. */
-  log: { isOurs(): boolean }
+  log: { isOfCurrentUser(): boolean }
   /** Oldest first. */
-  waiting: () => One[]
-  thingOf: (one: One) => string
+  queuedItems: () => One[]
+  resourceOf: (one: One) => string
   /** If several outboxes share one queue: which items this one sends. */
   isOwn?: (one: One) => boolean
   attempt: (one: One) => Promise<Attempt>
@@ -36,7 +36,7 @@ const maxRetryDelayMs = 120_000
  *
  * A pass needs the lock `name`, so it waits while another tab is sending. That tab usually sends its items, too.
  */
-export function outbox<One>({ name, log, waiting, thingOf, isOwn = () => true, attempt }: OutboxOptions<One>) {
+export function outbox<One>({ name, log, queuedItems, resourceOf, isOwn = () => true, attempt }: OutboxOptions<One>) {
   let running: Promise<void> | undefined
   /** Whether this tab has the lock and is sending. Items that are added meanwhile are sent in the same pass. */
   let isSending = false
@@ -49,9 +49,9 @@ export function outbox<One>({ name, log, waiting, thingOf, isOwn = () => true, a
 
   function findNext(blocked?: Set<string>) {
     const blockedSoFar = new Set(blocked)
-    return waiting().find(one => {
-      const isFirst = !blockedSoFar.has(thingOf(one))
-      blockedSoFar.add(thingOf(one))
+    return queuedItems().find(one => {
+      const isFirst = !blockedSoFar.has(resourceOf(one))
+      blockedSoFar.add(resourceOf(one))
       return isFirst && isOwn(one)
     })
   }
@@ -60,12 +60,12 @@ export function outbox<One>({ name, log, waiting, thingOf, isOwn = () => true, a
     wasOnline = isOnline.value
     isSending = true
     try {
-      while (log.isOurs()) {
+      while (log.isOfCurrentUser()) {
         const next = findNext(blocked)
         const outcome = next && (await attempt(next))
         if (!next || outcome === 'offline') return
         if (outcome === 'gone') retryDelayMs = firstRetryDelayMs
-        else blocked.add(thingOf(next))
+        else blocked.add(resourceOf(next))
       }
     } finally {
       isSending = false
@@ -84,7 +84,7 @@ export function outbox<One>({ name, log, waiting, thingOf, isOwn = () => true, a
     isPassRequested = true
     running ??= run().finally(() => {
       running = undefined
-      if (!findNext() || !log.isOurs()) return
+      if (!findNext() || !log.isOfCurrentUser()) return
       timer = setTimeout(send, retryDelayMs)
       retryDelayMs = Math.min(retryDelayMs * 2, maxRetryDelayMs)
     })
@@ -97,7 +97,7 @@ export function outbox<One>({ name, log, waiting, thingOf, isOwn = () => true, a
      * Starts a pass unless one is running. Call this when an item was added, or can be sent now because another outbox
      * has sent the one before it. A running pass includes it; if that pass fails, the item waits for the next retry.
      */
-    goOn: () => void (isSending || send()),
+    ensureRunning: () => void (isSending || send()),
     start() {
       if (user.isLoggedIn()) void send()
       events.on('loginComplete', () => void send())

@@ -15,7 +15,7 @@ interface Hooks<Log> {
  * user, so it survives a reload, a killed app and the next login. `opened` is called with the stored data, `changed`
  * with the new and the previous data.
  */
-export function personalLog<Log extends object>(
+export function createUserStore<Log extends object>(
   key: string,
   empty: Log,
   { opened, changed, areFilesKept }: Hooks<Log> = {},
@@ -53,9 +53,9 @@ export function personalLog<Log extends object>(
       return current.value
     },
     /** false if the device is out of space: the data exists only in this page then. */
-    isKept: isEverythingStored,
+    isStored: isEverythingStored,
     /** Whether requests are still sent as the user who owns this data. */
-    isOurs: () => Boolean(owner) && String(ajax.getUID() ?? '') === owner,
+    isOfCurrentUser: () => Boolean(owner) && String(ajax.getUID() ?? '') === owner,
 
     change(edit: (log: Log) => Log) {
       // A browser may evict localStorage while the page is open. Then continue with the copy in memory.

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { WaitingFiles } from './waitingChanges.ts'
+import type { PendingFiles } from './waitingChanges.ts'
 
 interface Sent {
   step: string
@@ -29,17 +29,17 @@ const steps = () => sent.splice(0).map(({ step }) => step)
 /** Starts the app again, with the data that the device has stored. */
 async function openApp(
   sendAnswers = async () => true,
-  sendFiles?: (files: WaitingFiles, note: unknown, key: string, givenUp: Promise<void>) => Promise<string>,
+  sendFiles?: (files: PendingFiles, note: unknown, key: string, givenUp: Promise<void>) => Promise<string>,
 ) {
   vi.resetModules()
   const { ajax } = await import('../requests/ajax.ts')
-  const { waitingChanges } = await import('./waitingChanges.ts')
+  const { pendingChanges } = await import('./waitingChanges.ts')
   const { events } = await import('../events.ts')
   ajax.setUID(5)
-  waitingChanges.start(sendAnswers, sendFiles)
+  pendingChanges.start(sendAnswers, sendFiles)
   events.emit('loginComplete', { isCache: true })
   await vi.advanceTimersByTimeAsync(0)
-  return waitingChanges
+  return pendingChanges
 }
 const step = (name: string) => ({ path: 'work', body: { step: name }, title: name, about: 'work 4' })
 
@@ -52,13 +52,13 @@ beforeEach(() => {
 it('queued changes survive a restart, in order and with their idempotency keys; a waiting screen gets no result after six seconds', async () => {
   connection = 'one bar'
   const first = await openApp()
-  const begun = first.ask(step('begin'))
-  const done = first.ask(step('done'))
+  const begun = first.addAndWait(step('begin'))
+  const done = first.addAndWait(step('done'))
   await vi.advanceTimersByTimeAsync(5000)
-  expect(first.about('work 4')).toEqual([])
+  expect(first.ofPage('work 4')).toEqual([])
   await vi.advanceTimersByTimeAsync(1000)
   expect([await begun, await done]).toEqual([undefined, undefined])
-  expect(first.about('work 4').map(({ title }) => title)).toEqual(['begin', 'done'])
+  expect(first.ofPage('work 4').map(({ title }) => title)).toEqual(['begin', 'done'])
   const [{ key }] = sent as [Sent]
   expect(steps()).toEqual(['begin'])
 
@@ -67,8 +67,8 @@ it('queued changes survive a restart, in order and with their idempotency keys; 
   await vi.advanceTimersByTimeAsync(100)
   expect(sent[0]!.key).toBe(key)
   expect(steps()).toEqual(['begin', 'done'])
-  expect(second.waiting).toEqual([])
-  expect(await second.ask(step('open'))).toEqual({ success: true, n: 1 })
+  expect(second.pending).toEqual([])
+  expect(await second.addAndWait(step('open'))).toEqual({ success: true, n: 1 })
 })
 
 it('keeps all queued changes if the browser evicts localStorage while the app is open', async () => {
@@ -77,38 +77,38 @@ it('keeps all queued changes if the browser evicts localStorage while the app is
   changes.add(step('begin'))
   localStorage.clear()
   changes.add(step('done'))
-  expect(changes.waiting.map(({ title }) => title)).toEqual(['begin', 'done'])
+  expect(changes.pending.map(({ title }) => title)).toEqual(['begin', 'done'])
 })
 
 it('the first screen shows queued changes before the login is complete', async () => {
   connection = 'one bar'
-  void (await openApp()).ask(step('begin'))
+  void (await openApp()).addAndWait(step('begin'))
   vi.resetModules()
   const { ajax } = await import('../requests/ajax.ts')
   ajax.setUID(5)
-  const { waitingChanges } = await import('./waitingChanges.ts')
-  expect(waitingChanges.about('work 4')).toHaveLength(1)
+  const { pendingChanges } = await import('./waitingChanges.ts')
+  expect(pendingChanges.ofPage('work 4')).toHaveLength(1)
 })
 
 it('reports a rejected change to the screen that waits for it, otherwise on every screen', async () => {
   connection = 'refuses'
   const changes = await openApp()
-  await expect(changes.ask(step('done'))).rejects.toMatchObject({ status: 409 })
-  expect(changes.refused).toEqual([])
+  await expect(changes.addAndWait(step('done'))).rejects.toMatchObject({ status: 409 })
+  expect(changes.rejectedChanges).toEqual([])
   changes.add(step('done'))
   await vi.advanceTimersByTimeAsync(100)
-  expect(changes.refused).toMatchObject([{ title: 'done', isOutdated: true }])
+  expect(changes.rejectedChanges).toMatchObject([{ title: 'done', isOutdated: true }])
   connection = 'up'
-  await changes.ask({ ...step('done'), isStep: true })
-  expect(changes.refused).toEqual([])
+  await changes.addAndWait({ ...step('done'), isStep: true })
+  expect(changes.rejectedChanges).toEqual([])
 })
 
 it('passes the result to the other screens if the one that waited for it was left', async () => {
   const changes = await openApp()
   const listener = vi.fn()
-  changes.onJudged(listener)
-  const done = changes.ask(step('done'))
-  changes.leave('work 4')
+  changes.onResult(listener)
+  const done = changes.addAndWait(step('done'))
+  changes.leavePage('work 4')
   expect(await done).toBeUndefined()
   await vi.advanceTimersByTimeAsync(100)
   expect(listener).toHaveBeenCalledWith(expect.objectContaining({ title: 'done' }), { success: true, n: 1 })
@@ -117,7 +117,7 @@ it('passes the result to the other screens if the one that waited for it was lef
 it('reloads once for several changes that are sent together', async () => {
   const changes = await openApp()
   const read = vi.fn()
-  changes.readAfter(read)
+  changes.reloadAfterChanges(read)
   for (const name of ['begin', 'pause', 'done']) changes.add(step(name))
   await vi.advanceTimersByTimeAsync(1000)
   expect(steps()).toHaveLength(3)
@@ -143,9 +143,9 @@ it('sends the answers of a checklist before the change that needs them; only cha
   let isSent = false
   const changes = await openApp(async () => isSent)
   const about = (thing: string, name: string) => ({ ...step(name), about: `${name} of ${thing}`, thing })
-  const done = changes.ask({ ...about('room 1', 'done'), after: ['list'] })
+  const done = changes.addAndWait({ ...about('room 1', 'done'), after: ['list'] })
   changes.add(about('room 1', 'inspect'))
-  expect(await changes.ask(about('room 2', 'begin'))).toMatchObject({ success: true })
+  expect(await changes.addAndWait(about('room 2', 'begin'))).toMatchObject({ success: true })
   expect(steps()).toEqual(['begin'])
   await vi.advanceTimersByTimeAsync(6000)
   expect(await done).toBeUndefined()
@@ -156,8 +156,8 @@ it('sends the answers of a checklist before the change that needs them; only cha
 
 it('an upload that always fails blocks only changes to the same resource, and can be discarded', async () => {
   const changes = await openApp(undefined, async ({ path }) => {
-    const { FailedReply } = await import('../requests/reply.ts')
-    if (path === 'film') throw new FailedReply({ status: 0, data: '', request: { method: 'POST', path, config: {} } })
+    const { RequestError } = await import('../requests/reply.ts')
+    if (path === 'film') throw new RequestError({ status: 0, data: '', request: { method: 'POST', path, config: {} } })
     return 'ticket'
   })
   const comment = (path: string) => ({ ...step(path), about: path, files: { path, subject: {}, kept: [] } })
@@ -168,7 +168,7 @@ it('an upload that always fails blocks only changes to the same resource, and ca
   changes.add({ ...step('later'), about: 'film' })
   await vi.advanceTimersByTimeAsync(100)
   expect(steps()).toEqual([])
-  changes.forget(changes.waiting[0]!)
+  changes.discard(changes.pending[0]!)
   await vi.advanceTimersByTimeAsync(100)
   expect(steps()).toEqual(['later'])
 })
@@ -181,7 +181,7 @@ it('a change discarded during its upload is not sent, and does not block the nex
   for (const path of ['film', 'photo']) changes.add({ ...step(path), files: { path, subject: {}, kept: [] } })
   await vi.advanceTimersByTimeAsync(100)
   expect(steps()).toEqual([])
-  changes.forget(changes.waiting[0]!)
+  changes.discard(changes.pending[0]!)
   await vi.advanceTimersByTimeAsync(100)
   expect(steps()).toEqual(['photo'])
 })

@@ -1,20 +1,20 @@
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import { shallowReactive, watch } from 'vue'
 import { makeid } from '../random.ts'
-import { fileStore, type KeptFile } from './fileStore.ts'
-import { personalLog } from './personalLog.ts'
+import { createFileStore, type PendingFile } from './fileStore.ts'
+import { createUserStore } from './personalLog.ts'
 import { toSeconds } from '../time/dateTexts.ts'
 import { ajax } from '../requests/ajax.ts'
 import { isOnline } from '../requests/network.ts'
 import { outbox, type Attempt } from './outbox.ts'
-import { failureText, isOffline, isPassing } from '../requests/refusal.ts'
-import type { FailedReply } from '../requests/reply.ts'
+import { errorText, isNetworkError, isTemporary } from '../requests/refusal.ts'
+import type { RequestError } from '../requests/reply.ts'
 
 /** Files to upload before their change is sent, and how many of them the server already has. */
-export interface WaitingFiles {
+export interface PendingFiles {
   path: string
   subject: Record<string, unknown>
-  kept: KeptFile[]
+  kept: PendingFile[]
   ticket?: UploadTicket
   uploaded?: number
   /**
@@ -28,7 +28,7 @@ export interface WaitingFiles {
  * A change that users make on their rounds, such as a minibar charge or a step of a room. It only counts as done once
  * the server has accepted it.
  */
-export interface WaitingChange {
+export interface PendingChange {
   key: string
   path: string
   /** Includes the time of the tap as `createTime`. */
@@ -44,7 +44,7 @@ export interface WaitingChange {
   thing?: string
   /** Checklists whose answers must be sent first. */
   after?: string[]
-  files?: WaitingFiles
+  files?: PendingFiles
   /**
    * Whether this is the next step of a room or machine. It dismisses earlier rejected changes of that page: the user
    * has seen them.
@@ -58,7 +58,7 @@ export interface WaitingChange {
   isOutdated?: boolean
 }
 
-type NewChange = Omit<WaitingChange, 'key'>
+type NewChange = Omit<PendingChange, 'key'>
 
 /** Settles the promise of a screen that waits for the response. */
 interface ResponseHandler {
@@ -76,19 +76,19 @@ function takeResponseHandler(key: string) {
 const stopWaiting = (key: string) => takeResponseHandler(key)?.resolve(undefined)
 
 /** A step that the server has accepted, and the time from which it applies there (Unix seconds). */
-interface ConfirmedStep extends Pick<WaitingChange, 'about' | 'body'> {
+interface ConfirmedStep extends Pick<PendingChange, 'about' | 'body'> {
   since: number
 }
 const maxConfirmedSteps = 100
 
-export const waitingFiles = fileStore('waitingFiles')
-const store = personalLog(
+export const pendingFiles = createFileStore('waitingFiles')
+const store = createUserStore(
   'waitingChanges',
-  { changes: [] as WaitingChange[], taken: [] as ConfirmedStep[] },
-  waitingFiles.neededBy(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
+  { changes: [] as PendingChange[], taken: [] as ConfirmedStep[] },
+  pendingFiles.neededBy(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
 )
 /** Called without `reply` if the server rejected the change. */
-type ResultListener = (sent: WaitingChange, reply?: unknown) => void
+type ResultListener = (sent: PendingChange, reply?: unknown) => void
 const listeners = new Set<ResultListener>()
 
 const reloadCallbacks = new Set<() => unknown>()
@@ -102,7 +102,7 @@ function scheduleReload() {
   }, reloadBatchMs)
 }
 
-const editChanges = (change: (all: WaitingChange[]) => WaitingChange[]) =>
+const editChanges = (change: (all: PendingChange[]) => PendingChange[]) =>
   store.change(({ changes, taken }) => ({ changes: change(changes), taken }))
 const queuedChanges = () => store.value.changes.filter(({ refusal }) => !refusal)
 const isQueued = (key: string) => queuedChanges().some(one => one.key === key)
@@ -118,9 +118,9 @@ const untilDiscarded = (key: string) =>
       { once: true },
     ),
   )
-const remove = ({ key }: WaitingChange) => editChanges(all => all.filter(one => one.key !== key))
+const remove = ({ key }: PendingChange) => editChanges(all => all.filter(one => one.key !== key))
 
-function markAccepted({ key, about, body }: WaitingChange, { since }: { since?: number }) {
+function markAccepted({ key, about, body }: PendingChange, { since }: { since?: number }) {
   const step = since === undefined ? [] : [{ about, body, since }]
   store.change(({ changes, taken }) => ({
     changes: changes.filter(one => one.key !== key),
@@ -131,30 +131,30 @@ function markAccepted({ key, about, body }: WaitingChange, { since }: { since?: 
 /** Sends the answers of a checklist; returns false if that failed. Injected by `start()`: nothing is sent before. */
 let sendAnswers: ((place: string) => Promise<boolean>) | undefined
 type SendFiles = (
-  files: WaitingFiles,
-  note: (files: WaitingFiles) => void,
+  files: PendingFiles,
+  note: (files: PendingFiles) => void,
   key: string,
   givenUp: Promise<void>,
 ) => Promise<UploadTicket>
 /** Uploads the files of a change, and reports the progress through `note`. */
 let sendFiles: SendFiles | undefined
 
-async function sendAnswersFirst({ after = [] }: WaitingChange) {
+async function sendAnswersFirst({ after = [] }: PendingChange) {
   for (const checklistKey of after) if (!(await sendAnswers!(checklistKey))) return false
   return true
 }
 
-const markRejected = ({ key }: WaitingChange, failure: FailedReply) =>
+const markRejected = ({ key }: PendingChange, failure: RequestError) =>
   editChanges(all =>
     all.map(one =>
-      one.key === key ? { ...one, refusal: failureText(failure), isOutdated: failure.status === 409 } : one,
+      one.key === key ? { ...one, refusal: errorText(failure), isOutdated: failure.status === 409 } : one,
     ),
   )
 
-async function sendChange(next: WaitingChange): Promise<Attempt> {
+async function sendChange(next: PendingChange): Promise<Attempt> {
   let handler: ResponseHandler | undefined
   let response: object | undefined
-  const note = (files: WaitingFiles) =>
+  const note = (files: PendingFiles) =>
     editChanges(all => all.map(one => (one.key === next.key ? { ...one, files } : one)))
   try {
     const ticket = next.files && (await sendFiles!(next.files, note, next.key, untilDiscarded(next.key)))
@@ -167,10 +167,10 @@ async function sendChange(next: WaitingChange): Promise<Attempt> {
     handler?.resolve(response)
   } catch (failure) {
     // A large file may break the connection each time, while smaller ones get through. So don't block the whole queue.
-    if (isOffline(failure) || isPassing(failure)) return next.files ? 'held up' : 'offline'
+    if (isNetworkError(failure) || isTemporary(failure)) return next.files ? 'held up' : 'offline'
     handler = takeResponseHandler(next.key)
     if (handler) remove(next)
-    else markRejected(next, failure as FailedReply)
+    else markRejected(next, failure as RequestError)
     // The server's state isn't what we assumed: the steps it accepted earlier may no longer apply.
     store.change(one => ({ ...one, taken: one.taken.filter(({ about }) => about !== next.about) }))
     handler?.reject(failure)
@@ -182,18 +182,18 @@ async function sendChange(next: WaitingChange): Promise<Attempt> {
   return 'gone'
 }
 
-const createQueue = (name: string, isOwn: (change: WaitingChange) => boolean) =>
-  outbox<WaitingChange>({
+const createQueue = (name: string, isOwn: (change: PendingChange) => boolean) =>
+  outbox<PendingChange>({
     name,
-    log: { isOurs: () => Boolean(sendAnswers) && store.isOurs() },
-    waiting: queuedChanges,
-    thingOf: ({ thing, about }) => thing ?? about,
+    log: { isOfCurrentUser: () => Boolean(sendAnswers) && store.isOfCurrentUser() },
+    queuedItems: queuedChanges,
+    resourceOf: ({ thing, about }) => thing ?? about,
     isOwn,
     async attempt(next) {
       const outcome = (await sendAnswersFirst(next)) ? await sendChange(next) : 'held up'
       if (outcome === 'offline' || !isOnline.value) [...responseHandlers.keys()].forEach(stopWaiting)
       // Changes to the same resource may wait for this one in the other queue.
-      else if (outcome === 'gone') queues.forEach(({ goOn }) => goOn())
+      else if (outcome === 'gone') queues.forEach(({ ensureRunning }) => ensureRunning())
       return outcome
     },
   })
@@ -207,7 +207,7 @@ const send = () => Promise.all(queues.map(queue => queue.send()))
 function enqueue(change: NewChange): string {
   const key = makeid()
   const body = { ...change.body, createTime: toSeconds(new Date()) }
-  const isDismissed = ({ about, refusal }: WaitingChange) => change.isStep && refusal && about === change.about
+  const isDismissed = ({ about, refusal }: PendingChange) => change.isStep && refusal && about === change.about
   editChanges(all => [...all.filter(one => !isDismissed(one)), { ...change, body, key }])
   return key
 }
@@ -238,18 +238,18 @@ function enqueue(change: NewChange): string {
  * Answers to checklists follow the same rules in a store of their own, `answerLog.ts`: a newer answer replaces the
  * older one, and each item shows its own pending or rejected answer.
  */
-export const waitingChanges = {
-  get waiting() {
+export const pendingChanges = {
+  get pending() {
     return queuedChanges()
   },
-  get refused() {
+  get rejectedChanges() {
     return store.value.changes.filter(({ refusal }) => refusal)
   },
   /** Pending changes of a page, except those that a screen is still waiting for. */
-  about: (name: string) => queuedChanges().filter(({ key, about }) => about === name && !responseHandlers.has(key)),
+  ofPage: (name: string) => queuedChanges().filter(({ key, about }) => about === name && !responseHandlers.has(key)),
   /** Steps of a page that the server accepted recently. They bring a page up to date that is opened from the cache. */
-  taken: (name: string) => store.value.taken.filter(({ about }) => about === name),
-  isKept: store.isKept,
+  confirmedSteps: (name: string) => store.value.taken.filter(({ about }) => about === name),
+  isStored: store.isStored,
   start(answers: typeof sendAnswers, files?: typeof sendFiles) {
     sendAnswers = answers
     sendFiles = files
@@ -263,7 +263,7 @@ export const waitingChanges = {
    * Like `add()`, for a screen that needs the response. Rejects if the server rejects the change. Resolves with
    * undefined if the response takes more than six seconds, or if the device is offline; the change stays queued then.
    */
-  async ask<Reply>(change: NewChange): Promise<Reply | undefined> {
+  async addAndWait<Reply>(change: NewChange): Promise<Reply | undefined> {
     const key = enqueue(change)
     const timer = setTimeout(stopWaiting, maxWaitMs, key)
     try {
@@ -279,11 +279,11 @@ export const waitingChanges = {
    * Call this when the last screen of a page is left. Nobody waits for its changes then, so the results go to
    * `onResult`.
    */
-  leave(name: string) {
+  leavePage(name: string) {
     for (const { key, about } of queuedChanges()) if (about === name) stopWaiting(key)
   },
   send,
-  retry(refused: WaitingChange) {
+  retry(refused: PendingChange) {
     editChanges(all => all.map(one => (one.key === refused.key ? { ...one, refusal: undefined } : one)))
     void send()
   },
@@ -291,17 +291,17 @@ export const waitingChanges = {
    * Removes a change that was rejected, or whose upload the user has given up. The changes queued behind it can be sent
    * then.
    */
-  forget(change: WaitingChange) {
+  discard(change: PendingChange) {
     remove(change)
     void send()
   },
   /** Subscribes to the results of changes that no screen waited for. Returns the unsubscribe function. */
-  onJudged(listener: ResultListener) {
+  onResult(listener: ResultListener) {
     listeners.add(listener)
     return () => void listeners.delete(listener)
   },
   /** Calls `read` when such changes have been sent, once for several of them. Returns the unsubscribe function. */
-  readAfter(read: () => unknown) {
+  reloadAfterChanges(read: () => unknown) {
     reloadCallbacks.add(read)
     return () => void reloadCallbacks.delete(read)
   },

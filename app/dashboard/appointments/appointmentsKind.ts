@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import { calendars } from '@/tasks/calendar/calendars.ts'
 import { getIcon } from '@/ui/icons.ts'
-import { flag, type FilterField } from '@/ui/list/filterFields.ts'
+import { flagFilterField, type FilterField } from '@/ui/list/filterFields.ts'
 import type { SettingsOf } from '@api/dashboard/records.ts'
 import type { ModuleKind, ModuleOptions } from '../moduleKind.ts'
 import CalendarsInput from './CalendarsInput.vue'
@@ -26,7 +26,7 @@ const calendarsField = (): FilterField => ({
 function options({ config }: SettingsOf<'currentAppointments'>): ModuleOptions<'currentAppointments'> {
   const selectedCalendars = accessibleCalendars(config.calendars)
   return {
-    fields: [flag({ name: 'all', label: lang.t('All calendars', 'calendar') }), calendarsField()],
+    fields: [flagFilterField({ name: 'all', label: lang.t('All calendars', 'calendar') }), calendarsField()],
     texts: { all: selectedCalendars.length ? '0' : '1', calendars: selectedCalendars.join(',') },
     config: texts => ({
       ...config,

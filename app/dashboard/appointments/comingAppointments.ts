@@ -1,6 +1,6 @@
 import { shortDay } from '@/core/time/dayTexts.ts'
-import { localDay } from '@/core/time/dates.ts'
-import { daysHere, isOver, startOf } from '@/tasks/calendar/appointmentDays.ts'
+import { dateToDay } from '@/core/time/dates.ts'
+import { localDays, isOver, startOf } from '@/tasks/calendar/appointmentDays.ts'
 import { hoursOn } from '@/tasks/calendar/appointmentTexts.ts'
 import type { AppointmentRow } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
@@ -26,7 +26,7 @@ export function upcomingAppointments<Appointment extends Timed>(
 
 /** Returns when an appointment starts and ends today. If it doesn't start before tomorrow: its start and the day. */
 export function timeTexts(appointment: Timed, now: number): [string, string?] {
-  const today = localDay(new Date(now))
-  const { first } = daysHere(appointment)
+  const today = dateToDay(new Date(now))
+  const { first } = localDays(appointment)
   return first > today ? [hoursOn(appointment, first)[0], shortDay(first, today)] : hoursOn(appointment, today)
 }

@@ -1,7 +1,7 @@
 import { memorized } from '@/core/notices/memorized.ts'
 import { lang } from '@/i18n/lang.ts'
 import { getIcon } from '@/ui/icons.ts'
-import { choice } from '@/ui/list/filterFields.ts'
+import { selectFilterField } from '@/ui/list/filterFields.ts'
 import type { WatchListType } from '@api/entries/activities.ts'
 import type { ConfigOf, SettingsOf } from '@api/dashboard/records.ts'
 import type { ModuleKind, ModuleOptions } from '../moduleKind.ts'
@@ -15,7 +15,7 @@ function options({ config }: SettingsOf<'memorized'>): ModuleOptions<'memorized'
   const tags = [...new Set([...memorized.getTagArray(), filter])].filter(Boolean)
   return {
     fields: [
-      choice({
+      selectFilterField({
         name: 'filter',
         label: lang.t('Tag', 'dashboard'),
         folded: true,

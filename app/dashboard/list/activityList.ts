@@ -1,7 +1,7 @@
 import { getTypeName } from '@/core/house/entryTypes.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
-import { quorl, type FilterField } from '@/ui/list/filterFields.ts'
+import { quorlFilterField, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { ActivityRecord } from '@api/entries/activities.ts'
 import { allAreas } from '@api/house/entryTypes.ts'
@@ -31,5 +31,5 @@ export const activityList = (): Pick<
   url: 'activities.json',
   items: 'activities',
   key: ({ ID }) => String(ID),
-  filters: [quorl(), types()],
+  filters: [quorlFilterField(), types()],
 })

@@ -1,11 +1,11 @@
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
-import { sentOf } from '@/ui/list/filterTexts.ts'
+import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
+import { requestParams } from '@/ui/list/filterTexts.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import { listDays } from '@api/dashboard/ranges.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'
 import type { Day } from '@api/time/days.ts'
-import { stretchOf } from '@api/analytics/stretches.ts'
+import { timeBucketOf } from '@api/analytics/stretches.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import { boardRow, type BoardRow } from './boardRow.ts'
 import type { Cells } from './cell.ts'
@@ -20,7 +20,7 @@ export interface ListSource<Item> {
   address: string
   storedFilters: StoredFilter[]
   /** Filters that are always sent, because the list's defaults would hide entries. */
-  fixedFilters?: Texts
+  fixedFilters?: FilterParams
   /** Parameters of the request that have another format than the filters. */
   extraParams?(config: DashboardListConfig): object
   cells: Cells<Item>
@@ -37,9 +37,9 @@ export interface BoardList extends Omit<ListBasics<unknown>, 'key'> {
   cells: { value: string; label: string }[]
   hasDays: boolean
   /** The filters with which its own page shows the same entries. */
-  query(config: DashboardListConfig, today: Day): Texts
-  request(query: Texts, config: DashboardListConfig): object
-  address(query: Texts): string
+  query(config: DashboardListConfig, today: Day): FilterParams
+  request(query: FilterParams, config: DashboardListConfig): object
+  address(query: FilterParams): string
   rows(answer: Record<string, unknown>, config: DashboardListConfig, chosen: string[]): BoardRow[]
 }
 
@@ -76,12 +76,12 @@ export function createBoardList<Item extends ItemRef>({
         ...fixedFilters,
         // Send open ends as well, or the list would apply its default period.
         ...(hasDays && {
-          periodStart: period ? stretchOf('day', period.first) : '',
-          periodEnd: period ? stretchOf('day', period.last) : '',
+          periodStart: period ? timeBucketOf('day', period.first) : '',
+          periodEnd: period ? timeBucketOf('day', period.last) : '',
         }),
       }
     },
-    request: (query, config) => ({ ...sentOf(query), ...extraParams?.(config) }),
+    request: (query, config) => ({ ...requestParams(query), ...extraParams?.(config) }),
     address: query => `${address}?${new URLSearchParams(query).toString()}`,
     rows(answer, config, chosen) {
       const items = (answer[list.items] ?? []) as Item[]

@@ -1,13 +1,13 @@
 import { user } from '@/core/session/user.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'
-import { readDay } from '@api/time/days.ts'
+import { parseDay } from '@api/time/days.ts'
 import { expect, it, vi } from 'vitest'
 import { boardList } from './boardLists.ts'
 import { configFromFilters } from './keptFilters.ts'
 
 const [me, colleague] = ['7', '8']
 vi.spyOn(user, 'get').mockReturnValue({ ID: me } as ReturnType<typeof user.get>)
-const today = readDay('15.02.2026')!
+const today = parseDay('15.02.2026')!
 
 const listOf = (config: DashboardListConfig) => boardList(config.type)!
 

@@ -1,4 +1,4 @@
-import type { Mark } from '@/ui/marks.ts'
+import type { Badge } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import type { Cell, Cells, Count, Readers } from './cell.ts'
@@ -11,7 +11,7 @@ export interface BoardRow {
   facts: string
   counts: Count[]
   readers?: Readers
-  marks: Mark[]
+  marks: Badge[]
   kind?: string
   person?: Id
 }

@@ -1,4 +1,4 @@
-import type { Mark } from '@/ui/marks.ts'
+import type { Badge } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
 
 /** A number with an icon. */
@@ -22,7 +22,7 @@ export interface Cell<Item> {
   text?: (item: Item) => string | undefined
   /** Long texts come after all others. */
   isLong?: true
-  marks?: (item: Item) => (Mark | undefined)[]
+  marks?: (item: Item) => (Badge | undefined)[]
   count?: (item: Item) => Count | undefined
   readers?: (item: Item) => Readers | undefined
   /** The icon of the entry type or the picture of a user, before the text. */

@@ -1,7 +1,7 @@
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
-import { textsOf } from '@/ui/list/filterTexts.ts'
+import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
+import { parseFilterParams } from '@/ui/list/filterTexts.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'
 
 /** Converts a setting of a module to a filter of the list, and back. */
@@ -74,11 +74,14 @@ export function filtersFromConfig(
   fields: FilterField[],
   storedFilters: StoredFilter[],
   config: DashboardListConfig,
-): Texts {
-  const texts = textsOf(fields, Object.fromEntries(storedFilters.map(({ param, text }) => [param, text(config)])))
+): FilterParams {
+  const texts = parseFilterParams(
+    fields,
+    Object.fromEntries(storedFilters.map(({ param, text }) => [param, text(config)])),
+  )
   // Keep a hotel that is no longer accessible. Without it, the list would show all hotels.
   return config.quorlID ? { ...texts, quorlID: String(config.quorlID) } : texts
 }
 
-export const configFromFilters = (storedFilters: StoredFilter[], texts: Texts): Partial<DashboardListConfig> =>
+export const configFromFilters = (storedFilters: StoredFilter[], texts: FilterParams): Partial<DashboardListConfig> =>
   Object.assign({}, ...storedFilters.map(({ param, settings }) => (param in texts ? settings(texts[param]!) : {})))

@@ -1,6 +1,6 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Texts } from '@/ui/list/filterFields.ts'
+import type { FilterParams } from '@/ui/list/filterFields.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'
 import { boardList, toolOf } from './boardLists.ts'
 
@@ -41,5 +41,5 @@ const relevantOptions: Record<TitleType, string[]> = {
 }
 
 /** Whether a heading is still true after the options were changed. */
-export const isStillTrue = (titleType: TitleType, initialTexts: Texts, texts: Texts): boolean =>
+export const isStillTrue = (titleType: TitleType, initialTexts: FilterParams, texts: FilterParams): boolean =>
   relevantOptions[titleType].every(name => texts[name] === initialTexts[name])

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
+import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
 import { listRangeNames } from '@api/dashboard/ranges.ts'
 import type { SettingsOf } from '@api/dashboard/records.ts'
 import type { ModuleOptions } from '../moduleKind.ts'
@@ -43,7 +43,7 @@ export function listOptions({ config, columnOptions }: SettingsOf<'list'>): Modu
   return {
     fields: [...filters, ...(hasDays ? dayFields() : []), cellsField(cells)],
     texts: initialTexts,
-    config(texts: Texts) {
+    config(texts: FilterParams) {
       const areSameDays = Object.entries(initialRange).every(([name, text]) => texts[name] === text)
       const isCustom = texts.range === 'custom'
       return {

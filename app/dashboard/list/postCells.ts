@@ -1,8 +1,8 @@
 import { plainText } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { ideaCategories } from '@/posts/ideaCategories.ts'
-import { ideaMark } from '@/posts/ideaStates.ts'
-import { newMark } from '@/posts/newMark.ts'
+import { ideaBadge } from '@/posts/ideaStates.ts'
+import { unreadBadge } from '@/posts/newMark.ts'
 import type { PostKind, PostRecord } from '@api/posts/posts.ts'
 import type { Cells } from './cell.ts'
 import { recipientsText } from './recipientsText.ts'
@@ -16,7 +16,7 @@ function recipientsOf({ recipients }: PostRecord): string {
 }
 
 const commonCells: Cells<PostRecord> = {
-  title: { label: () => lang.t('Title', 'dashboard'), text: ({ title }) => title, marks: post => [newMark(post)] },
+  title: { label: () => lang.t('Title', 'dashboard'), text: ({ title }) => title, marks: post => [unreadBadge(post)] },
   excerpt: {
     label: () => lang.t('Text', 'dashboard'),
     text: ({ text }) => plainText(text).trim(),
@@ -33,7 +33,7 @@ const commonCells: Cells<PostRecord> = {
 const ideaCells: Cells<PostRecord> = {
   ideaState: {
     label: () => lang.t('State', 'dashboard'),
-    marks: ({ currentStatus }) => [currentStatus && ideaMark(currentStatus)],
+    marks: ({ currentStatus }) => [currentStatus && ideaBadge(currentStatus)],
   },
   ideaCategory: {
     label: () => lang.t('Category', 'dashboard'),

@@ -1,8 +1,16 @@
 import { lang } from '@/i18n/lang.ts'
 import { checklistProgress } from '@/tasks/checklistProgress.ts'
-import { daysBeforeToday, deadlineText, dueMark, isDone, isLate, marksOf, priorityText } from '@/tasks/taskState.ts'
+import {
+  daysBeforeToday,
+  deadlineText,
+  deadlineBadge,
+  isDone,
+  isLate,
+  badgesOf,
+  priorityText,
+} from '@/tasks/taskState.ts'
 import { getIcon } from '@/ui/icons.ts'
-import type { Mark } from '@/ui/marks.ts'
+import type { Badge } from '@/ui/marks.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { Cells, Count } from './cell.ts'
 import { authorCells } from './writtenCells.ts'
@@ -21,13 +29,13 @@ function checklistCount(entry: TaskEvent): Count | undefined {
   )
 }
 
-function priorityBadge(entry: TaskEvent): Mark | undefined {
+function priorityBadge(entry: TaskEvent): Badge | undefined {
   const text = priorityText(entry)
   return text ? { text, tone: entry.priority === 'low' ? 'open' : 'late' } : undefined
 }
 
 /** Shows how many recipients have done a task, if each has to do it and their states differ. */
-function progressBadge({ stateDistribution = {} }: TaskEvent): Mark | undefined {
+function progressBadge({ stateDistribution = {} }: TaskEvent): Badge | undefined {
   const counts = Object.values(stateDistribution)
   if (counts.length < 2) return undefined
   const share = `${stateDistribution.done ?? 0}/${counts.reduce((sum, count) => sum + count, 0)}`
@@ -58,11 +66,11 @@ export const taskCells: Cells<TaskEvent> = {
         ? [{ text: deadlineText(entry.deadline, entry.quorlID), tone: isLate(entry) ? 'late' : 'open', isTime: true }]
         : [],
   },
-  daysToDeadline: { label: () => lang.t('Days to the deadline', 'dashboard'), marks: entry => [dueMark(entry)] },
+  daysToDeadline: { label: () => lang.t('Days to the deadline', 'dashboard'), marks: entry => [deadlineBadge(entry)] },
   doneDays: {
     label: () => lang.t('Done', 'tasks'),
-    marks: entry => (isDone(entry) ? marksOf(entry) : []),
+    marks: entry => (isDone(entry) ? badgesOf(entry) : []),
   },
-  state: { label: () => lang.t('State', 'dashboard'), marks: entry => [...marksOf(entry), progressBadge(entry)] },
+  state: { label: () => lang.t('State', 'dashboard'), marks: entry => [...badgesOf(entry), progressBadge(entry)] },
   typeIcon: { label: () => lang.t('Icon', 'dashboard'), kind: ({ type }) => type },
 }

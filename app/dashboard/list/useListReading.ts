@@ -1,8 +1,8 @@
 import { events } from '@/core/events.ts'
-import { isOfType, staysFresh } from '@/core/notices/staysFresh.ts'
+import { isOfType, useAutoRefresh } from '@/core/notices/staysFresh.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { fromLastAnswer } from '@/core/requests/lastAnswers.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { withLastResponse } from '@/core/requests/lastAnswers.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import { today } from '@/core/timeZones/today.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
@@ -21,12 +21,12 @@ export function useListData(list: () => BoardList | undefined, config: () => Das
     const url = list()?.url
     return url ? ajax(url).post<ListAnswer>(request.value) : {}
   }
-  const reading = useReading(() => fromLastAnswer(requestKey.value, loadList), requestKey)
+  const reading = useAsyncData(() => withLastResponse(requestKey.value, loadList), requestKey)
   const { reload } = reading
 
   /** A list without a type contains activities, so any change concerns it. */
   const isInList = (item: ItemRef) => !list()?.type || isOfType(item, list()!.type)
-  staysFresh(reload, isInList)
+  useAutoRefresh(reload, isInList)
   for (const eventName of ['itemCreated', 'itemUpdated', 'itemRemoved'] as const) {
     events.on(eventName, ({ data }) => isInList(data.item) && void reload())
   }

@@ -3,15 +3,15 @@ import type { ChartModule, StatModuleAttributes } from '@/analytics/charts/chart
 import { metricsTool } from '@/analytics/choice/figureTools.ts'
 import { viewOfChart } from '@/analytics/views.ts'
 import { lang } from '@/i18n/lang.ts'
-import { mayOverlook } from '@/operations/flavours.ts'
+import { canSeeAllWork } from '@/operations/flavours.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { countedTool } from '@api/dashboard/moduleTypes.ts'
 import { rangeDays, rangeNames } from '@api/dashboard/ranges.ts'
 import type { DashboardStatisticConfig, DashboardStatisticOptions, StatisticType } from '@api/dashboard/records.ts'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/time/days.ts'
-import { stretchOf } from '@api/analytics/stretches.ts'
-import { figurePeriod, type Period } from '@api/time/periods.ts'
+import { timeBucketOf } from '@api/analytics/stretches.ts'
+import { analyticsPeriod, type Period } from '@api/time/periods.ts'
 
 const chartOf: Record<StatisticType, ChartModule> = {
   'tm-states-statistic-module': 'tmStatesStatisticModule',
@@ -47,7 +47,10 @@ export interface ChartWithSettings {
   title?: string
 }
 
-const datesOf = ({ first, last }: Period) => ({ startDate: stretchOf('day', first), endDate: stretchOf('day', last) })
+const datesOf = ({ first, last }: Period) => ({
+  startDate: timeBucketOf('day', first),
+  endDate: timeBucketOf('day', last),
+})
 
 /** Converts the stored options that don't depend on the date to chart settings. */
 const chartOptions = ({
@@ -100,12 +103,12 @@ export function statisticCharts(
 export function statisticUrl({ type, options }: DashboardStatisticConfig, today: Day, quorlID: string) {
   if (isLive(type)) {
     const query = new URLSearchParams({ selectedQuorl: quorlID }).toString()
-    return mayOverlook('housekeeping', quorlID) ? `/housekeeping/overview?${query}` : undefined
+    return canSeeAllWork('housekeeping', quorlID) ? `/housekeeping/overview?${query}` : undefined
   }
   const period = rangeDays(options.range, today)
   const { first, last } = period
   const name = last === today ? `lastDays_${last - first}` : (options.range ?? '')
-  const isNamed = last > first && figurePeriod(name, today, first)?.first === first
+  const isNamed = last > first && analyticsPeriod(name, today, first)?.first === first
   const { startDate, endDate } = datesOf(period)
   const view = viewOfChart(chartOf[type], options.type)
   const query = {

@@ -1,9 +1,9 @@
 import { analyticsAccess } from '@/analytics/openFigures.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
-import { flag, type Texts } from '@/ui/list/filterFields.ts'
+import { flagFilterField, type FilterParams } from '@/ui/list/filterFields.ts'
 import { countedTool } from '@api/dashboard/moduleTypes.ts'
-import { rangeBefore, rangeDays, rangeNames } from '@api/dashboard/ranges.ts'
+import { previousRange, rangeDays, rangeNames } from '@api/dashboard/ranges.ts'
 import type { DashboardStatisticConfig, StatisticType } from '@api/dashboard/records.ts'
 import {
   mdiChartBar,
@@ -33,7 +33,7 @@ const icons: Record<Exclude<StatisticType, `compare_${string}`>, string> = {
 }
 
 /** Converts a stored range to the values of the fields. */
-function rangeFieldValues(name: string, code: string | undefined): Texts {
+function rangeFieldValues(name: string, code: string | undefined): FilterParams {
   const { first, last } = rangeDays(code, today())
   const [from, to] = [first - today(), last - today()]
   const rangeName =
@@ -41,7 +41,7 @@ function rangeFieldValues(name: string, code: string | undefined): Texts {
   return rangeTexts(name, rangeName || 'custom', from, to)
 }
 
-const rangeCode = (name: string, texts: Texts) =>
+const rangeCode = (name: string, texts: FilterParams) =>
   texts[name] === 'custom' ? `${texts[`${name}From`]}_${texts[`${name}To`]}` : texts[name]
 
 /** The options of a statistic: hotel, period and comparison. */
@@ -49,7 +49,7 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
   const { options, type } = config
   const hasDays = !isLive(type)
   const isAlwaysCompared = type.startsWith('compare_')
-  const hasComparison = (texts: Texts) => hasDays && (isAlwaysCompared || texts.isCompared === '1')
+  const hasComparison = (texts: FilterParams) => hasDays && (isAlwaysCompared || texts.isCompared === '1')
   const hotels = [
     { value: '', label: lang.t('Not fixed (determined by logged in network)', 'dashboard') },
     ...analyticsAccess.hotels(countedTool(options.tmType)).map(({ ID, name }) => ({ value: String(ID), label: name })),
@@ -64,7 +64,7 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
         isShown: () => hasDays,
       }),
       ...(hasDays && !isAlwaysCompared
-        ? [flag({ name: 'isCompared', label: lang.t('Compare with other days', 'dashboard') })]
+        ? [flagFilterField({ name: 'isCompared', label: lang.t('Compare with other days', 'dashboard') })]
         : []),
       ...rangeFields({
         name: 'rangeCompare',
@@ -86,9 +86,9 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
       quorlIDCompare: String(options.quorlIDCompare ?? ''),
       isCompared: isComparison(config) ? '1' : '0',
       ...rangeFieldValues('range', options.range),
-      ...rangeFieldValues('rangeCompare', options.rangeCompare ?? rangeBefore),
+      ...rangeFieldValues('rangeCompare', options.rangeCompare ?? previousRange),
     },
-    config: (texts: Texts): DashboardStatisticConfig => ({
+    config: (texts: FilterParams): DashboardStatisticConfig => ({
       ...config,
       options: {
         ...options,

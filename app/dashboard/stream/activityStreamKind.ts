@@ -1,6 +1,6 @@
-import { readableStreams, streamPlaces, usualStream } from '@/entries/home/streams.ts'
+import { readableStreams, streamHotels, defaultStream } from '@/entries/home/streams.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choice } from '@/ui/list/filterFields.ts'
+import { selectFilterField } from '@/ui/list/filterFields.ts'
 import type { StreamType } from '@api/dashboard/records.ts'
 import { mdiTimelineClockOutline } from '@mdi/js'
 import { hotelField } from '../hotelField.ts'
@@ -12,7 +12,7 @@ export const activityStreamKind: ModuleKind<'activityStream'> = {
   options({ config }) {
     return {
       fields: [
-        choice({
+        selectFilterField({
           name: 'streamType',
           label: lang.t('First tab', 'dashboard'),
           options: () => readableStreams().map(({ name, label }) => ({ value: name, label })),
@@ -20,11 +20,11 @@ export const activityStreamKind: ModuleKind<'activityStream'> = {
         hotelField({
           name: 'streamQuorl',
           label: lang.t('Hotel', 'dashboard'),
-          hotels: streamPlaces(),
+          hotels: streamHotels(),
           stored: config.streamQuorl,
         }),
       ],
-      texts: { streamType: config.streamType ?? usualStream(), streamQuorl: String(config.streamQuorl ?? '') },
+      texts: { streamType: config.streamType ?? defaultStream(), streamQuorl: String(config.streamQuorl ?? '') },
       config: ({ streamType, streamQuorl }) => ({
         ...config,
         streamType: streamType as StreamType,

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import { sameId } from '@/core/text.ts'
 import { isUrgent, noticeTipp, showTippDetailModal } from '@/entries/home/tipps.ts'
 import type { TippEntry, TippListAnswer, TippListRequest } from '@api/entries/activities.ts'
@@ -24,7 +24,7 @@ export function useTips(selectedType: () => ConfigOf<'tippUpdate'>['type']) {
     return news.length || selectedType() === 'updates' ? news : loadTipsFromRandomStart()
   }
   /** The first item is the one that is shown. */
-  const reading = useReading(loadCurrent, selectedType)
+  const reading = useAsyncData(loadCurrent, selectedType)
   const { data } = reading
   const current = computed(() => data.value?.[0])
 

@@ -1,5 +1,5 @@
-import { staysFresh } from '@/core/notices/staysFresh.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { useAutoRefresh } from '@/core/notices/staysFresh.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { announcements } from './announcements.ts'
 
@@ -8,8 +8,8 @@ import { announcements } from './announcements.ts'
  * is open.
  */
 export function useAnnouncements() {
-  const reading = useReading(announcements.shown)
-  staysFresh(reading.reload)
+  const reading = useAsyncData(announcements.shown)
+  useAutoRefresh(reading.reload)
 
   const now = shallowRef(Date.now())
   const clock = setInterval(() => (now.value = Date.now()), 30_000)

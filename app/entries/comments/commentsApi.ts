@@ -1,10 +1,10 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { waitingChanges, type WaitingFiles } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges, type PendingFiles } from '@/core/waiting/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import {
-  mostReaders,
+  maxReaders,
   type CannotReadAnswer,
   type CommentAnswer,
   type CommentRecord,
@@ -12,13 +12,13 @@ import {
 } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/house/entryTypes.ts'
-import { postWords, type PostKind, type PostPath } from '@api/posts/posts.ts'
+import { postFormats, type PostKind, type PostPath } from '@api/posts/posts.ts'
 import { uploads, type UploadOptions } from '../uploads/uploads.ts'
-import { unsentText } from '../unsent/unsentText.ts'
+import { localTextDraft } from '../unsent/unsentText.ts'
 
 const taskFiles = 'tasks/attachement'
-const posts = (Object.keys(postWords) as PostKind[]).map(kind => {
-  const { path } = postWords[kind]
+const posts = (Object.keys(postFormats) as PostKind[]).map(kind => {
+  const { path } = postFormats[kind]
   return [path, { files: `${path}/attachement`, exclusionState: areas[kind].lock }] as const
 })
 
@@ -83,10 +83,10 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
      * Resolves with undefined if the comment is queued: it is sent later, even if the app was closed. Until then, its
      * author sees the text and the number of files.
      */
-    send(request: CommentRequest, fileCount: number, files?: WaitingFiles) {
+    send(request: CommentRequest, fileCount: number, files?: PendingFiles) {
       const preview = isChat ? request.text : plainText(request.text)
       const attachments = fileCount && `${lang.t('Attachments', 'attachments')} (${fileCount})`
-      return waitingChanges.ask<CommentAnswer>({
+      return pendingChanges.addAndWait<CommentAnswer>({
         path: request.commentID ? savePath : `${kind}/comments/create`,
         body: { ...subject, ...request },
         title: lang.labelled(lang.t('Comment', 'comments'), [preview, attachments].filter(Boolean).join(' – ')),
@@ -96,13 +96,13 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
     },
     /** The latest text by its author, even if that is still queued. */
     latestText({ ID, text }: CommentRecord): string {
-      const changes = waitingChanges.waiting.filter(one => one.path === savePath).map(one => one.body as CommentRequest)
+      const changes = pendingChanges.pending.filter(one => one.path === savePath).map(one => one.body as CommentRequest)
       return changes.findLast(({ commentID }) => sameId(commentID, ID))?.text ?? text
     },
     deleteComment: (comment: CommentRecord) => change('delete', { id: comment.ID }),
     /** Returns those of the users who have no access, so a mention wouldn't notify them. */
     async cannotRead(people: Id[]): Promise<Id[]> {
-      const body = { ...subject, userIDs: people.slice(0, mostReaders) }
+      const body = { ...subject, userIDs: people.slice(0, maxReaders) }
       const { userIDs } = await ajax(`${kind}/comments/cannotRead`, { quiet: true }).post<CannotReadAnswer>(body)
       return userIDs
     },
@@ -120,7 +120,7 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
     /** The draft on this device. Answers and edits have their own. */
     draftOf({ reply, edited }: { reply?: Id; edited?: Id }) {
       const suffix = edited ? `_edit${edited}` : reply ? `_reply${reply}` : ''
-      return unsentText(name + suffix)
+      return localTextDraft(name + suffix)
     },
   }
 }

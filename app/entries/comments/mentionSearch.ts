@@ -53,7 +53,7 @@ export function mentionSearch({ quorlID, exclusionState, findWithoutAccess }: Sc
           // Groups and users may have the same name.
           ...(type === 'group'
             ? { meta: { color: people.getGroupColor(ID!) }, detail: lang.t('Group', 'members') }
-            : { detail: people.amongNamesakes(ID!) || people.getUserPosition(ID!) }),
+            : { detail: people.distinguishingText(ID!) || people.getUserPosition(ID!) }),
         }))
     },
   }

@@ -4,10 +4,10 @@ import type { Id } from '@api/common.ts'
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { intentHandler } from '../form/intentHandler.ts'
 import { leaveGuard } from '../leaveGuard.ts'
-import { storeInTime } from '../unsent/unsentText.ts'
+import { autosave } from '../unsent/unsentText.ts'
 import type { CommentApi } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
-import { unsentFiles } from '../unsent/unsentFiles.ts'
+import { localDraftFiles } from '../unsent/unsentFiles.ts'
 
 export interface CommentContext {
   api: () => CommentApi
@@ -69,8 +69,8 @@ export function useCommentContent(
   /** Unfinished uploads would otherwise be added to the files later, unnoticed. */
   const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
   onScopeDispose(cancelUploads)
-  const areFilesKept = unsentFiles.keep(draft.key, () => uploadApi.value)
-  const storeSoon = storeInTime([text, () => uploadApi.value.uploaded, () => uploadApi.value.ticket], store)
+  const areFilesKept = localDraftFiles.keep(draft.key, () => uploadApi.value)
+  const storeSoon = autosave([text, () => uploadApi.value.uploaded, () => uploadApi.value.ticket], store)
 
   function clear() {
     cancelUploads()
@@ -107,7 +107,7 @@ export function useCommentContent(
   }
   leaveGuard.arm({
     isUnsaved,
-    words: () => leaveTexts(!edited && !reply),
+    texts: () => leaveTexts(!edited && !reply),
     saveDraft: edited || reply ? undefined : saveDraft,
     discard: clear,
   })

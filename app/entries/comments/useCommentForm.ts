@@ -1,6 +1,6 @@
-import { failureText, isOffline } from '@/core/requests/refusal.ts'
-import { FailedReply } from '@/core/requests/reply.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import { errorText, isNetworkError } from '@/core/requests/refusal.ts'
+import { RequestError } from '@/core/requests/reply.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, CommentThread } from '@api/entries/comments.ts'
 import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
@@ -22,7 +22,7 @@ const uploadTimeoutMs = 10_000
 
 function errorTextOf(failure: unknown): string {
   const hint = lang.t('Your comment is kept here: send it again later.', 'comments')
-  return isOffline(failure) ? `${failureText(failure)} – ${hint}` : failureText(failure)
+  return isNetworkError(failure) ? `${errorText(failure)} – ${hint}` : errorText(failure)
 }
 
 /**
@@ -72,7 +72,7 @@ export function useCommentForm({ thread, plain = false, sent, ...place }: Commen
       sent(record)
     } catch (failure) {
       // 410: the server has deleted the uploaded files, since it doesn't keep them forever.
-      if (failure instanceof FailedReply && failure.status === 410) uploadApi.value = api().fetchUploadApi(edited)
+      if (failure instanceof RequestError && failure.status === 410) uploadApi.value = api().fetchUploadApi(edited)
       void uploadApi.value.uploadAll(pendingFiles.filter(file => !uploadApi.value.files().includes(file)))
       error.value = errorTextOf(failure)
     }
@@ -97,7 +97,7 @@ export function useCommentForm({ thread, plain = false, sent, ...place }: Commen
   }
 
   // After the form is closed, the result is shown elsewhere.
-  onScopeDispose(() => isSending.value && waitingChanges.leave(api().name))
+  onScopeDispose(() => isSending.value && pendingChanges.leavePage(api().name))
 
   const sending = computed(() => isSending.value || isUploading.value)
   return { text, uploadApi, sending, error, comment, clear, isUnsaved }

@@ -46,7 +46,7 @@ const without = (pieces: string[], others: string[]) => pieces.filter(piece => !
  * the two. `conflicting` contains only the conflicting blocks. Without conflicts, all three results are the same.
  * Without the base text, every difference is a conflict.
  */
-export function joinBlocks(base: string[] | undefined, ours: string[], theirs: string[]) {
+export function mergeBlocks(base: string[] | undefined, ours: string[], theirs: string[]) {
   const joined = { mine: [] as string[], theirs: [] as string[], both: [] as string[] }
   const conflicting = { mine: [] as string[], theirs: [] as string[] }
   function add(mine: string[], other = mine) {

@@ -1,7 +1,7 @@
 import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { describe, expect, test } from 'vitest'
 import { markDifferences } from './differences.ts'
-import { join, type MergeRules } from './joining.ts'
+import { threeWayMerge, type MergeRules } from './joining.ts'
 import { checklistFormat, textFormat } from './pieces.ts'
 
 const person = (ID: number, name = `Person ${ID}`) => ({ type: 'user' as const, ID, name })
@@ -24,7 +24,7 @@ const rules: MergeRules = {
   needsDecision: name => name === 'title',
   isSingle: name => name === 'place',
   blockFormatOf: name => ({ text: textFormat, list: checklistFormat })[name],
-  workedOut: ({ type, place }) => ({ title: `${type} · ${place[0].name}` }),
+  derivedValues: ({ type, place }) => ({ title: `${type} · ${place[0].name}` }),
 }
 const former: AnyValues = {
   title: 'Pool',
@@ -91,7 +91,7 @@ describe('three-way merge of an entry', () => {
       ['kind,extra'],
     ],
   ])('%s', (_, ours, theirs, joined, asked = []) => {
-    const { values, conflicts } = join(former, { ...former, ...ours }, { ...former, ...theirs }, rules)
+    const { values, conflicts } = threeWayMerge(former, { ...former, ...ours }, { ...former, ...theirs }, rules)
     expect(values).toMatchObject(joined)
     expect(conflicts.map(({ names }) => names.join())).toEqual(asked)
   })
@@ -100,7 +100,10 @@ describe('three-way merge of an entry', () => {
     const auto = { ...former, title: 'Tap · Person 1' }
     const ours = { ...auto, type: 'Shower', title: 'Shower · Person 1' }
     const theirs = { ...auto, place: [ben], title: 'Tap · Person 2' }
-    expect(join(auto, ours, theirs, rules)).toMatchObject({ values: { title: 'Shower · Person 2' }, conflicts: [] })
+    expect(threeWayMerge(auto, ours, theirs, rules)).toMatchObject({
+      values: { title: 'Shower · Person 2' },
+      conflicts: [],
+    })
   })
 
   test.each([
@@ -131,7 +134,7 @@ describe('three-way merge of an entry', () => {
   ])('$what', ({ texts: [before, ours, theirs], mine, theirs: others, both, conflicting }) => {
     const known = { ...former, text: before }
     if (before === undefined) delete known.text
-    const { values, conflicts } = join(known, { ...former, text: ours }, { ...former, text: theirs }, rules)
+    const { values, conflicts } = threeWayMerge(known, { ...former, text: ours }, { ...former, text: theirs }, rules)
     expect(values.text).toBe(ours)
     expect(conflicts).toEqual([
       {
@@ -144,7 +147,12 @@ describe('three-way merge of an entry', () => {
 
   test("both add a question to a checklist: all are kept, and the user's own keep their IDs", () => {
     const now = { ...former, list: { ...points(['a', 'b', 'hers']) } }
-    const { values, conflicts } = join(former, now, { ...former, list: points(['a', 'b', 'theirs'], 11, 1) }, rules)
+    const { values, conflicts } = threeWayMerge(
+      former,
+      now,
+      { ...former, list: points(['a', 'b', 'theirs'], 11, 1) },
+      rules,
+    )
     expect(conflicts).toEqual([])
     expect(values.list.quests).toMatchObject([{ ID: 1 }, { ID: 2 }, { quest: 'theirs' }, { quest: 'hers', ID: 3 }])
   })

@@ -1,7 +1,7 @@
 import { itemKey, type TagInputItem } from '@/core/people/recipients.ts'
 import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { sameValue } from '@/ui/inputs/sameValue.ts'
-import { joinBlocks } from './joinBlocks.ts'
+import { mergeBlocks } from './joinBlocks.ts'
 
 /**
  * Fields that only make sense together. Example: `{ leads: ['public'], rest: ['readers'] }`, where `public` says
@@ -51,7 +51,7 @@ export interface MergeRules {
   /** How to split a long text or a list. Undefined for other values. */
   blockFormatOf: (name: string, value: unknown) => BlockFormat | undefined
   /** Values that the app derives from other fields. They are never in conflict. */
-  workedOut?: (values: AnyValues) => AnyValues
+  derivedValues?: (values: AnyValues) => AnyValues
 }
 
 /** A conflict: both have changed these fields in different ways. */
@@ -83,8 +83,8 @@ const pick = (values: AnyValues, names: string[]): AnyValues =>
   Object.fromEntries(names.flatMap(name => (name in values ? [[name, values[name]]] : [])))
 
 /** Replaces values that the app has derived from others with undefined, so that they never count as changed. */
-function withoutDerived(values: AnyValues, { workedOut }: MergeRules): AnyValues {
-  const derived = workedOut?.(values) ?? {}
+function withoutDerived(values: AnyValues, { derivedValues }: MergeRules): AnyValues {
+  const derived = derivedValues?.(values) ?? {}
   const isDerived = (name: string) => name in derived && sameValue(derived[name], values[name])
   return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, isDerived(name) ? undefined : value]))
 }
@@ -94,7 +94,7 @@ function withoutDerived(values: AnyValues, { workedOut }: MergeRules): AnyValues
  * user started with, as far as they are known, `now` those in their form, and `meanwhile` those that the other user has
  * saved. In the returned `values`, fields with a conflict keep the value of this user.
  */
-export function join(before: AnyValues, now: AnyValues, meanwhile: AnyValues, rules: MergeRules) {
+export function threeWayMerge(before: AnyValues, now: AnyValues, meanwhile: AnyValues, rules: MergeRules) {
   const [base, ours, theirs] = [before, now, meanwhile].map(side => withoutDerived(side, rules)) as [
     AnyValues,
     AnyValues,
@@ -115,7 +115,7 @@ export function join(before: AnyValues, now: AnyValues, meanwhile: AnyValues, ru
   function mergeBlocksOf(name: string, format: BlockFormat) {
     const ownValue = ours[name]
     const before = name in base ? (base[name] ? format.split(base[name]) : []) : undefined
-    const { conflicting, ...joined } = joinBlocks(before, format.split(ownValue), format.split(theirs[name]))
+    const { conflicting, ...joined } = mergeBlocks(before, format.split(ownValue), format.split(theirs[name]))
     const as = (those: string[]) => ({ [name]: format.build(those, ownValue) })
     const [mine, other] = [as(joined.mine), as(joined.theirs)]
     if (!conflicting.mine.length && !conflicting.theirs.length) return void Object.assign(values, mine)
@@ -157,7 +157,7 @@ export function join(before: AnyValues, now: AnyValues, meanwhile: AnyValues, ru
     .forEach(mergeField)
   const defined = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
   const all = { ...now, ...defined }
-  const derived = rules.workedOut?.(all) ?? {}
+  const derived = rules.derivedValues?.(all) ?? {}
   for (const name of Object.keys(values))
     if (!(name in defined)) all[name] = name in derived ? derived[name] : values[name]
   return { values: all, conflicts }

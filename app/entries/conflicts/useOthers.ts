@@ -1,4 +1,4 @@
-import { answerOf } from '@/core/requests/refusal.ts'
+import { errorBody } from '@/core/requests/refusal.ts'
 import { sameId } from '@/core/text.ts'
 import type { AnyValues, FormField } from '@/ui/forms/formFields.ts'
 import { sameValue } from '@/ui/inputs/sameValue.ts'
@@ -25,9 +25,9 @@ interface Source<Values extends object, State extends Known<Values>> {
   /** Loads the current state from the server. */
   read(): Promise<State>
   /** Called when the form contains the merged values. */
-  taken?(state: State, before: State | undefined): void
+  onMerged?(state: State, before: State | undefined): void
   topics?: (values: Values) => Topic[]
-  workedOut?: (values: Values) => Partial<Values>
+  derivedValues?: (values: Values) => Partial<Values>
   /** Fields of the type "slot" whose values aren't text. In these, the later save wins. */
   plain?: string[]
 }
@@ -47,9 +47,9 @@ const isMarkup = ({ type }: FormField, value: unknown) =>
  *
  * If somebody saves once more in between, the earlier choices are dropped, since they were about other texts.
  */
-export function useOthers<Values extends object, State extends Known<Values> = Known<Values>>(
+export function useEditConflicts<Values extends object, State extends Known<Values> = Known<Values>>(
   form: Pick<ReturnType<typeof useForm<Values>>, 'id' | 'values' | 'join' | 'fieldsFor'>,
-  { read, taken, topics, workedOut, plain = [] }: Source<Values, State>,
+  { read, onMerged, topics, derivedValues, plain = [] }: Source<Values, State>,
 ) {
   const known = shallowRef<State>()
   const theirs = shallowRef<State>()
@@ -59,7 +59,7 @@ export function useOthers<Values extends object, State extends Known<Values> = K
   onScopeDispose(() => (isLeft = true))
 
   async function merge(latest: State) {
-    const [{ join }, { checklistFormat, textFormat }] = await Promise.all([
+    const [{ threeWayMerge }, { checklistFormat, textFormat }] = await Promise.all([
       import('./joining.ts'),
       import('./pieces.ts'),
     ])
@@ -77,9 +77,9 @@ export function useOthers<Values extends object, State extends Known<Values> = K
         const field = fields.get(name)
         return field && isMarkup(field, value) ? textFormat : undefined
       },
-      workedOut: workedOut as MergeRules['workedOut'],
+      derivedValues: derivedValues as MergeRules['derivedValues'],
     }
-    return join(known.value?.values ?? {}, form.values, latest.values, rules)
+    return threeWayMerge(known.value?.values ?? {}, form.values, latest.values, rules)
   }
 
   /** Merges the saved version into the form if no conflict is unresolved. Returns whether it did. */
@@ -94,7 +94,7 @@ export function useOthers<Values extends object, State extends Known<Values> = K
     known.value = latest
     theirs.value = undefined
     form.join(latest.values, Object.assign(values, ...tracked.map(({ versions, choice }) => versions[choice!])))
-    taken?.(latest, before)
+    onMerged?.(latest, before)
     return true
   }
 
@@ -122,18 +122,18 @@ export function useOthers<Values extends object, State extends Known<Values> = K
      * Sends the form. If another user has saved meanwhile, merges both versions and sends again. Returns undefined if
      * the user has to resolve conflicts first.
      */
-    async sendAfterOthers<Saved>(send: () => Promise<Saved>): Promise<Saved | undefined> {
+    async sendMerged<Saved>(send: () => Promise<Saved>): Promise<Saved | undefined> {
       try {
         return await send()
       } catch (failure) {
-        const conflict = answerOf<EditConflict>(failure)
+        const conflict = errorBody<EditConflict>(failure)
         if (!conflict.changedBy || isLeft) throw failure
         const latest = await read()
         if (isLeft || sameId(latest.editVersion, known.value?.editVersion)) throw failure
         // There is yet another version, so earlier choices were about other texts.
         if (!sameId(latest.editVersion, theirs.value?.editVersion)) conflicts.value = []
         changedBy.value = conflict
-        return (await applyMerged(latest)) ? this.sendAfterOthers(send) : undefined
+        return (await applyMerged(latest)) ? this.sendMerged(send) : undefined
       }
     },
 
@@ -156,6 +156,6 @@ export function useOthers<Values extends object, State extends Known<Values> = K
   }
 }
 
-export type Others = Pick<ReturnType<typeof useOthers<AnyValues>>, 'conflicts' | 'changedBy' | 'choose'> & {
+export type Others = Pick<ReturnType<typeof useEditConflicts<AnyValues>>, 'conflicts' | 'changedBy' | 'choose'> & {
   form: Pick<ReturnType<typeof useForm<AnyValues>>, 'id' | 'fieldsFor'>
 }

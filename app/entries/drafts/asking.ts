@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import type { Asking } from '@/core/pages/stavoraIntent.ts'
+import type { IntentOrigin } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -11,7 +11,7 @@ interface Saved extends Answer {
 }
 
 /** An entry that was created from a question in a checklist. */
-interface CreatedEntry extends NonNullable<Asking['question']> {
+interface CreatedEntry extends NonNullable<IntentOrigin['question']> {
   entry: { itemID: Id; dayID?: Id }
 }
 
@@ -21,7 +21,7 @@ const read = () => store().getItem<CreatedEntry[]>(key) ?? []
 const write = (entries: CreatedEntry[]) => store().setItem(key, entries, true)
 
 /** Returns and removes the entries created for a checklist. They are stored until it is open again. */
-export function takeAsked(place: string): CreatedEntry[] {
+export function takeCreatedEntries(place: string): CreatedEntry[] {
   const all = read()
   const created = all.filter(one => one.place === place)
   if (created.length) write(all.filter(one => !created.includes(one)))
@@ -29,7 +29,7 @@ export function takeAsked(place: string): CreatedEntry[] {
 }
 
 /** Links a saved entry to the checklist question or entry that it was created from. */
-export async function linkToOrigin({ question, source }: Asking, { event, handover }: Saved) {
+export async function linkToOrigin({ question, source }: IntentOrigin, { event, handover }: Saved) {
   if (question && event) write([...read(), { ...question, entry: { itemID: event.taskID, dayID: event.dayID } }])
   else if (question && handover) write([...read(), { ...question, entry: { itemID: handover.ID } }])
 

@@ -1,13 +1,13 @@
 import { drafts } from '@/core/waiting/drafts.ts'
 import { sameId } from '@/core/text.ts'
-import { formCopies } from './formCopies.ts'
+import { localDrafts } from './formCopies.ts'
 
 /** Drafts on this device that are newer than on the server, or missing there. */
-export const localOnlyDrafts = () => formCopies.waiting.filter(({ content, sent }) => content && !sent)
+export const localOnlyDrafts = () => localDrafts.waiting.filter(({ content, sent }) => content && !sent)
 
 export function serverDrafts() {
   const localOnly = localOnlyDrafts()
   return (drafts.value ?? []).filter(
-    ({ ID }) => !formCopies.isSent(ID) && !localOnly.some(({ draftID }) => sameId(draftID, ID)),
+    ({ ID }) => !localDrafts.isSent(ID) && !localOnly.some(({ draftID }) => sameId(draftID, ID)),
   )
 }

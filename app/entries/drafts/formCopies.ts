@@ -1,11 +1,11 @@
 import { events } from '@/core/events.ts'
-import type { Asking } from '@/core/pages/stavoraIntent.ts'
+import type { IntentOrigin } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { isOnline } from '@/core/requests/network.ts'
-import { isOffline, isPassing } from '@/core/requests/refusal.ts'
+import { isNetworkError, isTemporary } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
-import { fileStore, type KeptFile } from '@/core/waiting/fileStore.ts'
-import { personalLog } from '@/core/waiting/personalLog.ts'
+import { createFileStore, type PendingFile } from '@/core/waiting/fileStore.ts'
+import { createUserStore } from '@/core/waiting/personalLog.ts'
 import { sameId } from '@/core/text.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { TemplateRecord } from '@api/entries/templates.ts'
@@ -21,7 +21,7 @@ export interface FormContent extends DraftChanges {
   values: object
   uploads: StoredUploads
   /** Files that aren't uploaded yet. */
-  files: KeptFile[]
+  files: PendingFile[]
   /** The entry from which this one is created. A save links the two. */
   subject?: unknown
   /** The template that the content comes from. */
@@ -29,7 +29,7 @@ export interface FormContent extends DraftChanges {
 }
 
 /** A draft on this device: a form that was neither sent nor discarded. */
-export interface FormCopy extends KnownDraft {
+export interface LocalDraft extends KnownDraft {
   /** Idempotency key: the entry is created only once. */
   key: string
   /** The address that opens the form again. */
@@ -38,7 +38,7 @@ export interface FormCopy extends KnownDraft {
   title: string
   quorlID: Id
   /** The checklist question or the entry for which this one is created. */
-  asking?: Asking
+  asking?: IntentOrigin
   /** Unix milliseconds. */
   time: number
   content?: FormContent
@@ -48,11 +48,11 @@ export interface FormCopy extends KnownDraft {
   sent?: { path: string; body: object }
 }
 
-export const draftFiles = fileStore('formFiles')
+export const draftFiles = createFileStore('formFiles')
 
-const store = personalLog(
+const store = createUserStore(
   'forms',
-  { copies: [] as FormCopy[] },
+  { copies: [] as LocalDraft[] },
   draftFiles.neededBy(({ copies }) => copies.flatMap(({ content }) => content?.files ?? [])),
 )
 
@@ -60,8 +60,8 @@ const store = personalLog(
  * Whether this is only a reference to a draft on the server, without newer content. Drafts that are being sent don't
  * count: they stay until the user is told that they have arrived.
  */
-const isDraft = (draftID: Id) => (one: FormCopy) => !one.content && !one.sent && sameId(one.draftID, draftID)
-const without = (copies: FormCopy[], key: string) => copies.filter(one => one.key !== key)
+const isDraft = (draftID: Id) => (one: LocalDraft) => !one.content && !one.sent && sameId(one.draftID, draftID)
+const without = (copies: LocalDraft[], key: string) => copies.filter(one => one.key !== key)
 /** Drafts whose forms are open in this tab, or that it is just sending. */
 const heldKeys = shallowReactive(new Set<string>())
 const releases = new Map<string, () => void>()
@@ -78,30 +78,30 @@ async function findOtherLocks() {
     void navigator.locks.request(name, () => void lockedElsewhere.delete(name))
   }
 }
-const isOpen = ({ key }: FormCopy) => heldKeys.has(key) || lockedElsewhere.has(lockOf(key))
+const isOpen = ({ key }: LocalDraft) => heldKeys.has(key) || lockedElsewhere.has(lockOf(key))
 
-const arrived = shallowRef<FormCopy>()
+const arrived = shallowRef<LocalDraft>()
 
 /** The app was closed before the server responded. Repeats the request with the same idempotency key. */
-async function resend(copy: FormCopy) {
+async function resend(copy: LocalDraft) {
   const { key, sent, asking } = copy
   if (!sent || isOpen(copy)) return
   heldKeys.add(key)
   try {
     const saved = await ajax(sent.path, { quiet: true }).change<Answer>(sent.body, { key })
     if (asking) void linkToOrigin(asking, saved)
-    formCopies.forget(key)
+    localDrafts.forget(key)
     arrived.value = copy
   } catch (failure) {
     // The form shows the error to its author.
-    if (!isOffline(failure) && !isPassing(failure)) formCopies.change(key, { sent: undefined, isToSend: true })
+    if (!isNetworkError(failure) && !isTemporary(failure)) localDrafts.change(key, { sent: undefined, isToSend: true })
   } finally {
     heldKeys.delete(key)
   }
 }
 
 /** The user's drafts on this device. */
-export const formCopies = {
+export const localDrafts = {
   get all() {
     return store.value.copies
   },
@@ -109,7 +109,7 @@ export const formCopies = {
   get waiting() {
     return store.value.copies.filter(copy => !isOpen(copy))
   },
-  isKept: store.isKept,
+  isStored: store.isStored,
   /** The last draft that was sent after a restart, so that its author can be informed. */
   arrived,
   findOtherLocks,
@@ -137,30 +137,30 @@ export const formCopies = {
   /** Whether this draft is being sent. Then it is no longer listed, and can't be opened. */
   isSent: (draftID: Id) => store.value.copies.some(one => one.sent && sameId(one.draftID, draftID)),
   find: (key: string | undefined) => store.value.copies.find(one => one.key === key),
-  put: (copy: FormCopy) =>
+  put: (copy: LocalDraft) =>
     store.change(({ copies }) => ({
-      copies: [...without(copies, copy.key), JSON.parse(JSON.stringify(copy)) as FormCopy],
+      copies: [...without(copies, copy.key), JSON.parse(JSON.stringify(copy)) as LocalDraft],
     })),
-  change: (key: string, changes: Partial<FormCopy>) =>
+  change: (key: string, changes: Partial<LocalDraft>) =>
     store.change(({ copies }) => ({ copies: copies.map(one => (one.key === key ? { ...one, ...changes } : one)) })),
   forget(key: string) {
-    if (formCopies.find(key)) store.change(({ copies }) => ({ copies: without(copies, key) }))
+    if (localDrafts.find(key)) store.change(({ copies }) => ({ copies: without(copies, key) }))
   },
   /** Discards a draft here and on the server. */
-  async discard(copy: FormCopy) {
+  async discard(copy: LocalDraft) {
     if (copy.draftID) await templates.deleteDraft(copy)
-    formCopies.forget(copy.key)
+    localDrafts.forget(copy.key)
   },
   /**
    * Removes the references to a draft that was opened from the server: the open form stores its own. Returns whether
    * the user wanted to send it.
    */
   takeOver(draftID: Id): boolean {
-    const same = formCopies.waiting.filter(isDraft(draftID))
-    same.forEach(({ key }) => formCopies.forget(key))
+    const same = localDrafts.waiting.filter(isDraft(draftID))
+    same.forEach(({ key }) => localDrafts.forget(key))
     return same.some(({ isToSend }) => isToSend)
   },
   /** Removes the references to a draft that was deleted on the server. */
   forgetDraft: (draftID: Id) =>
-    store.value.copies.filter(isDraft(draftID)).forEach(({ key }) => formCopies.forget(key)),
+    store.value.copies.filter(isDraft(draftID)).forEach(({ key }) => localDrafts.forget(key)),
 }

@@ -36,7 +36,7 @@ it('files removed from a template stay removed, even while they are still being 
   await filled
   await answer('getTicket', { ticket: 'shown', files: [1, 2] })
   await answer('remove', {})
-  expect(files.names()).toEqual([2])
+  expect(files.fileIDs()).toEqual([2])
 })
 
 it('the files of a resumed draft are copied, since the draft may be deleted on another device', async () => {
@@ -45,7 +45,7 @@ it('the files of a resumed draft are copied, since the draft may be deleted on a
   await answer('getTicket', { ticket: 'copies' })
   await answer('addCopies', { files: [photo(11)] })
   await isThere
-  expect([files.names(), await files.ticketFor(false)]).toEqual([[11], 'copies'])
+  expect([files.fileIDs(), await files.ticketFor(false)]).toEqual([[11], 'copies'])
 })
 
 it('resuming the draft of an edit keeps changes that others have made to the files', async () => {
@@ -60,9 +60,9 @@ it('resuming the draft of an edit keeps changes that others have made to the fil
   await answer('remove', {})
   await answer('addCopies', { files: [photo(23, 'c'), template(24)] })
   await isThere
-  expect(files.names()).toEqual([4, 23, 24])
+  expect(files.fileIDs()).toEqual([4, 23, 24])
 
   // The entry is deleted, with the files it had.
   files.dropEntryFiles()
-  expect(files.names()).toEqual([23, 24])
+  expect(files.fileIDs()).toEqual([23, 24])
 })

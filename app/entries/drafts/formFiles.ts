@@ -54,7 +54,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
   /** The files of the entry, as last sent by the server. */
   let before: AttachmentRecord[] = []
   /** IDs of the files that the form shows. */
-  const names = () => uploadApi.value.uploaded.map(({ ID }) => ID)
+  const fileIDs = () => uploadApi.value.uploaded.map(({ ID }) => ID)
   /** These IDs, joined, at the last save. Unsaved changes are detected by comparing them. */
   const savedIDs = ref<string>()
 
@@ -65,8 +65,8 @@ export function formFiles(path: string, newSubject: () => Fields) {
     uploadApi.value = getApi(path, { ...(entryIDs ?? newSubject()), poolId }, { uploaded: attachements })
   }
 
-  const hasUnsavedFiles = () => uploadApi.value.ticket !== null && savedIDs.value !== names().join()
-  const markSaved = () => void (savedIDs.value = names().join())
+  const hasUnsavedFiles = () => uploadApi.value.ticket !== null && savedIDs.value !== fileIDs().join()
+  const markSaved = () => void (savedIDs.value = fileIDs().join())
 
   /**
    * Copies the files at once, because the template may be changed, or the draft deleted, before the form is sent. If
@@ -74,7 +74,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
    */
   async function beginCopies(files: EntryFiles, selected?: AttachmentRecord[]) {
     begin(files)
-    templateFileIDs = names()
+    templateFileIDs = fileIDs()
     if (!templateFileIDs.length) return
     const shown = uploadApi.value
     const newApi = getApi(path, newSubject())
@@ -83,7 +83,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     if (!copies || uploadApi.value !== shown || shown.isTouched()) return
     uploadApi.value = newApi
     areCopies.value = false
-    templateFileIDs = names()
+    templateFileIDs = fileIDs()
     markSaved()
   }
 
@@ -91,7 +91,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     uploadApi,
     areCopies,
     begin,
-    names,
+    fileIDs,
     /** Whether files were added or removed since the last save. */
     hasUnsavedFiles,
     markSaved,
@@ -114,11 +114,11 @@ export function formFiles(path: string, newSubject: () => Fields) {
       const { uploaded, rebase } = uploadApi.value
       rebase(0, [], before)
       before = []
-      showDeletedFiles(uploaded.filter(({ ID }) => !names().includes(ID)))
+      showDeletedFiles(uploaded.filter(({ ID }) => !fileIDs().includes(ID)))
     },
     /** The user's changes to the entry's files, to be stored in a draft. */
     change: (): FileChange => changeOf(fileNamesOf(before), fileNamesOf(uploadApi.value.uploaded)),
-    areShown() {
+    hasVisibleFiles() {
       const { uploaded, deleted } = uploadApi.value
       return uploaded.some(file => !hasValue(file.hidden) && !deleted.includes(file))
     },

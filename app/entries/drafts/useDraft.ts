@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { makeid } from '@/core/random.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
-import { answerOf, isGoneFor } from '@/core/requests/refusal.ts'
+import { errorBody, isNotAccessible } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Id } from '@api/common.ts'
@@ -71,9 +71,9 @@ export function useDraft(source: DraftSource) {
     try {
       return await source.keep(previous)
     } catch (failure) {
-      const isElsewhere = previous.draftItemID && answerOf<EditConflict>(failure).changedBy
+      const isElsewhere = previous.draftItemID && errorBody<EditConflict>(failure).changedBy
       // No automatic save of a draft that is gone: it may have been sent.
-      const isGone = previous.draftItemID && !isPeriodicSave && isGoneFor(failure)
+      const isGone = previous.draftItemID && !isPeriodicSave && isNotAccessible(failure)
       if (!isElsewhere && !isGone) throw failure
       if (isGone) {
         const text = lang.t('Keep this version anyway?', 'templates')

@@ -3,16 +3,16 @@ import { makeid } from '@/core/random.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { debounce } from 'quasar'
 import { computed, getCurrentScope, onScopeDispose, watch } from 'vue'
-import type { KeptFile } from '@/core/waiting/fileStore.ts'
+import type { PendingFile } from '@/core/waiting/fileStore.ts'
 import { showLostPhotos } from '../uploads/missingFiles.ts'
-import { draftFiles, formCopies, type FormContent, type FormCopy } from './formCopies.ts'
+import { draftFiles, localDrafts, type FormContent, type LocalDraft } from './formCopies.ts'
 import type { Draft } from './useDraft.ts'
 
 interface CopySource {
   draft: Draft
   /** Whether there is anything to lose. */
   hasContent: () => boolean
-  about: () => Pick<FormCopy, 'word' | 'title' | 'quorlID' | 'asking'>
+  about: () => Pick<LocalDraft, 'word' | 'title' | 'quorlID' | 'asking'>
   content: () => Omit<FormContent, 'files'>
   /** Files that were chosen, but aren't uploaded yet. */
   files: () => File[]
@@ -27,7 +27,7 @@ export function formKeyOf(address: string): string {
 }
 
 /** The address that opens the form again with the content of this draft. */
-export function addressOf({ address, key, draftID }: FormCopy): string {
+export function addressOf({ address, key, draftID }: LocalDraft): string {
   const { path, query } = router.resolve(address)
   const draft = draftID && { draftID: String(draftID) }
   // The page that asked for the entry is no longer waiting for it.
@@ -39,36 +39,36 @@ export function addressOf({ address, key, draftID }: FormCopy): string {
  * empty battery or a missing connection. Once the server has the same content, only a reference to its draft remains
  * here, or nothing. See `useFormContent()` for how drafts are opened.
  */
-export function useFormCopy(source: CopySource) {
+export function useLocalDraft(source: CopySource) {
   const { fullPath, query } = router.currentRoute.value
   // The form may be the first page that opens after the start.
-  void formCopies.findOtherLocks()
-  const named = formCopies.find(query.copy as string | undefined)
+  void localDrafts.findOtherLocks()
+  const named = localDrafts.find(query.copy as string | undefined)
   const fromAddress = named?.sent ? undefined : named
   let key = fromAddress?.key ?? makeid()
   /** While the form is being filled from its stored draft, that must not be overwritten. */
   let isFilling = Boolean(fromAddress)
-  const storedFiles = new Map<File, KeptFile>()
+  const storedFiles = new Map<File, PendingFile>()
   /**
    * A queue, so that no file is stored twice: storing a photo can take seconds on an old phone, and typing calls
    * `store()` meanwhile.
    */
   let storing = Promise.resolve()
   /** The status of the draft, such as being sent. */
-  let status: Partial<FormCopy> = {}
+  let status: Partial<LocalDraft> = {}
 
-  async function store(more: Partial<FormCopy> = {}) {
+  async function store(more: Partial<LocalDraft> = {}) {
     storeSoon.cancel()
     status = { ...status, ...more }
     if (isFilling) return
     // A draft without changes can also be sent.
     const isNeeded = () => Boolean(status.sent || status.isToSend || source.hasContent())
-    if (!isNeeded()) return formCopies.forget(key)
+    if (!isNeeded()) return localDrafts.forget(key)
     const { draft } = source
     const chosen = source.files()
     function write() {
       const files = chosen.flatMap(file => storedFiles.get(file) ?? [])
-      formCopies.put({
+      localDrafts.put({
         key,
         address: fullPath,
         ...source.about(),
@@ -100,20 +100,20 @@ export function useFormCopy(source: CopySource) {
   const scope = getCurrentScope()
   /** Continues with another key in the store. */
   function switchKey(next: string) {
-    formCopies.release(key)
+    localDrafts.release(key)
     key = next
     // After the form was closed, it must not block its draft.
-    if (scope?.active !== false) formCopies.hold(key)
+    if (scope?.active !== false) localDrafts.hold(key)
     status = {}
   }
-  formCopies.hold(key)
+  localDrafts.hold(key)
   if (scope) {
     onScopeDispose(() => {
       storeSoon.cancel()
       changeEvents.forEach(sign => document.removeEventListener(sign, storeSoon))
       document.removeEventListener('visibilitychange', storeNow)
       window.removeEventListener('pagehide', storeNow)
-      formCopies.release(key)
+      localDrafts.release(key)
     })
   }
 
@@ -124,10 +124,10 @@ export function useFormCopy(source: CopySource) {
     offered: computed(() =>
       fromAddress
         ? undefined
-        : formCopies.waiting.findLast(one => !one.sent && formKeyOf(one.address) === formKeyOf(fullPath)),
+        : localDrafts.waiting.findLast(one => !one.sent && formKeyOf(one.address) === formKeyOf(fullPath)),
     ),
     /** Continues with this draft. `fill` receives the files that aren't uploaded yet. */
-    async resume(copy: FormCopy, fill: (files: File[]) => Promise<unknown>) {
+    async resume(copy: LocalDraft, fill: (files: File[]) => Promise<unknown>) {
       // The text typed so far becomes a draft of its own, which is offered next.
       if (copy.key !== key) await store()
       const ownKey = copy.key === key ? makeid() : key
@@ -164,12 +164,12 @@ export function useFormCopy(source: CopySource) {
     sendingFailed(isToSend: boolean) {
       if (!ajax.getUID()) return
       status = { isToSend }
-      formCopies.change(key, { sent: undefined, isToSend })
+      localDrafts.change(key, { sent: undefined, isToSend })
     },
     /** The content was sent, discarded or saved as a draft. Whatever follows is a new draft. */
     end() {
       storeSoon.cancel()
-      formCopies.forget(key)
+      localDrafts.forget(key)
       switchKey(makeid())
     },
   }

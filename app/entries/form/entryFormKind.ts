@@ -9,17 +9,17 @@ import type { Ref, ShallowRef } from 'vue'
 import type { EntryFiles, FormFiles } from '../drafts/formFiles.ts'
 import type { FormOpening } from './formOpening.ts'
 import type { Topic } from '../conflicts/joining.ts'
-import type { Known, useOthers } from '../conflicts/useOthers.ts'
+import type { Known, useEditConflicts } from '../conflicts/useOthers.ts'
 
 /** One occurrence of a repeating entry; depending on `editMode`, also those after it. */
-export interface DayName {
+export interface OccurrenceRef {
   taskID: Id
   dayID: Id
   editMode: EditMode
 }
 
 /** The ID of an entry in requests. */
-export type EntryName = Id | DayName
+export type EntryName = Id | OccurrenceRef
 
 /** The fields that all kinds of entries have. */
 export interface EntryRecord {
@@ -34,7 +34,7 @@ export interface EntryRecord {
 export type HiddenRole = 'draft' | 'template'
 
 /** An entry with its files, as loaded or saved. */
-export interface FoundEntry<Entry> {
+export interface LoadedEntry<Entry> {
   entry: Entry
   files: EntryFiles
   /** Unix seconds. */
@@ -43,7 +43,7 @@ export interface FoundEntry<Entry> {
 
 /** The state of an entry that the form is based on. */
 export interface KnownEntry<Values extends object, Entry> extends Known<Values>, Editing {
-  found: FoundEntry<Entry>
+  found: LoadedEntry<Entry>
 }
 
 /** The subject of a form: its entry, hotel, template and files, without the values. */
@@ -65,11 +65,11 @@ export interface FormState<Values extends object, Entry> extends FormSubject<Ent
 
 /** Edit conflicts with changes by other users. */
 export type EditConflictsOf<Values extends object, Entry> = ReturnType<
-  typeof useOthers<Values, KnownEntry<Values, Entry>>
+  typeof useEditConflicts<Values, KnownEntry<Values, Entry>>
 >
 
 /** How an entry fills a form: it is edited itself, or it provides the initial content of a new one. */
-export interface Filling {
+export interface FillOptions {
   as: 'itself' | 'copy' | HiddenRole
   /** Additional options of a draft or template. */
   options: TemplateOptions
@@ -78,7 +78,7 @@ export interface Filling {
 }
 
 /** Details of a save besides the values of the form. */
-export interface Saving<Name extends EntryName = Id> {
+export interface SaveDetails<Name extends EntryName = Id> {
   quorlID: Id
   /** The entry that is overwritten. */
   changed?: Name | Id
@@ -107,7 +107,7 @@ export interface EntryFormKind<
   filesPath: string
   titles: (quorlID: Id) => [create: string, change: string]
   /** Whether new entries have no recipients: the button then says "Save" instead of "Send". */
-  isOnlySaved?: boolean
+  hasNoRecipients?: boolean
 
   /** The entry to edit. Undefined for a new one. */
   changed?: Name
@@ -118,31 +118,35 @@ export interface EntryFormKind<
   fields(values: Values, subject: FormSubject<Entry>): FormEntry<Values>[]
 
   /** Loads what the form can't be shown without. */
-  needs?(): Promise<unknown>
+  loadRequired?(): Promise<unknown>
   /** Fills a new entry from the address or the page that the user came from, before anything else. */
-  begin?(state: FormState<Values, Entry>): unknown
+  fillNew?(state: FormState<Values, Entry>): unknown
   /** The template of a new entry, if it isn't the hotel's default one. */
-  usualTemplate?(values: Values): Id | undefined
+  defaultTemplate?(values: Values): Id | undefined
   read(name: Name | Id, isHidden: boolean): PromiseLike<Whole & Editing>
   /** The cached response for this entry, if the user has seen it before. */
   stored?(name: Name): (Whole & Editing) | null | undefined
   /** Extracts the entry from a response, both when loading and saving. */
-  entryIn(answer: Whole): FoundEntry<Entry>
+  entryIn(answer: Whole): LoadedEntry<Entry>
   /** Called before the form shows this entry, draft or template. */
-  begins?(entry: Entry): void
+  beforeFill?(entry: Entry): void
   /**
    * Converts an entry to values. Must not have side effects: it is also called for versions that others have saved.
    */
-  valuesOf(entry: Entry, filling: Filling, state: FormState<Values, Entry>): Partial<Values> | Promise<Partial<Values>>
+  valuesOf(
+    entry: Entry,
+    filling: FillOptions,
+    state: FormState<Values, Entry>,
+  ): Partial<Values> | Promise<Partial<Values>>
   /**
    * Whether only this user has this value, such as the text of a version that was declined. The previous value of the
    * others isn't known then, so any difference counts as an edit conflict.
    */
-  isHers?(entry: Entry, name: string): boolean
+  isPersonal?(entry: Entry, name: string): boolean
   /** Fields that only make sense together, and become one edit conflict. */
   topics?(values: Values): Topic[]
   /** Values that the app derives from other fields. */
-  workedOut?(values: Values): Partial<Values>
+  derivedValues?(values: Values): Partial<Values>
 
   /**
    * Called when the user continues with a draft from this device. `word` is its kind, for forms that serve several of
@@ -150,10 +154,10 @@ export interface EntryFormKind<
    */
   resume?(word: string): void
   /** Updates default values of a new entry that have expired since it was stored at `time` (Unix milliseconds). */
-  renewed?(values: Values, time: number): Partial<Values>
+  refreshDefaults?(values: Values, time: number): Partial<Values>
   /** Saves what must be among the files before the entry is saved. */
-  prepare?(state: FormState<Values, Entry>, saving: Pick<Saving<Name>, 'changed' | 'role'>): Promise<unknown>
-  request(values: Values, saving: Saving<Name>, state: FormState<Values, Entry>): { path: string; body: object }
+  prepare?(state: FormState<Values, Entry>, saving: Pick<SaveDetails<Name>, 'changed' | 'role'>): Promise<unknown>
+  request(values: Values, saving: SaveDetails<Name>, state: FormState<Values, Entry>): { path: string; body: object }
   /** Wraps sending, for kinds that ask something before, or report something afterwards. */
   submit?(
     state: FormState<Values, Entry> & { others: EditConflictsOf<Values, Entry> },

@@ -17,13 +17,13 @@ const omitEmpty = (infos: object) =>
   Object.fromEntries(Object.entries(infos).filter(([, value]) => value !== undefined && value !== null && value !== ''))
 
 /** The parameters in the form's address. Read them once, since the address changes when the form is left. */
-export const givenToForm = () => {
+export const openingParams = () => {
   const { params, query } = router.currentRoute.value
   return { ...query, ...params } as Partial<Record<string, string>>
 }
 
 export function formOpening(): FormOpening {
-  const params = givenToForm()
+  const params = openingParams()
   const intent = params.intentID ? stavoraIntent.get(params.intentID) : undefined
   return {
     ...params,

@@ -9,7 +9,7 @@ import type {
   EntryName,
   EntryRecord,
   FormState,
-  FoundEntry,
+  LoadedEntry,
   HiddenRole,
   KnownEntry,
 } from './entryFormKind.ts'
@@ -34,7 +34,7 @@ export function formRequests<
 >(kind: EntryFormKind<Values, Entry, Whole, Name>, state: FormState<Values, Entry>) {
   const { opened, quorlID, entry, template, form, files } = state
 
-  const parseEntry = (answer: Whole & Editing): FoundEntry<Entry> & Editing => ({
+  const parseEntry = (answer: Whole & Editing): LoadedEntry<Entry> & Editing => ({
     ...kind.entryIn(answer),
     isLocked: answer.isLocked,
     editVersion: answer.editVersion,
@@ -42,7 +42,7 @@ export function formRequests<
   const read = async (name: Name | Id, isHidden = true) => parseEntry(await kind.read(name, isHidden))
 
   async function knownFrom(
-    { editVersion, isLocked, ...found }: FoundEntry<Entry> & Editing,
+    { editVersion, isLocked, ...found }: LoadedEntry<Entry> & Editing,
     options: TemplateOptions = {},
   ): Promise<KnownEntry<Values, Entry>> {
     const values = await kind.valuesOf(found.entry, { as: 'itself', options, replaces: false }, state)

@@ -1,12 +1,12 @@
 import { events } from '@/core/events.ts'
-import { filesShared } from '@/device/sharedFiles.ts'
+import { onFilesShared } from '@/device/sharedFiles.ts'
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/choose.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { chooseForm, createOffers } from '@/ui/create/createOffers.ts'
 import { onScopeDispose, shallowRef, watchEffect } from 'vue'
-import { formCopies } from '../drafts/formCopies.ts'
+import { localDrafts } from '../drafts/formCopies.ts'
 import { addressOf } from '../drafts/useFormCopy.ts'
 import type { UploadApi } from '../uploads/uploads.ts'
 
@@ -18,11 +18,11 @@ events.on('renewing', event => sharedFiles.value.length && event.preventDefault(
 /** Upload sessions of the open forms, in the order of opening. */
 const forms: (() => UploadApi | undefined)[] = []
 
-const showMessage = (text: string) => confirmModal.tell({ headline: lang.t('Shared file', 'mobileApp'), text })
+const showMessage = (text: string) => confirmModal.showMessage({ headline: lang.t('Shared file', 'mobileApp'), text })
 
 /** The user can share them again, so they aren't stored. */
 const tellLost = () =>
-  void confirmModal.tell({
+  void confirmModal.showMessage({
     headline: lang.t('Upload failed', 'attachments'),
     text: lang.t('Please go to the entry, where you want to add the file.', 'mobileApp'),
   })
@@ -34,8 +34,8 @@ let isChoosing = false
 async function chooseUse() {
   isChoosing = true
   // Phones restart the app to share a file, so the user may have been writing: offer that draft.
-  const draft = formCopies.waiting.findLast(({ sent }) => !sent)
-  const use = await choose(
+  const draft = localDrafts.waiting.findLast(({ sent }) => !sent)
+  const use = await chooseOption(
     lang.t('Use shared file in:', 'checklist'),
     [
       ...(draft
@@ -73,7 +73,7 @@ async function chooseUse() {
 export const intentHandler = {
   /** Subscribes to shared files. */
   init: () =>
-    filesShared(files => {
+    onFilesShared(files => {
       if (!files.length) return void showMessage(lang.t('You can only share files.', 'mobileApp'))
       sharedFiles.value = [...sharedFiles.value, ...files]
       if (!isChoosing && !forms.some(form => form())) void chooseUse()

@@ -1,5 +1,5 @@
 import type { AnyValues } from '@/ui/forms/formFields.ts'
-import { readListsAgain } from '@/ui/list/listMemory.ts'
+import { invalidateLists } from '@/ui/list/listMemory.ts'
 import type { TemplateRecord } from '@api/entries/templates.ts'
 import type { TemplateKind } from '@api/house/trees.ts'
 import { createTemplateModal } from '../templates/createTemplateModal.ts'
@@ -40,7 +40,7 @@ export async function saveTemplate<Values extends object, Entry extends EntryRec
     categoryID,
     title: headline,
     async save(settings) {
-      const hidden = await others.sendAfterOthers(() => keep(existing?.itemID, others.known.value?.editVersion))
+      const hidden = await others.sendMerged(() => keep(existing?.itemID, others.known.value?.editVersion))
       // Conflicts with changes by others are shown in the form below.
       if (!hidden) return void dialog.dismiss()
       const { itemID, quorlID, options } = hidden
@@ -50,7 +50,7 @@ export async function saveTemplate<Values extends object, Entry extends EntryRec
     },
   })
   const saved = await dialog.result.catch(() => undefined)
-  readListsAgain()
+  invalidateLists()
   if (saved && !editTemplateID && !createTemplate) template.value = saved
   return saved
 }

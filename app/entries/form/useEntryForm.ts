@@ -2,18 +2,18 @@ import { events } from '@/core/events.ts'
 import { getAreaURL, getItemURL } from '@/core/house/entryTypes.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
-import { isNotLoaded } from '@/core/pages/lazy.ts'
+import { isLoadError } from '@/core/pages/lazy.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { answerOf, isGoneFor, isOffline } from '@/core/requests/refusal.ts'
+import { errorBody, isNotAccessible, isNetworkError } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { useForm, type Form } from '@/ui/forms/useForm.ts'
-import { readListsAgain } from '@/ui/list/listMemory.ts'
+import { invalidateLists } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { DraftGone, Editing, TemplateRecord } from '@api/entries/templates.ts'
+import type { DraftMissing, Editing, TemplateRecord } from '@api/entries/templates.ts'
 import { computed, getCurrentScope, onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 import { intentHandler } from './intentHandler.ts'
@@ -21,15 +21,15 @@ import { linkToOrigin } from '../drafts/asking.ts'
 import { collectChanges, maxFormerLength } from '../drafts/begun.ts'
 import type { EntryFormKind, EntryName, EntryRecord, FormState, EditConflictsOf } from './entryFormKind.ts'
 import { formFiles } from '../drafts/formFiles.ts'
-import { formCopies, type FormCopy } from '../drafts/formCopies.ts'
+import { localDrafts, type LocalDraft } from '../drafts/formCopies.ts'
 import { formOpening } from './formOpening.ts'
 import { formRequests, idOf } from './formRequests.ts'
 import { saveTemplate } from './saveTemplate.ts'
 import { askAboutGoneDraft, askToDeleteDraft, useDraft } from '../drafts/useDraft.ts'
 import { useFormContent } from './useFormContent.ts'
-import { useFormCopy } from '../drafts/useFormCopy.ts'
+import { useLocalDraft } from '../drafts/useFormCopy.ts'
 import { useFormLife } from './useFormLife.ts'
-import { useOthers } from '../conflicts/useOthers.ts'
+import { useEditConflicts } from '../conflicts/useOthers.ts'
 
 const templateTitles = () => [lang.t('New template', 'templates'), lang.t('Edit template', 'templates')] as const
 
@@ -73,11 +73,11 @@ export function useEntryForm<
   const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
 
   const requests = formRequests(kind, state)
-  const others: EditConflictsOf<Values, Entry> = useOthers(form, {
+  const editConflicts: EditConflictsOf<Values, Entry> = useEditConflicts(form, {
     read: requests.readKnown,
     topics: kind.topics,
-    workedOut: kind.workedOut,
-    taken({ found }) {
+    derivedValues: kind.derivedValues,
+    onMerged({ found }) {
       entry.value = found.entry
       files.rebase(found.files)
     },
@@ -85,27 +85,27 @@ export function useEntryForm<
   const draft = useDraft({
     type: () => templateKind.value!,
     hasContent: () => keepsDraft() && isReady.value && hasUnsavedChanges(),
-    snapshot: () => JSON.stringify([form.values, files.names()]),
-    keep: previous => requests.keepDraft(previous, collectChanges(others, maxFormerLength)),
+    snapshot: () => JSON.stringify([form.values, files.fileIDs()]),
+    keep: previous => requests.keepDraft(previous, collectChanges(editConflicts, maxFormerLength)),
   })
-  const localDraft = useFormCopy({
+  const localDraft = useLocalDraft({
     draft,
     hasContent: () => !isOfTemplate && isReady.value && hasUnsavedChanges(),
     about: () => ({ word: kind.word(), title: titleOf(form.values), quorlID: quorlID.value, asking: opened.asking }),
     content: () => ({
       values: form.values,
-      ...collectChanges(others),
+      ...collectChanges(editConflicts),
       uploads: files.toStored(),
       subject: opened.subject,
       template: template.value,
     }),
     files: () => files.uploadApi.value.files(),
   })
-  const content = useFormContent(kind, state, { requests, others, draft, localDraft, isReady, leave })
+  const content = useFormContent(kind, state, { requests, editConflicts, draft, localDraft, isReady, leave })
   const { isGone } = content
 
   function markSaved() {
-    form.settle()
+    form.markSaved()
     files.markSaved()
   }
   /** The content was sent, saved as a draft or discarded. */
@@ -135,7 +135,7 @@ export function useEntryForm<
       isDone = isWhole && page.active && isReady.value && (await draft.enqueue(save))
     } catch (failure) {
       // The router reports pages that fail to load.
-      if (!isNotLoaded(failure)) void errorHandler.errorMessage(failure)
+      if (!isLoadError(failure)) void errorHandler.errorMessage(failure)
     } finally {
       if (!isDone) localDraft.sendingFailed(!page.active)
       isSubmitting = isSending.value = false
@@ -158,7 +158,7 @@ export function useEntryForm<
       return true
     }
     const saved = await files.afterUploads(
-      () => (kind.submit ? kind.submit({ ...state, others }, send) : form.submit(send)),
+      () => (kind.submit ? kind.submit({ ...state, others: editConflicts }, send) : form.submit(send)),
       () => wantsToSend,
     )
     if (!saved) return false
@@ -183,15 +183,15 @@ export function useEntryForm<
   /** Sends the form. Asks the user if the entry was deleted meanwhile, or the draft was sent from another device. */
   async function send(): Promise<Whole | undefined> {
     try {
-      return await others.sendAfterOthers(sendEntry)
+      return await editConflicts.sendMerged(sendEntry)
     } catch (failure) {
       // The content is then saved as a new entry.
-      if (kind.changed && !isGone.value && isGoneFor(failure)) {
+      if (kind.changed && !isGone.value && isNotAccessible(failure)) {
         isGone.value = true
         files.dropEntryFiles()
         return undefined
       }
-      if (!answerOf<DraftGone>(failure).isDraftGone) throw failure
+      if (!errorBody<DraftMissing>(failure).isDraftGone) throw failure
       const text = lang.t('Send this version anyway?', 'templates')
       if (!(await askAboutGoneDraft(text, lang.t('Send', 'ideas')))) return undefined
       draft.reset()
@@ -201,7 +201,7 @@ export function useEntryForm<
 
   async function sendEntry(): Promise<Whole> {
     const changed = isGone.value ? undefined : kind.changed
-    const { path, body: content } = await requests.request(changed, others.known.value?.editVersion)
+    const { path, body: content } = await requests.request(changed, editConflicts.known.value?.editVersion)
     const body = { ...content, ...draft.sentFields() }
     isSending.value = true
     void localDraft.store({ sent: { path, body }, isToSend: undefined })
@@ -219,13 +219,13 @@ export function useEntryForm<
    */
   async function storeLocally(isToSend: boolean) {
     await localDraft.store({ isToSend })
-    const isKept = formCopies.isKept.value
+    const isKept = localDrafts.isStored.value
     const next = isToSend
       ? lang.t('There is no connection. You will be asked to send it as soon as there is one.', 'templates')
       : lang.t('There is no connection. You will find it under “Drafts”.', 'templates')
     const warning = lang.t('No answer yet. Keep the app open until there is one.', 'mobileApp')
     const showMessage = () =>
-      void confirmModal.tell({
+      void confirmModal.showMessage({
         headline: isKept ? lang.t('Kept on this device', 'templates') : lang.t('Not sent yet', 'templates'),
         text: isKept ? next : `${next} ${warning}`,
       })
@@ -239,7 +239,7 @@ export function useEntryForm<
     intent?.resolve(saved)
     events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: entry })
     // Only the server knows the entry's position in the lists.
-    readListsAgain()
+    invalidateLists()
     if (!page.active) return
     // The page that asked for the entry continues with it.
     if (opened.asking?.url) return appHistory.leaveFor(opened.asking.url)
@@ -257,7 +257,12 @@ export function useEntryForm<
 
   async function saveAsTemplate() {
     const hadUnsavedFiles = files.hasUnsavedFiles()
-    const saved = await saveTemplate({ type: templateKind.value!, state, others, keep: requests.keepTemplate })
+    const saved = await saveTemplate({
+      type: templateKind.value!,
+      state,
+      others: editConflicts,
+      keep: requests.keepTemplate,
+    })
     if (!hadUnsavedFiles) {
       // Files that were only uploaded for the template aren't unsaved changes.
       files.markSaved()
@@ -274,10 +279,10 @@ export function useEntryForm<
         if (!(await draft.save())) return undefined
         finish()
       } catch (failure) {
-        if (!isOffline(failure)) throw failure
+        if (!isNetworkError(failure)) throw failure
         // If the device has no space, a local draft is lost when the app is closed. So mark it to be sent, and the user
         // is asked.
-        await storeLocally(!formCopies.isKept.value)
+        await storeLocally(!localDrafts.isStored.value)
       }
       return true
     })
@@ -303,7 +308,7 @@ export function useEntryForm<
     title: () => (isOfTemplate ? templateTitles() : kind.titles(quorlID.value))[isNew ? 0 : 1],
     place: () => quorls.getName(quorlID.value),
     // By default, the button says "Send".
-    buttonText: () => (isNew && !isOfTemplate && !kind.isOnlySaved ? '' : lang.t('Save', 'home')),
+    buttonText: () => (isNew && !isOfTemplate && !kind.hasNoRecipients ? '' : lang.t('Save', 'home')),
     isReady,
     isSending,
     hasUnsavedChanges,
@@ -320,7 +325,7 @@ export function useEntryForm<
   return {
     ...state,
     ...content,
-    others,
+    others: editConflicts,
     uploadApi: files.uploadApi,
     isNew,
     isReady,
@@ -330,8 +335,8 @@ export function useEntryForm<
       keepsDraft() && (templates.templatesEnabled(templateKind.value!, quorlID.value) || !!content.reopened.value),
     saveAsTemplate: () => files.afterUploads(() => draft.enqueue(saveAsTemplate)),
     offered: localDraft.offered,
-    resumeDraft: (storedDraft: FormCopy) =>
-      form.awaits(content.resumeDraft(storedDraft)).catch(errorHandler.errorMessage),
+    resumeDraft: (storedDraft: LocalDraft) =>
+      form.addPending(content.resumeDraft(storedDraft)).catch(errorHandler.errorMessage),
     deleteDraft,
     submit,
     leave,

@@ -1,8 +1,8 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
-import type { Asking } from '@/core/pages/stavoraIntent.ts'
+import type { IntentOrigin } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { isGoneFor, isOffline } from '@/core/requests/refusal.ts'
+import { isNotAccessible, isNetworkError } from '@/core/requests/refusal.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -15,18 +15,18 @@ import type {
   EntryFormKind,
   EntryName,
   EntryRecord,
-  Filling,
+  FillOptions,
   FormState,
-  FoundEntry,
+  LoadedEntry,
   EditConflictsOf,
 } from './entryFormKind.ts'
 import { fileNamesOf } from '../drafts/formFiles.ts'
 import { adaptToHotel } from './fromElsewhere.ts'
-import { formCopies, type FormCopy } from '../drafts/formCopies.ts'
+import { localDrafts, type LocalDraft } from '../drafts/formCopies.ts'
 import { idOf, readTemplate, type formRequests } from './formRequests.ts'
 import type { Draft } from '../drafts/useDraft.ts'
 import { useEditLock } from './useEditLock.ts'
-import type { useFormCopy } from '../drafts/useFormCopy.ts'
+import type { useLocalDraft } from '../drafts/useFormCopy.ts'
 
 async function findDraft(ID: Id): Promise<DraftRecord> {
   const { drafts } = await ajax('templates/drafts.json').get<DraftsAnswer>()
@@ -34,21 +34,21 @@ async function findDraft(ID: Id): Promise<DraftRecord> {
     .flat()
     .find(one => String(one.ID) === String(ID)) as DraftRecord | undefined
   if (!found) {
-    formCopies.forgetDraft(ID)
+    localDrafts.forgetDraft(ID)
     throw 'This no longer exists.'
   }
   return found
 }
 
 /** The default template for new entries of a kind in a hotel. */
-export const usualTemplate = (kind: string | undefined, quorlID: Id) =>
+export const hotelTemplateID = (kind: string | undefined, quorlID: Id) =>
   kind && (quorls.get()?.[quorlID] as Partial<Record<string, Id>> | undefined)?.[`default${ucfirst(kind)}Template`]
 
 interface FormContext<Values extends object, Entry extends EntryRecord, Requests> {
   requests: Requests
-  others: EditConflictsOf<Values, Entry>
+  editConflicts: EditConflictsOf<Values, Entry>
   draft: Draft
-  localDraft: ReturnType<typeof useFormCopy>
+  localDraft: ReturnType<typeof useLocalDraft>
   isReady: Ref<boolean>
   leave: () => unknown
 }
@@ -81,14 +81,14 @@ export function useFormContent<
   context: FormContext<Values, Entry, ReturnType<typeof formRequests<Values, Entry, Whole, Name>>>,
 ) {
   const { opened, quorlID, entry, template, form, files } = state
-  const { requests, others, draft, localDraft, isReady, leave } = context
+  const { requests, editConflicts, draft, localDraft, isReady, leave } = context
   const { changed, copied } = kind
   const { read } = requests
   const { fromAddress } = localDraft
   const lock = useEditLock(leave)
   /** Whether the form can be edited at once. It is filled meanwhile, and can't be sent before. */
   const isBlank = !changed && !copied && !opened.draftID && !opened.editTemplateID && !fromAddress
-  isReady.value = isBlank && !kind.needs
+  isReady.value = isBlank && !kind.loadRequired
   const failure = ref<unknown>()
   /** Whether the entry was deleted meanwhile. */
   const isGone = ref(false)
@@ -99,11 +99,16 @@ export function useFormContent<
   /** Initial data from the previous page, which a template may overwrite. */
   let initialData: Promise<unknown> | undefined
 
-  async function fill(found: FoundEntry<Entry>, as: Filling['as'], options: TemplateOptions = {}, replaces = false) {
+  async function fill(
+    found: LoadedEntry<Entry>,
+    as: FillOptions['as'],
+    options: TemplateOptions = {},
+    replaces = false,
+  ) {
     const { entry: one } = found
     if (as !== 'template') quorlID.value = one.quorlID
     if (as === 'copy') entry.value = one
-    kind.begins?.(one)
+    kind.beforeFill?.(one)
     const values = await kind.valuesOf(one, { as, options, replaces }, state)
     if (as === 'template') {
       const adapted = sameId(one.quorlID, quorlID.value) ? values : adaptToHotel(values, quorlID.value)
@@ -116,13 +121,13 @@ export function useFormContent<
       return draft.enqueue(() => files.beginTemplate(found.files))
     }
     await form.restore(values)
-    form.settle()
+    form.markSaved()
     if (as === 'draft') await files.beginDraft(found.files)
     else files.begin(found.files)
   }
 
   /** Loads the entry's own files. Changes to them take effect when the entry is saved. */
-  const beginOwnFiles = ({ entry: one, files: own }: FoundEntry<Entry>) =>
+  const beginOwnFiles = ({ entry: one, files: own }: LoadedEntry<Entry>) =>
     files.begin(own, { [`${kind.lockedAs}ID`]: idOf(one), dayID: one.dayID })
 
   /**
@@ -131,9 +136,9 @@ export function useFormContent<
    */
   async function openKnown(hasDraft: boolean) {
     const latest = await requests.readKnown().catch(async reason => {
-      isGone.value = hasDraft && isGoneFor(reason)
+      isGone.value = hasDraft && isNotAccessible(reason)
       if (isGone.value) return undefined
-      const stored = hasDraft && isOffline(reason) && (await requests.storedKnown())
+      const stored = hasDraft && isNetworkError(reason) && (await requests.storedKnown())
       if (!stored) throw reason
       return stored
     })
@@ -141,10 +146,10 @@ export function useFormContent<
     const { found, values, isLocked } = latest
     quorlID.value = found.entry.quorlID
     entry.value = found.entry
-    kind.begins?.(found.entry)
+    kind.beforeFill?.(found.entry)
     form.fill(values)
-    const shared = Object.entries(values).filter(([name]) => !kind.isHers?.(found.entry, name))
-    others.known.value = { ...latest, values: Object.fromEntries(shared) as Partial<Values> }
+    const shared = Object.entries(values).filter(([name]) => !kind.isPersonal?.(found.entry, name))
+    editConflicts.known.value = { ...latest, values: Object.fromEntries(shared) as Partial<Values> }
     beginOwnFiles(found)
     if (!changed) return
     const lockTarget = { itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID: found.entry.quorlID }
@@ -156,7 +161,7 @@ export function useFormContent<
    * knew then, so the next save detects conflicts.
    */
   async function restoreChanges(values: Partial<Values>, { touched, former = {}, editVersion }: DraftChanges) {
-    const { known } = others
+    const { known } = editConflicts
     // If the entry was deleted, all values come from the draft.
     const changedValues = Object.entries(values).filter(([name]) => !known.value || !touched || touched.includes(name))
     await form.restore(Object.fromEntries(changedValues) as Partial<Values>)
@@ -169,7 +174,7 @@ export function useFormContent<
   }
 
   /** Replaces default values that have expired, since the draft may be days old. */
-  const updateExpired = (time: number) => changed || form.replace(kind.renewed?.(form.values, time) ?? {})
+  const updateExpired = (time: number) => changed || form.replace(kind.refreshDefaults?.(form.values, time) ?? {})
 
   async function openDraft(ID: Id) {
     const record = await findDraft(ID)
@@ -177,25 +182,25 @@ export function useFormContent<
     // If the entry was deleted, only the draft says which hotel it belonged to.
     quorlID.value ||= found.entry.quorlID
     const { options, createTime } = record
-    opened.asking ??= options.asking as Asking | undefined
+    opened.asking ??= options.asking as IntentOrigin | undefined
     leaveTemplate()
     if (options.originalTemplateID) {
       template.value = await readTemplate(options.originalTemplateID).catch(() => undefined)
     }
     if (changed) {
-      kind.begins?.(found.entry)
+      kind.beforeFill?.(found.entry)
       // Older drafts don't contain the version that they are based on. If the entry has changed since the draft was
       // saved, 0 stands for an outdated version, so that the next save detects conflicts.
       const isLate = Number(record.draft.originalLastChange ?? 0) > createTime
       const values = await kind.valuesOf(found.entry, { as: 'draft', options, replaces: false }, state)
-      const latest = others.known.value?.editVersion
+      const latest = editConflicts.known.value?.editVersion
       await restoreChanges(values, {
         ...options,
         editVersion: options.editVersion ?? (isLate ? 0 : undefined),
       } as DraftChanges)
-      form.settle()
-      if (others.known.value) {
-        const { found: own, editVersion } = others.known.value
+      form.markSaved()
+      if (editConflicts.known.value) {
+        const { found: own, editVersion } = editConflicts.known.value
         beginOwnFiles(own)
         // Older drafts also lack the changed files. As long as nobody has changed the entry since, its current files
         // are those that the user knew.
@@ -210,11 +215,11 @@ export function useFormContent<
     updateExpired(savedTime * 1000)
     draft.resume({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)
     reopened.value = createTime
-    if (formCopies.takeOver(ID)) void localDraft.store({ isToSend: true })
+    if (localDrafts.takeOver(ID)) void localDraft.store({ isToSend: true })
   }
 
   /** Continues with a draft that is stored on this device. */
-  const resumeStored = (storedDraft: FormCopy) =>
+  const resumeStored = (storedDraft: LocalDraft) =>
     localDraft.resume(storedDraft, async waiting => {
       const { draftID, draftItemID, draftVersion, draftKey, content, asking } = storedDraft
       opened.asking = asking ?? opened.asking
@@ -250,7 +255,7 @@ export function useFormContent<
     template.value = record
     isTemplateMissing = false
     try {
-      await form.awaits(fillFrom(record, replaces))
+      await form.addPending(fillFrom(record, replaces))
     } catch (reason) {
       if (template.value === record) {
         template.value = previous
@@ -278,10 +283,10 @@ export function useFormContent<
   async function openNew() {
     const queuedPhoto = queuedFile.take()
     if (queuedPhoto) void files.uploadApi.value.uploadAll([queuedPhoto])
-    initialData = Promise.all([kind.begin?.(state), addPhotos()])
+    initialData = Promise.all([kind.fillNew?.(state), addPhotos()])
     await initialData
     if (opened.createTemplate || fromAddress) return
-    const defaultID = kind.usualTemplate?.(form.values) ?? usualTemplate(kind.templateKind?.(), quorlID.value)
+    const defaultID = kind.defaultTemplate?.(form.values) ?? hotelTemplateID(kind.templateKind?.(), quorlID.value)
     const templateID = opened.useTemplateID ?? defaultID
     const record = templateID && (await readTemplate(templateID))
     // The user has already chosen another template.
@@ -291,14 +296,14 @@ export function useFormContent<
   }
 
   let opening: Promise<void> | undefined
-  const open = () => (opening = form.awaits(load()))
+  const open = () => (opening = form.addPending(load()))
 
   async function load() {
     failure.value = undefined
     const { draftID, editTemplateID } = opened
-    if (draftID && formCopies.isSent(draftID)) return void leave()
+    if (draftID && localDrafts.isSent(draftID)) return void leave()
     try {
-      await kind.needs?.()
+      await kind.loadRequired?.()
       isReady.value = isBlank
       // The fields and initial values depend on the user's permissions.
       await rights.ready().catch(reason => {
@@ -329,7 +334,7 @@ export function useFormContent<
     reopened,
     open,
     /** Waits for the initial loading, which would otherwise overwrite the draft. */
-    resumeDraft: async (storedDraft: FormCopy) => {
+    resumeDraft: async (storedDraft: LocalDraft) => {
       await opening
       await resumeStored(storedDraft)
     },

@@ -3,7 +3,7 @@ import { getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { computed, watchEffect, type Ref } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
-import { formCopies } from '../drafts/formCopies.ts'
+import { localDrafts } from '../drafts/formCopies.ts'
 import type { Draft } from '../drafts/useDraft.ts'
 
 interface FormSteps {
@@ -29,7 +29,7 @@ export function useFormLife({ isReady, isSending, hasUnsavedChanges, draft, keep
   leaveGuard.arm({
     // Entries that are being sent arrive without this page.
     isUnsaved: () => !isSending.value && isReady.value && hasUnsavedChanges(),
-    words: () => (draft.known.value.draftID ? { discard: lang.t('Delete draft', 'templates') } : {}),
+    texts: () => (draft.known.value.draftID ? { discard: lang.t('Delete draft', 'templates') } : {}),
     get saveDraft() {
       return keepsDraft() ? async () => (await steps.saveDraft()) ?? false : undefined
     },
@@ -43,7 +43,9 @@ export function useFormLife({ isReady, isSending, hasUnsavedChanges, draft, keep
       return lang.t('Draft saved %time', 'templates', { '%time': getTimeText(savedAt.value / 1000) })
     }
     if (!hasFailed.value && !hasUnsavedChanges()) return ''
-    return formCopies.isKept.value ? lang.t('Kept on this device', 'templates') : lang.t('Draft not saved', 'templates')
+    return localDrafts.isStored.value
+      ? lang.t('Kept on this device', 'templates')
+      : lang.t('Draft not saved', 'templates')
   })
   watchEffect(() => {
     pageHeader.setHeader(steps.title(), [draftText.value, steps.place()].filter(Boolean).join(' · '), true)

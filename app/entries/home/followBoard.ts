@@ -1,11 +1,11 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { follow } from '@/core/requests/follow.ts'
+import { applyCachedThenFresh } from '@/core/requests/follow.ts'
 import { membership } from '@/core/people/membership.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import type { HomeStreamAnswer, StreamType } from '@api/dashboard/records.ts'
 import { onScopeDispose, watch } from 'vue'
-import { hasActivities, readableStreams, usualStream } from './streams.ts'
+import { hasActivities, readableStreams, defaultStream } from './streams.ts'
 
 export type StreamFilters = { type: StreamType; quorlID: string }
 
@@ -23,7 +23,7 @@ export function followDashboardStream(filters: ListFilters<StreamFilters>) {
     if (isLeft || isChosen()) return
     const quorlID = String(homeScreenStreamQuorl || 'false')
     lastShown = {
-      type: readableStreams().find(({ name }) => name === homeScreenStreamType)?.name ?? usualStream(),
+      type: readableStreams().find(({ name }) => name === homeScreenStreamType)?.name ?? defaultStream(),
       quorlID: quorlID === 'false' ? '' : quorlID,
     }
     if (!isShown(lastShown)) filters.set(lastShown)
@@ -31,7 +31,7 @@ export function followDashboardStream(filters: ListFilters<StreamFilters>) {
   function loadBoard() {
     if (isChosen()) return
     const board = ajax('dashboard/getDashboardMobile', { quiet: true }).getc<HomeStreamAnswer>()
-    void follow(board, showStream, () => undefined)
+    void applyCachedThenFresh(board, showStream, () => undefined)
   }
   const hasBoard = () => hasActivities() && membership.hasProduct('dashboard', currentGlobals.value?.ID)
   watch(hasBoard, has => has && loadBoard(), { immediate: true })

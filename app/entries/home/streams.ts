@@ -13,7 +13,7 @@ export const readableStreams = (): { name: StreamType; label: string }[] => [
   ...(momentsStream.value?.canRead() ? [{ name: 'Moments' as const, label: lang.t('Moments', 'home') }] : []),
 ]
 
-export function usualStream(): StreamType {
+export function defaultStream(): StreamType {
   if (!hasActivities()) return 'Notifications'
   const configured = currentGlobals.value?.defaultStreamType
   return readableStreams().find(({ name }) => name === configured)?.name ?? 'Activitystream'
@@ -27,7 +27,7 @@ export const streamTabs = () =>
   })
 
 /** Options of the hotel filter. */
-export const streamPlaces = () => [
+export const streamHotels = () => [
   { value: '', label: lang.t('All quorls', 'home') },
   ...membership.getSortedQuorls().map(quorl => ({ value: String(quorl.ID), label: quorl.name })),
 ]

@@ -1,9 +1,9 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { filterTree, treeQuestions, type TreeQuestions } from '@/core/house/trees.ts'
+import { filterTree, createTree, type CategoryTree } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import type { Topic } from '@/entries/conflicts/joining.ts'
-import { useOthers, type Known } from '@/entries/conflicts/useOthers.ts'
+import { useEditConflicts, type Known } from '@/entries/conflicts/useOthers.ts'
 import { leaveGuard } from '@/entries/leaveGuard.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
@@ -13,18 +13,18 @@ import { useForm, type Form } from '@/ui/forms/useForm.ts'
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
-import { unsavedWords } from './unsavedWords.ts'
+import { unsavedChangesTexts } from './unsavedWords.ts'
 
 /** The node that is open in the tree manager, with callbacks for its form. */
 export interface OpenNode {
   /** Key of the form. A new key recreates it. */
   key: string
-  tree: TreeQuestions
+  tree: CategoryTree
   quorlID: Id
   /** Undefined for a new node. */
   own?: CategoryTreeNode
   /** The path from the root to the parent. */
-  above: CategoryTreeNode[]
+  ancestors: CategoryTreeNode[]
   saved: () => void
   /** Called after deletion, to select the parent. */
   deleted: () => void
@@ -57,13 +57,13 @@ interface NodeKind<Values> {
 }
 
 /** The ancestors of a node at its new position in the form. The node inherits their settings. */
-export const pathAbove = ({ tree, above }: OpenNode, [parent]: TagInputItem[]): CategoryTreeNode[] =>
-  (parent?.ID && tree.getPath(parent.ID)) || above.slice(0, 1)
+export const ancestorsAt = ({ tree, ancestors }: OpenNode, [parent]: TagInputItem[]): CategoryTreeNode[] =>
+  (parent?.ID && tree.getPath(parent.ID)) || ancestors.slice(0, 1)
 
 /** The form of a tree node: its parent, saving, deleting and edit conflicts. The kind of node adds its own fields. */
 export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<Values>) {
-  const { tree, quorlID, own, above } = at
-  const root = above[0] ?? own!
+  const { tree, quorlID, own, ancestors } = at
+  const root = ancestors[0] ?? own!
   const placeBelow = (node: CategoryTreeNode | undefined): NodePosition => {
     const parent = node && tree.getSearchInputValue(node.ID)
     return { parent: parent ? [parent] : [] }
@@ -71,16 +71,16 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
   // A node can't be moved into itself.
   const validParents = { [Number(quorlID)]: filterTree(root, node => !sameId(node.ID, own?.ID)) }
 
-  const form = useForm<Values & NodePosition>({ ...placeBelow(above.at(-1)), ...kind.valuesOf(own) }, values =>
+  const form = useForm<Values & NodePosition>({ ...placeBelow(ancestors.at(-1)), ...kind.valuesOf(own) }, values =>
     kind.fields(values, {
       name: 'parent',
       type: 'tree',
       hint: lang.t('Leave this empty for the top level.', 'tasks'),
-      tree: treeQuestions(() => validParents),
+      tree: createTree(() => validParents),
       quorlID,
     }),
   )
-  leaveGuard.arm({ isUnsaved: () => form.changed, words: unsavedWords })
+  leaveGuard.arm({ isUnsaved: () => form.changed, texts: unsavedChangesTexts })
 
   const knownNode = (path: CategoryTreeNode[]): Known<Values & NodePosition> => {
     const node = path.at(-1)
@@ -89,14 +89,14 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
       editVersion: (node?.editVersion as Id | undefined) ?? 0,
     }
   }
-  const others = useOthers<Values & NodePosition>(form, {
+  const others = useEditConflicts<Values & NodePosition>(form, {
     async read() {
       await tree.fresh?.()
       return knownNode(tree.getPath(own!.ID) ?? [])
     },
     topics: () => kind.topics ?? [],
   })
-  if (own) others.known.value = knownNode([...above, own])
+  if (own) others.known.value = knownNode([...ancestors, own])
 
   async function save() {
     let sent: Partial<Values & NodePosition> = {}
@@ -109,7 +109,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
         editVersion: others.known.value?.editVersion,
       })
     }
-    const saved = await form.submit(() => others.sendAfterOthers(send))
+    const saved = await form.submit(() => others.sendMerged(send))
     if (!saved) return
     // If the user leaves before the tree is reloaded, their own change must not look like a conflict.
     if (saved.editVersion) others.known.value = { values: sent, editVersion: saved.editVersion }
@@ -132,7 +132,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
       })
       if (choice !== 'delete' && choice !== 'deleteRecursive') return
       await kind.remove(choice === 'deleteRecursive')
-      form.settle()
+      form.markSaved()
       at.deleted()
     })
 

@@ -3,13 +3,13 @@ import { quorls } from '@/core/house/quorls.ts'
 import { membership } from '@/core/people/membership.ts'
 import { range } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice } from '@/ui/forms/formFields.ts'
+import type { FieldOption } from '@/ui/forms/formFields.ts'
 import { addedTools, moduleName } from '@/ui/frame/sideMenu.ts'
 
 const customTools = () => Object.values(quorls.getTmTools() ?? {})
 
 /** Options for the start page. */
-export const startPages = (): Choice<string | null>[] => [
+export const startPages = (): FieldOption<string | null>[] => [
   { value: null, label: lang.t('Default', 'user') },
   { value: 'home', label: lang.t('Home', 'user') },
   ...membership
@@ -21,7 +21,7 @@ export const startPages = (): Choice<string | null>[] => [
 ]
 
 /** Options for the automatic logout, in minutes without input. */
-export const logoutTimes = (): Choice<string>[] => [
+export const logoutTimes = (): FieldOption<string>[] => [
   { value: '-1', label: lang.t('never', 'user') },
   ...[2, 5, 10, 15, 30].map(count => ({
     value: String(count),
@@ -34,7 +34,7 @@ export const logoutTimes = (): Choice<string>[] => [
 ]
 
 /** The modules that can be locked for external users. All custom tools share one lock. */
-export function lockOptions(products: string[] = []): Choice<string>[] {
+export function lockOptions(products: string[] = []): FieldOption<string>[] {
   const names = customTools().map(({ name }) => name)
   return [
     ...membership.getModules().flatMap(key => {

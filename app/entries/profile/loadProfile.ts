@@ -3,7 +3,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice } from '@/ui/forms/formFields.ts'
+import type { FieldOption } from '@/ui/forms/formFields.ts'
 import type { ConnectForProfile, PasswordPolicyEntry, ProfileAnswer, SecuritySettings } from '@api/account/account.ts'
 import type { Id } from '@api/common.ts'
 import type { AvailableLanguages } from '@api/account/session.ts'
@@ -13,7 +13,7 @@ export interface LoadedProfile {
   answer?: ProfileAnswer
   /** Language code. Empty for the hotel's language. */
   locale: string
-  languages: Choice<string>[]
+  languages: FieldOption<string>[]
   connections: ConnectForProfile
   policies: PasswordPolicyEntry[]
 }

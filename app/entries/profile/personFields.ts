@@ -1,7 +1,7 @@
 import { emailFields } from '@/account/emailFields.ts'
 import type { ProfileScope } from '@/account/editableProfile.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice, FormSection } from '@/ui/forms/formFields.ts'
+import type { FieldOption, FormSection } from '@/ui/forms/formFields.ts'
 import type { SearchApi } from '@/ui/search/searchApi.ts'
 import type { PasswordPolicyEntry } from '@api/account/account.ts'
 import type { GroupEntry } from '@api/house/directory.ts'
@@ -20,7 +20,7 @@ export interface ProfileContext {
   /** Whether a field is managed by another system, or hidden from the signed-in user. */
   isClosed: (field: string) => boolean
   storedEmail: string
-  languages: Choice<string>[]
+  languages: FieldOption<string>[]
   hasPersonnelNumber: boolean
   /** The groups of this hotel. Undefined if they can't be changed. */
   groups?: { all: GroupEntry[]; api: SearchApi; required: boolean }
@@ -31,7 +31,7 @@ export interface ProfileContext {
   /** Whether external users can, or must, be registered here. */
   external: 'never' | 'possible' | 'always'
   /** The hotels in which the user works, and where the picture can be shown. */
-  places: Choice<string>[]
+  places: FieldOption<string>[]
   policies: PasswordPolicyEntry[]
 }
 

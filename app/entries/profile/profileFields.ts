@@ -1,5 +1,5 @@
 import { newPasswordFields } from '@/account/password/newPasswordFields.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { agoInWords, getDateTimeText, toSeconds } from '@/core/time/dateTexts.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -31,7 +31,7 @@ const absence = ({ absenceStart, absenceEnd }: ProfileValues): Fields => [
     label: lang.t('To', 'calendar'),
     check(end) {
       if (!absenceStart) return lang.t('Please define a start date.', 'user')
-      return end! < toSeconds(onDay(today())) && lang.t('The end date must be in the future.', 'user')
+      return end! < toSeconds(dayToDate(today())) && lang.t('The end date must be in the future.', 'user')
     },
   },
 ]

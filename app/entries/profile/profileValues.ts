@@ -1,6 +1,6 @@
 import type { ProfileScope } from '@/account/editableProfile.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { onDay, sameDayHere } from '@/core/time/dates.ts'
+import { dayToDate, localMidnight } from '@/core/time/dates.ts'
 import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import { today } from '@/core/timeZones/today.ts'
 import type { ChangeUserSettingsRequest, ProfileAnswer, ProfileRequest } from '@api/account/account.ts'
@@ -41,7 +41,7 @@ export const emptyProfile = () => ({
 export type ProfileValues = ReturnType<typeof emptyProfile>
 
 /** Dates such as birthdays are stored as midnight UTC, but date fields use local time. */
-const localDay = (seconds: number | null) => (seconds === null ? null : sameDayHere(seconds, 'UTC'))
+const localDay = (seconds: number | null) => (seconds === null ? null : localMidnight(seconds, 'UTC'))
 
 const isShown = ({ states }: { states: string }) => states.split(',').includes('showUserImage')
 /** The hotels in which the user works. */
@@ -60,9 +60,9 @@ export function fromServer(
   const { user: profile, absence, autoLogout, hideEmail, forceDateForTimeago, startingPage } = answer
   const states = answer.user2quorls.find(place => String(place.quorlID) === String(quorlID))?.states.split(',') ?? []
   const [absenceStart, absenceEnd] = absence
-    ? [absence.startTime, absence.endTime].map(time => sameDayHere(time, timezone))
+    ? [absence.startTime, absence.endTime].map(time => localMidnight(time, timezone))
     : [null, null]
-  const isOver = !absenceEnd || absenceEnd < toSeconds(onDay(today()))
+  const isOver = !absenceEnd || absenceEnd < toSeconds(dayToDate(today()))
   const gender = profile.gender === 'unknown' ? '' : profile.gender
   const { givenName, surName, position, department, telefon, personnelNumber, email } = profile
   return {

@@ -1,13 +1,13 @@
-import type { ChosenEntry, TagInputItem } from '@/core/people/recipients.ts'
+import type { SelectedEntry, TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
 import type { GroupEntry } from '@api/house/directory.ts'
 
-export const groupItem = ({ ID, name }: GroupEntry): ChosenEntry => ({ type: 'group', ID, name })
+export const groupItem = ({ ID, name }: GroupEntry): SelectedEntry => ({ type: 'group', ID, name })
 
 const tagsOf = ({ meta }: GroupEntry): string[] => JSON.parse(meta?.tagList || '[]') as string[]
 
 /** Suggests groups with a tag that occurs in `about`, except for those already chosen. */
-export function suggestGroups(groups: GroupEntry[], about: string, chosen: TagInputItem[]): ChosenEntry[] {
+export function suggestGroups(groups: GroupEntry[], about: string, chosen: TagInputItem[]): SelectedEntry[] {
   const text = about.toLowerCase()
   return groups
     .filter(group => Number(group.isPublic) !== 2 && !chosen.some(({ ID }) => sameId(ID, group.ID)))

@@ -2,7 +2,7 @@ import { Quasar } from 'quasar'
 import { afterEach, expect, it } from 'vitest'
 import { createApp, h, nextTick, reactive, type App } from 'vue'
 import RepeatFields from './RepeatFields.vue'
-import { noRepeat, type RepeatChoice } from './repeatRule.ts'
+import { defaultRepeat, type RepeatValues } from './repeatRule.ts'
 
 let app: App | undefined
 afterEach(() => app?.unmount())
@@ -11,15 +11,15 @@ const days = (...chosen: number[]) => [0, 1, 2, 3, 4, 5, 6].map(day => chosen.in
 const on = (day: number) => new Date(2027, 0, day, 9).getTime() / 1000
 
 it('a moved deadline changes the weekdays, but values set by the form stay', async () => {
-  const form = reactive<{ deadline: number | null; repeat: RepeatChoice }>({
+  const form = reactive<{ deadline: number | null; repeat: RepeatValues }>({
     deadline: on(4),
-    repeat: { ...noRepeat(), useRepeats: true, repeatdays: days(1, 4) },
+    repeat: { ...defaultRepeat(), useRepeats: true, repeatdays: days(1, 4) },
   })
   app = createApp(() =>
     h(RepeatFields, {
       deadline: form.deadline,
       modelValue: form.repeat,
-      'onUpdate:modelValue': (repeat: RepeatChoice) => void (form.repeat = repeat),
+      'onUpdate:modelValue': (repeat: RepeatValues) => void (form.repeat = repeat),
     }),
   ).use(Quasar)
   app.mount(document.createElement('div'))
@@ -44,7 +44,7 @@ it.each([
   const place = document.createElement('div')
   app = createApp(RepeatFields, {
     deadline: new Date(2027, 5, day, 9).getTime() / 1000,
-    modelValue: { ...noRepeat(), useRepeats: true, repeatType: 'monthly' },
+    modelValue: { ...defaultRepeat(), useRepeats: true, repeatType: 'monthly' },
   }).use(Quasar)
   app.mount(place)
   const radios = [...place.querySelectorAll('[type=radio]')]

@@ -1,4 +1,4 @@
-import { localDay } from '@/core/time/dates.ts'
+import { dateToDay } from '@/core/time/dates.ts'
 import { getDateText, getDateTimeText, getTimeText } from '@/core/time/dateTexts.ts'
 import { timeZoneText, inDifferentTimezone } from '@/core/timeZones/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -20,7 +20,7 @@ export function rangeText({ start, end }: Pick<Appointment, 'start' | 'end'>): s
   const [from, to] = [dateOf(start, isAllDay), dateOf(end, isAllDay)]
   const day = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
   if (isAllDay) return lang.list([day(from), lang.t('all-day', 'calendar')])
-  const last = localDay(from) === localDay(to) ? getTimeText(to) : `${day(to)} ${getTimeText(to)}`
+  const last = dateToDay(from) === dateToDay(to) ? getTimeText(to) : `${day(to)} ${getTimeText(to)}`
   const zone = inDifferentTimezone() ? ` ${timeZoneText(from)}` : ''
   return `${day(from)} ${getTimeText(from)} - ${last}${zone}`
 }
@@ -29,7 +29,7 @@ export function rangeText({ start, end }: Pick<Appointment, 'start' | 'end'>): s
 export const tmCollideModal = {
   /** `onlyStart` is for tasks, which have a deadline, but no end. */
   open({ appointment1, appointment2 }: Collision, onlyStart = false): Promise<void> {
-    return confirmModal.tell({
+    return confirmModal.showMessage({
       headline: lang.t('Colliding repeats', 'admin'),
       description: [
         { content: lang.t('Two appointments of repeat are on the same date.', 'tasks'), bold: true },

@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { firstDate, templateTiming, type TemplateTiming } from './firstDate.ts'
-import { noRepeat, type RepeatChoice } from './repeatRule.ts'
+import { defaultRepeat, type RepeatValues } from './repeatRule.ts'
 
 const ownZone = process.env.TZ
 process.env.TZ = 'Europe/Berlin'
@@ -85,7 +85,7 @@ it.each<[string, TemplateTiming, now: string, expected: string | undefined]>([
 
 const weekdays = (...days: number[]) => [0, 1, 2, 3, 4, 5, 6].map(day => days.includes(day))
 
-it.each<[deadline: string, Partial<RepeatChoice>]>([
+it.each<[deadline: string, Partial<RepeatValues>]>([
   ['2026-12-24 18:30', { useRepeats: false, repeatdays: weekdays(4) }],
   [
     '2026-12-23 06:30',
@@ -98,7 +98,7 @@ it.each<[deadline: string, Partial<RepeatChoice>]>([
 ])('a template of an entry due on %s with %j gives the same date and rule again', (due, changes) => {
   // Late on the previous day, or after the last date that the rule would have given.
   const now = new Date(Math.max(at('2026-12-22 22:10'), at(due) - 3 * 86_400) * 1000)
-  const choice: RepeatChoice = { ...noRepeat(), useRepeats: true, ...changes }
+  const choice: RepeatValues = { ...defaultRepeat(), useRepeats: true, ...changes }
   const timing = JSON.parse(JSON.stringify(templateTiming(at(due), choice, now)))
   const { deadline, repeat } = firstDate(timing, now)
   expect(formatted(deadline)).toBe(due)
@@ -106,5 +106,5 @@ it.each<[deadline: string, Partial<RepeatChoice>]>([
 })
 
 it('a template of an entry without a deadline has no timing', () => {
-  expect(templateTiming(null, noRepeat())).toEqual({})
+  expect(templateTiming(null, defaultRepeat())).toEqual({})
 })

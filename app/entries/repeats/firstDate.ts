@@ -1,8 +1,8 @@
-import { localDay, onDay } from '@/core/time/dates.ts'
+import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { dateOf, dayOf, weekdayOf } from '@api/time/days.ts'
-import { meantDay, nextDay, type Series } from '@api/time/repeats.ts'
-import { daysFollowDeadline, noonOf, noRepeat, weekdays, type RepeatChoice } from './repeatRule.ts'
+import { intendedDayOfMonth, nextDay, type Series } from '@api/time/repeats.ts'
+import { adjustToDeadline, noonOf, defaultRepeat, weekdays, type RepeatValues } from './repeatRule.ts'
 
 type StoredNumber = number | string | null
 
@@ -40,14 +40,14 @@ export interface TemplateTiming {
 export interface FirstDate {
   /** Unix seconds. Undefined if the template doesn't set a date. */
   deadline?: number
-  repeat: Partial<RepeatChoice>
+  repeat: Partial<RepeatValues>
 }
 
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false
 /** Stored numbers may be strings. */
 const numberOf = (value: unknown) => (isSet(value) && Number.isFinite(Number(value)) ? Number(value) : undefined)
 
-const repeatTypes: Record<string, RepeatChoice['repeatType']> = {
+const repeatTypes: Record<string, RepeatValues['repeatType']> = {
   daily: 'daily',
   weekly: 'weekly',
   monthly: 'monthly',
@@ -71,7 +71,7 @@ function seriesOf(options: TemplateTiming): Series {
     case 'annual': {
       const date = toDate(numberOf(options.annualDate)) ?? new Date()
       // A leap year, which has every date.
-      return { ...defaults, type: 'annual', firstDay: dayOf({ ...dateOf(localDay(date)), year: 1972 }) }
+      return { ...defaults, type: 'annual', firstDay: dayOf({ ...dateOf(dateToDay(date)), year: 1972 }) }
     }
     default:
       return defaults
@@ -81,19 +81,19 @@ function seriesOf(options: TemplateTiming): Series {
 /** The next date of the rule whose time isn't past yet. */
 function nextByRule(options: TemplateTiming, minutes: number, now: Date): FirstDate {
   const series = seriesOf(options)
-  const today = localDay(now)
-  const day = nextDay(series, onDay(today, minutes) > now ? today : today + 1)!
-  return { deadline: toSeconds(onDay(day, minutes)), repeat: { dayInMonth: meantDay(series, day) } }
+  const today = dateToDay(now)
+  const day = nextDay(series, dayToDate(today, minutes) > now ? today : today + 1)!
+  return { deadline: toSeconds(dayToDate(day, minutes)), repeat: { dayInMonth: intendedDayOfMonth(series, day) } }
 }
 
 function firstDay(options: TemplateTiming, minutes: number, now: Date): FirstDate {
   if (options.prioritizeRepeatOptions) return nextByRule(options, minutes, now)
   const days = numberOf(options.daysUntilDeadline ?? options.daysUntilStart)
   if (days === undefined) return { repeat: {} }
-  const day = localDay(now) + days
+  const day = dateToDay(now) + days
   // "In two hours" means two hours, even if the clocks change in between.
-  if (!isSet(options.relativeHour)) return { deadline: toSeconds(onDay(day, minutes)), repeat: {} }
-  const sameTime = onDay(day, now.getHours() * 60 + now.getMinutes())
+  if (!isSet(options.relativeHour)) return { deadline: toSeconds(dayToDate(day, minutes)), repeat: {} }
+  const sameTime = dayToDate(day, now.getHours() * 60 + now.getMinutes())
   return { deadline: toSeconds(sameTime) + minutes * 60, repeat: {} }
 }
 
@@ -104,17 +104,17 @@ export function firstDate(options: TemplateTiming, now = new Date()): FirstDate 
   const { deadline, repeat } = firstDay(options, minutes, now)
   const chosen = new Set(options.dayOfWeek?.map(Number))
   const lastDay = options.hasRepeats && options.repetitionEnding ? numberOf(options.repeatEnd) : undefined
-  const choice: RepeatChoice = {
-    ...noRepeat(),
+  const choice: RepeatValues = {
+    ...defaultRepeat(),
     ...repeat,
     useRepeats: Boolean(options.hasRepeats),
     repeatType: repeatTypes[options.repeatType ?? ''] ?? 'weekly',
     repeatRate: numberOf(options.rate) || 1,
     repeatdays: weekdays.map(day => chosen.has(day)),
     monthType: options.monthType === 'monthlyCount' ? 'monthlyCount' : 'monthlyFix',
-    repeatEnd: lastDay === undefined ? null : noonOf(localDay(toDate(deadline) ?? now) + lastDay),
+    repeatEnd: lastDay === undefined ? null : noonOf(dateToDay(toDate(deadline) ?? now) + lastDay),
   }
-  const { repeatdays, ...rest } = daysFollowDeadline(choice, deadline)
+  const { repeatdays, ...rest } = adjustToDeadline(choice, deadline)
   // Without any date or weekdays in the template, the form keeps its own.
   return { deadline, repeat: deadline || options.dayOfWeek ? { ...rest, repeatdays } : rest }
 }
@@ -125,15 +125,15 @@ export function firstDate(options: TemplateTiming, now = new Date()): FirstDate 
  */
 export function templateTiming(
   deadline: number | null | undefined,
-  choice: RepeatChoice,
+  choice: RepeatValues,
   now = new Date(),
 ): TemplateTiming {
   const date = toDate(deadline)
   if (!date) return {}
-  const first = localDay(date)
+  const first = dateToDay(date)
   const timeUntilDeadline = date.getHours() * 60 + date.getMinutes()
-  if (!choice.useRepeats) return { timeUntilDeadline, daysUntilDeadline: Math.max(0, first - localDay(now)) }
-  const { repeatType, repeatRate, repeatdays, monthType, repeatEnd, dayInMonth } = daysFollowDeadline(choice, deadline)
+  if (!choice.useRepeats) return { timeUntilDeadline, daysUntilDeadline: Math.max(0, first - dateToDay(now)) }
+  const { repeatType, repeatRate, repeatdays, monthType, repeatEnd, dayInMonth } = adjustToDeadline(choice, deadline)
   const end = toDate(repeatEnd)
   const dayOfMonth = dayInMonth ?? date.getDate()
   return {
@@ -151,6 +151,6 @@ export function templateTiming(
     }),
     // In a leap year, which has every date.
     ...(repeatType === 'annual' && { annualDate: noonOf(dayOf({ ...dateOf(first), year: 2024, dayOfMonth })) }),
-    ...(end && { repetitionEnding: true, repeatEnd: Math.max(0, localDay(end) - first) }),
+    ...(end && { repetitionEnding: true, repeatEnd: Math.max(0, dateToDay(end) - first) }),
   }
 }

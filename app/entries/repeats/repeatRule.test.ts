@@ -1,6 +1,6 @@
 import type { RepeatRule } from '@api/time/repeats.ts'
 import { afterEach, expect, it } from 'vitest'
-import { daysFollowDeadline, isEndWrong, noRepeat, repeatFromEntry, repeatToRequest } from './repeatRule.ts'
+import { adjustToDeadline, isEndInvalid, defaultRepeat, repeatFromEntry, repeatToRequest } from './repeatRule.ts'
 
 const ownZone = process.env.TZ
 afterEach(() => void (process.env.TZ = ownZone))
@@ -47,7 +47,7 @@ it('uses the planned date of a moved occurrence until it is moved again', () => 
   const choice = repeatFromEntry(rule, wednesday, 'Europe/Berlin', 'future')
   expect(chosen(choice.repeatdays)).toEqual([0])
   expect(repeatToRequest(choice, wednesday, 'Europe/Berlin').dayOfWeek).toEqual([1])
-  const moved = daysFollowDeadline(choice, thursday, wednesday)
+  const moved = adjustToDeadline(choice, thursday, wednesday)
   expect(repeatToRequest(moved, thursday, 'Europe/Berlin').dayOfWeek).toEqual([4])
   // A copy starts at the actual date.
   expect(chosen(repeatFromEntry(rule, wednesday, 'Europe/Berlin').repeatdays)).toEqual([0, 2])
@@ -65,7 +65,7 @@ it('shows weekdays and last day in the time zone of the user', () => {
 it("converts the form's values to a request", () => {
   process.env.TZ = 'Europe/Berlin'
   const monday = seconds('2027-01-04T08:00Z')
-  const choice = { ...noRepeat(), useRepeats: true, repeatdays: [true, false, false, false, false, false, false] }
+  const choice = { ...defaultRepeat(), useRepeats: true, repeatdays: [true, false, false, false, false, false, false] }
   const send = (changes: object, deadline: number | null = monday) =>
     repeatToRequest({ ...choice, ...changes }, deadline)
   expect(send({})).toEqual({ repeatType: 'weekly', rate: 1, dayOfWeek: [7, 1] })
@@ -80,20 +80,20 @@ it("converts the form's values to a request", () => {
 it('the weekdays follow the deadline', () => {
   process.env.TZ = 'Europe/Berlin'
   const [monday, mondayEvening, tuesday] = ['04T08:00Z', '04T20:00Z', '05T08:00Z'].map(day => seconds(`2027-01-${day}`))
-  const both = { ...noRepeat(), repeatdays: [0, 1, 2, 3, 4, 5, 6].map(day => day === 1 || day === 4) }
+  const both = { ...defaultRepeat(), repeatdays: [0, 1, 2, 3, 4, 5, 6].map(day => day === 1 || day === 4) }
   const days = (deadline?: number | null, former?: number) =>
-    chosen(daysFollowDeadline(both, deadline, former).repeatdays)
+    chosen(adjustToDeadline(both, deadline, former).repeatdays)
   expect(days(mondayEvening, monday)).toEqual([1, 4])
   expect(days(tuesday, monday)).toEqual([2])
   expect(days(tuesday)).toEqual([1, 2, 4])
   expect(days(null, monday)).toEqual([1, 4])
-  expect(chosen(daysFollowDeadline(both, tuesday, monday, true).repeatdays)).toEqual([2, 4])
+  expect(chosen(adjustToDeadline(both, tuesday, monday, true).repeatdays)).toEqual([2, 4])
 })
 
 it('the last day may be the day of the deadline, but not earlier', () => {
   process.env.TZ = 'Europe/Berlin'
   const ends = (repeatEnd: number | null) =>
-    isEndWrong({ ...noRepeat(), useRepeats: true, repeatEnd }, seconds('2027-01-04T18:00Z'))
+    isEndInvalid({ ...defaultRepeat(), useRepeats: true, repeatEnd }, seconds('2027-01-04T18:00Z'))
   expect([null, seconds('2027-01-04T06:00Z'), seconds('2027-01-03T18:00Z'), Number.NaN].map(ends)).toEqual([
     false,
     false,

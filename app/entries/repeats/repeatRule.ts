@@ -1,13 +1,13 @@
-import { localDay, onDay } from '@/core/time/dates.ts'
+import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { deviceTimezone } from '@/core/timeZones/timeZones.ts'
 import type { Day } from '@api/time/days.ts'
-import { localTime, momentOf } from '@api/time/localTime.ts'
-import { isMeant, type RepeatRule } from '@api/time/repeats.ts'
+import { localTime, toUnixTime } from '@api/time/localTime.ts'
+import { startsOnIntendedDay, type RepeatRule } from '@api/time/repeats.ts'
 import type { EditMode, TaskEditRequest } from '@api/tasks/taskEditing.ts'
 
 /** The repeat settings in a form, in this device's time zone. */
-export interface RepeatChoice {
+export interface RepeatValues {
   useRepeats: boolean
   repeatType: 'daily' | 'weekly' | 'monthly' | 'annual'
   /** Every n-th day, week, month or year. */
@@ -30,7 +30,7 @@ export interface RepeatChoice {
 export const weekdays = [0, 1, 2, 3, 4, 5, 6]
 
 /** The initial settings, with repeating switched off. */
-export const noRepeat = (): RepeatChoice => ({
+export const defaultRepeat = (): RepeatValues => ({
   useRepeats: false,
   repeatType: 'weekly',
   repeatRate: 1,
@@ -43,10 +43,10 @@ const noonSeconds = 12 * 3600
 
 /** By how many days (-1 to 1) the hotel's date is ahead of this device's date at the deadline. */
 const daysAhead = (deadline: number, timezone: string) =>
-  localTime(deadline, timezone).day - localDay(new Date(deadline * 1000))
+  localTime(deadline, timezone).day - dateToDay(new Date(deadline * 1000))
 
 /** Noon of a day in this device's time zone, in Unix seconds. */
-export const noonOf = (day: Day): number => toSeconds(onDay(day, 12 * 60))
+export const noonOf = (day: Day): number => toSeconds(dayToDate(day, 12 * 60))
 
 /**
  * Converts a date of a rule to this device's time zone, for an entry that is due at `time`. `timezone` is the hotel's.
@@ -57,14 +57,14 @@ function toDeviceDate(date: number, time: number | null | undefined, timezone: s
 }
 
 /** Any time on the last day of a rule, in this device's time zone. */
-export const endHere = (
+export const endOnDevice = (
   { end }: RepeatRule,
   time: number | null | undefined,
   timezone = deviceTimezone(),
 ): number | null => (end ? toDeviceDate(end, time, timezone) : null)
 
 /** The weekdays of a rule in this device's time zone. Sunday is 0. */
-export function weekdaysHere(
+export function weekdaysOnDevice(
   { dayOfWeek = [] }: RepeatRule,
   time: number | null | undefined,
   timezone = deviceTimezone(),
@@ -79,37 +79,37 @@ export function repeatFromEntry(
   deadline: number | null | undefined,
   timezone = deviceTimezone(),
   editMode?: EditMode,
-): RepeatChoice {
-  if (!repeat || repeat.type === 'noRepeat') return daysFollowDeadline(noRepeat(), deadline)
+): RepeatValues {
+  if (!repeat || repeat.type === 'noRepeat') return adjustToDeadline(defaultRepeat(), deadline)
   const { type, rate, dayInMonth, planned } = repeat
   // A moved occurrence no longer falls on the planned day of the month.
-  const hasMoved = !deadline || !isMeant({ type, firstDay: localTime(deadline, timezone).day, dayInMonth })
-  const chosen = new Set(weekdaysHere(repeat, deadline, timezone))
-  const choice: RepeatChoice = {
+  const hasMoved = !deadline || !startsOnIntendedDay({ type, firstDay: localTime(deadline, timezone).day, dayInMonth })
+  const chosen = new Set(weekdaysOnDevice(repeat, deadline, timezone))
+  const choice: RepeatValues = {
     // A single occurrence doesn't repeat.
     useRepeats: editMode !== 'onlyMe',
     repeatType: type === 'monthCount' ? 'monthly' : type,
     repeatRate: Number(rate) || 1,
     repeatdays: weekdays.map(day => chosen.has(day)),
     monthType: type === 'monthCount' ? 'monthlyCount' : 'monthlyFix',
-    repeatEnd: endHere(repeat, deadline, timezone),
+    repeatEnd: endOnDevice(repeat, deadline, timezone),
     ...(dayInMonth && !hasMoved && { dayInMonth }),
   }
   if (planned && deadline && editMode === 'future') {
     const date = toDeviceDate(planned, deadline, timezone)
-    if (date !== noonOf(localDay(new Date(deadline * 1000)))) return { ...choice, planned: date }
+    if (date !== noonOf(dateToDay(new Date(deadline * 1000)))) return { ...choice, planned: date }
   }
-  return daysFollowDeadline(choice, deadline)
+  return adjustToDeadline(choice, deadline)
 }
 
 /** Converts form values to a request. `timezone` is the hotel's. */
 export function repeatToRequest(
-  choice: RepeatChoice,
+  choice: RepeatValues,
   deadline: number | null | undefined,
   timezone = deviceTimezone(),
 ): Pick<TaskEditRequest['timeOptions'], 'repeatType' | 'rate' | 'dayOfWeek' | 'repeatEndDate' | 'dayInMonth'> {
   if (!choice.useRepeats || !deadline) return { repeatType: 'noRepeat' }
-  const { repeatType, repeatRate, repeatdays, monthType, dayInMonth } = daysFollowDeadline(choice, deadline)
+  const { repeatType, repeatRate, repeatdays, monthType, dayInMonth } = adjustToDeadline(choice, deadline)
   const ahead = daysAhead(deadline, timezone)
   const end = toDate(choice.repeatEnd)
   return {
@@ -118,7 +118,7 @@ export function repeatToRequest(
     ...(repeatType === 'weekly' && {
       dayOfWeek: weekdays.filter(day => repeatdays[day]).map(day => ((day + ahead + 6) % 7) + 1),
     }),
-    ...(end && { repeatEndDate: `@${momentOf({ day: localDay(end) + ahead, seconds: noonSeconds }, timezone)}` }),
+    ...(end && { repeatEndDate: `@${toUnixTime({ day: dateToDay(end) + ahead, seconds: noonSeconds }, timezone)}` }),
     ...(dayInMonth && { dayInMonth }),
   }
 }
@@ -127,16 +127,16 @@ export function repeatToRequest(
  * Adjusts the settings to a new deadline. Its weekday is always selected, unless only this occurrence was moved there.
  * If the weekday changes, the other selected ones are dropped, or kept with `othersStay`.
  */
-export function daysFollowDeadline(
-  choice: RepeatChoice,
+export function adjustToDeadline(
+  choice: RepeatValues,
   deadline: number | null | undefined,
   previousDeadline?: number | null,
   othersStay = false,
-): RepeatChoice {
+): RepeatValues {
   const [due, before] = [toDate(deadline), toDate(previousDeadline)]
   if (!due) return choice
   const keepsWeekday = !before || before.getDay() === due.getDay()
-  const keepsDate = !before || localDay(before) === localDay(due)
+  const keepsDate = !before || dateToDay(before) === dateToDay(due)
   const planned = keepsDate ? choice.planned : undefined
   const stays = (day: number) => keepsWeekday || (othersStay && day !== before.getDay())
   return {
@@ -150,9 +150,9 @@ export function daysFollowDeadline(
 }
 
 /** Whether the last day is invalid, or before the first one. */
-export function isEndWrong(choice: RepeatChoice, deadline: number | null | undefined): boolean {
+export function isEndInvalid(choice: RepeatValues, deadline: number | null | undefined): boolean {
   const { useRepeats, repeatEnd, planned } = choice
   if (!useRepeats || repeatEnd == null) return false
   const [end, first] = [toDate(repeatEnd), toDate(planned ?? deadline)]
-  return !end || Boolean(first && localDay(end) < localDay(first))
+  return !end || Boolean(first && dateToDay(end) < dateToDay(first))
 }

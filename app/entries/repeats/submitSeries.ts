@@ -1,4 +1,4 @@
-import { answerOf, reasonsOf } from '@/core/requests/refusal.ts'
+import { errorBody, errorReasons } from '@/core/requests/refusal.ts'
 import type { TaskEditAnswer } from '@api/tasks/taskEditing.ts'
 import { tmCollideModal } from './collideModal.ts'
 
@@ -22,8 +22,8 @@ export async function submitSeries<Answer>(form: SubmittableForm, send: () => Pr
       throw failure
     }
   })
-  const { errorInfo } = answerOf<TaskEditAnswer>(error)
-  const isCollision = reasonsOf(error).some(({ key }) => collisions.includes(key))
+  const { errorInfo } = errorBody<TaskEditAnswer>(error)
+  const isCollision = errorReasons(error).some(({ key }) => collisions.includes(key))
   if (errorInfo && isCollision) void tmCollideModal.open(errorInfo, onlyStart)
   return answer
 }

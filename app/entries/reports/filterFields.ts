@@ -5,7 +5,7 @@ import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AnyValues, FormField } from '@/ui/forms/formFields.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
-import { orderError } from '@/ui/inputs/periodText.ts'
+import { periodOrderError } from '@/ui/inputs/periodText.ts'
 import type { Id } from '@api/common.ts'
 import type {
   ReportFilterDefinition,
@@ -90,7 +90,7 @@ export const filterDetails = (filters: Filters, values: AnyValues): ReportFilter
 
 const daysError = ({ name, from, to }: ChosenPeriod) =>
   name === 'custom' &&
-  (from || to ? orderError(from, to) : lang.t('Please choose the first and the last day.', 'tasks'))
+  (from || to ? periodOrderError(from, to) : lang.t('Please choose the first and the last day.', 'tasks'))
 
 function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition, value: unknown): FormField {
   const common = { name: nameOf(key), label }

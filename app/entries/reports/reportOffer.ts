@@ -16,9 +16,9 @@ export interface Print {
   /** The hotel whose settings are the defaults. Default: the current one. */
   quorlID?: Id
   /** Text in the page header instead of the hotel's name, if the content is about several hotels. */
-  place?: string
+  pageHeaderText?: string
   /** Parts that this content doesn't have. */
-  lacks?: PrintedPart[]
+  missingParts?: PrintedPart[]
 }
 
 interface FileRequest {
@@ -60,8 +60,8 @@ export const daysOf = ({ name, from, to }: ChosenPeriod) => ({
 })
 
 /** Whether the user may schedule reports of a module. Default: in the current hotel. */
-export const mayReport = (module: string, quorlID: Id = currentGlobals.value?.ID ?? '') =>
+export const canScheduleReports = (module: string, quorlID: Id = currentGlobals.value?.ID ?? '') =>
   rights.hasAccess(quorlID, module, 'report')
 
 /** Like `daysOf()`, for scheduled reports. Without a period, the schedule form asks for one. */
-export const daysToCome = (period: ChosenPeriod) => ({ ...daysOf(period), duration: period.name })
+export const scheduledDaysOf = (period: ChosenPeriod) => ({ ...daysOf(period), duration: period.name })

@@ -1,4 +1,4 @@
-import { readDay } from '@api/time/days.ts'
+import { parseDay } from '@api/time/days.ts'
 import type { ReportMeta, ReportSchedule, ReportTime } from '@api/entries/reports.ts'
 import { expect, test } from 'vitest'
 import { filterValues } from './filterFields.ts'
@@ -13,7 +13,7 @@ import {
 } from './scheduleForm.ts'
 import { scheduleSentence } from './scheduleTexts.ts'
 
-const today = readDay('24.12.2026')!
+const today = parseDay('24.12.2026')!
 const timeZone = 'Europe/Berlin'
 const often = { timeZone, isRepeat: 'Y', step: 1, reportStartDate: '2026-12-25' } as const
 const schedule = (time: ReportTime): ReportSchedule => ({

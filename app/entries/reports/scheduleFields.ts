@@ -3,7 +3,7 @@ import { range } from '@/core/text.ts'
 import { everyText } from '@/entries/repeats/everyText.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FormEntry, FormField, FormSection } from '@/ui/forms/formFields.ts'
-import { orderError, periodText } from '@/ui/inputs/periodText.ts'
+import { periodOrderError, periodText } from '@/ui/inputs/periodText.ts'
 import { isEmailAddress } from '@api/account/emailAddress.ts'
 import type { CoveredDays, RepeatBasis, ReportTypeInfo } from '@api/entries/reports.ts'
 import AddressesField from './AddressesField.vue'
@@ -44,7 +44,10 @@ function periodFields({ duration, fromDate, toDate }: ScheduleValues, covers: Co
       options: names.map(value => ({ value, label: periodText(value) })),
     },
     duration === 'custom' && day('fromDate', lang.t('From', 'calendar')),
-    duration === 'custom' && { ...day('toDate', lang.t('To', 'calendar')), check: () => orderError(fromDate, toDate) },
+    duration === 'custom' && {
+      ...day('toDate', lang.t('To', 'calendar')),
+      check: () => periodOrderError(fromDate, toDate),
+    },
   ]
 }
 

@@ -1,6 +1,6 @@
 import { sendsMails } from '@/core/house/quorlGlobals.ts'
 import { getDateText, getTimeStamp, toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import { formatDate, onDay } from '@/core/time/dates.ts'
+import { formatDate, dayToDate } from '@/core/time/dates.ts'
 import { range } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/time/days.ts'
@@ -71,9 +71,9 @@ export function newSchedule(timeZone: string, now = Date.now() / 1000): Schedule
     toDate: null,
     basis: 'once',
     step: 1,
-    reportDate: toSeconds(onDay(day)),
-    reportStartDate: toSeconds(onDay(day + 1)),
-    time: toSeconds(onDay(day, Math.floor(seconds / 60))),
+    reportDate: toSeconds(dayToDate(day)),
+    reportStartDate: toSeconds(dayToDate(day + 1)),
+    time: toSeconds(dayToDate(day, Math.floor(seconds / 60))),
     weekdays: range(0, 6).map(day => day === 1),
     monthMode: 'fixedDay',
     repeatDate: 1,
@@ -102,7 +102,7 @@ export function periodOf({ filters = {} }: ReportMeta): Pick<ScheduleValues, 'du
 function timeValues({ isRepeat, repeatBasis, step, repeatDay, repeatDate, ...time }: ReportTime, today: Day) {
   const [date = '', clock = ''] = time.reportDateTime.split(' ')
   const [hours = 0, minutes = 0] = clock.split(':').map(Number)
-  const common = { time: toSeconds(onDay(today, hours * 60 + minutes)), step: step || 1 }
+  const common = { time: toSeconds(dayToDate(today, hours * 60 + minutes)), step: step || 1 }
   if (isRepeat === 'N' || !repeatBasis) return { ...common, reportDate: getTimeStamp(date) || null }
   const often = { ...common, basis: repeatBasis, reportStartDate: getTimeStamp(time.reportStartDate) || null }
   if (repeatBasis === 'weekly') {

@@ -1,10 +1,10 @@
 import { getTimeText } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { dateWords } from '@/core/time/dayTexts.ts'
 import { deviceTimezone } from '@/core/timeZones/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
-import { dayOf, readDay } from '@api/time/days.ts'
+import { dayOf, parseDay } from '@api/time/days.ts'
 import { localTime } from '@api/time/localTime.ts'
 import type { ReportSchedule, ReportTime } from '@api/entries/reports.ts'
 import { everyText, weeklyText } from '../repeats/everyText.ts'
@@ -38,7 +38,7 @@ export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: Repor
 /** The time of day in the hotel's format. */
 export function clockText({ reportDateTime }: Pick<ReportTime, 'reportDateTime'>): string {
   const [hours = 0, minutes = 0] = (reportDateTime.split(' ')[1] ?? '').split(':').map(Number)
-  return getTimeText(onDay(0, hours * 60 + minutes))
+  return getTimeText(dayToDate(0, hours * 60 + minutes))
 }
 
 /** The abbreviation of a time zone, if its time differs from this device's. Otherwise an empty string. */
@@ -73,7 +73,7 @@ export function outputText(schedule: Pick<ReportSchedule, 'outputAs' | 'recipien
 
 /** "Every week: Monday at 06:30, by e-mail to 2 addresses" */
 export function scheduleSentence(time: ReportTime, output: Output, nextTime?: number): string {
-  const day = readDay(time.reportDateTime.split(' ')[0])
+  const day = parseDay(time.reportDateTime.split(' ')[0])
   const when =
     time.isRepeat === 'N' && day !== undefined
       ? lang.t('On %date', 'report', { '%date': dateWords(day) })

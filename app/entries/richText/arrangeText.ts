@@ -1,6 +1,6 @@
 import { readableTextColor } from '@/core/colors.ts'
 import { serverAddress } from '@/core/requests/ajax.ts'
-import { addBaseUrl, fileToken, openAddress, removeBaseUrl } from '@/core/links/files.ts'
+import { addBaseUrl, fileToken, withFileAccess, removeBaseUrl } from '@/core/links/files.ts'
 import { linkAddresses } from './linkAddresses.ts'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 
@@ -79,7 +79,7 @@ function prepareImage(image: Element, { files, words, proxiesPictures }: TextCon
 export function prepareText(body: HTMLElement, surroundings: TextContext) {
   for (const name of ['src', 'href']) {
     for (const element of body.querySelectorAll(`[${name}]`)) {
-      element.setAttribute(name, openAddress(element.getAttribute(name) ?? '', surroundings.files))
+      element.setAttribute(name, withFileAccess(element.getAttribute(name) ?? '', surroundings.files))
     }
   }
   for (const group of body.querySelectorAll<HTMLElement>('a.group[style]')) {

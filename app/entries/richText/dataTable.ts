@@ -1,5 +1,5 @@
 import { getItemURL } from '@/core/house/entryTypes.ts'
-import { readEncoded } from '@/core/links/files.ts'
+import { decodeUrlText } from '@/core/links/files.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 
@@ -30,7 +30,7 @@ export interface ListedObjects {
 export function readDataTable(placeholder: string): DataTableSpec {
   const query = placeholder.slice(placeholder.indexOf('?') + 1)
   const lists: Record<string, string[]> = {}
-  const parts = readEncoded(query).split('&')
+  const parts = decodeUrlText(query).split('&')
   for (const part of parts) {
     const [key = '', values] = part.split('|')
     if (key && values !== undefined) lists[key] = values.split(',')

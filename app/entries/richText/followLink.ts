@@ -1,6 +1,6 @@
 import { apiBase } from '@/core/environment.ts'
 import { urlToAppLocation } from '@/core/house/entryTypes.ts'
-import { download, readWebAddress } from '@/core/links/files.ts'
+import { download, parseWebAddress } from '@/core/links/files.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { router } from '@/core/pages/router.ts'
@@ -34,7 +34,7 @@ export function linkTarget(
   href: string,
   { hosts, serviceDomain, warning, allowed }: LinkRules,
 ): LinkTarget | undefined {
-  const url = readWebAddress(href, apiBase)
+  const url = parseWebAddress(href, apiBase)
   if (!url) return undefined
   const address = url.href
   if (hosts.includes(url.host)) {
@@ -44,7 +44,7 @@ export function linkTarget(
   }
   const isKnown =
     `.${url.hostname}`.endsWith(`.${serviceDomain}`) ||
-    (warning === 'once' && allowed.some(one => readWebAddress(one)?.href === address))
+    (warning === 'once' && allowed.some(one => parseWebAddress(one)?.href === address))
   return { kind: 'page', address, warning: isKnown ? undefined : warning }
 }
 

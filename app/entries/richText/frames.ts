@@ -1,4 +1,4 @@
-import { readEncoded, readWebAddress } from '@/core/links/files.ts'
+import { decodeUrlText, parseWebAddress } from '@/core/links/files.ts'
 import type { QuorlEntry } from '@api/house/directory.ts'
 
 type FrameSettings = Pick<
@@ -15,8 +15,8 @@ export interface FrameAddress {
 /** Parses the address in a placeholder image. Undefined unless it is an external web page. */
 export function parseFrameAddress(placeholder: string): FrameAddress | undefined {
   const [, source = ''] = /placeholder\.php\?src=(.*)/.exec(placeholder) ?? []
-  const address = /^https?%3a/i.test(source) ? readEncoded(source) : source.replace(/^\/\//, 'https://')
-  const url = readWebAddress(address)
+  const address = /^https?%3a/i.test(source) ? decodeUrlText(source) : source.replace(/^\/\//, 'https://')
+  const url = parseWebAddress(address)
   return url && { address: url.href, origin: `${url.protocol}//${url.hostname}` }
 }
 

@@ -10,11 +10,11 @@ const sentenceEnd = /[.,;:!?"')\]]$/
 const openings: Record<string, string> = { ')': '(', ']': '[' }
 
 /** Removes punctuation at the end of a sentence. A closing bracket stays if it was opened within the address. */
-export function withoutEnd(found: string): string {
+export function trimPunctuation(found: string): string {
   const last = found.at(-1) ?? ''
   const count = (sign: string) => found.split(sign).length
   const isClosing = last in openings && count(openings[last]!) >= count(last)
-  return sentenceEnd.test(found) && !isClosing ? withoutEnd(found.slice(0, -1)) : found
+  return sentenceEnd.test(found) && !isClosing ? trimPunctuation(found.slice(0, -1)) : found
 }
 
 /** Whether the numbers are rooms: ascending, on the same floor, such as "101 102 103". */
@@ -40,7 +40,7 @@ function linkText(node: Text) {
   let done = 0
   for (const match of text.matchAll(pattern)) {
     const isWeb = !/^[+\d(\s]/.test(match[0])
-    const found = isWeb ? withoutEnd(match[0]) : match[0].trim()
+    const found = isWeb ? trimPunctuation(match[0]) : match[0].trim()
     const address = addressOf(found)
     if (!address) continue
     const start = match.index + match[0].indexOf(found)
@@ -54,7 +54,7 @@ function linkText(node: Text) {
 }
 
 /** Whether a text may contain web addresses or phone numbers. */
-export const mayHoldLinks = (words: string): boolean => words.search(pattern) >= 0
+export const mayContainLinks = (words: string): boolean => words.search(pattern) >= 0
 
 /** Turns web addresses and phone numbers in a text into links. */
 export function linkAddresses(body: HTMLElement) {

@@ -28,6 +28,6 @@ export function searchTypes() {
     ...tools
       .filter(tool => membership.hasProduct(tool.productName))
       .map(tool => ({ value: searchNumberOf(tool), label: tool.name })),
-    ...(membership.isKeptOut(areas.user.lock) ? [] : [choiceOf('user')]),
+    ...(membership.isLockedOut(areas.user.lock) ? [] : [choiceOf('user')]),
   ]
 }

@@ -1,4 +1,4 @@
-import { itemsOfPeople, type TagInputItem } from '@/core/people/recipients.ts'
+import { recipientItems, type TagInputItem } from '@/core/people/recipients.ts'
 import type { TemplateRecord, TemplateRights } from '@api/entries/templates.ts'
 
 type Named = Pick<TemplateRecord, 'userRights' | 'groupRights'>
@@ -8,7 +8,7 @@ type Action = TemplateRights[string]
 export function namedWith(action: Action, { userRights, groupRights }: Named): TagInputItem[] {
   const having = (rights: TemplateRights | null) =>
     Object.entries(rights ?? {}).flatMap(([ID, right]) => (right === action ? ID : []))
-  return itemsOfPeople({ user: having(userRights), group: having(groupRights) })
+  return recipientItems({ user: having(userRights), group: having(groupRights) })
 }
 
 /** Converts the selected users and groups to permissions. Editing includes using. */

@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { isGoneFor } from '@/core/requests/refusal.ts'
+import { isNotAccessible } from '@/core/requests/refusal.ts'
 import { membership } from '@/core/people/membership.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -53,7 +53,7 @@ export const templates = {
       await ajax('templates/deleteDraft').change<Answer>({ templateID: draftID, draftVersion, draftKey })
     } catch (failure) {
       // It was already deleted on another device.
-      if (!isGoneFor(failure)) throw failure
+      if (!isNotAccessible(failure)) throw failure
     } finally {
       events.emit('draftChange')
     }

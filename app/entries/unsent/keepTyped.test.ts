@@ -2,14 +2,14 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { useForm } from '@/ui/forms/useForm.ts'
 import { expect, test } from 'vitest'
 import { createApp, nextTick } from 'vue'
-import { keepTyped } from './keepTyped.ts'
+import { persistFormInput } from './keepTyped.ts'
 
 function open(name = '') {
   let form!: ReturnType<typeof useForm<{ name: string; password: string }>>
   const app = createApp({
     setup() {
       form = useForm({ name, password: '' }, () => [])
-      keepTyped(form, 'article_3', ['password'])
+      persistFormInput(form, 'article_3', ['password'])
       return () => null
     },
   })

@@ -1,22 +1,22 @@
-import { fileStore, type KeptFile } from '@/core/waiting/fileStore.ts'
-import { personalLog } from '@/core/waiting/personalLog.ts'
+import { createFileStore, type PendingFile } from '@/core/waiting/fileStore.ts'
+import { createUserStore } from '@/core/waiting/personalLog.ts'
 import { getCurrentScope, watch } from 'vue'
 import { showLostPhotos } from '../uploads/missingFiles.ts'
 import type { UploadApi } from '../uploads/uploads.ts'
 
-const store = fileStore('draftFiles')
-const index = personalLog(
+const store = createFileStore('draftFiles')
+const index = createUserStore(
   'draftFiles',
-  {} as Record<string, KeptFile[]>,
+  {} as Record<string, PendingFile[]>,
   store.neededBy(drafts => Object.values(drafts).flat()),
 )
 
-function updateIndex(draft: string, files: KeptFile[]) {
+function updateIndex(draft: string, files: PendingFile[]) {
   if (!files.length && !index.value[draft]) return
   index.change(({ [draft]: _former, ...others }) => (files.length ? { ...others, [draft]: files } : others))
 }
 
-export const unsentFiles = {
+export const localDraftFiles = {
   areThere: (draft: string) => draft in index.value,
   forget: (draft: string) => updateIndex(draft, []),
   /**
@@ -25,7 +25,7 @@ export const unsentFiles = {
    */
   keep(draft: string, uploadApi: () => UploadApi) {
     const scope = getCurrentScope()!
-    let storedFiles = new Map<File, KeptFile>()
+    let storedFiles = new Map<File, PendingFile>()
 
     async function resumeUploads() {
       const unfinished = index.value[draft] ?? []
@@ -38,7 +38,7 @@ export const unsentFiles = {
       void uploadApi().uploadAll([...storedFiles.keys()])
     }
     async function storeFiles() {
-      const now = new Map<File, KeptFile>()
+      const now = new Map<File, PendingFile>()
       for (const file of uploadApi().files()) now.set(file, storedFiles.get(file) ?? (await store.put(file)))
       storedFiles = now
       // After the form was closed, its stored files must stay for the next time.
@@ -52,7 +52,7 @@ export const unsentFiles = {
     )
     return async () => {
       await last
-      return index.isKept.value
+      return index.isStored.value
     }
   },
 }

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
-import { storeInTime } from './unsentText.ts'
+import { autosave } from './unsentText.ts'
 
 test('closing a form cancels a pending save', async () => {
   vi.useFakeTimers()
   const text = ref('')
   const store = vi.fn()
   const scope = effectScope()
-  scope.run(() => storeInTime([text], store))
+  scope.run(() => autosave([text], store))
   text.value = 'Dust'
   await nextTick()
   scope.stop()
@@ -18,7 +18,7 @@ test('closing a form cancels a pending save', async () => {
 test("an unchanged form doesn't overwrite what another tab has stored", () => {
   const store = vi.fn()
   const scope = effectScope()
-  scope.run(() => storeInTime([ref('')], store))
+  scope.run(() => autosave([ref('')], store))
   document.dispatchEvent(new Event('visibilitychange'))
   scope.stop()
   expect(store).not.toHaveBeenCalled()

@@ -4,7 +4,7 @@ import type { AttachmentRecord, UploadTicket } from '@api/entries/attachments.ts
 import type { Id } from '@api/common.ts'
 import { debounce } from 'quasar'
 import { onScopeDispose, watch, type WatchSource } from 'vue'
-import { unsentFiles } from './unsentFiles.ts'
+import { localDraftFiles } from './unsentFiles.ts'
 
 /** Additional data of an unsent text. */
 export interface UnsentState {
@@ -27,7 +27,7 @@ const maxAgeMs = 29 * 86_400_000
 const storeDelayMs = 300
 
 /** An unsent text of the user, stored on this device until it is sent or discarded. */
-export function unsentText(key: string) {
+export function localTextDraft(key: string) {
   const store = localStorageCache(String(ajax.getUID() ?? ''))
   const stateKey = `${key}_state`
   const getText = () => store.getItem<string>(key) ?? ''
@@ -40,7 +40,7 @@ export function unsentText(key: string) {
     getText,
     getState,
     /** Whether there is text or files, including those that aren't uploaded yet. */
-    isThere: () => Boolean(getText() || getState()?.uploaded?.length) || unsentFiles.areThere(key),
+    isThere: () => Boolean(getText() || getState()?.uploaded?.length) || localDraftFiles.areThere(key),
     set(text: string, state: Omit<UnsentState, 'time'>) {
       if (text) store.setItem(key, text, true)
       else store.removeItem(key)
@@ -51,7 +51,7 @@ export function unsentText(key: string) {
     remove() {
       store.removeItem(key)
       store.removeItem(stateKey)
-      unsentFiles.forget(key)
+      localDraftFiles.forget(key)
     },
   }
 }
@@ -60,7 +60,7 @@ export function unsentText(key: string) {
  * Autosave: calls `store` shortly after a change of `kept`, and before the app is left. Returns the debounced function,
  * to cancel it. Without a change, it doesn't store anything, since another tab may have newer content.
  */
-export function storeInTime(kept: WatchSource[], store: () => void) {
+export function autosave(kept: WatchSource[], store: () => void) {
   let isStored = true
   function storeNow() {
     if (isStored) return

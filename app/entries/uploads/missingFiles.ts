@@ -8,7 +8,7 @@ import type { UploadProgress } from './uploadQueue.ts'
 export function showDeletedFiles(files: AttachmentRecord[], isFormOld = false) {
   const names = files.filter(file => !hasValue(file.hidden)).map(({ title }) => title)
   if (!names.length) return
-  void confirmModal.tell({
+  void confirmModal.showMessage({
     headline: lang.t('Please add these files once more', 'attachments'),
     text: isFormOld
       ? lang.t('This form was open for so long that these files are gone: %names', 'attachments', {
@@ -21,7 +21,7 @@ export function showDeletedFiles(files: AttachmentRecord[], isFormOld = false) {
 
 /** If the device has no space, it stores texts, but no photos. */
 export const showLostPhotos = () =>
-  void confirmModal.tell({
+  void confirmModal.showMessage({
     headline: lang.t('Attachments', 'attachments'),
     text: lang.t('A photo is no longer on this device. Please take it again.', 'checklist'),
   })

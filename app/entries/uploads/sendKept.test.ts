@@ -1,6 +1,6 @@
-import { waitingFiles, type WaitingFiles } from '@/core/waiting/waitingChanges.ts'
+import { pendingFiles, type PendingFiles } from '@/core/waiting/waitingChanges.ts'
 import { expect, it, vi } from 'vitest'
-import { sendWaiting } from './sendKept.ts'
+import { uploadQueuedFiles } from './sendKept.ts'
 
 const sent: string[] = []
 vi.mock('@/core/requests/sendForm.ts', () => ({
@@ -16,9 +16,9 @@ vi.mock('@/core/requests/sendForm.ts', () => ({
 
 it('names a file that is too large, and sends the others on retry', async () => {
   vi.stubGlobal('fetch', () => Promise.resolve(Response.json({ success: true, ticket: 'T' })))
-  const kept = await Promise.all(['a.txt', 'film.txt', 'b.txt'].map(name => waitingFiles.put(new File([name], name))))
-  let waiting: WaitingFiles = { path: 'news/attachement', subject: {}, kept }
-  const send = () => sendWaiting(waiting, now => (waiting = now), 'one')
+  const kept = await Promise.all(['a.txt', 'film.txt', 'b.txt'].map(name => pendingFiles.put(new File([name], name))))
+  let waiting: PendingFiles = { path: 'news/attachement', subject: {}, kept }
+  const send = () => uploadQueuedFiles(waiting, now => (waiting = now), 'one')
 
   await expect(send()).rejects.toContain('film.txt')
   expect(await send()).toBe('T')
@@ -29,17 +29,17 @@ it('uploads files once if two tabs send the same change', async () => {
   vi.stubGlobal('fetch', (_address: string, { headers }: { headers: Record<string, string> }) =>
     Promise.resolve(Response.json({ success: true, ticket: headers['X-Request-Key'] })),
   )
-  const waiting = { path: 'news/attachement', subject: {}, kept: [await waitingFiles.put(new File(['a'], 'a.txt'))] }
-  const tab = () => sendWaiting(waiting, () => undefined, 'one')
+  const waiting = { path: 'news/attachement', subject: {}, kept: [await pendingFiles.put(new File(['a'], 'a.txt'))] }
+  const tab = () => uploadQueuedFiles(waiting, () => undefined, 'one')
   expect(await Promise.all([tab(), tab()])).toEqual(['one', 'one'])
 })
 
 it('sends the remaining files on retry if one is no longer on the device', async () => {
   sent.length = 0
-  const kept = [{ key: 'gone', name: 'a.txt' }, await waitingFiles.put(new File(['b'], 'b.txt'))]
-  vi.spyOn(waitingFiles, 'read').mockResolvedValueOnce(undefined)
-  let waiting: WaitingFiles = { path: 'news/attachement', subject: {}, kept, ticket: 'T', uploaded: 1 }
-  const send = () => sendWaiting(waiting, now => (waiting = now), 'two')
+  const kept = [{ key: 'gone', name: 'a.txt' }, await pendingFiles.put(new File(['b'], 'b.txt'))]
+  vi.spyOn(pendingFiles, 'read').mockResolvedValueOnce(undefined)
+  let waiting: PendingFiles = { path: 'news/attachement', subject: {}, kept, ticket: 'T', uploaded: 1 }
+  const send = () => uploadQueuedFiles(waiting, now => (waiting = now), 'two')
   await expect(send()).rejects.toContain('no longer on this device')
   await send()
   expect(sent).toEqual(['b.txt'])
@@ -51,7 +51,11 @@ it('removes cancelled files at the end, since they may arrive until then', async
     sent.push(body)
     return Promise.resolve(Response.json({ success: true }))
   })
-  const kept = await Promise.all(['a.txt', 'b.txt'].map(name => waitingFiles.put(new File([name], name))))
-  await sendWaiting({ path: 'news/attachement', subject: {}, kept, ticket: 'T', shown: [9] }, () => undefined, 'three')
+  const kept = await Promise.all(['a.txt', 'b.txt'].map(name => pendingFiles.put(new File([name], name))))
+  await uploadQueuedFiles(
+    { path: 'news/attachement', subject: {}, kept, ticket: 'T', shown: [9] },
+    () => undefined,
+    'three',
+  )
   expect(sent).toEqual(['a.txt', 'b.txt', JSON.stringify({ ticket: 'T', shown: [9, 1, 2] })])
 })

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { answerOf } from '@/core/requests/refusal.ts'
-import { waitingFiles, type WaitingFiles } from '@/core/waiting/waitingChanges.ts'
+import { errorBody } from '@/core/requests/refusal.ts'
+import { pendingFiles, type PendingFiles } from '@/core/waiting/waitingChanges.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { TicketAnswer, UploadAnswer, UploadTicket } from '@api/entries/attachments.ts'
 import { isTooLarge, tooLargeText, type Fields } from './uploadQueue.ts'
@@ -28,15 +28,19 @@ interface Destination extends Upload {
 
 interface Sender {
   /** Called after each upload, so that it isn't repeated if a later response gets lost. */
-  note(upload: Upload): void
+  onProgress(upload: Upload): void
   /** Idempotency key, so that two tabs don't upload the same files twice. */
   key?: string
   /** Resolves when the change is discarded. */
-  givenUp?: Promise<void>
+  whenCancelled?: Promise<void>
 }
 
 /** Uploads files and returns their ticket, with which a change attaches them. */
-export async function sendKept(files: File[], to: Destination, { note, key, givenUp }: Sender): Promise<UploadTicket> {
+export async function uploadFiles(
+  files: File[],
+  to: Destination,
+  { onProgress, key, whenCancelled }: Sender,
+): Promise<UploadTicket> {
   const { path, subject, ticket } = to
   let { uploaded = 0, shown } = to
   const session = uploadTicket(path, subject, { first: ticket, key, onTicket: () => (uploaded = 0) })
@@ -49,9 +53,9 @@ export async function sendKept(files: File[], to: Destination, { note, key, give
         form.append('ticket', ticket)
         if (frame) form.append('frame', frame)
         form.append('file', await normalizePhoto(file))
-        const answer = await ajax(`${path}/add`, { quiet: true, timeout: givenUp }).post<UploadAnswer>(form)
+        const answer = await ajax(`${path}/add`, { quiet: true, abortWhen: whenCancelled }).post<UploadAnswer>(form)
         if (shown) shown = [...shown, answer.files[0]!.index]
-        note({ ticket, uploaded: ++uploaded, ...(shown && { shown }) })
+        onProgress({ ticket, uploaded: ++uploaded, ...(shown && { shown }) })
       })
     }
     // Removes files that the user had cancelled. On a bad connection, they may have arrived only now.
@@ -66,11 +70,11 @@ export async function sendKept(files: File[], to: Destination, { note, key, give
  * aren't uploaded yet on the device, and keeps the ticket of the others. Later, the files are uploaded before the
  * comment is sent.
  */
-export async function queueFiles(form: UploadApi, files: File[]): Promise<WaitingFiles> {
+export async function queueFiles(form: UploadApi, files: File[]): Promise<PendingFiles> {
   // Not `removeDeleted()`, which would also remove files of this change that have arrived without a response.
   await form.removeMultiple(form.deleted.map(({ ID }) => ID))
   const { path, subject, ticket, uploaded } = form
-  const kept = await Promise.all(files.map(waitingFiles.put))
+  const kept = await Promise.all(files.map(pendingFiles.put))
   return { path, subject, kept, ...(ticket && { ticket, shown: uploaded.map(({ index }) => index) }) }
 }
 
@@ -78,14 +82,14 @@ export async function queueFiles(form: UploadApi, files: File[]): Promise<Waitin
  * Uploads the files of a queued change. If one of them can't be sent, throws an error for the author, and leaves it out
  * on retry.
  */
-export async function sendWaiting(
-  waiting: WaitingFiles,
-  note: (waiting: WaitingFiles) => void,
+export async function uploadQueuedFiles(
+  waiting: PendingFiles,
+  note: (waiting: PendingFiles) => void,
   key: string,
-  givenUp?: Promise<void>,
+  whenCancelled?: Promise<void>,
 ) {
   const { kept } = waiting
-  const found = await Promise.all(kept.map(waitingFiles.read))
+  const found = await Promise.all(kept.map(pendingFiles.read))
   const files = found.filter(file => file !== undefined)
   if (files.length < kept.length) {
     note({ ...waiting, kept: kept.filter((_, at) => found[at]), uploaded: 0 })
@@ -94,12 +98,12 @@ export async function sendWaiting(
   let now = waiting
   const noteUpload = (upload: Upload) => note((now = { ...waiting, ...upload }))
   try {
-    return await sendKept(files, waiting, { note: noteUpload, key, givenUp })
+    return await uploadFiles(files, waiting, { onProgress: noteUpload, key, whenCancelled })
   } catch (failure) {
     if (!isTooLarge(failure)) throw failure
     const { uploaded = 0 } = now
     note({ ...now, kept: kept.toSpliced(uploaded, 1) })
-    const { maxFileSize } = answerOf<TicketAnswer>(failure)
+    const { maxFileSize } = errorBody<TicketAnswer>(failure)
     throw lang.labelled(kept[uploaded]!.name, tooLargeText(maxFileSize))
   }
 }

@@ -1,6 +1,6 @@
 import { isOnline } from '@/core/requests/network.ts'
-import { FailedReply } from '@/core/requests/reply.ts'
-import { answerOf, failureText, isOffline } from '@/core/requests/refusal.ts'
+import { RequestError } from '@/core/requests/reply.ts'
+import { errorBody, errorText, isNetworkError } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AttachmentRecord, TicketAnswer } from '@api/entries/attachments.ts'
 import { reactive, shallowReactive, watch } from 'vue'
@@ -44,9 +44,9 @@ interface Server {
   removeFromServer(record: AttachmentRecord): Promise<unknown>
 }
 
-export const isTooLarge = (failure: unknown) => failure instanceof FailedReply && failure.status === 413
+export const isTooLarge = (failure: unknown) => failure instanceof RequestError && failure.status === 413
 /** Whether the server has rejected the file itself. Other errors may be temporary. */
-const isRejection = (failure: unknown) => !(failure instanceof FailedReply) || [200, 413].includes(failure.status)
+const isRejection = (failure: unknown) => !(failure instanceof RequestError) || [200, 413].includes(failure.status)
 
 /** `maxFileSize` is unknown if a proxy has rejected the file. */
 export const tooLargeText = (maxFileSize?: number) =>
@@ -93,10 +93,10 @@ export function uploadQueue({ send, arrived, removeFromServer }: Server) {
       } else await removeFromServer(record)
     } catch (failure) {
       const error = isTooLarge(failure)
-        ? tooLargeText(answerOf<TicketAnswer>(failure).maxFileSize)
-        : failureText(failure)
-      mayHaveUnknownFiles ||= isOffline(failure)
-      job.lost = isOffline(failure) ? job.lost + 1 : 0
+        ? tooLargeText(errorBody<TicketAnswer>(failure).maxFileSize)
+        : errorText(failure)
+      mayHaveUnknownFiles ||= isNetworkError(failure)
+      job.lost = isNetworkError(failure) ? job.lost + 1 : 0
       Object.assign(job.entry, { state: 'failed', progress: 0, error, isRejected: isRejection(failure) })
     }
     isBusy = false

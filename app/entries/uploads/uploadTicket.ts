@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { answerOf } from '@/core/requests/refusal.ts'
+import { errorBody } from '@/core/requests/refusal.ts'
 import type { TicketAnswer, UploadTicket } from '@api/entries/attachments.ts'
 import { shallowRef } from 'vue'
 import { tooLargeText, type Fields } from './uploadQueue.ts'
@@ -22,17 +22,17 @@ interface TicketOptions {
   /** Called with each new ticket before it is used. `isReplaced` means that the old one had expired. */
   onTicket(answer: TicketAnswer, isReplaced: boolean): unknown
   /** Whether the user has just selected the files. Otherwise they are sent from the queue, in the background. */
-  isHers?: boolean
+  isUserInitiated?: boolean
 }
 
 /** The server collects a form's changes to its files under a ticket, which is requested on first use. */
-export function uploadTicket(path: string, subject: Fields, { first, key, onTicket, isHers }: TicketOptions) {
+export function uploadTicket(path: string, subject: Fields, { first, key, onTicket, isUserInitiated }: TicketOptions) {
   const current = shallowRef(first ?? null)
   let ticketRequest: Promise<UploadTicket> | undefined = first ? Promise.resolve(first) : undefined
 
   async function requestTicket(): Promise<UploadTicket> {
     const isReplaced = current.value !== null
-    const request = ajax(`${path}/getTicket`, { quiet: true, isHers })
+    const request = ajax(`${path}/getTicket`, { quiet: true, isUserInitiated })
     const answer = await request.post<TicketAnswer>(subject, isReplaced ? undefined : key)
     maxFileSize = answer.maxFileSize
     current.value = answer.ticket
@@ -59,7 +59,7 @@ export function uploadTicket(path: string, subject: Fields, { first, key, onTick
       try {
         return await send(ticket)
       } catch (failure) {
-        if (answerOf(failure).error !== 'invalidTicket') throw failure
+        if (errorBody(failure).error !== 'invalidTicket') throw failure
         if (current.value === ticket) ticketRequest = undefined
         return send(await get())
       }

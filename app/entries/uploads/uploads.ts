@@ -27,7 +27,7 @@ export interface UploadOptions {
 }
 
 /** Requests by the user. `quiet`, since files show their own progress. */
-const userInitiated = { quiet: true, isHers: true }
+const userInitiated = { quiet: true, isUserInitiated: true }
 
 interface ReferenceOptions {
   hidden?: boolean
@@ -50,7 +50,7 @@ interface ReferenceOptions {
 export function getApi(path: string, subject: Fields = {}, options: UploadOptions = {}) {
   const { maxFiles = Infinity } = options
   const shown = shownFiles(options.uploaded)
-  const ticket = uploadTicket(path, subject, { first: options.ticket, onTicket, isHers: true })
+  const ticket = uploadTicket(path, subject, { first: options.ticket, onTicket, isUserInitiated: true })
   const queue = uploadQueue({
     send,
     arrived: record => shown.add([record]),
@@ -77,7 +77,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
   const change = <A extends Answer>(action: string, fields: Fields): Promise<A> =>
     ticket.use(ticket => ajax(`${path}/${action}`, userInitiated).post<A>({ ...subject, ...fields, ticket }))
 
-  async function send({ parameters, progress, timeout, ...transfer }: Transfer): Promise<AttachmentRecord> {
+  async function send({ parameters, progress, timeout: abortWhen, ...transfer }: Transfer): Promise<AttachmentRecord> {
     const file = await normalizePhoto(transfer.file)
     const frame = await videoFrame(file)
     return ticket.use(async ticket => {
@@ -88,7 +88,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       }
       // The file comes last, so that the server knows its purpose before receiving it.
       form.append('file', file, file.name)
-      const { files } = await ajax(`${path}/add`, { ...userInitiated, progress, timeout }).post<UploadAnswer>(form)
+      const { files } = await ajax(`${path}/add`, { ...userInitiated, progress, abortWhen }).post<UploadAnswer>(form)
       const record = files[0]!
       const currentIDs = shown.all.flatMap(({ ID }) => (sameId(ID, record.ID) ? [] : ID))
       // The server uses the latest file. If the user selects an earlier one again, it isn't the latest, so remove the

@@ -1,4 +1,10 @@
-import { daysOf, daysToCome, mayReport, needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import {
+  daysOf,
+  scheduledDaysOf,
+  canScheduleReports,
+  needsDays,
+  type ReportOffer,
+} from '@/entries/reports/reportOffer.ts'
 import { report } from '@/entries/reports/report.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -37,7 +43,7 @@ const assetReport = (filters: AssetListRequest): ReportOffer<{ reportFields: Ass
       options: assetExportColumns(lang).map(({ key, label }) => ({ value: key, label })),
     },
   ],
-  schedule: mayReport('asset')
+  schedule: canScheduleReports('asset')
     ? ({ reportFields }) => ({
         reportType: 'assetExport',
         meta: { ...toReport(filters), reportFields: inOrder(reportFields) },
@@ -71,12 +77,12 @@ const readingsReport = (filters: AssetListRequest): ReportOffer<{ period: Chosen
   fields: () => [
     { name: 'period', type: 'period', names: periodNames, label: lang.t('Timespan:', 'tasks'), check: needsDays },
   ],
-  schedule: mayReport('asset')
+  schedule: canScheduleReports('asset')
     ? ({ period }) => {
         const meta = toReport(filters)
         return {
           reportType: 'assetsMeasurementsExport',
-          meta: { ...meta, filters: { ...meta.filters, ...daysToCome(period) } },
+          meta: { ...meta, filters: { ...meta.filters, ...scheduledDaysOf(period) } },
         }
       }
     : undefined,
@@ -89,7 +95,7 @@ const readingsReport = (filters: AssetListRequest): ReportOffer<{ period: Chosen
 
 /** Menu item that schedules a report of all assets, whatever the list shows. */
 const scheduleMenu = (): MoreItem[] =>
-  mayReport('asset')
+  canScheduleReports('asset')
     ? [{ text: lang.t('Schedule report', 'report'), icon: mdiCalendarClockOutline, run: () => report.open({}) }]
     : []
 

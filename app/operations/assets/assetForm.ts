@@ -8,7 +8,7 @@ import { formFieldOf } from '@/ui/forms/genericFields.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '@/tasks/types/dataTypes.ts'
 import {
   assetDates,
-  outOfUse,
+  outOfUseStatuses,
   type Asset,
   type AssetConfiguration,
   type AssetDate,
@@ -78,11 +78,11 @@ export const fromAsset = (asset: Asset): AssetForm => ({
   purchaseCost: numberOf(asset.purchaseCost),
   ...(Object.fromEntries(assetDates.map(one => [one, dayOf(asset[one])])) as Record<AssetDate, number | null>),
   location: [
-    ...asList(roomLocations.getKept(asset.locationID)),
+    ...asList(roomLocations.getFormItem(asset.locationID)),
     ...(asset.meta.locExtra ? [freeTag(asset.meta.locExtra)] : []),
   ],
   assetStatus: asset.status,
-  assetType: asList(assetTypes.getKept(asset.assetTypeID)),
+  assetType: asList(assetTypes.getFormItem(asset.assetTypeID)),
   hasCounterBlock: Boolean(asset.counterType),
   measurementType: asset.measurementType || 'meterReading',
   counterType: asset.counterType || null,
@@ -107,7 +107,7 @@ export function resolveStatuses(chosen: string[], before: string[]): string[] {
   const [added, ...others] = chosen.filter(one => !before.includes(one))
   // Several at once come from the loaded asset, not from the user.
   if (!added || others.length) return chosen
-  return chosen.filter(one => outOfUse.includes(one) === outOfUse.includes(added))
+  return chosen.filter(one => outOfUseStatuses.includes(one) === outOfUseStatuses.includes(added))
 }
 
 interface SaveTarget {

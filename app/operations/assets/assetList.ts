@@ -4,8 +4,15 @@ import { reportsMenu } from '@/entries/reports/reportsMenu.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseQuorl } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import { choice, node, order, period, quorl, type FilterField } from '@/ui/list/filterFields.ts'
-import { shownFirst } from '@/ui/list/shownFirst.ts'
+import {
+  selectFilterField,
+  treeFilterField,
+  orderFilterField,
+  periodFilterField,
+  quorlFilterField,
+  type FilterField,
+} from '@/ui/list/filterFields.ts'
+import { currentQuorlFirst } from '@/ui/list/shownFirst.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { Asset } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
@@ -45,9 +52,9 @@ const byName = (): FilterField => ({ params: { name: '' }, summary: ({ name }) =
 
 /** Filters by one of the asset's dates. Selecting another date resets the period. */
 function byDate(): FilterField[] {
-  const days = period()
+  const days = periodFilterField()
   return [
-    choice({
+    selectFilterField({
       name: 'dateFilter',
       label: lang.t('Filter by date', 'asset'),
       options: [{ value: '', label: lang.t('Any time', 'asset') }, ...dates()],
@@ -76,9 +83,9 @@ export const assetList = (): ListDescription<Asset> => ({
   search: { type: 3 },
   searchesItself: true,
   filters: [
-    quorl(areas.asset.module),
+    quorlFilterField(areas.asset.module),
     byName(),
-    choice({
+    selectFilterField({
       name: 'status',
       label: lang.t('Status', 'asset'),
       options: [
@@ -86,10 +93,10 @@ export const assetList = (): ListDescription<Asset> => ({
         ...(assetConfiguration.value?.statuses.map(({ key, label }) => ({ value: key, label })) ?? []),
       ],
     }),
-    node({ name: 'typeID', label: lang.t('Type', 'asset'), tree: assetTypes }),
-    node({ name: 'locationID', label: lang.t('Location', 'asset'), tree: roomLocations }),
+    treeFilterField({ name: 'typeID', label: lang.t('Type', 'asset'), tree: assetTypes }),
+    treeFilterField({ name: 'locationID', label: lang.t('Location', 'asset'), tree: roomLocations }),
     ...byDate(),
-    order({ label: lang.t('Sort', 'asset'), options: sorts(), otherwise: 'createTime', folded: true }),
+    orderFilterField({ label: lang.t('Sort', 'asset'), options: sorts(), otherwise: 'createTime', folded: true }),
   ],
   empty: lang.t('There are no assets here.', 'asset'),
   create: assetQuorls('write').length
@@ -114,7 +121,7 @@ export const assetList = (): ListDescription<Asset> => ({
           },
         ]
       : []),
-    ...(shownFirst(
+    ...(currentQuorlFirst(
       assetQuorls('administrate').map(({ ID }) => ID),
       texts.value.quorlID,
     ).length

@@ -1,9 +1,9 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { today } from '@/core/timeZones/today.ts'
-import { keepAhead } from '@/entries/readAhead.ts'
+import { prefetchIfStale } from '@/entries/readAhead.ts'
 import type { AssetWorkAnswer } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
 
@@ -25,7 +25,7 @@ const bodyOf = (objID: Id, { from, to }: DateRange) => ({
 
 /** Loads an asset's maintenance within a period, the earliest first. */
 export const useAssetWorks = (objID: Id, days: () => DateRange) =>
-  useReading(
+  useAsyncData(
     () => ajax(path).postc<AssetWorkAnswer>(bodyOf(objID, days())),
     () => JSON.stringify([dateParam(days().from), dateParam(days().to)]),
   )
@@ -34,14 +34,14 @@ export const useAssetWorks = (objID: Id, days: () => DateRange) =>
  * Requests the last year and all future maintenance. The cache key has no date, so that the app still finds it offline
  * tomorrow.
  */
-const latestParams = (objID: Id) => [bodyOf(objID, { from: onDay(today() - 365) }), { objID }] as const
+const latestParams = (objID: Id) => [bodyOf(objID, { from: dayToDate(today() - 365) }), { objID }] as const
 export const loadLatestWorks = (objID: Id) => ajax(path).postc<AssetWorkAnswer>(...latestParams(objID))
 
 /** Limits what is cached on the device, since some assets have maintenance every day. */
 export const maxCachedWorks = 50
 
 export async function prefetchLatestWorks(objID: Id) {
-  const cached = await keepAhead<AssetWorkAnswer>(path, ...latestParams(objID))
+  const cached = await prefetchIfStale<AssetWorkAnswer>(path, ...latestParams(objID))
   if (cached && cached.work.length > maxCachedWorks) {
     ajax(path).setStored({ objID }, { ...cached, work: cached.work.slice(-maxCachedWorks) })
   }

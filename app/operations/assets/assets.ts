@@ -4,11 +4,11 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { membership } from '@/core/people/membership.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import { keepAhead, nextReader, readAhead } from '@/entries/readAhead.ts'
+import { prefetchIfStale, createPrefetcher, prefetch } from '@/entries/readAhead.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Mark, Tone } from '@/ui/marks.ts'
+import type { Badge, Tone } from '@/ui/marks.ts'
 import {
-  oddityOf,
+  plausibilityWarning,
   type Asset,
   type AssetConfigurationAnswer,
   type AssetMeasurement,
@@ -32,7 +32,7 @@ export const assetQuorls = (action?: 'write' | 'administrate') =>
 
 const tones: Record<string, Tone> = { inUse: 'done', outOfOrder: 'late' }
 
-export const assetBadges = ({ status }: Pick<Asset, 'status'>): Mark[] => {
+export const assetBadges = ({ status }: Pick<Asset, 'status'>): Badge[] => {
   const statuses = assetConfiguration.value?.statuses
   if (!statuses) return []
   return status.map(key => ({
@@ -59,13 +59,13 @@ export const loadReadings = (assetID: Id, periodEnd?: number) =>
 
 /** The same request as on the asset page, so that both share the cache. */
 const latestParams = (assetID: Id) => ({ assetID: String(assetID), count: recentCount })
-export const prefetchReadings = (assetID: Id) => keepAhead(measurements, latestParams(assetID))
+export const prefetchReadings = (assetID: Id) => prefetchIfStale(measurements, latestParams(assetID))
 /**
  * Prefetches the readings for all meters of a checklist, one after the other. Each checklist has its own queue, since a
  * page may have several.
  */
 export const prefetchMeterReadings = (assets: QuestAsset[]) =>
-  nextReader<QuestAsset>(({ ID }) => readAhead(measurements, latestParams(ID)))(assets)
+  createPrefetcher<QuestAsset>(({ ID }) => prefetch(measurements, latestParams(ID)))(assets)
 
 /**
  * Loads the latest readings. Uses the cache only if the server doesn't respond soon, since somebody else may just have
@@ -73,7 +73,7 @@ export const prefetchMeterReadings = (assets: QuestAsset[]) =>
  */
 export async function loadLatestReadings(assetID: Id) {
   const body = latestParams(assetID)
-  const response = ajax(measurements, { quiet: true, patience: 5_000 }).post<MeasurementsAnswer>(body)
+  const response = ajax(measurements, { quiet: true, timeoutMs: 5_000 }).post<MeasurementsAnswer>(body)
   return response.catch(() => readings.getStored<MeasurementsAnswer>(body))
 }
 
@@ -86,7 +86,7 @@ type Reading = Pick<AssetMeasurement, 'value' | 'measurementTime'>
 
 /** Returns a warning if a reading is implausible, so that typos are corrected before they are saved. */
 export const readingWarning = (meter: Meter, reading: Reading, earlier: Reading[]) =>
-  oddityOf(meter, reading, earlier, lang, one => formatReading(one, meter))
+  plausibilityWarning(meter, reading, earlier, lang, one => formatReading(one, meter))
 
 /** Like `readingWarning()`, for checklists. Compares with the cached readings, except the one that this answer replaces. */
 export function checklistReadingWarning(

@@ -50,7 +50,7 @@ export function useAssetForm() {
           : lang.t('New asset', 'asset'),
       lang.t('Edit asset', 'asset'),
     ],
-    isOnlySaved: true,
+    hasNoRecipients: true,
     ...(isCopy || isReplacement ? { copied: assetID } : { changed: assetID }),
     empty: newAssetForm(),
     fields: (values, { quorlID }) =>
@@ -60,7 +60,7 @@ export function useAssetForm() {
         customFields: customFields.value,
       }),
 
-    needs: () => Promise.all([assetTypes.ready(), roomLocations.ready(), assetConfiguration.ready()]),
+    loadRequired: () => Promise.all([assetTypes.ready(), roomLocations.ready(), assetConfiguration.ready()]),
     read: assetID => ajax('assetManagement/detail').post<AssetAnswer>({ assetID }),
     entryIn({ assets, asset = assets! }) {
       const { attachementPool, attachements = [] } = assets ?? {}
@@ -109,7 +109,7 @@ export function useAssetForm() {
     () => [form.values.assetType[0]?.ID ?? undefined, entry.value] as const,
     ([typeID, one], [former, before]) =>
       (sameId(typeID, former) && one === before) ||
-      void form.awaits(loadFields(typeID)).catch(errorHandler.errorMessage),
+      void form.addPending(loadFields(typeID)).catch(errorHandler.errorMessage),
   )
   return { ...asset, customFields }
 }

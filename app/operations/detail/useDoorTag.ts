@@ -1,7 +1,7 @@
-import { tagsScanned, type ScannedTag } from '@/device/tags.ts'
+import { onTagScanned, type ScannedTag } from '@/device/tags.ts'
 import { vibrate } from '@/device/vibrate.ts'
 import { lang } from '@/i18n/lang.ts'
-import { startReading } from '@/tasks/checklists/useTagScan.ts'
+import { startNfcReader } from '@/tasks/checklists/useTagScan.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { dismissAllDialogs } from '@/ui/dialogs/dialogs.ts'
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
@@ -20,8 +20,8 @@ export function useDoorTag({ answer, house, isFresh, needsTag, mayBegin }: Shown
     // An answer that is saved while the user leaves the page must not open this dialog.
     if (isAsking || !page.active) return
     isAsking = true
-    const hint = await startReading()
-    await confirmModal.tell({
+    const hint = await startNfcReader()
+    await confirmModal.showMessage({
       headline: lang.t('NFC tag needed', 'tasks'),
       text: lang.t('To get started, you must first scan the NFC Tag associated with this room.', 'housekeeping'),
       description: [{ content: hint }],
@@ -34,13 +34,13 @@ export function useDoorTag({ answer, house, isFresh, needsTag, mayBegin }: Shown
     if (!mayBegin.value) return
     if (isAsking) dismissAllDialogs()
     if (!needsTag.value || isTagOfRoom(tag, answer.value!.mobileTags)) return void begin()
-    void confirmModal.tell({
+    void confirmModal.showMessage({
       headline: lang.t('Wrong NFC tag', 'tasks'),
       text: lang.t('The tag you have scanned is not registered for this room.', 'housekeeping'),
     })
   }
   onScopeDispose(
-    tagsScanned(tag => {
+    onTagScanned(tag => {
       vibrate(100)
       beginWith(tag)
     }),

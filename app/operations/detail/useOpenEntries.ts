@@ -1,7 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
-import { eachMinute } from '@/core/notices/staysFresh.ts'
+import { pollEachMinute } from '@/core/notices/staysFresh.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
@@ -44,9 +44,9 @@ export function useOpenEntries(work: () => WorkDetails | undefined) {
     )
     return answers.flat()
   }
-  const { data: entries, reload } = useReading(loadEntries, () => work()?.workUnit.objID)
+  const { data: entries, reload } = useAsyncData(loadEntries, () => work()?.workUnit.objID)
   // Others may resolve the entries meanwhile.
-  eachMinute(reload)
+  pollEachMinute(reload)
 
   const followUps = computed(() => followUpsOf(work()))
   const isFollowUp = ({ taskID }: TaskEvent) => followUps.value.some(one => sameId(one.taskID, taskID))

@@ -1,18 +1,18 @@
-import { eachMinute } from '@/core/notices/staysFresh.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pollEachMinute } from '@/core/notices/staysFresh.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import { hasValue, type Id } from '@api/common.ts'
-import { readDay } from '@api/time/days.ts'
+import { parseDay } from '@api/time/days.ts'
 import type { WorkDetailAnswer } from '@api/operations/works/records.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
-import { canBeAhead } from '@api/operations/works/statusTexts.ts'
-import { isToDo, offeredSteps, type Standing } from '@api/operations/works/steps.ts'
+import { canBeDoneEarly } from '@api/operations/works/statusTexts.ts'
+import { isToDo, availableSteps, type StepConditions } from '@api/operations/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { stepOf, withTaken, withWaiting } from '../afterStep.ts'
-import { mayInQuorl, mayOverlook } from '../flavours.ts'
-import { useHouse } from '../qvFinishSetup.ts'
+import { stepOf, withConfirmedSteps, withPendingSteps } from '../afterStep.ts'
+import { mayInQuorl, canSeeAllWork } from '../flavours.ts'
+import { useOperationsConfig } from '../qvFinishSetup.ts'
 import { refreshOwnWorks } from '../useOwnWorks.ts'
 import { workKey } from '../workTexts.ts'
 import { kindOfWork } from './stepTexts.ts'
@@ -26,7 +26,7 @@ export function useWork(flavour: Flavour, workID: Id) {
     nameOf: () => ({ itemType: 'qvWorkGroup', itemID: workID }),
   })
   const { answer, entry } = reading
-  const work = computed(() => entry.value && withTaken(entry.value))
+  const work = computed(() => entry.value && withConfirmedSteps(entry.value))
 
   watch(
     () => work.value?.workStatus,
@@ -37,11 +37,11 @@ export function useWork(flavour: Flavour, workID: Id) {
   const wasEverOwn = ref(false)
   watch(isOwn, (_now, before) => (wasEverOwn.value ||= Boolean(before)))
 
-  const { house, ...houseReading } = useHouse(() => {
-    const day = readDay(work.value?.date ?? '')
+  const { house, ...houseReading } = useOperationsConfig(() => {
+    const day = parseDay(work.value?.date ?? '')
     return day === undefined ? undefined : { quorlID: work.value!.quorlID, day, flavour }
   })
-  eachMinute(() => houseReading.failed.value && houseReading.reload())
+  pollEachMinute(() => houseReading.failed.value && houseReading.reload())
 
   const hasRight = (...actions: Parameters<typeof mayInQuorl>[2][]) =>
     Boolean(work.value && mayInQuorl(flavour, work.value.quorlID, ...actions))
@@ -54,13 +54,13 @@ export function useWork(flavour: Flavour, workID: Id) {
   /** Days until the date of this work, negative if it has passed. 0 if it can be done today, and always for assets. */
   const daysAhead = computed(() => {
     if (flavour !== 'housekeeping' || !work.value) return 0
-    const days = readDay(work.value.date)! - today(work.value.quorlID)
-    return canBeAhead(work.value) ? Math.min(days, 0) : days
+    const days = parseDay(work.value.date)! - today(work.value.quorlID)
+    return canBeDoneEarly(work.value) ? Math.min(days, 0) : days
   })
   // Apply steps that are queued offline, so that the next ones are offered.
   const page = workKey(workID)
-  const workWithPending = computed(() => work.value && withWaiting(work.value))
-  const stepContext = computed((): Standing | undefined => {
+  const workWithPending = computed(() => work.value && withPendingSteps(work.value))
+  const stepContext = computed((): StepConditions | undefined => {
     if (!workWithPending.value || !answer.value) return undefined
     const { workStatus, workUnit, previousWork } = workWithPending.value
     const { hideStartCleaningButton, hideStartInspectingButton } = house.value?.basicSettings ?? {}
@@ -77,9 +77,9 @@ export function useWork(flavour: Flavour, workID: Id) {
     }
   })
 
-  onScopeDispose(() => waitingChanges.leave(page))
+  onScopeDispose(() => pendingChanges.leavePage(page))
   /** Whether the start of this work is still queued on this device. */
-  const isBeginning = () => waitingChanges.waiting.some(one => one.about === page && stepOf(one) === 'in_progress')
+  const isBeginning = () => pendingChanges.pending.some(one => one.about === page && stepOf(one) === 'in_progress')
 
   return {
     ...reading,
@@ -92,7 +92,7 @@ export function useWork(flavour: Flavour, workID: Id) {
     isLocked: computed(() => needsTag.value && isToDo(stepContext.value?.status ?? 'open') && !isBeginning()),
     /** Including steps that are still queued offline. */
     status: computed(() => stepContext.value?.status),
-    steps: computed(() => (stepContext.value && house.value ? offeredSteps(stepContext.value) : [])),
+    steps: computed(() => (stepContext.value && house.value ? availableSteps(stepContext.value) : [])),
     /** Whether scanning the tag at the door starts the work. */
     mayBegin: computed(() => {
       const { status, maySet } = stepContext.value ?? {}
@@ -101,7 +101,7 @@ export function useWork(flavour: Flavour, workID: Id) {
     daysAhead,
     isOver: computed(() => daysAhead.value < 0),
     mayManage,
-    mayOverlook: computed(() => Boolean(work.value && mayOverlook(flavour, work.value.quorlID))),
+    mayOverlook: computed(() => Boolean(work.value && canSeeAllWork(flavour, work.value.quorlID))),
     isOwn,
     /** Whether somebody else got this work while the user was looking at it. */
     wasOwn: computed(() => wasEverOwn.value && !isOwn.value),

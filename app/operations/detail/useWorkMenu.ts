@@ -7,7 +7,7 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
-import { readDay } from '@api/time/days.ts'
+import { parseDay } from '@api/time/days.ts'
 import type { HousekeepingLabel } from '@api/operations/works/labels.ts'
 import type { WorkStep } from '@api/operations/works/steps.ts'
 import {
@@ -74,8 +74,7 @@ export function useWorkMenu(shown: ShownWork, { showError, take, steps }: Return
       ...deactivateableLabels.map(label => ({
         label,
         isOn: true,
-        text:
-          label.options.deactivateButtonText || lang.t('Remove: %name', 'housekeeping', { '%name': label.name }),
+        text: label.options.deactivateButtonText || lang.t('Remove: %name', 'housekeeping', { '%name': label.name }),
       })),
     ]
   })
@@ -129,7 +128,7 @@ export function useWorkMenu(shown: ShownWork, { showError, take, steps }: Return
       } else await reload(true)
     })
 
-  const isToday = computed(() => readDay(work.value?.date) === today(work.value?.quorlID))
+  const isToday = computed(() => parseDay(work.value?.date) === today(work.value?.quorlID))
 
   const managerItems = (): (MoreItem | false)[] => [
     !isOver.value && { text: lang.t('Pass on', 'housekeeping'), icon: mdiAccountArrowRight, run: passOn },

@@ -1,12 +1,12 @@
-import { failureText } from '@/core/requests/refusal.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import { errorText } from '@/core/requests/refusal.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText } from '@/core/text.ts'
-import { troubleOf } from '@/entries/useEntry.ts'
+import { entryErrorOf } from '@/entries/useEntry.ts'
 import { lang } from '@/i18n/lang.ts'
-import { placeOf } from '@/tasks/checklists/answers/answerLog.ts'
-import { deviceLog } from '@/tasks/checklists/answers/deviceLog.ts'
-import { answersFor, countAnswers } from '@/tasks/checklists/answers/shownAnswers.ts'
+import { checklistKey } from '@/tasks/checklists/answers/answerLog.ts'
+import { answerStore } from '@/tasks/checklists/answers/deviceLog.ts'
+import { answerLookup, countAnswers } from '@/tasks/checklists/answers/shownAnswers.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
@@ -26,13 +26,13 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   const me = user.get()?.ID ?? 0
 
   async function showError(failure: unknown) {
-    await confirmModal.tell({
+    await confirmModal.showMessage({
       headline: lang.t('Action Failure', 'housekeeping'),
       // Name the room, since the user may be at the next one by now.
-      text: lang.labelled(work.value ? unitName(work.value.workUnit) : '', failureText(failure)),
+      text: lang.labelled(work.value ? unitName(work.value.workUnit) : '', errorText(failure)),
     })
     // If somebody else was faster, show the current state, or leave if the user has no access to it any more.
-    if (troubleOf(failure) === 'taken') leave()
+    if (entryErrorOf(failure) === 'taken') leave()
     else void reload(true)
   }
   /**
@@ -61,7 +61,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   )
   const isComplete = () =>
     checklists.value.every(({ api }) => {
-      const counts = countAnswers(api.checklist.quests, answersFor(api, deviceLog.value, me))
+      const counts = countAnswers(api.checklist.quests, answerLookup(api, answerStore.value, me))
       return !counts.open && !counts.process
     })
 
@@ -77,7 +77,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       ...(result && { result }),
     }
     const ends = status === 'done' || status === 'rework'
-    return waitingChanges.ask<StepAnswer>({
+    return pendingChanges.addAndWait<StepAnswer>({
       path: 'housekeeping/allocatedWork/status',
       body,
       title: lang.labelled(
@@ -88,7 +88,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       thing: `unit ${workUnit.ID}`,
       isStep: true,
       // Send queued checklist answers before this step.
-      after: ends ? checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject)) : [],
+      after: ends ? checklists.value.map(({ api }) => checklistKey(api.apiBase, api.subject)) : [],
       formUrl: `${flavourPath(flavour)}/detail/${ID}`,
     })
   }

@@ -3,7 +3,7 @@ import { sameId } from '@/core/text.ts'
 import type { Checklist, Quest } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { metaOf } from '@api/tasks/quests.ts'
-import type { HousekeepingLabel, WantedLabels } from '@api/operations/works/labels.ts'
+import type { HousekeepingLabel, LabelAssignments } from '@api/operations/works/labels.ts'
 import type { WorkDetails, WorkEntry, WorkLabel } from '@api/operations/works/records.ts'
 import type { Condition, Flavour } from '@api/operations/works/rooms.ts'
 import { isFinished } from '@api/operations/works/steps.ts'
@@ -24,7 +24,7 @@ interface ChecklistContext {
   getLabelByID(ID: Id): HousekeepingLabel | undefined
   /** Whether the day of the work is still to come. */
   isReadOnly?: boolean
-  needsFirst?: ChecklistApi['needsFirst']
+  needsFirst?: ChecklistApi['showRequirement']
 }
 
 /** Returns all checklists of a work item: one for each case, and one for each label that has one. */
@@ -57,10 +57,10 @@ export function checklistsOf(work: WorkDetails, reader: ChecklistContext): WorkC
       checklist: { ...checklist, mode: 'alone', quests: checklist.quests.map(withOwnAsset) },
       responses: source.clResponses ?? [],
       recipients: Object.fromEntries(people.map(ID => [ID, { roles: ['recipient'] }])),
-      isUnderWay: !isFinished(work.workStatus),
+      isInProgress: !isFinished(work.workStatus),
       origin: workRef(work),
       ...unitLocation(workUnit),
-      ...(reader.needsFirst && { needsFirst: reader.needsFirst }),
+      ...(reader.needsFirst && { showRequirement: reader.needsFirst }),
     }
     return api
   }
@@ -78,7 +78,7 @@ export function checklistsOf(work: WorkDetails, reader: ChecklistContext): WorkC
 }
 
 /** Returns the labels of each entry after switching these. Labels are only added where the rules allow it. */
-export function withLabels({ works }: Pick<WorkDetails, 'works'>, switched: Map<Id, boolean>): WantedLabels {
+export function withLabels({ works }: Pick<WorkDetails, 'works'>, switched: Map<Id, boolean>): LabelAssignments {
   const entries = Object.values(works).map(({ ID, workLabels, workSetting }) => {
     const isSwitched = (labelID: Id) => [...switched.keys()].some(one => sameId(one, labelID))
     const before = workLabels.map(({ labelID }) => labelID)

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import { hasValue } from '@api/common.ts'
-import { readDay } from '@api/time/days.ts'
+import { parseDay } from '@api/time/days.ts'
 import { guestPhrases } from '@api/operations/works/guestPhrases.ts'
 import type { WorkDetails } from '@api/operations/works/records.ts'
 import type { Reservation, UnitNotes } from '@api/operations/works/rooms.ts'
@@ -15,9 +15,9 @@ export const arrivingGuests = ({ reservations, date }: Pick<WorkDetails, 'reserv
 
 /** Reservations that began before this day and end after it. */
 export const stayingGuests = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) => {
-  const day = readDay(date)!
+  const day = parseDay(date)!
   return Object.values(reservations).filter(
-    ({ arrival, departure }) => readDay(arrival)! < day && readDay(departure)! > day,
+    ({ arrival, departure }) => parseDay(arrival)! < day && parseDay(departure)! > day,
   )
 }
 

@@ -1,10 +1,10 @@
 import { lang } from '@/i18n/lang.ts'
-import { isAmiss, type Choice, type FormEntry, type FormField } from '@/ui/forms/formFields.ts'
+import { isInvalidValue, type FieldOption, type FormEntry, type FormField } from '@/ui/forms/formFields.ts'
 import { cleansNever, type HousekeepingLabel } from '@api/operations/works/labels.ts'
 import type { SettingGroup } from '@api/operations/works/settings.ts'
 import { markRaw } from 'vue'
 import { knowsGuests } from '../flavours.ts'
-import type { House } from '../qvFinishSetup.ts'
+import type { OperationsConfig } from '../qvFinishSetup.ts'
 import ColorInput from './ColorInput.vue'
 import {
   caseKey,
@@ -21,7 +21,7 @@ import { ruleSummary, vacantDays } from './ruleTexts.ts'
 
 export interface LabelContext {
   place: LabelPlace
-  house: House
+  house: OperationsConfig
   settingGroups: SettingGroup[]
   /** All labels of the quorl, for fields that refer to other labels. */
   labels: HousekeepingLabel[]
@@ -30,7 +30,7 @@ export interface LabelContext {
 type Field = FormField<LabelValues>
 
 const spans = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 14, 30, 45, 60]
-const asChoices = (labels: HousekeepingLabel[]): Choice<number>[] =>
+const asChoices = (labels: HousekeepingLabel[]): FieldOption<number>[] =>
   labels.map(({ ID, name }) => ({ value: Number(ID), label: name }))
 const isFromPms = ({ createrType }: Partial<HousekeepingLabel>) => createrType === 'apiCustomer'
 
@@ -259,7 +259,7 @@ export function labelFields(
           check: () =>
             place.routines.some(({ ID: routineID }) =>
               selectedCases(values, routineID).some(one =>
-                isAmiss(values.settings[caseKey(routineID, one)]?.credits, creditBounds),
+                isInvalidValue(values.settings[caseKey(routineID, one)]?.credits, creditBounds),
               ),
             ) && lang.t('No valid number!', 'checklist'),
         },

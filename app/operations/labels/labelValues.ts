@@ -1,7 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
-import type { ChosenEntry, TagInputItem } from '@/core/people/recipients.ts'
+import type { SelectedEntry, TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
-import { localDay, onDay } from '@/core/time/dates.ts'
+import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import type { Topic } from '@/entries/conflicts/joining.ts'
 import type { Checklist } from '@api/tasks/checklists.ts'
@@ -22,7 +22,7 @@ const chosenDays = (names: string[] = []) => weekdays.map(name => names.includes
 const namesOfDays = (chosen: boolean[]) => weekdays.filter((_, day) => chosen[day])
 
 /** Time inputs expect a full date, so use an arbitrary day. */
-const minutesToTime = (minutes?: number) => (minutes === undefined ? null : toSeconds(onDay(365, Number(minutes))))
+const minutesToTime = (minutes?: number) => (minutes === undefined ? null : toSeconds(dayToDate(365, Number(minutes))))
 export function timeToMinutes(time: number | null): number | undefined {
   const date = toDate(time)
   return date && date.getHours() * 60 + date.getMinutes()
@@ -34,7 +34,7 @@ export const caseKey = (routineID: Id, condition: Condition): LabelCase => `${ro
 
 const isPublicGroup = (ID: Id) => Number(quorls.getGroup(ID)?.isPublic) === 1
 const groupItems = (IDs: Id[] = []): TagInputItem[] =>
-  IDs.filter(isPublicGroup).map((ID): ChosenEntry => ({ type: 'group', ID, name: quorls.getGroup(ID)!.name }))
+  IDs.filter(isPublicGroup).map((ID): SelectedEntry => ({ type: 'group', ID, name: quorls.getGroup(ID)!.name }))
 /** Groups that the picker can't show stay selected. */
 const groupIDs = (items: TagInputItem[], before: Id[] = []): Id[] => [
   ...items.map(({ ID }) => ID!),
@@ -143,7 +143,7 @@ export function labelOptions(
       repeatStep: repeats ? repeatStep : undefined,
       repeatType: repeats ? repeatType : undefined,
       // At noon, the date is the same in every hotel's time zone.
-      repeatNextDate: first ? toSeconds(onDay(localDay(first), 12 * 60)) : undefined,
+      repeatNextDate: first ? toSeconds(dayToDate(dateToDay(first), 12 * 60)) : undefined,
     })
   }
   if (!role || role === 'rush') {

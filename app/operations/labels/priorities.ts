@@ -4,10 +4,10 @@ import type { Id } from '@api/common.ts'
 import { groupBy } from '@api/groupBy.ts'
 import type { HousekeepingLabel } from '@api/operations/works/labels.ts'
 import type { SettingGroup } from '@api/operations/works/settings.ts'
-import type { House } from '../qvFinishSetup.ts'
+import type { OperationsConfig } from '../qvFinishSetup.ts'
 
 export interface PriorityUse {
-  house: House
+  house: OperationsConfig
   settingGroups: SettingGroup[]
   /** "interval" is for labels that decide on which days of a stay a room is cleaned, "work" for all others. */
   mode?: 'interval' | 'work'

@@ -1,22 +1,22 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { today } from '@/core/timeZones/today.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { LabelList } from '@api/operations/works/labels.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
 import type { Routine, SettingGroup } from '@api/operations/works/settings.ts'
 import { computed } from 'vue'
-import { useHouse } from '../qvFinishSetup.ts'
+import { useOperationsConfig } from '../qvFinishSetup.ts'
 import type { LabelContext } from './labelFields.ts'
 import { roomTypesOf } from './roomTypes.ts'
 
 /** Loads everything that is needed to edit the labels of a quorl. */
 export function useLabelContext(quorlID: Id, flavour: Flavour) {
-  const setup = useHouse({ quorlID, day: today(), flavour })
-  const labels = useReading(() =>
+  const setup = useOperationsConfig({ quorlID, day: today(), flavour })
+  const labels = useAsyncData(() =>
     ajax('housekeeping/labels.json').post<LabelList>({ quorlID, basicSettingsType: flavour }),
   )
-  const groups = useReading(() =>
+  const groups = useAsyncData(() =>
     ajax('housekeeping/settingGroup/getAll').post<Answer & { settingGroups: SettingGroup[] }>({
       quorlID,
       basicSettingsType: flavour,

@@ -1,4 +1,4 @@
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -12,7 +12,7 @@ export const minibarKey = (unitID: Id) => `minibar ${unitID}`
 
 /** Queues a charge, so that it works offline. It has the time of the tap. */
 function queueCharge(path: string, body: Without<DebitRequest | ChargeRequest>, title: string) {
-  waitingChanges.add({
+  pendingChanges.add({
     path: `minibar/${path}`,
     body,
     title,
@@ -22,7 +22,7 @@ function queueCharge(path: string, body: Without<DebitRequest | ChargeRequest>, 
 
 /** Returns the number of pieces in charges that are still queued on this device. */
 export const pendingPieces = ({ ID, unitID }: RoomMinibar, articleID: Id): number =>
-  waitingChanges.waiting
+  pendingChanges.pending
     .filter(({ about }) => about === minibarKey(unitID))
     .flatMap(({ body }) => {
       const { minibarID, charges = [] } = body as Partial<DebitRequest>

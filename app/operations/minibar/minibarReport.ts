@@ -1,6 +1,13 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { follow } from '@/core/requests/follow.ts'
-import { daysOf, daysToCome, mayReport, needsDays, noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { applyCachedThenFresh } from '@/core/requests/follow.ts'
+import {
+  daysOf,
+  scheduledDaysOf,
+  canScheduleReports,
+  needsDays,
+  noPeriod,
+  type ReportOffer,
+} from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { Answer, Id } from '@api/common.ts'
@@ -26,7 +33,7 @@ export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
   const response = ajax('housekeeping/workUnits.json').postc<Answer & { workUnits?: WorkUnit[] }>({ quorlID })
   const take = (answer: { workUnits?: WorkUnit[] }) => void (units.value = answer.workUnits ?? [])
   // The field for the room is empty until they are loaded. The other reports don't need it.
-  void follow(response, take, () => undefined)
+  void applyCachedThenFresh(response, take, () => undefined)
   const rooms = () =>
     units.value
       .filter(({ roomType, type }) => roomType === 'room' && type === 'location')
@@ -62,11 +69,11 @@ export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
       },
       { name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks'), check: needsDays },
     ],
-    schedule: mayReport('minibar', quorlID)
+    schedule: canScheduleReports('minibar', quorlID)
       ? ({ kind, unitID, period }, format) => ({
           reportType: `mb_${kind}${format === 'pdf' ? 'PDF' : 'Export'}`,
           quorlID,
-          meta: { filters: { ...aboutOf(kind, unitID), ...daysToCome(period) } },
+          meta: { filters: { ...aboutOf(kind, unitID), ...scheduledDaysOf(period) } },
         })
       : undefined,
     request({ kind, unitID, period }, format) {

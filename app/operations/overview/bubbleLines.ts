@@ -3,7 +3,7 @@ import { people } from '@/core/people/people.ts'
 import { lang } from '@/i18n/lang.ts'
 import { groupBy } from '@api/groupBy.ts'
 import type { WorkGroup } from '@api/operations/works/records.ts'
-import type { House } from '../qvFinishSetup.ts'
+import type { OperationsConfig } from '../qvFinishSetup.ts'
 import { dueText } from '../workTexts.ts'
 
 export interface TooltipLabel {
@@ -12,7 +12,10 @@ export interface TooltipLabel {
 }
 
 /** Returns the labels of a work item without duplicates. Credits are included if they are the same in all cases. */
-export function labelsOf({ works }: Pick<WorkGroup, 'works'>, house: Pick<House, 'getLabelByID'>): TooltipLabel[] {
+export function labelsOf(
+  { works }: Pick<WorkGroup, 'works'>,
+  house: Pick<OperationsConfig, 'getLabelByID'>,
+): TooltipLabel[] {
   const entries = Object.values(works).flatMap(({ workLabels }) => workLabels)
   return [...groupBy(entries, ({ labelID }) => String(labelID))].flatMap(([ID, own]) => {
     const label = house.getLabelByID(ID)
@@ -24,7 +27,7 @@ export function labelsOf({ works }: Pick<WorkGroup, 'works'>, house: Pick<House,
 }
 
 /** Returns the details of a work item, one per line. */
-export function tooltipLines(work: WorkGroup, house: House): string[] {
+export function tooltipLines(work: WorkGroup, house: OperationsConfig): string[] {
   const { conditions, workUnit, task, credits, commentCount, checklistMeta } = { task: undefined, ...work }
   const { questCount, done, problem, skipped } = checklistMeta
   // Empty for units without a status, such as meters.

@@ -2,11 +2,11 @@ import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { groupBy } from '@api/groupBy.ts'
 import type { DayStatusChange, WorkGroup, WorkTask, WorkTimeEntry } from '@api/operations/works/records.ts'
-import { closedState } from '@api/roomStates.ts'
+import { closedReason } from '@api/roomStates.ts'
 import type { Flavour, WorkSection, WorkUnit } from '@api/operations/works/rooms.ts'
 import type { BasicSettings, SettingGroup } from '@api/operations/works/settings.ts'
-import { isFinished, isToGo as isWorkToGo } from '@api/operations/works/steps.ts'
-import { foldWords, withoutRoom } from '@api/texts/words.ts'
+import { isFinished, isActionable as isWorkToGo } from '@api/operations/works/steps.ts'
+import { foldWords, removeRoomWord } from '@api/texts/words.ts'
 import {
   countStates,
   needsWork,
@@ -179,7 +179,7 @@ export function buildDay(
     }
     const showsIdle = !isGeneric || (!works.length && !context.ahead)
     for (const unit of showsIdle ? answers.workUnits : []) {
-      if (context.ahead < 0 && !closedState(unit)) continue
+      if (context.ahead < 0 && !closedReason(unit)) continue
       if (unit.type === 'asset' || unit.activationStatus === 'deactivated' || rows.has(String(unit.ID))) continue
       if (unit.roomType === 'commonArea' && !isOn(settings.enableCommonAreas)) continue
       rows.set(String(unit.ID), rowOf(unit, String(unit.ID)))
@@ -187,10 +187,11 @@ export function buildDay(
     for (const row of rows.values()) {
       row.frontendWork = row.housekeepingWork ?? row.inspectionWork ?? row.frontendWork
       const work = row.frontendWork
-      const isIdle = !work || work.workStatus === 'inactive' || (context.ahead >= 0 && closedState(row.workUnit))
+      const isIdle = !work || work.workStatus === 'inactive' || (context.ahead >= 0 && closedReason(row.workUnit))
       row.state = isIdle ? stateOfUnit(row.workUnit, context) : stateOfWork(work, context)
       // Only closed rooms have inactive work.
-      if (work?.workStatus === 'inactive' && context.ahead < 0 && !closedState(row.workUnit)) row.state = 'outOfService'
+      if (work?.workStatus === 'inactive' && context.ahead < 0 && !closedReason(row.workUnit))
+        row.state = 'outOfService'
     }
     return [...rows.values()]
   }
@@ -279,7 +280,7 @@ export function roomFilter(
   settingGroups: SettingGroup[],
 ): ((row: OverviewRoomRow) => boolean) | undefined {
   const { states, settingGroup, frontOfficeStatus, userID } = filter
-  const search = foldWords(withoutRoom(filter.search)).join(' ')
+  const search = foldWords(removeRoomWord(filter.search)).join(' ')
   if (!search && !states && !settingGroup && !frontOfficeStatus && userID === undefined) return undefined
   const isWanted = (work: WorkGroup) => (userID === 0 ? needsAssignee(work) : String(work.userID) === String(userID))
   const units = new Set(

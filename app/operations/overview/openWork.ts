@@ -6,14 +6,14 @@ import type { DialogButton } from '@/ui/dialogs/ConfirmModal.vue'
 import type { WorkGroup } from '@api/operations/works/records.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
 import { flavourPath } from '../flavours.ts'
-import type { House } from '../qvFinishSetup.ts'
+import type { OperationsConfig } from '../qvFinishSetup.ts'
 import { tooltipLines } from './bubbleLines.ts'
 
 type Choice = 'previousWork' | 'work' | 'followUpWork' | 'passOn' | 'cancel'
 
 interface OpenWorkOptions {
   workList: WorkGroup[]
-  house: House
+  house: OperationsConfig
   flavour: Flavour
   name: string
   /** Whether the work is unassigned and the user may assign it. */

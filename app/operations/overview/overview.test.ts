@@ -2,7 +2,7 @@ import type { WorkGroup } from '@api/operations/works/records.ts'
 import type { WorkUnit } from '@api/operations/works/rooms.ts'
 import { expect, test } from 'vitest'
 import { ref, shallowRef } from 'vue'
-import type { WorksPlace } from '../useWorksPlace.ts'
+import type { HotelDay } from '../useWorksPlace.ts'
 import { buildDay, roomFilter, type DayAnswers, type DayContext } from './dayModel.ts'
 import { countOf, type RoomState } from './states/statusCounts.ts'
 import { ringOrder, segmentsOf, type SegmentOptions } from './states/statusSegments.ts'
@@ -261,7 +261,7 @@ test('an asset stays selected when its work is assigned', () => {
   const heldBy = (userID: number) =>
     build({ workList: [work('guestService', pump, { ID: 1, userID })] }, { flavour: 'ppm', routineIDs: [3] }).rooms
   const rooms = shallowRef(heldBy(0))
-  const hotelDay = { flavour: 'ppm', isToday: ref(true) } as WorksPlace
+  const hotelDay = { flavour: 'ppm', isToday: ref(true) } as HotelDay
   const { selection, toggle, isTicked } = useRoomSelection(hotelDay, rooms)
   selection.start()
   toggle(rooms.value[0]!)

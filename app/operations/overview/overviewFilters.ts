@@ -1,10 +1,10 @@
 import { lang } from '@/i18n/lang.ts'
-import { choice, text } from '@/ui/list/filterFields.ts'
+import { selectFilterField, textFilterField } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import type { SettingGroup } from '@api/operations/works/settings.ts'
 import { knowsGuests, searchLabel } from '../flavours.ts'
-import type { House } from '../qvFinishSetup.ts'
-import type { WorksPlace } from '../useWorksPlace.ts'
+import type { OperationsConfig } from '../qvFinishSetup.ts'
+import type { HotelDay } from '../useWorksPlace.ts'
 import { worksFilters } from '../worksFilters.ts'
 import type { DayFilter } from './dayModel.ts'
 import { emptyFilter } from './overviewMemory.ts'
@@ -13,9 +13,9 @@ const names = ['search', 'settingGroup', 'frontOfficeStatus'] as const
 
 /** Filters in addition to day and hotel: the room's name, its type, and whether a guest is there. */
 export function overviewFilters(
-  hotelDay: WorksPlace,
+  hotelDay: HotelDay,
   filter: DayFilter,
-  known: () => { house?: House; settingGroups: SettingGroup[] },
+  known: () => { house?: OperationsConfig; settingGroups: SettingGroup[] },
 ): ListFilters {
   const all = { value: '', label: lang.t('All', 'housekeeping') }
   function roomTypes() {
@@ -28,10 +28,10 @@ export function overviewFilters(
   }
   return worksFilters(hotelDay, {
     more: () => [
-      text({ name: 'search', label: searchLabel(hotelDay.flavour) }),
+      textFilterField({ name: 'search', label: searchLabel(hotelDay.flavour) }),
       ...(roomTypes().length > 1
         ? [
-            choice({
+            selectFilterField({
               name: 'settingGroup',
               label: hotelDay.flavour === 'ppm' ? lang.t('Task', 'housekeeping') : lang.t('Room type', 'housekeeping'),
               options: [all, ...roomTypes()],
@@ -41,7 +41,7 @@ export function overviewFilters(
         : []),
       ...(hotelDay.flavour !== 'ppm' && knowsGuests(hotelDay.quorlID.value)
         ? [
-            choice({
+            selectFilterField({
               name: 'frontOfficeStatus',
               label: lang.t('Guests', 'housekeeping'),
               options: [

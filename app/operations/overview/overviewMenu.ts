@@ -7,7 +7,7 @@ import { mdiChartTimeline, mdiFormatListBulleted, mdiViewGridOutline } from '@md
 import { labelsMenu } from '../labels/labelsMenu.ts'
 import { minibarsMenu } from '../minibar/minibarMenu.ts'
 import { documentsMenu } from '../paper/worksPaper.ts'
-import type { House } from '../qvFinishSetup.ts'
+import type { OperationsConfig } from '../qvFinishSetup.ts'
 import { tagsMenu } from '../tagsMenu.ts'
 import type { OverviewType, OverviewTypeEntry } from './overviewTypes.ts'
 
@@ -16,7 +16,7 @@ export interface OverviewMenuContext {
   flavour: Flavour
   quorlID: Id
   day: Day
-  house: House
+  house: OperationsConfig
   /** The selected group of daily steps, and its routines. */
   group: string
   routines: Routine[]

@@ -1,7 +1,7 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
-import type { House } from '../qvFinishSetup.ts'
+import type { OperationsConfig } from '../qvFinishSetup.ts'
 
 /** Views of a day. */
 export type OverviewType = 'compact' | 'sections' | 'user' | 'room' | 'timeline' | 'task'
@@ -13,7 +13,7 @@ export interface OverviewTypeEntry {
   shortName?: string
 }
 
-export function overviewTypes(flavour: Flavour, house?: House): OverviewTypeEntry[] {
+export function overviewTypes(flavour: Flavour, house?: OperationsConfig): OverviewTypeEntry[] {
   const users = hasValue(house?.basicSettings.preAssignment)
     ? lang.t('Work by users', 'housekeeping')
     : lang.t('Work by user', 'housekeeping')
@@ -41,7 +41,7 @@ export function overviewTypes(flavour: Flavour, house?: House): OverviewTypeEntr
  * Returns the selected group of steps. By default, that is the one that cleans or inspects rooms, or else the first
  * one.
  */
-export function selectedStepGroup({ dailySteps }: Pick<House, 'dailySteps'>, wanted?: string) {
+export function selectedStepGroup({ dailySteps }: Pick<OperationsConfig, 'dailySteps'>, wanted?: string) {
   return (
     dailySteps.find(({ group }) => group === wanted) ??
     dailySteps.findLast(({ involvedRoutineTypes: types }) =>

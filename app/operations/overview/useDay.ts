@@ -1,12 +1,12 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
-import { staysFresh } from '@/core/notices/staysFresh.ts'
+import { dayToDate } from '@/core/time/dates.ts'
+import { useAutoRefresh } from '@/core/notices/staysFresh.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Answer } from '@api/common.ts'
 import { effectScope, onScopeDispose, shallowRef, watch } from 'vue'
-import type { WorksPlace } from '../useWorksPlace.ts'
+import type { HotelDay } from '../useWorksPlace.ts'
 import { isWork } from '../workTexts.ts'
 import type { DayAnswers } from './dayModel.ts'
 import type { LoadedDay } from './overviewMemory.ts'
@@ -36,7 +36,7 @@ const orMissing =
  * one are ignored. The current data stays visible while it is reloaded.
  */
 export function useDay(
-  { flavour, day, quorlID }: WorksPlace,
+  { flavour, day, quorlID }: HotelDay,
   /** Key of the selected group of daily steps, once it is known. */
   group: Ref<string | undefined>,
   answers: ShallowRef<LoadedDay | undefined>,
@@ -97,7 +97,7 @@ export function useDay(
     const request = ++latestRequest
     const isLatest = () => request === latestRequest
     const quorl = { quorlID: quorlID.value }
-    const date = getDateText(onDay(day.value), '', true)
+    const date = getDateText(dayToDate(day.value), '', true)
     const currentData = answers.value
     try {
       const rooms = await readRooms(quorl, date)
@@ -131,7 +131,7 @@ export function useDay(
   })
   if (placeOf(answers.value?.key) !== placeOf(keyNow())) answers.value = undefined
   whenOnlineAgain(() => failed.value && reload())
-  staysFresh(reload, isWork)
+  useAutoRefresh(reload, isWork)
   void reload()
   return { failed, reload }
 }

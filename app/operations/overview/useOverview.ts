@@ -1,12 +1,12 @@
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { timezoneIn, today } from '@/core/timeZones/today.ts'
 import { hasValue } from '@/core/text.ts'
 import { useClock } from '@/ui/clock.ts'
 import { localTime } from '@api/time/localTime.ts'
 import type { WorkGroup } from '@api/operations/works/records.ts'
 import { computed } from 'vue'
-import type { WorksPlace } from '../useWorksPlace.ts'
+import type { HotelDay } from '../useWorksPlace.ts'
 import { unitName } from '../workTexts.ts'
 import { buildDay, roomFilter, type DayAnswers } from './dayModel.ts'
 import { restoreOverview } from './overviewMemory.ts'
@@ -17,7 +17,7 @@ import { useDay } from './useDay.ts'
 const isOn = (value: unknown) => hasValue(value) && value !== 'false'
 
 /** State of the overview: the selected day, its data, the view and the filters. */
-export function useOverview(hotelDay: WorksPlace) {
+export function useOverview(hotelDay: HotelDay) {
   const { flavour, house, query, day, isToday, quorlID } = hotelDay
   const memory = restoreOverview(flavour)
   const { answers, filter } = memory
@@ -68,7 +68,7 @@ export function useOverview(hotelDay: WorksPlace) {
       timelineOf({
         statusChanges: answers.value.workStatusChanges,
         breaks: breaks.value,
-        now: seconds.value ?? toSeconds(onDay(day.value + 1)),
+        now: seconds.value ?? toSeconds(dayToDate(day.value + 1)),
         isToday: isToday.value,
       }),
   )

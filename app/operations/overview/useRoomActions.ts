@@ -9,7 +9,7 @@ import { mayInQuorl } from '../flavours.ts'
 import { reassignWorks } from '../passOn.ts'
 import { etaToString } from '../qvFinishSetup.ts'
 import { changeRoomStatus } from '../roomStatus.ts'
-import type { WorksPlace } from '../useWorksPlace.ts'
+import type { HotelDay } from '../useWorksPlace.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
 import { openWorkItem } from './openWork.ts'
 import type { useOverview } from './useOverview.ts'
@@ -17,7 +17,7 @@ import { useRoomSelection } from './useRoomSelection.ts'
 
 /** What a manager can do in the overview: open a room, assign it, or select several. */
 export function useRoomActions(
-  hotelDay: WorksPlace,
+  hotelDay: HotelDay,
   { model, answers, passesFilter, memory, nameOf, reload }: ReturnType<typeof useOverview>,
 ) {
   const { flavour, quorlID, house, isToday, isOver } = hotelDay
@@ -68,7 +68,7 @@ export function useRoomActions(
         headline: lang.labelled(workName, lang.list([translateWorkUnitStatusToText(workUnit), arrival])),
         text: lang.t('There is nothing to do on this day.', 'housekeeping'),
       }
-      if (!mayManage.value || !isToday.value) return confirmModal.tell(message)
+      if (!mayManage.value || !isToday.value) return confirmModal.showMessage(message)
       if (await confirmModal.ask({ ...message, yes: lang.t('Change room status', 'housekeeping') })) {
         await changeStatus(row)
       }

@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/choose.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import type { SeveralAction } from '@/ui/list/listDescription.ts'
+import type { SelectionAction } from '@/ui/list/listDescription.ts'
 import { useSelection } from '@/ui/list/useSelection.ts'
 import { groupBy } from '@api/groupBy.ts'
 import type { WorkGroup } from '@api/operations/works/records.ts'
@@ -10,7 +10,7 @@ import { mdiAccountArrowRight, mdiBedOutline } from '@mdi/js'
 import { computed, type Ref } from 'vue'
 import { reassignWorks } from '../passOn.ts'
 import { changeRoomStatus } from '../roomStatus.ts'
-import type { WorksPlace } from '../useWorksPlace.ts'
+import type { HotelDay } from '../useWorksPlace.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
 
 /**
@@ -42,7 +42,7 @@ function listUserOf(row?: OverviewRoomRow) {
  *
  * Assets, and rooms with other work such as an evening service, mean the same in every list.
  */
-export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms: Readonly<Ref<OverviewRoomRow[]>>) {
+export function useRoomSelection({ flavour, house, isToday }: HotelDay, rooms: Readonly<Ref<OverviewRoomRow[]>>) {
   const selection = useSelection(rooms, row => (flavour === 'ppm' ? row.key : String(row.unitID)))
 
   /** Returns the work for which a selected room stands: see the table above. */
@@ -51,7 +51,7 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
     const openWorks = [...works].flatMap(work =>
       work && !isFinished(work.workStatus) && work.workStatus !== 'inactive' ? work : [],
     )
-    const listUser = listUserOf(selection.tappedFor(row))
+    const listUser = listUserOf(selection.tappedItem(row))
     // If somebody has taken on unassigned work in the meantime, they keep it.
     return (listUser ? openWorks : openWorks.slice(0, 1)).filter(
       ({ userID }) => listUser === undefined || Number(userID) === listUser,
@@ -59,7 +59,7 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
   }
 
   function isTicked(row: OverviewRoomRow) {
-    const [listUser, tappedUser] = [listUserOf(row), listUserOf(selection.tappedFor(row))]
+    const [listUser, tappedUser] = [listUserOf(row), listUserOf(selection.tappedItem(row))]
     return selection.has(row) && (listUser === undefined || tappedUser === undefined || listUser === tappedUser)
   }
   /** A room that is selected in one user's list, and then tapped in another user's, is selected for the latter. */
@@ -73,14 +73,14 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
     const works = groupBy(rows.flatMap(worksIn), ({ routineID }) => routineID)
     const headline = lang.t('Assign', 'housekeeping')
     if (!works.size) {
-      await confirmModal.tell({ headline, text: lang.t('There is nothing to do on this day.', 'housekeeping') })
+      await confirmModal.showMessage({ headline, text: lang.t('There is nothing to do on this day.', 'housekeeping') })
       return false
     }
     const nameOf = ([routineID, own]: [unknown, WorkGroup[]]) =>
       `${house.value!.getRoutineByID(routineID as number)?.name} (${own.length})`
     const selectedWorks =
       works.size > 1
-        ? await choose(
+        ? await chooseOption(
             headline,
             [...works].map(one => ({ value: one[1], text: nameOf(one) })),
           )
@@ -93,7 +93,7 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
     return Boolean(await changeRoomStatus(units, house.value!))
   }
 
-  const actions = computed((): SeveralAction<OverviewRoomRow>[] => {
+  const actions = computed((): SelectionAction<OverviewRoomRow>[] => {
     const assignAction = { text: lang.t('Assign', 'housekeeping'), icon: mdiAccountArrowRight, run: assign }
     if (flavour !== 'housekeeping' || !isToday.value) return [assignAction]
     const statusAction = { text: lang.t('Room status', 'housekeeping'), icon: mdiBedOutline, run: setStatus }

@@ -1,9 +1,9 @@
 import { afterPaint } from '@/core/afterPaint.ts'
-import { choose } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/choose.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
 import { ref, watch } from 'vue'
 import { overviewQuorls } from '../flavours.ts'
-import { useWorksPlace } from '../useWorksPlace.ts'
+import { useHotelDay } from '../useWorksPlace.ts'
 import { overviewFilters } from './overviewFilters.ts'
 import type { OverviewType } from './overviewTypes.ts'
 import { useOverview } from './useOverview.ts'
@@ -11,7 +11,7 @@ import { useRoomActions } from './useRoomActions.ts'
 
 /** The overview of a day, with everything that its phone and desktop layouts share. */
 export function useShownDay(flavour: Flavour) {
-  const hotelDay = useWorksPlace(flavour, overviewQuorls)
+  const hotelDay = useHotelDay(flavour, overviewQuorls)
   const { house, go } = hotelDay
   const overview = useOverview(hotelDay)
   const { types, type, answers, filter } = overview
@@ -28,7 +28,7 @@ export function useShownDay(flavour: Flavour) {
     const steps = house.value?.dailySteps ?? []
     let group: string | undefined
     if (key === 'user' && steps.length > 1) {
-      group = await choose(
+      group = await chooseOption(
         types.value.find(one => one.key === key)!.name,
         steps.map(one => ({ value: one.group, text: one.name })),
       )

@@ -1,8 +1,15 @@
 import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { people } from '@/core/people/people.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
-import { daysOf, daysToCome, mayReport, needsDays, noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import {
+  daysOf,
+  scheduledDaysOf,
+  canScheduleReports,
+  needsDays,
+  noPeriod,
+  type ReportOffer,
+} from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
@@ -40,7 +47,7 @@ function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDa
         options: [
           all,
           ...userIDs
-            .map(ID => ({ value: String(ID), label: lang.list([people.fromName(ID), people.amongNamesakes(ID)]) }))
+            .map(ID => ({ value: String(ID), label: lang.list([people.fromName(ID), people.distinguishingText(ID)]) }))
             .sort((a, b) => lang.compare(a.label, b.label)),
         ],
       },
@@ -63,7 +70,7 @@ function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDa
     ],
     request({ userID, routineID, roomType }) {
       const query = new URLSearchParams({
-        day: getDateText(onDay(day), '', true),
+        day: getDateText(dayToDate(day), '', true),
         routineGroup: group,
         quorlID: String(quorlID),
         ...(userID && { userID }),
@@ -77,7 +84,7 @@ function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDa
 
 /** PDF with how much each user did, on the selected day or in a period. */
 function dayReport({ day, quorlID }: PrintedDay): ReportOffer<{ period: ChosenPeriod }> {
-  const shownDay = toSeconds(onDay(day))
+  const shownDay = toSeconds(dayToDate(day))
   return {
     headline: lang.t('PDF Options', 'pdf'),
     formats: ['pdf'],
@@ -101,11 +108,11 @@ const workTable = ({ quorlID, flavour, group }: PrintedDay): ReportOffer<{ perio
   formats: ['xlsx', 'csv'],
   chosen: { period: noPeriod },
   fields: () => [{ name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks'), check: needsDays }],
-  schedule: mayReport('housekeeping', quorlID)
+  schedule: canScheduleReports('housekeeping', quorlID)
     ? ({ period }) => ({
         reportType: 'workGroupExport',
         quorlID,
-        meta: { filters: { selectedQuorl: quorlID, basicSettingsType: flavour, group, ...daysToCome(period) } },
+        meta: { filters: { selectedQuorl: quorlID, basicSettingsType: flavour, group, ...scheduledDaysOf(period) } },
       })
     : undefined,
   request: ({ period }) => ({

@@ -62,6 +62,6 @@ export async function findObjects(type: 'article' | 'asset', quorlID: Id, words:
   const { results = [] } = await ajax('sphinxSearch.json').post<Found>(query)
   return results.map(({ ID, title, curentVersion, quorlID: place }) => ({
     ID,
-    name: [curentVersion?.title ?? title, quorls.nameAmongOthers(place)].filter(Boolean).join(' · '),
+    name: [curentVersion?.title ?? title, quorls.nameIfSeveral(place)].filter(Boolean).join(' · '),
   }))
 }

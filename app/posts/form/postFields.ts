@@ -1,9 +1,9 @@
 import { lang } from '@/i18n/lang.ts'
-import type { Choice, FormEntry, FormField } from '@/ui/forms/formFields.ts'
-import { orderError } from '@/ui/inputs/periodText.ts'
+import type { FieldOption, FormEntry, FormField } from '@/ui/forms/formFields.ts'
+import { periodOrderError } from '@/ui/inputs/periodText.ts'
 import type { Id } from '@api/common.ts'
 import type { Lock } from '@api/house/entryTypes.ts'
-import { postRules, wordsOfPost, type PostAudience, type PostKind } from '@api/posts/posts.ts'
+import { postRules, postFormatOf, type PostAudience, type PostKind } from '@api/posts/posts.ts'
 import { postKinds } from '../postKinds.ts'
 import { isRestricted, type PostForm } from './postForm.ts'
 
@@ -76,7 +76,7 @@ function publishingFields(
   ]
 }
 
-const archiveOptions = (): Choice[] => [
+const archiveOptions = (): FieldOption[] => [
   { value: '', label: lang.t('Each reader archives it', 'news') },
   { value: 'datetime', label: lang.t('On a certain day', 'news') },
   { value: 'time', label: lang.t('After some time', 'news') },
@@ -95,7 +95,7 @@ function archiveFields(values: PostForm, { quorlID, archivedOn }: FieldContext):
       label: lang.t('Archived on', 'news'),
       required: true,
       // Posts can still be corrected when they are archived.
-      check: time => time !== archivedOn && (pastTimeError(time) || orderError(begins, Number(time))),
+      check: time => time !== archivedOn && (pastTimeError(time) || periodOrderError(begins, Number(time))),
     },
     deactivate === 'time' && {
       name: 'deactivateDays',
@@ -128,17 +128,17 @@ function archiveFields(values: PostForm, { quorlID, archivedOn }: FieldContext):
 /** Handovers always have recipients. For other posts, the user first selects whether they are for everybody. */
 function readerFields(values: PostForm, at: FieldContext): (FormField<PostForm> | false)[] {
   const { kind, quorlID, lock, mayRestrict } = at
-  const { needsPeople, usualAudience } = postRules[kind]
+  const { needsRecipients, defaultAudience } = postRules[kind]
   const people = { type: 'people', quorlID, exclusionStates: lock ? [lock] : [] } as const
-  const isOpen = (mayRestrict || usualAudience !== 2) && audienceField(values, at)
-  const recipients = (needsPeople || isRestricted(values.public)) && {
+  const isOpen = (mayRestrict || defaultAudience !== 2) && audienceField(values, at)
+  const recipients = (needsRecipients || isRestricted(values.public)) && {
     ...people,
     name: 'recipientList' as const,
-    users: !wordsOfPost(kind).onlyGroups,
+    users: !postFormatOf(kind).onlyGroups,
     label: postKinds[kind]().readers[2],
     required: true,
   }
-  if (!needsPeople) return [isOpen, recipients]
+  if (!needsRecipients) return [isOpen, recipients]
   return [
     recipients,
     isOpen,
@@ -176,7 +176,7 @@ export function postFields(values: PostForm, at: FieldContext): FormEntry<PostFo
         label: lang.t('Tell people about this change', 'news'),
       },
     ...readerFields(values, at),
-    ...(wordsOfPost(kind).hasArchive ? [...publishingFields(values, at), ...archiveFields(values, at)] : []),
+    ...(postFormatOf(kind).hasArchive ? [...publishingFields(values, at), ...archiveFields(values, at)] : []),
     { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
     at.isNew && {
       name: 'notifies',

@@ -1,10 +1,10 @@
 import { createListener, draftListener } from '@/ui/create/formListeners.ts'
 import type { Id } from '@api/common.ts'
-import { postWords, type PostKind } from '@api/posts/posts.ts'
+import { postFormats, type PostKind } from '@api/posts/posts.ts'
 import { createUrl, editUrl } from '../formUrls.ts'
 import { writableQuorls } from '../postOffers.ts'
 
-const kindOf = (word: string) => (Object.hasOwn(postWords, word) ? (word as PostKind) : undefined)
+const kindOf = (word: string) => (Object.hasOwn(postFormats, word) ? (word as PostKind) : undefined)
 
 /** Opens the form when another page requests new news, a handover or an idea. */
 export const postIntents = createListener({

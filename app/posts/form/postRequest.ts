@@ -1,17 +1,17 @@
-import { freeTag, itemsOfPeople, recipientsToJson } from '@/core/people/recipients.ts'
+import { freeTag, recipientItems, recipientsToJson } from '@/core/people/recipients.ts'
 import { hasValue, ucfirst } from '@/core/text.ts'
 import { getDateTimeText, toDate } from '@/core/time/dateTexts.ts'
-import type { Saving } from '@/entries/form/entryFormKind.ts'
+import type { SaveDetails } from '@/entries/form/entryFormKind.ts'
 import type { Id } from '@api/common.ts'
 import { dateOf } from '@api/time/days.ts'
 import { localTime } from '@api/time/localTime.ts'
-import { postRules, wordsOfPost, type PostKind, type PostRecord, type SavePostRequest } from '@api/posts/posts.ts'
+import { postRules, postFormatOf, type PostKind, type PostRecord, type SavePostRequest } from '@api/posts/posts.ts'
 import type { TemplateOptions } from '@api/entries/templates.ts'
 import { isUnpublished } from '../isToCome.ts'
 import { daysLater, newPostForm, type PostForm } from './postForm.ts'
 
 /** What a request needs in addition to the form values. */
-export interface SaveContext extends Saving {
+export interface SaveContext extends SaveDetails {
   kind: PostKind
   /** Whether a draft or template is based on an existing post. */
   isCopy?: boolean
@@ -28,13 +28,13 @@ function clockText(time: number, timezone: string): string {
 type TimeFormat = (time: number) => string
 /** Handovers send times in unix seconds, other posts as text. */
 const timeFormatOf = ({ kind, timezone }: SaveContext): TimeFormat =>
-  wordsOfPost(kind).inSeconds ? time => `@${time}` : time => clockText(time, timezone)
+  postFormatOf(kind).inSeconds ? time => `@${time}` : time => clockText(time, timezone)
 
 function publishingParams({ publishTime, createTime }: PostForm, { kind, role }: SaveContext, moment: TimeFormat) {
   // A post that is made from a template is published when it is sent.
   if (role === 'template' || publishTime === 'now') return { publishTime: 'now' as const }
   if (publishTime === 'datetime') return createTime ? { publishTime, publishDate: moment(createTime) } : {}
-  return wordsOfPost(kind).inSeconds ? { publishTime } : {}
+  return postFormatOf(kind).inSeconds ? { publishTime } : {}
 }
 
 function archiveParams(form: PostForm, moment: TimeFormat): Partial<SavePostRequest> {
@@ -50,17 +50,17 @@ function archiveParams(form: PostForm, moment: TimeFormat): Partial<SavePostRequ
 /** Posts for everybody have no recipients, except for kinds that always have some. */
 function recipientParams({ public: audience, recipientList, additionalReaders }: PostForm, kind: PostKind) {
   const { user, group } = recipientsToJson(recipientList)
-  if (postRules[kind].needsPeople) {
+  if (postRules[kind].needsRecipients) {
     return { recipients: user, groupRecipients: group, groupsAllowed: recipientsToJson(additionalReaders).group }
   }
   if (audience === 2) return { recipients: [], groupRecipients: [] }
-  return { recipients: wordsOfPost(kind).onlyGroups ? [] : user, groupRecipients: group }
+  return { recipients: postFormatOf(kind).onlyGroups ? [] : user, groupRecipients: group }
 }
 
 /** Converts the form values to a request. */
 export function toRequest(form: PostForm, context: SaveContext): SavePostRequest {
   const { kind, quorlID, ticket, templateID, changed, role, isCopy } = context
-  const { hasArchive, savesByID, hasCategory } = wordsOfPost(kind)
+  const { hasArchive, savesByID, hasCategory } = postFormatOf(kind)
   const moment = timeFormatOf(context)
   return {
     public: form.public,
@@ -85,7 +85,7 @@ export function toRequest(form: PostForm, context: SaveContext): SavePostRequest
 }
 
 export function savePath(kind: PostKind, changed?: Id): string {
-  const { path, savesByID } = wordsOfPost(kind)
+  const { path, savesByID } = postFormatOf(kind)
   if (savesByID) return `${path}/save`
   return changed ? `${path}/change/${changed}` : `${path}/create`
 }
@@ -110,7 +110,7 @@ export function fromPost(post: PostRecord, categoryName: string | null = null, n
   const defaults = newPostForm(now)
   const isPlanned = isUnpublished(post, now.getTime())
   const recipientIDs = {
-    user: wordsOfPost(post.itemType).onlyGroups ? [] : idsOf(recipients, 'user'),
+    user: postFormatOf(post.itemType).onlyGroups ? [] : idsOf(recipients, 'user'),
     group: idsOf(recipients, 'group'),
   }
   return {
@@ -118,8 +118,8 @@ export function fromPost(post: PostRecord, categoryName: string | null = null, n
     title: post.title,
     text: post.text,
     public: post.readPublic,
-    recipientList: itemsOfPeople(recipientIDs),
-    additionalReaders: itemsOfPeople({ group: idsOf(post.additionalReaders, 'group') }),
+    recipientList: recipientItems(recipientIDs),
+    additionalReaders: recipientItems({ group: idsOf(post.additionalReaders, 'group') }),
     categoryName,
     tags: post.tags.split(',').filter(Boolean).map(freeTag),
     recipientEdit: hasValue(post.recipientEdit),

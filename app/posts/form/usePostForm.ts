@@ -1,17 +1,17 @@
-import { itemsOfPeople } from '@/core/people/recipients.ts'
+import { recipientItems } from '@/core/people/recipients.ts'
 import { rights } from '@/core/house/rights.ts'
 import { roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { hotelTimezone } from '@/core/timeZones/timeZones.ts'
-import { givenToForm } from '@/entries/form/formOpening.ts'
+import { openingParams } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
-import { usualTemplate } from '@/entries/form/useFormContent.ts'
+import { hotelTemplateID } from '@/entries/form/useFormContent.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
 import type { Id } from '@api/common.ts'
 import { areaInfo } from '@api/house/entryTypes.ts'
 import {
   postRules,
-  wordsOfPost,
+  postFormatOf,
   type PostAnswer,
   type PostAudience,
   type PostKind,
@@ -31,11 +31,11 @@ type WrittenPost = PostRecord & Pick<FieldContext, 'onlyCorrects'>
 
 /** Form that creates and edits news, handovers and ideas. */
 export function usePostForm(kind: PostKind) {
-  const formParams = givenToForm()
+  const formParams = openingParams()
   const changed: Id | undefined = formParams.id ?? formParams[`${kind}ID`]
   /** Set if the form was opened to write to a certain user. */
-  const recipientList = itemsOfPeople({ user: formParams.userID ? [formParams.userID] : [] })
-  const { path, hasCategory } = wordsOfPost(kind)
+  const recipientList = recipientItems({ user: formParams.userID ? [formParams.userID] : [] })
+  const { path, hasCategory } = postFormatOf(kind)
   const { rights: modules, lock } = areaInfo(kind)
   const hasRight = (action: string, quorlID: Id) => rights.hasAccess(quorlID, modules[0]!, action)
   const readersHint = ref('')
@@ -43,9 +43,9 @@ export function usePostForm(kind: PostKind) {
 
   /** Returns the wanted audience, or the default if the user may not write to selected recipients only. */
   function allowedAudience(wanted: PostAudience, quorlID: Id): PostAudience {
-    const { usualAudience } = postRules[kind]
-    if (changed || hasRight('private', quorlID) || (wanted >= 0 && usualAudience !== 2)) return wanted
-    return usualAudience
+    const { defaultAudience } = postRules[kind]
+    if (changed || hasRight('private', quorlID) || (wanted >= 0 && defaultAudience !== 2)) return wanted
+    return defaultAudience
   }
 
   const post = useEntryForm<PostForm, WrittenPost, PostAnswer>({
@@ -68,21 +68,21 @@ export function usePostForm(kind: PostKind) {
         onlyCorrects: Boolean(changed && entry.value?.onlyCorrects),
         isNew: !changed,
         archivedOn: changed ? entry.value?.deactivateOn : undefined,
-        hasFiles: files.areShown(),
+        hasFiles: files.hasVisibleFiles(),
         readersHint: readersHint.value,
         categories: hasCategory ? ideaCategories.of(quorlID).map(({ name }) => name) : [],
         usedTags: tags,
       }),
 
-    async begin({ opened: { locationID, locExtra, words, text }, form, quorlID }) {
+    async fillNew({ opened: { locationID, locExtra, words, text }, form, quorlID }) {
       form.fill({ recipientList })
       if (locationID) await roomLocations.ready().catch(() => undefined)
       // Posts have no location, so the title begins with it.
       const locationName = locExtra ?? (locationID && roomLocations.find(locationID)?.name)
       const title = [locationName, words].filter(Boolean).join(': ')
       // Kinds that always have recipients are only for them by default.
-      const { needsPeople, usualAudience } = postRules[kind]
-      const audience = allowedAudience(needsPeople ? usualAudience : -1, quorlID.value)
+      const { needsRecipients, defaultAudience } = postRules[kind]
+      const audience = allowedAudience(needsRecipients ? defaultAudience : -1, quorlID.value)
       form.fill({ public: audience, ...(title && { title }), ...(text && { text }) })
     },
 
@@ -124,14 +124,14 @@ export function usePostForm(kind: PostKind) {
       { leads: ['publishTime', 'createTime'] },
       { leads: ['deactivate', 'deactivateOn', 'deactivateActivity', 'deactivateDays', 'deactivateHours'] },
     ],
-    workedOut: unusedFields,
+    derivedValues: unusedFields,
     editUrl: ({ ID }) => editUrl(kind, ID),
     request: (values, saving) => ({
       path: savePath(kind, saving.changed),
       body: toRequest(values, {
         ...saving,
         kind,
-        templateID: saving.templateID ?? usualTemplate(kind, saving.quorlID),
+        templateID: saving.templateID ?? hotelTemplateID(kind, saving.quorlID),
         isCopy: Boolean(changed),
         timezone: hotelTimezone(),
       }),

@@ -1,7 +1,7 @@
-import { itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
+import { recipientItems, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
 import type { HandbookCategory } from '@api/posts/articles.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
-import { inherited } from '@api/house/inheritance.ts'
+import { inheritedValue } from '@api/house/inheritance.ts'
 
 /** Whether changes need approval: no, by the people named here, or as in the category above. */
 export const approvalSettings = { none: 0, own: 1, above: 2 } as const
@@ -28,7 +28,7 @@ const settingOf = ({ approvalPermission }: HandbookCategory, isRoot: boolean): A
   return isRoot ? approvalSettings.none : approvalSettings.above
 }
 
-const peopleOf = (json: RecipientsJson | 0 | null | undefined) => (json ? itemsOfPeople(json) : [])
+const peopleOf = (json: RecipientsJson | 0 | null | undefined) => (json ? recipientItems(json) : [])
 
 /** Returns the form values for a category's own settings, without inherited ones. */
 export function categoryForm(category: HandbookCategory, isRoot: boolean): CategoryForm {
@@ -65,4 +65,4 @@ export const categoryRequest = (form: CategoryForm) => ({
 
 /** Returns who has a permission in a category that doesn't set it. `path` contains the categories above. */
 export const inheritedFrom = (path: HandbookCategory[], permission: Permission): TagInputItem[] =>
-  peopleOf(inherited<RecipientsJson | 0>(path, permission))
+  peopleOf(inheritedValue<RecipientsJson | 0>(path, permission))

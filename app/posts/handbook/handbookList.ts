@@ -6,7 +6,7 @@ import { sameId, ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseQuorl } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import { choice, order, type FilterField } from '@/ui/list/filterFields.ts'
+import { selectFilterField, orderFilterField, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
@@ -19,7 +19,7 @@ import { importArticles, type ImportOptions } from './import/importArticles.ts'
 /** The current category. Users open it like a page, so the back button leads out of it. */
 const categoryFilter = (): FilterField => ({
   params: { categoryID: '' },
-  isApart: true,
+  isSeparate: true,
   summary: ({ categoryID }) => (categoryID && handbookCategories.find(categoryID)?.name) || undefined,
 })
 
@@ -67,7 +67,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
   search: { listingObj: true },
   filters: [
     categoryFilter(),
-    order({
+    orderFilterField({
       label: lang.t('Sort', 'handbook'),
       options: [
         { value: 'alphabetically', label: lang.t('A to Z', 'handbook') },
@@ -75,7 +75,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
       ],
       otherwise: 'alphabetically',
     }),
-    choice({
+    selectFilterField({
       name: 'sortFirst',
       label: lang.t('What comes first', 'handbook'),
       options: [
@@ -83,7 +83,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
         { value: 'articlesFirst', label: lang.t('Articles', 'handbook') },
       ],
       otherwise: 'categoriesFirst',
-      told: 'never',
+      inSummary: 'never',
     }),
   ],
   section: item => (isArticle(item) ? lang.t('Articles', 'handbook') : ''),

@@ -1,5 +1,5 @@
 import { sameId } from '@/core/text.ts'
-import { isOvertaken, type ArticleAnswer, type ArticleVersion } from '@api/posts/articles.ts'
+import { isSuperseded, type ArticleAnswer, type ArticleVersion } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 
 type Shown = Pick<ArticleAnswer, 'article'> & Partial<Pick<ArticleAnswer, 'currentUserRights'>>
@@ -15,6 +15,6 @@ export const awaitsApproval = ({ article }: Pick<ArticleAnswer, 'article'>) =>
 export function versionToShow({ article, currentUserRights }: Shown, me: Id | undefined): ArticleVersion {
   const { curentVersion, pendingVersion } = article
   if (!pendingVersion) return curentVersion
-  const isMine = sameId(pendingVersion.createrID, me) && !isOvertaken(pendingVersion, curentVersion)
+  const isMine = sameId(pendingVersion.createrID, me) && !isSuperseded(pendingVersion, curentVersion)
   return isMine || (awaitsApproval({ article }) && currentUserRights?.approve) ? pendingVersion : curentVersion
 }

@@ -7,7 +7,7 @@ import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
 import { pdfModal } from '@/entries/reports/pdfModal.ts'
 import { useMuting } from '@/entries/useMuting.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/choose.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
@@ -50,7 +50,7 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
           path: 'article',
           name: { id: article.ID },
           roles: article.roles,
-          mayIgnore: Boolean(currentUserRights?.ignore),
+          canMute: Boolean(currentUserRights?.ignore),
         }
       )
     },
@@ -74,18 +74,21 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
     run(async () => {
       const [{ langGroup }] = await Promise.all([articles.languages(article), languagesReady()])
       const translations = langGroup.filter(({ ID }) => String(ID) !== String(article.ID))
-      const chosen = await choose<(typeof translations)[number] | 'arrange'>(lang.t('Other languages', 'handbook'), [
-        ...translations.map(one => ({
-          value: one,
-          text: lang.labelled(
-            languageName(one.lang),
-            one.currentUserRights.read ? one.curentVersion.title : lang.t('(no permission)', 'handbook'),
-          ),
-        })),
-        ...(answer.value?.currentUserRights.edit
-          ? [{ value: 'arrange' as const, text: lang.t('Link translations', 'handbook') }]
-          : []),
-      ])
+      const chosen = await chooseOption<(typeof translations)[number] | 'arrange'>(
+        lang.t('Other languages', 'handbook'),
+        [
+          ...translations.map(one => ({
+            value: one,
+            text: lang.labelled(
+              languageName(one.lang),
+              one.currentUserRights.read ? one.curentVersion.title : lang.t('(no permission)', 'handbook'),
+            ),
+          })),
+          ...(answer.value?.currentUserRights.edit
+            ? [{ value: 'arrange' as const, text: lang.t('Link translations', 'handbook') }]
+            : []),
+        ],
+      )
       if (chosen === 'arrange') await arrangeLanguages(article)
       else if (chosen?.currentUserRights.read) openActivity({ itemType: 'article', ID: chosen.ID })
     })

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { FailedReply } from '@/core/requests/reply.ts'
+import { RequestError } from '@/core/requests/reply.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -31,7 +31,7 @@ export function fieldValues(action: ApiAction, values: AnyValues): DoActionReque
   }
 }
 
-const isLost = (failure: unknown) => failure instanceof FailedReply && [0, 502, 504].includes(failure.status)
+const isLost = (failure: unknown) => failure instanceof RequestError && [0, 502, 504].includes(failure.status)
 
 /** Starts actions of a handover's partner. If a response gets lost, sending the same action again doesn't repeat it. */
 export function usePartnerActions({ entry, reload }: HandoverReading) {
@@ -94,7 +94,7 @@ export function usePartnerJobs({ entry, isFresh, reload }: HandoverReading) {
       .post<RunJobAnswer>({ jobID })
       .then(({ status }) => status !== 'pending')
       // The user has no access to the handover any more, which the next reload will show.
-      .catch(failure => failure instanceof FailedReply && failure.status === 403)
+      .catch(failure => failure instanceof RequestError && failure.status === 403)
     if (hasLeft) return
     if (!isOver) return void setTimeout(() => hasLeft || void run(jobID), retryDelayMs)
     runningJobs.delete(jobID)

@@ -1,4 +1,4 @@
-import { answerOf } from '@/core/requests/refusal.ts'
+import { errorBody } from '@/core/requests/refusal.ts'
 import { headlineOf, takeText } from '@/entries/conflicts/conflictTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
@@ -9,7 +9,7 @@ import type { EditConflict } from '@api/entries/templates.ts'
  * version. Returns undefined if the user cancels, and rethrows other errors.
  */
 export async function resolveEditConflict(failure: unknown, theirs = ''): Promise<'mine' | 'theirs' | undefined> {
-  const conflict = answerOf<EditConflict>(failure)
+  const conflict = errorBody<EditConflict>(failure)
   if (!conflict.changedBy) throw failure
   const choice = await confirmModal.ask({
     headline: headlineOf(conflict),

@@ -1,4 +1,4 @@
-import { withoutEnd } from '@/entries/richText/linkAddresses.ts'
+import { trimPunctuation } from '@/entries/richText/linkAddresses.ts'
 
 /**
  * "#" at the start of a line or after a character that isn't a letter or digit, and the text up to a space or comma,
@@ -20,7 +20,7 @@ export function htmlToText(markup: string): string {
 
 /** IDs of the YouTube videos to which a text links, in their order. */
 export const youtubeIDs = (text: string): string[] =>
-  wordsOf(text).flatMap(word => youtube.exec(withoutEnd(word))?.[1] ?? [])
+  wordsOf(text).flatMap(word => youtube.exec(trimPunctuation(word))?.[1] ?? [])
 
 /**
  * Returns the links in a text without videos. While the user is typing, the last link only counts when something
@@ -32,7 +32,7 @@ export function findLinks(text: string, isTyping = false): string[] {
   const finished = isTyping ? text.replace(/\S+\n?$/, '') : text
   return wordsOf(finished)
     .flatMap(word => /https?:\/\/\S+/i.exec(word)?.[0] ?? [])
-    .map(withoutEnd)
+    .map(trimPunctuation)
     .filter(link => !link.includes('youtube'))
 }
 

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { unsentText } from '@/entries/unsent/unsentText.ts'
-import { askForEntry } from '@/entries/readAhead.ts'
+import { localTextDraft } from '@/entries/unsent/unsentText.ts'
+import { requestEntry } from '@/entries/readAhead.ts'
 import { uploads, type UploadOptions } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { MomentAnswer, MomentRecord, SaveMomentRequest } from '@api/posts/moments.ts'
@@ -9,7 +9,7 @@ const momentIn = async (request: PromiseLike<MomentAnswer>) => (await request).m
 
 export const moments = {
   read: (momentID: Id, background = false) =>
-    momentIn(askForEntry<MomentAnswer>(`moments.json/${momentID}`, undefined, background)),
+    momentIn(requestEntry<MomentAnswer>(`moments.json/${momentID}`, undefined, background)),
   save: (request: SaveMomentRequest, key: string) =>
     momentIn(ajax('moments/save').change<MomentAnswer>(request, { key })),
   delete: (momentID: Id) => ajax(`moments/delete/${momentID}`).change<Answer>({ momentID }),
@@ -25,5 +25,5 @@ export const moments = {
       kept ?? { uploaded: moment?.attachements },
     ),
   /** The draft on this device: of a new moment, or of changes to one. */
-  draftOf: (momentID?: Id) => unsentText(momentID ? `moment_edit${momentID}` : 'moment'),
+  draftOf: (momentID?: Id) => localTextDraft(momentID ? `moment_edit${momentID}` : 'moment'),
 }

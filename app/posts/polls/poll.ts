@@ -1,8 +1,8 @@
 import { recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { losesVotes, pollAudience, type PollRecord, type SavePollRequest } from '@api/posts/polls.ts'
-import { wordsOfPost, type PostKind } from '@api/posts/posts.ts'
+import { invalidatesVotes, pollAudience, type PollRecord, type SavePollRequest } from '@api/posts/polls.ts'
+import { postFormatOf, type PostKind } from '@api/posts/posts.ts'
 
 export interface PollSubject {
   kind: PostKind
@@ -68,7 +68,7 @@ function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollRequest,
       stillAnswers: Object.fromEntries(
         form.answers.filter(answer => answer.ID && hasText(answer)).map(({ ID, text }) => [String(ID), text]),
       ),
-      deleteReplies: losesVotes(former, form),
+      deleteReplies: invalidatesVotes(former, form),
       editVersion: former.editVersion,
     }),
   }
@@ -76,7 +76,7 @@ function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollRequest,
 
 /** Requests for the poll of a post. */
 export function poll(kind: PostKind, subjectID: Id) {
-  const base = `${wordsOfPost(kind).path}/poll`
+  const base = `${postFormatOf(kind).path}/poll`
   const send = (word: string, body: object) => ajax(`${base}/${word}`).change<Answer>({ subjectID, ...body })
   return {
     create: (form: PollForm) => send('create', pollRequest(form)),

@@ -1,21 +1,21 @@
 import { range } from '@/core/text.ts'
-import { localDay, onDay } from '@/core/time/dates.ts'
+import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { daysOfAppointment, type AppointmentRow } from '@api/tasks/calendar.ts'
 import type { Day } from '@api/time/days.ts'
 
 type AppointmentPeriod = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
 
-const localDayOf = (time: number): Day => localDay(new Date(time * 1000))
+const localDayOf = (time: number): Day => dateToDay(new Date(time * 1000))
 
 /** Returns the days of an appointment in the device's time zone. */
-export const daysHere = (appointment: AppointmentPeriod) => daysOfAppointment(appointment, localDayOf)
+export const localDays = (appointment: AppointmentPeriod) => daysOfAppointment(appointment, localDayOf)
 
 /** Returns midnight of the first day for an all-day appointment, otherwise the start. */
 export const startOf = (appointment: AppointmentPeriod): Date =>
-  appointment.isAllDay ? onDay(daysHere(appointment).first) : new Date(appointment.startTime * 1000)
+  appointment.isAllDay ? dayToDate(localDays(appointment).first) : new Date(appointment.startTime * 1000)
 
 export const isOver = (appointment: AppointmentPeriod, now = new Date()) =>
-  appointment.isAllDay ? daysHere(appointment).last < localDay(now) : appointment.endTime * 1000 <= now.getTime()
+  appointment.isAllDay ? localDays(appointment).last < dateToDay(now) : appointment.endTime * 1000 <= now.getTime()
 
 /** Sorts all-day appointments first, then by start. */
 const byStart = (a: AppointmentPeriod, b: AppointmentPeriod) =>

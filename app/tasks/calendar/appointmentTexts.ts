@@ -1,12 +1,12 @@
 import { roomLocations } from '@/core/house/trees.ts'
 import { getDateText, getTimeText } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { timeZoneText, inDifferentTimezone } from '@/core/timeZones/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Mark, Tone } from '@/ui/marks.ts'
+import type { Badge, Tone } from '@/ui/marks.ts'
 import type { AppointmentRow, ParticipationState } from '@api/tasks/calendar.ts'
 import type { Day } from '@api/time/days.ts'
-import { daysHere } from './appointmentDays.ts'
+import { localDays } from './appointmentDays.ts'
 
 type AppointmentPeriod = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
 
@@ -14,8 +14,8 @@ const shortDate = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText
 
 /** Formats date and time in one line. */
 export function whenText(appointment: AppointmentPeriod & Pick<AppointmentRow, 'quorlID'>): string {
-  const { first, last } = daysHere(appointment)
-  const [start, end] = [shortDate(onDay(first)), shortDate(onDay(last))]
+  const { first, last } = localDays(appointment)
+  const [start, end] = [shortDate(dayToDate(first)), shortDate(dayToDate(last))]
   if (appointment.isAllDay)
     return lang.list([first === last ? start : `${start} - ${end}`, lang.t('all-day', 'calendar')])
   const zone = inDifferentTimezone(appointment.quorlID)
@@ -27,10 +27,10 @@ export function whenText(appointment: AppointmentPeriod & Pick<AppointmentRow, '
 
 /** Returns start and end of an appointment as shown on one of its days. */
 export function hoursOn(appointment: AppointmentPeriod, day: Day): [string, string?] {
-  const { first, last } = daysHere(appointment)
+  const { first, last } = localDays(appointment)
   const until = (text: string) => lang.t('until %time', 'calendar', { '%time': text })
   // Within a week, the weekday is enough.
-  const lastName = last - day < 7 ? lang.dayShort(onDay(last).getDay()) : getDateText(onDay(last))
+  const lastName = last - day < 7 ? lang.dayShort(dayToDate(last).getDay()) : getDateText(dayToDate(last))
   const lastDay = last > day ? until(lastName ?? '') : undefined
   if (appointment.isAllDay || (day > first && day < last)) return [lang.t('All day', 'calendar'), lastDay]
   if (day > first) return [until(getTimeText(appointment.endTime))]
@@ -42,7 +42,7 @@ export const placeText = ({ locationID, locExtra }: Pick<AppointmentRow, 'locati
 
 const tones: Record<ParticipationState, Tone> = { accepted: 'done', denied: 'late', maybe: 'soon', pending: 'open' }
 
-export const participationBadge = (state: ParticipationState): Mark => ({
+export const participationBadge = (state: ParticipationState): Badge => ({
   text: lang.t(`${state}CalendarState`, 'calendar'),
   tone: tones[state],
 })

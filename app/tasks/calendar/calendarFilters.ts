@@ -1,5 +1,5 @@
 import type { FilterField } from '@/ui/list/filterFields.ts'
-import { searchWords } from '@/ui/list/filterFields.ts'
+import { searchFilterField } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -34,7 +34,7 @@ const whichCalendars = (): FilterField => ({
 /** Returns the calendar's filters as lists have them: search words, calendars, and saved views. */
 export function calendarFilters({ view, search, go }: ReturnType<typeof useCalendarState>): ListFilters {
   return {
-    fields: computed(() => [searchWords(), whichCalendars()]),
+    fields: computed(() => [searchFilterField(), whichCalendars()]),
     texts: computed(() => ({ search: search.value })),
     chosen: computed(() => ({})),
     set: ({ search: words }) => words !== undefined && go({ search: words.trim() }),

@@ -11,7 +11,7 @@ import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { CalendarEvent } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
-import { memorizedWord, noticeWord } from '@api/house/entryTypes.ts'
+import { savedItemTypeOf, notificationTypeOf } from '@api/house/entryTypes.ts'
 import {
   mdiBellOffOutline,
   mdiBellOutline,
@@ -83,8 +83,8 @@ export function useAppointmentMenu({ event, me, show, reload, leave }: MenuConte
     const isIgnored = has('IGNORER')
     return [
       ...(mayEdit ? [{ text: lang.t('Edit', 'calendar'), icon: mdiPencilOutline, run: () => edit(appointment) }] : []),
-      ...memorizeItems(memorizedWord(appointment), appointment),
-      ...announceItems({ ...appointment, itemType: noticeWord(appointment) }),
+      ...memorizeItems(savedItemTypeOf(appointment), appointment),
+      ...announceItems({ ...appointment, itemType: notificationTypeOf(appointment) }),
       ...(mayIgnore && isIgnored
         ? [{ text: lang.t('Enable notifications', 'calendar'), icon: mdiBellOutline, run: () => ignore(false) }]
         : []),

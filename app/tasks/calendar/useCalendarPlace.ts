@@ -1,6 +1,6 @@
 import { afterPaint } from '@/core/afterPaint.ts'
 import { getDateFromText, getDateText } from '@/core/time/dateTexts.ts'
-import { localDay, onDay } from '@/core/time/dates.ts'
+import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { router } from '@/core/pages/router.ts'
 import type { Day } from '@api/time/days.ts'
@@ -20,13 +20,13 @@ const textOf = (value: LocationQuery[string] | undefined) => (typeof value === '
 
 const read = ({ view, date, search }: LocationQuery): CalendarState => ({
   view: view === 'day' ? 'day' : 'month',
-  day: localDay(getDateFromText(textOf(date)) || onDay(today())),
+  day: dateToDay(getDateFromText(textOf(date)) || dayToDate(today())),
   search: textOf(search).trim(),
 })
 const write = ({ view, day, search }: CalendarState) => ({
   view,
   // No date means today, even after midnight.
-  date: day === today() ? undefined : getDateText(onDay(day), '', true),
+  date: day === today() ? undefined : getDateText(dayToDate(day), '', true),
   search: search || undefined,
 })
 

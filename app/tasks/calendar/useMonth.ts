@@ -1,8 +1,8 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { localDay, monthWeeks, onDay } from '@/core/time/dates.ts'
-import { isOfType, staysFresh } from '@/core/notices/staysFresh.ts'
+import { dateToDay, monthWeeks, dayToDate } from '@/core/time/dates.ts'
+import { isOfType, useAutoRefresh } from '@/core/notices/staysFresh.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import type { AppointmentsAnswer, AppointmentsRequest } from '@api/tasks/calendar.ts'
 import type { Day } from '@api/time/days.ts'
 import { computed } from 'vue'
@@ -13,7 +13,7 @@ import { isDeleted } from './deleteAppointment.ts'
 /** Loads the month of a day, in whole weeks, with the appointments of all visible calendars. */
 export function useMonth(day: () => Day) {
   const month = computed(() => {
-    const date = onDay(day())
+    const date = dayToDate(day())
     return 12 * date.getFullYear() + date.getMonth()
   })
   const weeks = computed(() => {
@@ -23,18 +23,18 @@ export function useMonth(day: () => Day) {
   const first = computed(() => weeks.value[0]![0]!)
   const last = computed(() => weeks.value.at(-1)!.at(-1)!)
 
-  const { data, busy, failed, reload } = useReading(() => {
+  const { data, busy, failed, reload } = useAsyncData(() => {
     const request: AppointmentsRequest = { start: toSeconds(first.value), end: toSeconds(last.value) }
     return ajax('calendar2.json').postc<AppointmentsAnswer>(request)
   }, month)
-  staysFresh(reload, entry => isOfType(entry, 'calendar'))
+  useAutoRefresh(reload, entry => isOfType(entry, 'calendar'))
 
   const placed = computed(() => {
     const shown = data.value?.events?.filter(
       appointment =>
         calendars.isVisible(appointment.calendarID, Boolean(appointment.ownState)) && !isDeleted(appointment),
     )
-    return groupByDay(shown ?? [], localDay(first.value), localDay(last.value))
+    return groupByDay(shown ?? [], dateToDay(first.value), dateToDay(last.value))
   })
   return {
     data,

@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
-import { changeAtOnce } from '@/ui/changeAtOnce.ts'
+import { optimisticUpdate } from '@/ui/changeAtOnce.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { TaskRole } from '@api/tasks/tasks.ts'
 import { computed, type ShallowRef } from 'vue'
@@ -35,7 +35,7 @@ export function useOwnRoles<Entry extends WithRoles>(
       const { taskID, dayID } = entry.value!
       return ajax(path(isOn)).change<Answer>({ taskID, dayID })
     }
-    return changeAtOnce(hasRole, send, () => events.emit('itemUpdated', { item: entry.value! }))
+    return optimisticUpdate(hasRole, send, () => events.emit('itemUpdated', { item: entry.value! }))
   }
   const ignore = roleChange('IGNORER', isOn => `${area}/${isOn ? 'ignore' : 'unignore'}`)
   const changeObserving = roleChange('SUBSCRIBER', () => 'tasks2/observe')

@@ -24,7 +24,7 @@ export interface ChecklistApi {
   /** Whether the work has ended: then no open item is marked as the next one. */
   isOver?: boolean
   /** Whether the work is still in progress: then even answers of days ago can be changed without confirmation. */
-  isUnderWay?: boolean
+  isInProgress?: boolean
   /** How follow-up entries refer to the entry, if not by `subject`. */
   origin?: object
   /** Location of the entry, for follow-up entries. */
@@ -39,5 +39,5 @@ export interface ChecklistApi {
    * Set if something has to be done before answering: tells the user what. Answers written meanwhile are held on the
    * device.
    */
-  needsFirst?: () => void
+  showRequirement?: () => void
 }

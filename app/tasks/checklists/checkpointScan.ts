@@ -2,7 +2,7 @@ import type { ScannedTag } from '@/device/tags.ts'
 import { smartTagCode } from '@/core/house/smartTags.ts'
 import type { Quest } from '@api/tasks/checklists.ts'
 import { isCheckpoint, isHeadline, needsTag } from '@api/tasks/quests.ts'
-import { typedCode } from '@api/operations/tags.ts'
+import { readTagCode } from '@api/operations/tags.ts'
 import { activeCheckpoint, type AnsweredChecklist } from './answers/questOrder.ts'
 import { isOpen } from './answers/shownAnswers.ts'
 import { isTagOf } from './quests.ts'
@@ -11,7 +11,7 @@ import { isTagOf } from './quests.ts'
 export function parseTagCode(text: string): ScannedTag | undefined {
   const code = smartTagCode(text)
   if (code) return { smartTagID: code }
-  const typed = typedCode(text) ?? (/^[^\s:]+$/.test(text) ? text : undefined)
+  const typed = readTagCode(text) ?? (/^[^\s:]+$/.test(text) ? text : undefined)
   return typed ? { smartTagID: typed } : undefined
 }
 

@@ -2,7 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import type { Checklist, Quest } from '@api/tasks/checklists.ts'
 import { metaOf } from '@api/tasks/quests.ts'
 import { expect, it, vi } from 'vitest'
-import { addQuest, insertQuestAfterCheckpoint, newChecklist, submit, validateChecklist } from './editing.ts'
+import { addQuest, insertQuestAfterCheckpoint, newChecklist, submitChecklist, validateChecklist } from './editing.ts'
 
 const quest = (fields: Partial<Quest> = {}): Quest => ({
   questType: 'quest',
@@ -52,7 +52,7 @@ it('after a save every item has its ID, so that the next save adds nothing twice
   })
   ajax.setSI('session')
   const checklist = { ...list(quest({ ID: 11 }), quest()), ID: 1 }
-  const saved = await submit(checklist, {
+  const saved = await submitChecklist(checklist, {
     apiBase: 'tm2/checklists',
     subject: { taskID: 5, title: 'Tap' },
     transferResponses: true,

@@ -12,7 +12,7 @@ import type {
   QuestType,
 } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { storedNumber } from '@api/numbers.ts'
+import { parseStoredNumber } from '@api/numbers.ts'
 import { isCheckpoint, isFilled, metaOf } from '@api/tasks/quests.ts'
 
 /** Selectable increments of a number. The default is "1". */
@@ -73,7 +73,7 @@ export type ChecklistError = 'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'DOUBLE_SELE
 
 /** Returns what is wrong with the limits of a number. */
 function limitError({ numberMin, numberMax }: QuestMeta): string | false {
-  const [min = -Infinity, max = Infinity] = [storedNumber(numberMin), storedNumber(numberMax)]
+  const [min = -Infinity, max = Infinity] = [parseStoredNumber(numberMin), parseStoredNumber(numberMax)]
   if (Number.isNaN(min)) return lang.t('Min has to be a number!', 'checklist')
   if (Number.isNaN(max)) return lang.t('Max has to be a number!', 'checklist')
   const least = lang.t('At least %number', 'checklist', { '%number': lang.number(min) })
@@ -110,7 +110,10 @@ export interface SaveOptions extends Pick<
 }
 
 /** Saves a checklist. Returns it with its current IDs, so that saving the same form again adds nothing twice. */
-export async function submit(checklist: Checklist, { apiBase, subject, ...options }: SaveOptions): Promise<Checklist> {
+export async function submitChecklist(
+  checklist: Checklist,
+  { apiBase, subject, ...options }: SaveOptions,
+): Promise<Checklist> {
   const { quests } = checklist
   const { transferResponses = 0 } = options
   const request = { ...subject, ...checklist, ...options, transferResponses } as ChecklistSaveRequest

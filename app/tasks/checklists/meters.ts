@@ -6,7 +6,7 @@ export const meters = shallowRef<{
   /** Loads the data in advance, so that mistakes are found offline, too. */
   prepare: (assets: QuestAsset[]) => void
   /** Returns why a reading is implausible, or undefined. `former` is the reading that it replaces. */
-  oddity: (asset: QuestAsset, value: number, former?: number) => string | undefined
+  plausibilityError: (asset: QuestAsset, value: number, former?: number) => string | undefined
 }>()
 
 export const metersOf = (quests: Quest[]): QuestAsset[] =>

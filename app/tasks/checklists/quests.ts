@@ -1,4 +1,4 @@
-import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
+import { roomLocations, type CategoryTree } from '@/core/house/trees.ts'
 import { hasValue, plainText } from '@/core/text.ts'
 import type { ScannedTag } from '@/device/tags.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -26,13 +26,13 @@ export function isTagOf(quest: Quest, tag: ScannedTag): boolean {
 }
 
 /** Returns the node of a tree in the format of checklists, or an empty list if the tree doesn't have it. */
-const nodeTag = (tree: TreeQuestions, id: Id): ChecklistTag[] => {
+const nodeTag = (tree: CategoryTree, id: Id): ChecklistTag[] => {
   const node = tree.getSearchInputValue(id)
   return node ? [node] : []
 }
 
 /** Returns locations or categories as a list: older checklists have a single ID. */
-export const asTags = (value: Id | ChecklistTag[] | undefined, tree: TreeQuestions): ChecklistTag[] =>
+export const asTags = (value: Id | ChecklistTag[] | undefined, tree: CategoryTree): ChecklistTag[] =>
   Array.isArray(value) ? value : hasValue(value) ? nodeTag(tree, value!) : []
 
 /** Returns the location of a checkpoint, or that of follow-up entries. */

@@ -37,7 +37,7 @@ export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
     isPrivate: !entry.clResponses,
     recipients: getChecklistRecipients(entry, user.get()?.ID ?? 0),
     isOver: entry.stateString === 'done',
-    isUnderWay: !['inEvaluation', 'done'].includes(entry.stateString) && !isPastOccurrence(entry),
+    isInProgress: !['inEvaluation', 'done'].includes(entry.stateString) && !isPastOccurrence(entry),
     locationID,
     mayEditFiles: rights.edit,
     ...(rights.edit && { setupUrl: `/walk/setup/${taskID}/${dayID}` }),

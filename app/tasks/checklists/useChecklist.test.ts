@@ -4,7 +4,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import type { Quest, QuestState } from '@api/tasks/checklists.ts'
 import { afterEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, shallowRef } from 'vue'
-import { deviceLog } from './answers/deviceLog.ts'
+import { answerStore } from './answers/deviceLog.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { meters } from './meters.ts'
 import { useChecklist } from './useChecklist.ts'
@@ -50,7 +50,7 @@ it('sends an implausible reading only after the user has confirmed it', () => {
     recipients: { 0: { roles: ['recipient'] } },
   } as unknown as ChecklistApi
   const open = () => effectScope().run(() => useChecklist(() => api, { completed: vi.fn(), changed: vi.fn() }))!
-  meters.value = { prepare: vi.fn(), oddity: (_, value) => (value > 500 ? 'Too much' : undefined) }
+  meters.value = { prepare: vi.fn(), plausibilityError: (_, value) => (value > 500 ? 'Too much' : undefined) }
   const shownState = ({ answerOf, counts }: ReturnType<typeof open>) => {
     const { response, doubt } = answerOf(quest)
     return [response, doubt?.text, counts.open]
@@ -82,7 +82,7 @@ it('asks whether all is done after the last implausible reading, though the serv
     responses: [{ questID: 1, userID: 0, activeUserID: 0, state: 'done', response: '100', createTime: 1 }],
     recipients: { 0: { roles: ['recipient'] } },
   } as unknown as ChecklistApi
-  meters.value = { prepare: vi.fn(), oddity: (_, value) => (value > 500 ? 'Too much' : undefined) }
+  meters.value = { prepare: vi.fn(), plausibilityError: (_, value) => (value > 500 ? 'Too much' : undefined) }
   const completed = vi.fn()
   const checklist = effectScope().run(() => useChecklist(() => api, { completed, changed: vi.fn() }))!
   checklist.giveText(quest, '9999')
@@ -129,21 +129,21 @@ it.each([
     return new Response('{"success":true}', { headers: { 'Content-Type': 'application/json' } })
   })
   checklist.give(quest, { state: 'problem' })
-  await vi.waitFor(() => expect(deviceLog.value.waiting).toHaveLength(0))
+  await vi.waitFor(() => expect(answerStore.value.waiting).toHaveLength(0))
   await nextTick()
   expect(handle).toHaveBeenCalledTimes(times)
 })
 
 it('holds texts until answering is allowed, then sends them, but holds no mere taps', async () => {
   const quests: Quest[] = [1, 2, 3].map(ID => ({ ID, questType: 'quest', response: 'optional' }))
-  const needsFirst = vi.fn()
+  const showRequirement = vi.fn()
   const locked = {
     apiBase: 'tm2/checklists',
     subject: { type: 'TASK', taskID: 11 },
     checklist: { ID: 1, quests },
     responses: [],
     recipients: { 0: { roles: ['recipient'] } },
-    needsFirst,
+    showRequirement,
   } as Partial<ChecklistApi> as ChecklistApi
   const api = shallowRef(locked)
   const open = () => effectScope().run(() => useChecklist(() => api.value, { completed: vi.fn(), changed: vi.fn() }))!
@@ -151,16 +151,16 @@ it('holds texts until answering is allowed, then sends them, but holds no mere t
   before.giveText(quests[0]!, 'The tap drips')
   before.give(quests[1]!, { state: 'done', comment: 'Dusty' })
   before.give(quests[2]!, { state: 'done' })
-  expect(needsFirst).toHaveBeenCalledTimes(3)
+  expect(showRequirement).toHaveBeenCalledTimes(3)
   // The user has left the list, and returns.
   const checklist = open()
-  const shownState = () => [quests.map(quest => checklist.answerOf(quest).state), deviceLog.value.waiting.length]
+  const shownState = () => [quests.map(quest => checklist.answerOf(quest).state), answerStore.value.waiting.length]
   expect(shownState()).toEqual([['done', 'done', 'unset'], 0])
   // Work that begins with an answer can't have begun an hour ago.
   const later = Math.floor(Date.now() / 1000) + 3600
   vi.useFakeTimers({ toFake: ['Date'], now: later * 1000 })
-  api.value = { ...locked, needsFirst: undefined }
+  api.value = { ...locked, showRequirement: undefined }
   await nextTick()
   expect(shownState()).toEqual([['done', 'done', 'unset'], 2])
-  expect(deviceLog.value.waiting.map(({ request }) => request.createTime)).toEqual([later, later])
+  expect(answerStore.value.waiting.map(({ request }) => request.createTime)).toEqual([later, later])
 })

@@ -2,16 +2,16 @@ import { sameId } from '@/core/text.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { useClock } from '@/ui/clock.ts'
-import { takeAsked } from '@/entries/drafts/asking.ts'
+import { takeCreatedEntries } from '@/entries/drafts/asking.ts'
 import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { storedNumber } from '@api/numbers.ts'
+import { parseStoredNumber } from '@api/numbers.ts'
 import { computed, reactive, watch } from 'vue'
 import { pressCount } from './answers/afterPress.ts'
-import { placeOf, replaceDoubt, type Doubt, type RejectedAnswer } from './answers/answerLog.ts'
+import { checklistKey, replaceDoubt, type Doubt, type RejectedAnswer } from './answers/answerLog.ts'
 import { answerQueue } from './answers/answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
-import { deviceLog } from './answers/deviceLog.ts'
+import { answerStore } from './answers/deviceLog.ts'
 import { createFollowUp, followUpKind } from './answers/followUp.ts'
 import { meters, prepareMeters } from './meters.ts'
 import { getNextQuest } from './answers/questOrder.ts'
@@ -45,15 +45,15 @@ interface Handlers {
 /** A checklist as the current user sees and answers it. */
 export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   const clock = useClock()
-  const place = computed(() => placeOf(api().apiBase, api().subject))
+  const place = computed(() => checklistKey(api().apiBase, api().subject))
   const list = computed(() => answeredChecklist(api()))
   const counts = computed(() => countAnswers(list.value.quests, list.value.answerOf))
   const isAllowed = computed(() => canAnswer(api(), viewerID()))
   const next = computed(() => (isAllowed.value && !api().isOver ? getNextQuest(list.value, viewerID()) : undefined))
   /** The user's answers that the server has not confirmed yet, online or offline. */
-  const sending = computed(() => deviceLog.value.waiting.filter(answer => answer.place === place.value))
+  const sending = computed(() => answerStore.value.waiting.filter(answer => answer.place === place.value))
   const waiting = computed(() => sending.value.filter(({ responseTime }) => responseTime))
-  const refused = computed(() => deviceLog.value.refused.filter(answer => answer.place === place.value))
+  const refused = computed(() => answerStore.value.refused.filter(answer => answer.place === place.value))
 
   /** Errors of each item, shown until the next answer. */
   const complaints = reactive<Record<string, string[]>>({})
@@ -120,9 +120,11 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   /** Returns undefined if the reading is plausible. */
   function findDoubt(quest: Quest, text: string): Doubt | undefined {
     const current = shown.answerOf(quest)
-    const value = quest.questType === 'measurement' && shown.canChange(quest) ? storedNumber(text) : undefined
+    const value = quest.questType === 'measurement' && shown.canChange(quest) ? parseStoredNumber(text) : undefined
     const reason =
-      value !== undefined && quest.asset && meters.value?.oddity(quest.asset, value, storedNumber(current.response))
+      value !== undefined &&
+      quest.asset &&
+      meters.value?.plausibilityError(quest.asset, value, parseStoredNumber(current.response))
     if (!reason) return undefined
     return { place: place.value, questID: quest.ID!, userID: viewerID(), text, reason, former: answerSummary(current) }
   }
@@ -177,7 +179,9 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     isOldAnswer(quest: Quest): boolean {
       const answer = shown.answerOf(quest)
       return (
-        !api().isUnderWay && !isOpen(answer) && clock.value / 1000 - (answer.createTime ?? Infinity) > oldAnswerSeconds
+        !api().isInProgress &&
+        !isOpen(answer) &&
+        clock.value / 1000 - (answer.createTime ?? Infinity) > oldAnswerSeconds
       )
     },
     /** Saves the text of an item. An implausible reading is held until the user has corrected or confirmed it. */
@@ -185,7 +189,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
       typedText.forget()
       const { state, doubt } = shown.answerOf(quest)
       const next = isConfirmed ? undefined : findDoubt(quest, text)
-      if (doubt || next) deviceLog.change(local => replaceDoubt(local, doubt, next))
+      if (doubt || next) answerStore.change(local => replaceDoubt(local, doubt, next))
       if (next) return
       const isGiven = give(quest, { state: stateAfterText(quest, state, text), response: text })
       // The field no longer shows the text, because a colleague was faster or the reading was implausible: quote it in
@@ -201,7 +205,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   }
 
   watch(
-    () => !api().needsFirst && place.value,
+    () => !api().showRequirement && place.value,
     open => open && answerQueue.release(open),
     { immediate: true },
   )
@@ -214,7 +218,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   if (typedFor) shown.giveText(typedFor, typed.text)
 
   // The user returns from the forms of follow-up entries: link these to their answers.
-  for (const { questID, entry } of takeAsked(place.value)) {
+  for (const { questID, entry } of takeCreatedEntries(place.value)) {
     const quest = list.value.quests.find(item => [item.ID, item.formerQuestID].some(ID => sameId(ID, questID)))
     const itemType = quest && followUpKind(quest)
     if (itemType) shown.give(quest, { state: 'problem', meta: { itemType, ...entry } })

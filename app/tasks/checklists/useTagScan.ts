@@ -1,7 +1,7 @@
-import { beginTagReading, readsTags, tagsScanned, type ScannedTag } from '@/device/tags.ts'
+import { beginTagReading, canReadTags, onTagScanned, type ScannedTag } from '@/device/tags.ts'
 import { vibrate } from '@/device/vibrate.ts'
 import { lang } from '@/i18n/lang.ts'
-import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
+import { scanCode, showUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { Quest } from '@api/tasks/checklists.ts'
 import { needsNfc, needsTag } from '@api/tasks/quests.ts'
 import { onScopeDispose, ref } from 'vue'
@@ -9,8 +9,8 @@ import { checkpointFor, parseTagCode } from './checkpointScan.ts'
 import type { ShownChecklist } from './useChecklist.ts'
 
 /** Starts the NFC reader. Returns what the user has to do, or why it isn't possible. */
-export async function startReading(): Promise<string> {
-  if (!readsTags) return noNfcText()
+export async function startNfcReader(): Promise<string> {
+  if (!canReadTags) return noNfcText()
   try {
     await beginTagReading()
     return lang.t('Please hold the phone to the tag.', 'checklist')
@@ -37,7 +37,7 @@ export function useTagScan(checklist: ShownChecklist) {
   }
 
   onScopeDispose(
-    tagsScanned(tag => {
+    onTagScanned(tag => {
       if (!checklist.list.quests.some(needsTag)) return false
       reachCheckpoint(tag)
     }),
@@ -45,13 +45,13 @@ export function useTagScan(checklist: ShownChecklist) {
 
   async function scan(quest: Quest) {
     if (needsNfc(quest)) {
-      checklist.complaints[quest.ID!] = [await startReading()]
+      checklist.complaints[quest.ID!] = [await startNfcReader()]
       return
     }
     const code = await scanCode()
     const tag = parseTagCode(code)
     if (tag) reachCheckpoint(tag)
-    else if (code) tellUnknownCode()
+    else if (code) showUnknownCode()
   }
   return { isWrong, scan }
 }

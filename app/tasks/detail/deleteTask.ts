@@ -6,7 +6,7 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { DialogButton } from '@/ui/dialogs/ConfirmModal.vue'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
-import { readListsAgain } from '@/ui/list/listMemory.ts'
+import { invalidateLists } from '@/ui/list/listMemory.ts'
 import type { Answer } from '@api/common.ts'
 import type { EditMode, TaskDeleteRequest } from '@api/tasks/taskEditing.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
@@ -39,7 +39,7 @@ const textOfStaying = (count: number) =>
 function emitRemoved({ type }: TaskEvent, days: Pick<TaskEvent, 'taskID' | 'dayID'>[]) {
   for (const day of days) events.emit('itemRemoved', { item: { ...day, type } })
   // The series may have more occurrences than those that are loaded, so the lists have to be reloaded.
-  readListsAgain()
+  invalidateLists()
 }
 
 async function deleteDays(entry: TaskEvent): Promise<Deletion> {

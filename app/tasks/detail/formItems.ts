@@ -2,7 +2,7 @@ import { getTypeName } from '@/core/house/entryTypes.ts'
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/choose.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
@@ -38,7 +38,7 @@ const followUps = (quorlID: Id) => [
 ]
 
 async function chooseFollowUp(entry: TaskEvent) {
-  const type = await choose(
+  const type = await chooseOption(
     lang.t('Follow-up', 'tasks'),
     followUps(entry.quorlID).map(({ type: value, text, icon }) => ({ value, text, icon })),
   )

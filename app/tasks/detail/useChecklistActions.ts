@@ -5,15 +5,15 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { TaskAction } from '@api/tasks/taskActions.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { computed, watch, type Ref, type ShallowRef } from 'vue'
-import { placeOf } from '../checklists/answers/answerLog.ts'
+import { checklistKey } from '../checklists/answers/answerLog.ts'
 import { answerQueue } from '../checklists/answers/answerQueue.ts'
-import { deviceLog } from '../checklists/answers/deviceLog.ts'
+import { answerStore } from '../checklists/answers/deviceLog.ts'
 import { progressOf } from '../checklists/answers/shownAnswers.ts'
 import { getChecklistApi } from '../checklists/taskChecklist.ts'
 import { withActions, actionAfterChecklist, getUserActions, type TaskButton } from '../taskActions.ts'
 
 const showAnswersPending = () =>
-  confirmModal.tell({
+  confirmModal.showMessage({
     headline: lang.t('Action Failure', 'errorHandler'),
     text: lang.t('Your checklist answers have not been sent yet. They have to be sent first.', 'checklist'),
   })
@@ -35,7 +35,7 @@ export function useChecklistActions(
   const checklist = computed(() => (isWhole.value && entry.value ? getChecklistApi(entry.value) : undefined))
 
   // Update the rows of lists after each answer, since the user may return to one.
-  const progress = computed(() => checklist.value && JSON.stringify(progressOf(checklist.value, deviceLog.value)))
+  const progress = computed(() => checklist.value && JSON.stringify(progressOf(checklist.value, answerStore.value)))
   watch(progress, (now, before) => {
     if (now && before) events.emit('itemUpdated', { item: { ...entry.value, clMeta: JSON.parse(now) } })
   })
@@ -47,7 +47,7 @@ export function useChecklistActions(
     /** Sends queued answers, since an action has to come after them. Returns false if that failed. */
     async sendAnswers(): Promise<boolean> {
       const api = checklist.value
-      const isSent = !api || (await answerQueue.retrySending(placeOf(api.apiBase, api.subject)))
+      const isSent = !api || (await answerQueue.retrySending(checklistKey(api.apiBase, api.subject)))
       if (!isSent) void showAnswersPending()
       return isSent
     },

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import type { Id } from '@api/common.ts'
 import type { StatusActionAnswer, TaskDetailAnswer, TaskDetailRequest, TaskEvent } from '@api/tasks/tasks.ts'
@@ -23,17 +23,17 @@ export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
     key: 'event',
     row: isBehind ? undefined : row,
     // Files in a row lack the entries that they link to.
-    joined: (cached, row) => ({ ...cached, ...row, attachements: cached.attachements }),
+    mergeRow: (cached, row) => ({ ...cached, ...row, attachements: cached.attachements }),
     nameOf: entry => ({
       itemType: 'tmEvent',
       itemID: { taskID, dayID: entry?.dayID ?? dayID, eventID: entry?.eventID },
     }),
-    staleAfter: 300_000,
+    maxAgeMs: 300_000,
   })
   pinOccurrence(body, reading.entry)
   // Show the response of a queued action at once: on a bad connection, reloading may take long.
   onScopeDispose(
-    waitingChanges.onJudged(({ about }, reply) => {
+    pendingChanges.onResult(({ about }, reply) => {
       const current = reading.entry.value
       if (reply && current && about === taskChangeKey(current)) reading.show((reply as StatusActionAnswer).event)
     }),

@@ -4,7 +4,7 @@ import { useMuting } from '@/entries/useMuting.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import { memorizedWord, noticeWord } from '@api/house/entryTypes.ts'
+import { savedItemTypeOf, notificationTypeOf } from '@api/house/entryTypes.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { mdiCarBrakeParking, mdiTrashCanOutline } from '@mdi/js'
 import { computed, type ShallowRef } from 'vue'
@@ -28,7 +28,7 @@ export function useTaskMenu({ entry, reload, leave, askForAnalytics }: MenuConte
     () => {
       const { taskID, dayID, roles } = entry.value ?? {}
       return taskID && dayID !== undefined && roles
-        ? { path: 'tasks2', name: { taskID, dayID }, roles, mayIgnore: true }
+        ? { path: 'tasks2', name: { taskID, dayID }, roles, canMute: true }
         : undefined
     },
     () => reload(true),
@@ -51,8 +51,8 @@ export function useTaskMenu({ entry, reload, leave, askForAnalytics }: MenuConte
     if (!task) return []
     return [
       ...formItems(task),
-      ...memorizeItems(memorizedWord(task), task),
-      ...announceItems({ ...task, itemType: noticeWord(task) }),
+      ...memorizeItems(savedItemTypeOf(task), task),
+      ...announceItems({ ...task, itemType: notificationTypeOf(task) }),
       ...muting.items.value,
       ...(task.rights.park && selectableParkingStates(task.quorlID).length
         ? [{ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: () => park(task) }]

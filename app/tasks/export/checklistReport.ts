@@ -1,8 +1,8 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { forFiles } from '@/core/requests/patience.ts'
+import { fileTimeoutMs } from '@/core/requests/patience.ts'
 import { saveExportFile } from '@/core/requests/saveExportFile.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
-import { daysToCome, mayReport, needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
+import { scheduledDaysOf, canScheduleReports, needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
@@ -45,12 +45,12 @@ const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: 
       check: needsDays,
     },
   ],
-  schedule: mayReport('tasks', entry.quorlID)
+  schedule: canScheduleReports('tasks', entry.quorlID)
     ? ({ reach, period }) => ({
         reportName: entry.title,
         reportType: 'taskExport',
         quorlID: entry.quorlID,
-        meta: { filters: { subject: subjectOf(entry), ...reachOf(reach), ...daysToCome(period) } },
+        meta: { filters: { subject: subjectOf(entry), ...reachOf(reach), ...scheduledDaysOf(period) } },
       })
     : undefined,
   request: ({ reach, period }) => ({
@@ -66,10 +66,10 @@ const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: 
 
 /** Exports the answers to an entry's checklist as a table. Without any options, it is downloaded at once. */
 export async function exportChecklist(entry: TaskEvent) {
-  if (hasMore(entry) || mayReport('tasks', entry.quorlID)) return void reportModal.open(checklistReport(entry))
+  if (hasMore(entry) || canScheduleReports('tasks', entry.quorlID)) return void reportModal.open(checklistReport(entry))
   const request: ChecklistExportRequest = { subject: subjectOf(entry), duration: 'all' }
   try {
-    await saveExportFile(await ajax(path, { patience: forFiles }).post<unknown>(request), entry.title)
+    await saveExportFile(await ajax(path, { timeoutMs: fileTimeoutMs }).post<unknown>(request), entry.title)
   } catch (failure) {
     void errorHandler.errorMessage(failure)
   }

@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { pdfModal } from '@/entries/reports/pdfModal.ts'
-import { mayReport } from '@/entries/reports/reportOffer.ts'
+import { canScheduleReports } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { TaskEvent, TaskListRequest } from '@api/tasks/tasks.ts'
 import { kindOf } from '../taskKinds.ts'
@@ -16,13 +16,13 @@ interface PrintedList {
 export const taskPdfModal = {
   openForEntry({ taskID, dayID, quorlID, type, title, clMeta }: TaskEvent) {
     const hasChecklist = Boolean(clMeta)
-    const comesByItself = kindOf(type).section === 'tasks' && mayReport('tasks', quorlID)
+    const comesByItself = kindOf(type).section === 'tasks' && canScheduleReports('tasks', quorlID)
     return pdfModal.open({
       kind: 'task',
       quorlID,
       path: 'tasks2/showPDFVersion',
       body: { taskID, dayID, type, filters: { taskID, dayID }, hasChecklist },
-      lacks: hasChecklist ? [] : ['checklist', 'checklistDetails'],
+      missingParts: hasChecklist ? [] : ['checklist', 'checklistDetails'],
       report: comesByItself
         ? { reportName: title, reportType: 'taskPDF', quorlID, meta: { filters: { taskID, dayID } } }
         : undefined,
@@ -32,7 +32,7 @@ export const taskPdfModal = {
     pdfModal.open({
       kind: 'task',
       quorlID: filters.quorlID || undefined,
-      place: filters.quorlID || quorls.size() < 2 ? undefined : lang.t('All properties', 'statistic'),
+      pageHeaderText: filters.quorlID || quorls.size() < 2 ? undefined : lang.t('All properties', 'statistic'),
       path: 'tasks2/showListPDFVersion',
       body: { type, filters, hasChecklist: false, sections: Object.fromEntries(sections.map(name => [name, name])) },
     }),

@@ -6,7 +6,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/house/directory.ts'
-import { exportColumns, firstColumns, type TaskExportRequest } from '@api/tasks/taskExport.ts'
+import { exportColumns, defaultColumns, type TaskExportRequest } from '@api/tasks/taskExport.ts'
 import { exportName, exportPath, exportSpan } from './exportColumns.ts'
 
 interface Chosen {
@@ -25,8 +25,8 @@ export function taskReport(type: string, places: QuorlRecord[], shown?: Id, tool
   const placeOf = (quorlID?: Id) => places.find(({ ID }) => sameId(ID, quorlID)) ?? places[0]!
   const toolIn = (quorlID: Id) => (tool && quorls.getTmToolByKey(tool.key, quorlID)) || tool
   const hasSeveral = quorls.size() > 1
-  const columnsOf = ({ ID }: QuorlRecord) => firstColumns(toolIn(ID))
-  const columns: ReturnType<typeof firstColumns> = Object.assign({}, ...places.map(columnsOf))
+  const columnsOf = ({ ID }: QuorlRecord) => defaultColumns(toolIn(ID))
+  const columns: ReturnType<typeof defaultColumns> = Object.assign({}, ...places.map(columnsOf))
   return {
     headline: lang.t('Export', 'tasks'),
     formats: ['xlsx', 'csv'],

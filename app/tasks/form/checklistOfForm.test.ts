@@ -2,7 +2,7 @@ import type { Checklist, Quest } from '@api/tasks/checklists.ts'
 import type { UploadApi } from '@/entries/uploads/uploads.ts'
 import { isFilled } from '@api/tasks/quests.ts'
 import { expect, test, vi } from 'vitest'
-import { submit } from '../checklists/editing.ts'
+import { submitChecklist } from '../checklists/editing.ts'
 import { checklistSaver, checklistOfDraft, checklistForOtherHotel } from './checklistOfForm.ts'
 
 vi.mock('../checklists/editing.ts', () => ({ submit: vi.fn(async (list: Checklist) => ({ ...list, ID: 2 })) }))
@@ -36,9 +36,9 @@ test('an unchanged checklist is saved again if its answers are to be removed', a
       transferResponses,
     })
   await save(true)
-  expect(submit).not.toHaveBeenCalled()
+  expect(submitChecklist).not.toHaveBeenCalled()
   await save(false)
-  expect(submit).toHaveBeenCalledOnce()
+  expect(submitChecklist).toHaveBeenCalledOnce()
 })
 
 test('a walk that is copied to another hotel keeps all its checkpoints', () => {

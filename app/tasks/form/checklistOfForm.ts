@@ -4,7 +4,7 @@ import type { Checklist, ChecklistMode, QuestMeta } from '@api/tasks/checklists.
 import type { Id } from '@api/common.ts'
 import { isCheckpoint, isFilled, metaOf } from '@api/tasks/quests.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
-import { submit, type SaveOptions } from '../checklists/editing.ts'
+import { submitChecklist, type SaveOptions } from '../checklists/editing.ts'
 import { locationText } from '../checklists/quests.ts'
 
 const apiBase = 'tm2/checklists'
@@ -94,11 +94,11 @@ export function checklistSaver() {
     await uploadApi.removeMultiple(duplicates.map(({ ID }) => ID))
     if (isDraft && draft && sameId(draft.fileID, reference?.ID) && draft.madeOf === list.ID) {
       const inPlace = { apiBase, subject, copyList: false, allowEmptyQuests: true, isDraft }
-      await submit({ ...list, mode, ID: draft.ID }, inPlace)
+      await submitChecklist({ ...list, mode, ID: draft.ID }, inPlace)
       draft.text = text
       return
     }
-    const { ID } = await submit({ ...list, mode }, { apiBase, ...options, allowEmptyQuests: isDraft })
+    const { ID } = await submitChecklist({ ...list, mode }, { apiBase, ...options, allowEmptyQuests: isDraft })
     const file = await uploadApi.addReference({ type: 'checklist', ID }, 'checklist', {
       hidden: true,
       replaced: reference,

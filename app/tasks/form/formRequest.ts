@@ -1,6 +1,6 @@
 import { freeTag, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
 import { hasValue } from '@/core/text.ts'
-import type { DayName, Saving } from '@/entries/form/entryFormKind.ts'
+import type { OccurrenceRef, SaveDetails } from '@/entries/form/entryFormKind.ts'
 import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
 import type { Flag, Id, RecipientsJson } from '@api/common.ts'
 import type { CustomFieldValue } from '@api/tasks/customFields.ts'
@@ -15,7 +15,7 @@ import { defaultNotifications, type TaskForm } from './taskForm.ts'
 import { escalationBases } from './timeOptions.ts'
 
 /** What a request needs besides the form's values. */
-export interface SaveContext extends Saving<DayName> {
+export interface SaveContext extends SaveDetails<OccurrenceRef> {
   type: string
   /** The edited entry as it was when the form was opened. */
   before?: TaskEvent

@@ -1,5 +1,5 @@
-import { itemsOfPeople } from '@/core/people/recipients.ts'
-import { roomLocations, treeQuestions, type TreeQuestions } from '@/core/house/trees.ts'
+import { recipientItems } from '@/core/people/recipients.ts'
+import { roomLocations, createTree, type CategoryTree } from '@/core/house/trees.ts'
 import type { Names } from './formRequest.ts'
 
 interface EntryNames {
@@ -7,14 +7,14 @@ interface EntryNames {
   locName?: string
 }
 
-const noTree = treeQuestions(() => undefined)
+const noTree = createTree(() => undefined)
 
 /**
  * Returns the names for an entry. Those in the entry itself are used if a tree isn't loaded, or not accessible to the
  * user.
  */
-export const namesFor = (tree: TreeQuestions = noTree, { catName, locName }: EntryNames): Names => ({
-  people: itemsOfPeople,
-  category: id => tree.getKept(id, catName),
-  location: id => roomLocations.getKept(id, locName),
+export const namesFor = (tree: CategoryTree = noTree, { catName, locName }: EntryNames): Names => ({
+  people: recipientItems,
+  category: id => tree.getFormItem(id, catName),
+  location: id => roomLocations.getFormItem(id, locName),
 })

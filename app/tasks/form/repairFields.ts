@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { isOffline } from '@/core/requests/refusal.ts'
+import { isNetworkError } from '@/core/requests/refusal.ts'
 import type { Id } from '@api/common.ts'
 import type { CustomFieldValuesAnswer, DataTypeAnswer } from '@api/tasks/customFields.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
@@ -13,7 +13,7 @@ async function readType(ID: Id): Promise<DataTypeAnswer> {
     request.setStored({}, info)
     return info
   } catch (failure) {
-    const stored = isOffline(failure) && request.getStored<DataTypeAnswer>({})
+    const stored = isNetworkError(failure) && request.getStored<DataTypeAnswer>({})
     if (stored) return stored
     throw failure
   }

@@ -2,9 +2,9 @@ import { quorls } from '@/core/house/quorls.ts'
 import { hasValue } from '@/core/text.ts'
 import DeadlineFields from '@/entries/repeats/DeadlineFields.vue'
 import RepeatFields from '@/entries/repeats/RepeatFields.vue'
-import { isEndWrong } from '@/entries/repeats/repeatRule.ts'
+import { isEndInvalid } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice, FormEntry, FormField } from '@/ui/forms/formFields.ts'
+import type { FieldOption, FormEntry, FormField } from '@/ui/forms/formFields.ts'
 import { formFieldOf } from '@/ui/forms/genericFields.ts'
 import type { Checklist } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
@@ -64,7 +64,7 @@ function rulesOf(type: string, quorlID: Id): Rules {
   return (quorl?.[name] as Rules | undefined) ?? {}
 }
 
-const priorities = (): Choice[] => [
+const priorities = (): FieldOption[] => [
   { value: 'low', label: lang.t('priority_low', 'tasks') },
   { value: 'normal', label: lang.t('priority_normal', 'tasks') },
   { value: 'high', label: lang.t('priority_high', 'tasks') },
@@ -162,7 +162,7 @@ export function taskFields(values: TaskForm, context: FieldContext): FormEntry<T
         label: lang.t('Repeat', 'tasks'),
         inWords: repeat => repeatChoiceText(repeat as TaskForm['repeat'], values.deadline ?? 0),
         check: repeat =>
-          isEndWrong(repeat as TaskForm['repeat'], values.deadline) &&
+          isEndInvalid(repeat as TaskForm['repeat'], values.deadline) &&
           lang.t('The last day is before the first one.', 'tasks'),
       },
     { name: 'priority', type: 'radio', label: lang.t('Priority', 'tasks'), options: priorities() },

@@ -1,5 +1,5 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { daysFollowDeadline, noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
+import { adjustToDeadline, defaultRepeat, type RepeatValues } from '@/entries/repeats/repeatRule.ts'
 import type { Checklist } from '@api/tasks/checklists.ts'
 import type { NotificationFlag, TaskPriority } from '@api/tasks/tasks.ts'
 import type { FinishType } from '@api/tasks/taskStates.ts'
@@ -28,7 +28,7 @@ export interface TaskForm {
   priority: TaskPriority
   /** Unix seconds. */
   deadline: number | null
-  repeat: RepeatChoice
+  repeat: RepeatValues
   /** Minutes before the deadline, or "no". */
   remindRecipients: string
   remindCreater: string
@@ -92,7 +92,7 @@ export const newTaskForm = (now = new Date()): TaskForm => ({
   privateResult: false,
   priority: 'normal',
   deadline: defaultDeadline(now),
-  repeat: daysFollowDeadline(noRepeat(), defaultDeadline(now)),
+  repeat: adjustToDeadline(defaultRepeat(), defaultDeadline(now)),
   remindRecipients: '0',
   remindCreater: '0',
   escalationTime: 'no',

@@ -1,5 +1,5 @@
 import type { IntentRecord } from '@/core/pages/stavoraIntent.ts'
-import type { DayName } from '@/entries/form/entryFormKind.ts'
+import type { OccurrenceRef } from '@/entries/form/entryFormKind.ts'
 import { createListener, draftListener } from '@/ui/create/formListeners.ts'
 import { createUrl, editUrl, toolKeyOf } from '../formUrls.ts'
 import { writableIn } from '../taskOffers.ts'
@@ -30,7 +30,7 @@ const draftTypes = new Map(Object.entries({ task: 'TASK', walk: 'WALK', inspecti
 export const taskDraftIntents = draftListener(({ ID, itemType, quorlID, options }) => {
   const type = draftTypes.get(itemType)
   if (!type) return undefined
-  const { taskID, dayID = 0, editMode } = (options.originalPostID ?? {}) as Partial<DayName>
+  const { taskID, dayID = 0, editMode } = (options.originalPostID ?? {}) as Partial<OccurrenceRef>
   if (!options.isEdit || !taskID) return createUrl(type, quorlID, { draftID: String(ID) })
   const url = editUrl({ type, taskID, dayID, quorlID }, editMode)
   return `${url}${url.includes('?') ? '&' : '?'}draftID=${ID}`
@@ -39,7 +39,7 @@ export const taskDraftIntents = draftListener(({ ID, itemType, quorlID, options 
 /** Opens the form with the draft of an appointment. */
 export const appointmentDraftIntents = draftListener(({ ID, itemType, quorlID, options }) => {
   if (itemType !== 'calendar') return undefined
-  const { taskID, dayID = 0, editMode = 'onlyMe' } = (options.originalPostID ?? {}) as Partial<DayName>
+  const { taskID, dayID = 0, editMode = 'onlyMe' } = (options.originalPostID ?? {}) as Partial<OccurrenceRef>
   const path = options.isEdit && taskID ? `edit/${taskID}/${dayID}/${editMode}` : `createApp/${quorlID}`
   return `/calendar/${path}?draftID=${ID}`
 })

@@ -1,12 +1,12 @@
 import { getDateTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice, FormField } from '@/ui/forms/formFields.ts'
+import type { FieldOption, FormField } from '@/ui/forms/formFields.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { counted, escalationTimes, spanChoices, timeSteps } from '../timeSpans.ts'
 import { isTask, type TaskForm } from './taskForm.ts'
 
 /** Options of a reminder: "no", or minutes before the deadline, as text. */
-export const remindOptions = (): Choice[] => [
+export const remindOptions = (): FieldOption[] => [
   { value: 'no', label: lang.t('never', 'tasks') },
   { value: '0', label: lang.t('at deadline', 'tasks') },
   ...spanChoices(
@@ -37,7 +37,7 @@ type Timing = Pick<TaskForm, 'deadline' | 'repeat'>
  * Returns the option that keeps the escalation of an edited entry. If it counts from the deadline, it moves with the
  * deadline.
  */
-function keptEscalation({ deadline }: Timing, { detailMeta, escalationTime }: TaskEvent): Choice {
+function keptEscalation({ deadline }: Timing, { detailMeta, escalationTime }: TaskEvent): FieldOption {
   const { escalationType, escalationTime: minutes } = detailMeta ?? {}
   const isAfterDeadline = escalationType === 'deadline' && deadline !== null && Number(minutes) >= 0
   const time = isAfterDeadline ? deadline + Number(minutes) * 60 : escalationTime
@@ -48,7 +48,7 @@ function keptEscalation({ deadline }: Timing, { detailMeta, escalationTime }: Ta
 }
 
 /** `changed` is the edited entry. */
-export const escalationOptions = (timing: Timing, changed?: TaskEvent): Choice[] => [
+export const escalationOptions = (timing: Timing, changed?: TaskEvent): FieldOption[] => [
   ...(changed ? [keptEscalation(timing, changed)] : []),
   { value: 'no', label: lang.t('Tell nobody', 'tasks') },
   ...spanChoices(escalationTimes()),
@@ -63,7 +63,7 @@ export function escalationBases({ deadline, repeat }: Timing, type: string): Bas
   return isTask(type) ? ['createTime', 'deadline'] : ['createTime']
 }
 
-export const escalationChoices = (bases: Base[], isNew: boolean): Choice[] => {
+export const escalationChoices = (bases: Base[], isNew: boolean): FieldOption[] => {
   const atOnce = isNew ? lang.t('after creation', 'tasks') : lang.t('after edit', 'tasks')
   return bases.map(value => ({ value, label: value === 'createTime' ? atOnce : lang.t('after deadline', 'tasks') }))
 }

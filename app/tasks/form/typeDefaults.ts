@@ -3,9 +3,9 @@ import { lang } from '@/i18n/lang.ts'
 import { membership } from '@/core/people/membership.ts'
 import { people } from '@/core/people/people.ts'
 import { quorls } from '@/core/house/quorls.ts'
-import { itemsOfPeople, type TagInputItem } from '@/core/people/recipients.ts'
+import { recipientItems, type TagInputItem } from '@/core/people/recipients.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
-import { inherited, saysItself } from '@api/house/inheritance.ts'
+import { inheritedValue, setsField } from '@api/house/inheritance.ts'
 import type { NotificationFlag, TaskPriority } from '@api/tasks/tasks.ts'
 import type { FinishType } from '@api/tasks/taskStates.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
@@ -25,10 +25,10 @@ const finishTypes: Record<string, FinishType> = { 0: 'all', 1: 'one', 2: 'coop' 
 
 /** Returns what a type of repair, guest request or tool entry sets, and defaults for the rest. */
 export function typeOptions(path: Path) {
-  const config = inherited<TypeConfig>(path, 'config') ?? {}
-  const escalation = inherited<Partial<TaskForm>>(path, 'escalationTimes') ?? {}
-  const flags = inherited<NotificationFlag[]>(path, 'notificationConfig')
-  const isPublic = inherited<unknown>(path, 'isPublic')
+  const config = inheritedValue<TypeConfig>(path, 'config') ?? {}
+  const escalation = inheritedValue<Partial<TaskForm>>(path, 'escalationTimes') ?? {}
+  const flags = inheritedValue<NotificationFlag[]>(path, 'notificationConfig')
+  const isPublic = inheritedValue<unknown>(path, 'isPublic')
   const isHeard = (flag: string) => flags?.includes(flag as NotificationFlag) ?? true
   const notificationConfig = Object.fromEntries(Object.keys(defaultNotifications).map(flag => [flag, isHeard(flag)]))
   return {
@@ -36,8 +36,8 @@ export function typeOptions(path: Path) {
     needsResult: hasValue(config.needsResult),
     recipientEdit: hasValue(config.recipientEdit),
     taskType: finishTypes[String(config.finishType ?? 1)] ?? 'one',
-    sendCreateNotification: (inherited(path, 'notificationType') ?? 'RECIPIENTS') === 'RECIPIENTS',
-    priority: inherited<TaskPriority>(path, 'priority') ?? 'normal',
+    sendCreateNotification: (inheritedValue(path, 'notificationType') ?? 'RECIPIENTS') === 'RECIPIENTS',
+    priority: inheritedValue<TaskPriority>(path, 'priority') ?? 'normal',
     public: isPublic === undefined ? null : hasValue(isPublic),
     escalationTime: String(escalation.escalationTime ?? 'no'),
     escalationType: escalation.escalationType ?? 'createTime',
@@ -56,7 +56,7 @@ export function needsAcceptance(
 ): boolean {
   if (taskType !== 'one') return false
   if (!path) return isForSeveral
-  const { needsAcception = 1 } = inherited<TypeConfig>(path, 'config') ?? {}
+  const { needsAcception = 1 } = inheritedValue<TypeConfig>(path, 'config') ?? {}
   return hasValue(needsAcception) || isForSeveral
 }
 
@@ -71,10 +71,10 @@ export function peopleOfType(
   path: Path,
   field: 'defaultRecipients' | 'defaultObservers' | 'dispatcher',
 ): TagInputItem[] {
-  const at = path.findLastIndex(node => saysItself(field, node[field]))
+  const at = path.findLastIndex(node => setsField(field, node[field]))
   if (at < 0) return []
   const { [field]: named, quorlID } = path[at]!
-  const here = itemsOfPeople(named as RecipientsJson).filter(item => isActive(item, quorlID))
+  const here = recipientItems(named as RecipientsJson).filter(item => isActive(item, quorlID))
   return here.length || field === 'dispatcher' ? here : peopleOfType(path.slice(0, at), field)
 }
 

@@ -1,5 +1,5 @@
 import { sameId } from '@/core/text.ts'
-import { inherited } from '@api/house/inheritance.ts'
+import { inheritedValue } from '@api/house/inheritance.ts'
 import type { Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { watch, type Ref } from 'vue'
@@ -21,11 +21,11 @@ export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTre
   const hasSameCategory = () => sameId(entry.value?.categoryID ?? 0, form.values.category[0]?.ID ?? 0)
   /** As long as the category stays, an entry keeps its data type, even if the category has lost it since. */
   const currentDataType = () =>
-    inherited<Id>(path.value, 'dataTypeID') ?? ((hasSameCategory() && entry.value?.dataTypeID) || undefined)
+    inheritedValue<Id>(path.value, 'dataTypeID') ?? ((hasSameCategory() && entry.value?.dataTypeID) || undefined)
   watch(
     () => [isKnown(), currentDataType(), entry.value?.customFieldPoolID].join(),
     // Errors are ignored: the entry can be saved without these fields.
-    () => isKnown() && void form.awaits(load(currentDataType())).catch(() => undefined),
+    () => isKnown() && void form.addPending(load(currentDataType())).catch(() => undefined),
     { immediate: true },
   )
   watch([extras, entry] as const, ([fields, event]) => form.fill(extraValuesIn(fields, event)), { immediate: true })

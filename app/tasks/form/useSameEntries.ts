@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { useReading } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useReading.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks/tasks.ts'
 import { watch } from 'vue'
@@ -22,7 +22,7 @@ export function usePossibleDuplicates({ form: { values }, type, kind, isNew }: T
 
   const place = () => values.location.findLast(({ ID }) => ID)?.ID
   const category = () => values.category.findLast(({ ID }) => ID)?.ID
-  const { data, reload } = useReading(async () => {
+  const { data, reload } = useAsyncData(async () => {
     const locationID = place()
     if (!isNew || !locationID || isTask(type.value)) return []
     // Errors are ignored, since this is only a hint.

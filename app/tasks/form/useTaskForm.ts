@@ -1,10 +1,10 @@
 import { entryType } from '@/core/house/entryTypes.ts'
 import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
-import { roomLocations, taskCategories, type TreeQuestions } from '@/core/house/trees.ts'
+import { roomLocations, taskCategories, type CategoryTree } from '@/core/house/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
-import type { DayName, HiddenRole } from '@/entries/form/entryFormKind.ts'
-import { givenToForm } from '@/entries/form/formOpening.ts'
+import type { OccurrenceRef, HiddenRole } from '@/entries/form/entryFormKind.ts'
+import { openingParams } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
@@ -15,7 +15,7 @@ import { firstValues, sentFields } from '@/ui/forms/genericFields.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
-import { inherited } from '@api/house/inheritance.ts'
+import { inheritedValue } from '@api/house/inheritance.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { checklistModes, isFilled } from '@api/tasks/quests.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
@@ -51,15 +51,15 @@ import { extraName, isExtra, needsChecklist, isTask, newTaskForm, defaultDeadlin
 import { autoTitle, peopleOfTemplate } from './typeDefaults.ts'
 
 /** Waits until the trees are loaded. Errors are ignored: the form also works without them. */
-const treesReady = (...trees: (TreeQuestions | undefined)[]) => Promise.allSettled(trees.map(tree => tree?.ready?.()))
+const treesReady = (...trees: (CategoryTree | undefined)[]) => Promise.allSettled(trees.map(tree => tree?.ready?.()))
 
-function itemsOf(tree: TreeQuestions | undefined, ID: Id | undefined, words?: string): TagInputItem[] {
+function itemsOf(tree: CategoryTree | undefined, ID: Id | undefined, words?: string): TagInputItem[] {
   const node = ID && tree?.getSearchInputValue(ID)
   return [...(node ? [node] : []), ...(words ? [freeTag(words)] : [])]
 }
 
 /** Returns the nodes from the hotel's root down to the type of an entry. */
-function typePath(tree: TreeQuestions | undefined, quorlID: Id, categoryID?: Id | null): CategoryTreeNode[] {
+function typePath(tree: CategoryTree | undefined, quorlID: Id, categoryID?: Id | null): CategoryTreeNode[] {
   const root = tree?.get(quorlID)
   return (categoryID && tree?.getPath(categoryID)) || (root ? [root] : [])
 }
@@ -116,7 +116,7 @@ function extraValuesIn(fields: GenericField[], event?: TaskEvent): Partial<TaskF
  * `setPeople()` in `useTypeDefaults()`.
  */
 export function useTaskForm() {
-  const urlParams = givenToForm()
+  const urlParams = openingParams()
   const changed = editedOccurrence(urlParams)
   const type = ref(typeFromUrl(urlParams))
   /** Whether the selected type has a dispatcher, who assigns the entry. */
@@ -139,7 +139,8 @@ export function useTaskForm() {
   async function extrasIn(event: TaskEvent): Promise<Partial<TaskForm>> {
     const { tree, tool } = kindOf(event.type, event.quorlID)
     if (event.type !== 'REPAIR') return extraValuesIn(tool?.additionalFields ?? [], event)
-    const dataTypeID = inherited<Id>(typePath(tree, event.quorlID, event.categoryID), 'dataTypeID') ?? event.dataTypeID
+    const dataTypeID =
+      inheritedValue<Id>(typePath(tree, event.quorlID, event.categoryID), 'dataTypeID') ?? event.dataTypeID
     const fields = dataTypeID ? await readFields(dataTypeID, event).catch(() => []) : []
     return extraValuesIn(fields, event)
   }
@@ -153,7 +154,7 @@ export function useTaskForm() {
     return { dataTypeID: dataTypeID.value, customFieldsValues: fields && formulateCustomFieldsValues(fields) }
   }
 
-  const task = useEntryForm<TaskForm, TaskEvent, DayAnswer<TaskEvent>, DayName>({
+  const task = useEntryForm<TaskForm, TaskEvent, DayAnswer<TaskEvent>, OccurrenceRef>({
     ...dayEntries<TaskEvent>('tasks2/detail'),
     word: () => type.value,
     templateKind: () => templateKinds[type.value],
@@ -181,7 +182,7 @@ export function useTaskForm() {
       }),
 
     /** Fills in the location and category that the URL asks for. */
-    async begin({ opened, quorlID, form }) {
+    async fillNew({ opened, quorlID, form }) {
       const { locationID, locExtra, locName, categoryID, catExtra, words, text } = opened
       const { tree } = kindOf(type.value, quorlID.value)
       requestedPlaceAndType = () => {
@@ -195,7 +196,7 @@ export function useTaskForm() {
       form.fill({ ...requestedPlaceAndType(), ...(words && { headline: words }), ...(text && { body: text }) })
     },
 
-    begins(event) {
+    beforeFill(event) {
       type.value = event.type.replace('_TEMPLATE', '')
     },
     async valuesOf(event, { as, options }, { entry, quorlID, form }) {
@@ -229,13 +230,13 @@ export function useTaskForm() {
       { leads: ['category'], rest: Object.keys(values).filter(isExtra) },
     ],
     // A title that the user has entered stays.
-    workedOut: ({ category, location }) =>
+    derivedValues: ({ category, location }) =>
       isTask(type.value) ? {} : { headline: autoTitle(type.value, category, location) },
 
     resume(word) {
       type.value = word
     },
-    renewed({ deadline, repeat }, time) {
+    refreshDefaults({ deadline, repeat }, time) {
       const isOver = deadline === defaultDeadline(new Date(time)) && deadline * 1000 < Date.now()
       const fresh = newTaskForm()
       return isOver && !repeat.useRepeats ? { deadline: fresh.deadline, repeat: fresh.repeat } : {}

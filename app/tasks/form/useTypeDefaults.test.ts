@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
-import { treeQuestions } from '@/core/house/trees.ts'
+import { createTree } from '@/core/house/trees.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive, ref, shallowRef } from 'vue'
@@ -25,7 +25,7 @@ function open(word: string) {
     form: { values, replace, fill: replace },
     type: ref(word),
     quorlID: ref(1),
-    kind: ref({ tree: treeQuestions(() => tree.value) }),
+    kind: ref({ tree: createTree(() => tree.value) }),
     isNew: true,
     isDispatched: ref(false),
   }

@@ -1,10 +1,10 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import { today } from '@/core/timeZones/today.ts'
-import { readAhead } from '@/entries/readAhead.ts'
+import { prefetch } from '@/entries/readAhead.ts'
 import { isOpen } from '@api/tasks/taskStates.ts'
 import type { TaskDetailAnswer, TaskEvent } from '@api/tasks/tasks.ts'
 import { prepareMeters } from '../checklists/meters.ts'
@@ -14,7 +14,7 @@ const path = 'tasks2/detail'
 
 /** Whether the current user has to do the entry by the end of tomorrow, possibly offline. */
 export const isDueSoon = ({ deadline, recipients }: TaskEvent): boolean =>
-  deadline < toSeconds(onDay(today() + 2)) &&
+  deadline < toSeconds(dayToDate(today() + 2)) &&
   recipients.some(({ recipientID, stateString: state }) => sameId(recipientID, user.get()?.ID) && isOpen({ state }))
 
 /** Prefetches the details of a row, including its checklist, so that the entry opens offline. */
@@ -25,7 +25,7 @@ export async function prefetchTask(row: TaskEvent) {
   const isSame = ([name, value]: [string, unknown]) =>
     name === 'attachements' || JSON.stringify(value) === JSON.stringify(cached?.[name as keyof TaskEvent])
   if (cached && Object.entries(row).every(isSame)) return
-  await readAhead(path, body)
+  await prefetch(path, body)
   const entry = cachedEntry()
   prepareMeters((entry && getChecklistApi(entry)?.checklist.quests) ?? [])
 }

@@ -1,28 +1,28 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
+import { roomLocations, type CategoryTree } from '@/core/house/trees.ts'
 import { hasValue } from '@/core/text.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import {
-  choice,
-  given,
-  node,
-  order,
-  person,
+  selectFilterField,
+  linkFilterField,
+  treeFilterField,
+  orderFilterField,
+  personFilterField,
   withoutNodes,
   type FilterField,
-  type Texts,
+  type FilterParams,
 } from '@/ui/list/filterFields.ts'
 import { isSet } from '@api/house/inheritance.ts'
-import { steps } from '@api/tasks/taskStates.ts'
+import { recipientStateOrder } from '@api/tasks/taskStates.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { parkingStates } from '../parkingStates.ts'
 import { stateText } from '../taskState.ts'
 
 /** Filter by the user's role in an entry. "All" also resets the filters that would hide some. */
 export function roleFilter(otherwise?: 'my'): FilterField {
-  const field = choice({
+  const field = selectFilterField({
     name: 'filter',
     label: lang.t('Which ones', 'tasks'),
     options: [
@@ -33,8 +33,8 @@ export function roleFilter(otherwise?: 'my'): FilterField {
       ...(membership.isExternalUserInAllQuorls() ? [] : [{ value: 'all', label: lang.t('All', 'tasks') }]),
     ],
     otherwise: otherwise ?? (membership.isExternalUserInAllQuorls() ? 'my' : 'all'),
-    told: 'always',
-    also(value, texts): Texts {
+    inSummary: 'always',
+    also(value, texts): FilterParams {
       if (value !== 'all') return {}
       return { ...withoutNodes(texts), state: '', type: '', parkingState: 'normal' }
     },
@@ -50,7 +50,7 @@ const hasDispatcher = (node: CategoryTreeNode): boolean =>
 const stateOption = (value: string) => ({ value, label: stateText(value) })
 
 /** Filter by status. "Not done" and "All states" differ in whether completed entries are listed. */
-export function statusFilter(trees: TreeQuestions[] = []): FilterField {
+export function statusFilter(trees: CategoryTree[] = []): FilterField {
   const isDispatched = () => trees.some(tree => tree.getAll().some(hasDispatcher))
   return {
     params: { state: '', showDone: '0' },
@@ -63,13 +63,13 @@ export function statusFilter(trees: TreeQuestions[] = []): FilterField {
           { value: '', label: lang.t('Not done', 'tasks') },
           { value: 'all', label: lang.t('All states', 'tasks') },
           ...(isDispatched() ? [stateOption('inDispatch')] : []),
-          ...steps.map(stateOption),
+          ...recipientStateOrder.map(stateOption),
           // Only links from the dashboard filter by overdue entries.
           ...(state === 'expired' ? [stateOption(state)] : []),
         ],
       },
       value: state || (showDone === '1' ? 'all' : ''),
-      write: (value: string): Texts =>
+      write: (value: string): FilterParams =>
         value && value !== 'all' ? { state: value } : { state: '', showDone: value ? '1' : '0' },
     }),
     summary: ({ state, showDone }) => (state ? stateText(state) : showDone === '1' ? '' : lang.t('Not done', 'tasks')),
@@ -77,7 +77,7 @@ export function statusFilter(trees: TreeQuestions[] = []): FilterField {
 }
 
 export const sortFilter = (otherwise: string) =>
-  order({
+  orderFilterField({
     label: lang.t('Sort', 'tmTool'),
     options: ['createTime', 'createTimeDesc', 'priority', 'location', 'newestState'].map(value => ({
       value,
@@ -88,7 +88,7 @@ export const sortFilter = (otherwise: string) =>
   })
 
 export const taskType = () =>
-  choice({
+  selectFilterField({
     name: 'type',
     label: lang.t('Filter task type', 'tasks'),
     options: [
@@ -102,7 +102,7 @@ export const taskType = () =>
   })
 
 export const parkingFilter = () =>
-  choice({
+  selectFilterField({
     name: 'parkingState',
     label: lang.t('Filter parking state', 'tasks'),
     options: [
@@ -113,18 +113,20 @@ export const parkingFilter = () =>
     ],
     // Repairs often wait for external users, so these see parked ones by default, too. For all others, the summary says
     // that parked ones are hidden.
-    ...(membership.isExternalUserInAllQuorls() ? { otherwise: 'normal' } : { otherwise: 'notParked', told: 'always' }),
+    ...(membership.isExternalUserInAllQuorls()
+      ? { otherwise: 'normal' }
+      : { otherwise: 'notParked', inSummary: 'always' }),
     folded: true,
   })
 
 export const locationFilter = () =>
-  node({ name: 'locationID', label: lang.t('Filter location', 'tasks'), tree: roomLocations })
+  treeFilterField({ name: 'locationID', label: lang.t('Filter location', 'tasks'), tree: roomLocations })
 
 /**
  * Returns the role filter after a person or group was selected or cleared. With a person selected, "my" entries are
  * that person's; groups only work with "all".
  */
-function roleForPerson(item: TagInputItem | undefined, texts: Texts, roleWhenCleared: string): Texts {
+function roleForPerson(item: TagInputItem | undefined, texts: FilterParams, roleWhenCleared: string): FilterParams {
   const { filter = '', userID, groupID } = texts
   if (item?.type === 'group') return { filter: 'all' }
   if (item) return { filter: filter === 'all' ? 'my' : filter }
@@ -136,7 +138,7 @@ function roleForPerson(item: TagInputItem | undefined, texts: Texts, roleWhenCle
  * unchanged.
  */
 export const personFilter = (type: string, roleWhenCleared = 'all') =>
-  person({
+  personFilterField({
     label: lang.t('Person or group', 'tasks'),
     type,
     also: (item, texts) => roleForPerson(item, texts, roleWhenCleared),
@@ -144,32 +146,32 @@ export const personFilter = (type: string, roleWhenCleared = 'all') =>
 
 /** Filter by a single series, set by links from statistics. */
 export const seriesFilter = () =>
-  given({
+  linkFilterField({
     names: ['taskGroupID'],
     label: () => lang.t('Only one series', 'tasks'),
     summary: () => lang.t('one series', 'tasks'),
   })
 
-const priorityNames = ({ priorityMin, priorityMax }: Texts) =>
+const priorityNames = ({ priorityMin, priorityMax }: FilterParams) =>
   [...new Set([priorityMin, priorityMax])]
     .flatMap(priority => (priority ? lang.t(`priority_${priority}`, 'tasks') : []))
     .join(' – ')
 
 /** Other filters that links from charts set. */
 export const chartFilters = (): FilterField[] => [
-  given({
+  linkFilterField({
     names: ['priorityMin', 'priorityMax'],
     isReadable: text => /^(low|normal|high|max)$/.test(text),
     label: texts => lang.t('Only priority: %priority', 'tasks', { '%priority': priorityNames(texts) }),
     summary: texts => lang.labelled(lang.t('Priority:', 'tasks'), priorityNames(texts)),
   }),
-  given({
+  linkFilterField({
     names: ['nodeOnly'],
     isReadable: hasValue,
     label: () => lang.t('Exact match only', 'tasks'),
     summary: () => lang.t('exact match only', 'tasks'),
   }),
-  given({
+  linkFilterField({
     names: ['includeDoneInTimespan'],
     isReadable: hasValue,
     label: () => lang.t('Timespan: when it was done', 'tasks'),

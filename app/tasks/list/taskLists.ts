@@ -1,7 +1,13 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { guestRequestTypes, repairType, taskCategories } from '@/core/house/trees.ts'
 import { lang } from '@/i18n/lang.ts'
-import { flag, node, period, quorl, text } from '@/ui/list/filterFields.ts'
+import {
+  flagFilterField,
+  treeFilterField,
+  periodFilterField,
+  quorlFilterField,
+  textFilterField,
+} from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { TmToolRecord } from '@api/house/directory.ts'
 import { areas } from '@api/house/entryTypes.ts'
@@ -52,15 +58,15 @@ const tasksList = (): TaskList => ({
   url: 'tasks2.json',
   module: 'tasks',
   filters: [
-    quorl(areas.task.module),
+    quorlFilterField(areas.task.module),
     ...chartFilters(),
     roleFilter('my'),
     statusFilter(),
-    flag({ name: 'showExpired', label: lang.t('Always show overdue tasks', 'tasks'), otherwise: true }),
+    flagFilterField({ name: 'showExpired', label: lang.t('Always show overdue tasks', 'tasks'), otherwise: true }),
     taskType(),
-    period({ from: -14, to: 3 }),
+    periodFilterField({ from: -14, to: 3 }),
     locationFilter(),
-    node({ name: 'categoryID', label: lang.t('Filter list', 'tasks'), tree: taskCategories }),
+    treeFilterField({ name: 'categoryID', label: lang.t('Filter list', 'tasks'), tree: taskCategories }),
     personFilter('TASK', ''),
     seriesFilter(),
   ],
@@ -81,7 +87,7 @@ const hasTicketNumbers = (setting: 'repairSettings' | 'guestSettings') =>
     const { numeration } = ((quorl as unknown as Record<string, unknown>)[setting] ?? {}) as { numeration?: string }
     return numeration && numeration !== 'none'
   })
-const ticket = () => text({ name: 'ticket', label: lang.t('Ticket', 'tasks') })
+const ticket = () => textFilterField({ name: 'ticket', label: lang.t('Ticket', 'tasks') })
 
 function repairsList(): TaskList {
   const hasTickets = hasTicketNumbers('repairSettings')
@@ -91,15 +97,15 @@ function repairsList(): TaskList {
     url: 'tasks2/repairs.json',
     module: 'repairs',
     filters: [
-      quorl(areas.repair.module),
+      quorlFilterField(areas.repair.module),
       ...chartFilters(),
       roleFilter(),
       statusFilter([repairType]),
       sortFilter('priority'),
       parkingFilter(),
-      period(),
+      periodFilterField(),
       locationFilter(),
-      node({ name: 'categoryID', label: lang.t('Filter type', 'repairs'), tree: repairType }),
+      treeFilterField({ name: 'categoryID', label: lang.t('Filter type', 'repairs'), tree: repairType }),
       personFilter('REPAIR'),
       ...(hasTickets ? [ticket()] : []),
     ],
@@ -122,14 +128,14 @@ function guestList(): TaskList {
     url: 'guestRequest.json',
     module: 'guestRequests',
     filters: [
-      quorl(areas.guest.module),
+      quorlFilterField(areas.guest.module),
       ...chartFilters(),
       roleFilter(),
       statusFilter([guestRequestTypes]),
       sortFilter('priority'),
-      period(),
+      periodFilterField(),
       locationFilter(),
-      node({ name: 'categoryID', label: lang.t('Filter type', 'guestRequests'), tree: guestRequestTypes }),
+      treeFilterField({ name: 'categoryID', label: lang.t('Filter type', 'guestRequests'), tree: guestRequestTypes }),
       personFilter('GUEST'),
       ...(hasTickets ? [ticket()] : []),
     ],
@@ -154,7 +160,7 @@ function treeKeysOf({ key }: TmToolRecord) {
 function treeFilters(keys: string[]) {
   const byType = lang.t('Filter by type', 'tmTool')
   return keys.map(tree =>
-    node({
+    treeFilterField({
       name: `${tree}ID`,
       label: keys.length > 1 ? lang.labelled(byType, lang.t(tree, 'tmTool')) : byType,
       tree: tmToolType.getSpecialApiForKey(tree),
@@ -169,12 +175,12 @@ const toolList = (tool: TmToolRecord, treeKeys = treeKeysOf(tool)): TaskList => 
   url: `${tool.baseCtrl}.json`,
   module: tool.key,
   filters: [
-    quorl(tool.productName),
+    quorlFilterField(tool.productName),
     ...chartFilters(),
     roleFilter(),
     statusFilter(treeKeys.map(tmToolType.getSpecialApiForKey)),
     sortFilter('createTime'),
-    period(),
+    periodFilterField(),
     locationFilter(),
     ...treeFilters(treeKeys),
     personFilter(tool.v2_tasks_type),

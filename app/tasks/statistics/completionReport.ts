@@ -1,5 +1,5 @@
 import type { ReportRequest } from '@/entries/reports/report.ts'
-import { mayReport } from '@/entries/reports/reportOffer.ts'
+import { canScheduleReports } from '@/entries/reports/reportOffer.ts'
 import type { CompletionPdfRequest } from '@api/tasks/checklistStatistic.ts'
 import type { ReportMeta } from '@api/entries/reports.ts'
 import type { StatisticSubject } from './statisticRows.ts'
@@ -13,7 +13,7 @@ export const completionReport = (
   filters: Partial<CompletionPdfRequest['filters']> = {},
   days: ReportMeta['filters'] = {},
 ): ReportRequest | undefined =>
-  mayReport('tasks', quorlID)
+  canScheduleReports('tasks', quorlID)
     ? {
         reportName: title,
         reportType: 'checklistCompletionStatisticsPDF',

@@ -1,12 +1,12 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
-import { percentText } from '@api/numbers.ts'
+import { formatPercent } from '@api/numbers.ts'
 import {
   averageOf,
-  doneOf,
+  completedCount,
   groupLabel,
-  heatOf,
-  remarksOf,
+  cellColorsOf,
+  otherCounts,
   type ChecklistDays,
   type CompletionStatisticAnswer,
   type CompletionStatisticRow,
@@ -26,7 +26,7 @@ export interface StatisticSubject {
   repeatType?: RepeatRule['type']
 }
 
-type CountOptions = Parameters<typeof doneOf>[1]
+type CountOptions = Parameters<typeof completedCount>[1]
 
 const words: DateWords = {
   day(day) {
@@ -42,17 +42,17 @@ export function statisticRows({ statistics, repeatType }: CompletionStatisticAns
   const average = averageOf(statistics, counted)
   return {
     rows: statistics.map(row => {
-      const done = doneOf(row, counted)
+      const done = completedCount(row, counted)
       return {
         row,
         label: groupLabel(row.dateGroup, repeatType, lang, words),
         share: `${done}/${row.questCount}`,
-        style: heatOf(done, row.questCount),
-        remarks: remarksOf(row, lang),
+        style: cellColorsOf(done, row.questCount),
+        remarks: otherCounts(row, lang),
       }
     }),
     average: average && {
-      label: lang.t('Average %percent', 'tasks', { '%percent': percentText(average.percent, lang.locale()) }),
+      label: lang.t('Average %percent', 'tasks', { '%percent': formatPercent(average.percent, lang.locale()) }),
       style: average.heat,
     },
   }

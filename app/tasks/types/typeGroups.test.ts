@@ -1,5 +1,5 @@
 import { buildDirectory, quorls } from '@/core/house/quorls.ts'
-import { treeQuestions } from '@/core/house/trees.ts'
+import { createTree } from '@/core/house/trees.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { expect, test } from 'vitest'
 import { typeGroups, typeSettings } from './typeGroups.ts'
@@ -17,7 +17,7 @@ quorls.set(
 const shelf = { name: 'shelf', type: 'string' as const, label: 'Shelf' }
 const info = {
   lock: 'noRepair',
-  tree: treeQuestions(() => ({})),
+  tree: createTree(() => ({})),
   words: { acception: 'Accept', evaluation: 'Acknowledge', result: 'Result', escalation: 'Escalate' },
   fieldsOf: () => [shelf],
 } as Partial<TypeTree> as TypeTree

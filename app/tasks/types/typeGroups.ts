@@ -1,12 +1,12 @@
-import { itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
+import { recipientItems, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
 import { hasValue, plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { AnyValues, Choice, FormField } from '@/ui/forms/formFields.ts'
+import type { AnyValues, FieldOption, FormField } from '@/ui/forms/formFields.ts'
 import { firstValue, formFieldOf, sentFields } from '@/ui/forms/genericFields.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
 import type { DataType } from '@api/tasks/customFields.ts'
 import type { GenericField } from '@api/fields.ts'
-import { inherited, inheritedRecord, saysItself } from '@api/house/inheritance.ts'
+import { inheritedValue, inheritedRecord, setsField } from '@api/house/inheritance.ts'
 import type { NotificationFlag } from '@api/tasks/tasks.ts'
 import type { EscalationTimes, TypeSaveRequest } from '@api/tasks/taskTypes.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
@@ -40,7 +40,7 @@ interface GroupContext {
 const definesAny =
   (...fields: string[]) =>
   (node: CategoryTreeNode) =>
-    fields.some(field => saysItself(field, node[field]))
+    fields.some(field => setsField(field, node[field]))
 
 function peopleGroup(
   { quorlID, info }: GroupContext,
@@ -52,7 +52,7 @@ function peopleGroup(
     name,
     title,
     isOwn: definesAny(field),
-    read: path => ({ [name]: itemsOfPeople(inherited<RecipientsJson>(path, field)) }),
+    read: path => ({ [name]: recipientItems(inheritedValue<RecipientsJson>(path, field)) }),
     inputs: () => [{ name, type: 'people', label: title, required: true, quorlID, exclusionStates: [info.lock] }],
     text: values => lang.list((values[name] as TagInputItem[]).map(item => item.name)),
     send: values => ({ [name]: recipientsToJson(values[name] as TagInputItem[]) }),
@@ -64,14 +64,14 @@ function choiceGroup(
   name: 'priority' | 'public',
   field: string,
   title: string,
-  options: Choice[],
+  options: FieldOption[],
   readValue: (value: unknown) => unknown,
 ): TypeGroup {
   return {
     name,
     title,
     isOwn: definesAny(field),
-    read: path => ({ [name]: readValue(inherited(path, field)) }),
+    read: path => ({ [name]: readValue(inheritedValue(path, field)) }),
     inputs: () => [{ name, type: 'radio', label: title, required: true, options }],
     text: values => options.find(({ value }) => value === values[name])?.label ?? '',
     send: values => ({ [name]: values[name] }),
@@ -88,7 +88,7 @@ function optionsGroup(words: Words): TypeGroup {
     { name: 'needsResult', label: words.result },
     { name: 'recipientEdit', label: lang.t('Allow recipients to edit this entry.', 'tasks') },
   ]
-  const finishTypes: Choice[] = [
+  const finishTypes: FieldOption[] = [
     { value: 1, label: lang.t('By one person', 'tasks') },
     { value: 0, label: lang.t('By each recipient', 'tasks') },
     { value: 2, label: lang.t('Cooperative', 'tasks') },
@@ -99,7 +99,7 @@ function optionsGroup(words: Words): TypeGroup {
     title: lang.t('Options', 'tasks'),
     isOwn: definesAny('config', 'notificationType'),
     read(path) {
-      const config = inherited<Record<string, unknown>>(path, 'config') ?? {}
+      const config = inheritedValue<Record<string, unknown>>(path, 'config') ?? {}
       const on = flags.map(({ name, usual = 0 }) => [name, hasValue(config[name] ?? usual)])
       return { ...Object.fromEntries(on), finishType: Number(config.finishType ?? 1) }
     },
@@ -146,7 +146,7 @@ function notificationGroup(): TypeGroup {
     title: lang.t('Notifications', 'tasks'),
     isOwn: definesAny('notificationConfig'),
     read(path) {
-      const config = inherited<string[]>(path, 'notificationConfig')
+      const config = inheritedValue<string[]>(path, 'notificationConfig')
       const isOn = (flag: NotificationFlag) => config?.includes(flag) ?? true
       return Object.fromEntries(
         occasions.map(({ name, options }) => [name, options.map(({ value }) => value).filter(isOn)]),
@@ -166,7 +166,7 @@ function notificationGroup(): TypeGroup {
 }
 
 function escalationGroup(words: Words): TypeGroup {
-  const options = escalationTimes().map(({ minutes, label }): Choice => ({ value: minutes, label }))
+  const options = escalationTimes().map(({ minutes, label }): FieldOption => ({ value: minutes, label }))
   const afterCreation = lang.t('after creation', 'tasks')
   return {
     name: 'escalation',
@@ -174,7 +174,7 @@ function escalationGroup(words: Words): TypeGroup {
     isOwn: definesAny('escalationTimes'),
     read(path) {
       const { escalationTime = 'no', escalationType = 'createTime' } =
-        inherited<Partial<EscalationTimes>>(path, 'escalationTimes') ?? {}
+        inheritedValue<Partial<EscalationTimes>>(path, 'escalationTimes') ?? {}
       const isSent = escalationTime !== 'no'
       return { escalationType, sendEscalation: isSent, escalationTime: isSent ? Number(escalationTime) : null }
     },
@@ -204,7 +204,7 @@ function dataTypeGroup({ quorlID, dataTypes }: GroupContext): TypeGroup {
     name: 'dataType',
     title,
     isOwn: definesAny('dataTypeID'),
-    read: path => ({ dataTypeID: String(inherited<Id>(path, 'dataTypeID') ?? '') || null }),
+    read: path => ({ dataTypeID: String(inheritedValue<Id>(path, 'dataTypeID') ?? '') || null }),
     inputs: () => [{ name: 'dataTypeID', type: 'choice', label: title, required: true, options }],
     text: ({ dataTypeID }) => options.find(({ value }) => value === dataTypeID)?.label ?? '',
     send: ({ dataTypeID }) => ({ dataTypeID }),

@@ -1,7 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
-import { guestRequestTypes, repairType, taskCategories, type TreeQuestions } from '@/core/house/trees.ts'
+import { guestRequestTypes, repairType, taskCategories, type CategoryTree } from '@/core/house/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -12,7 +12,7 @@ import type { GenericField } from '@api/fields.ts'
 /** A tree of types that administrators can edit. */
 export interface TypeTree {
   title: string
-  tree: TreeQuestions
+  tree: CategoryTree
   /** Quorls whose types the user may edit. The user's own comes first. */
   quorlIDs: Id[]
   savePath: string

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import { shownFirst } from '@/ui/list/shownFirst.ts'
+import { currentQuorlFirst } from '@/ui/list/shownFirst.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/house/directory.ts'
@@ -10,7 +10,7 @@ import { guestTypes, repairTypes, taskTypes, toolTypes, type TypeTree } from './
 function item(infoOf: () => TypeTree, shown?: Id): MoreItem[] {
   const info = () => {
     const tree = infoOf()
-    return { ...tree, quorlIDs: shownFirst(tree.quorlIDs, shown) }
+    return { ...tree, quorlIDs: currentQuorlFirst(tree.quorlIDs, shown) }
   }
   const { title, quorlIDs } = info()
   const run = () => openDialog(() => import('./TypesModal.vue'), { info })

@@ -1,11 +1,11 @@
-import { localDay } from '@/core/time/dates.ts'
+import { dateToDay } from '@/core/time/dates.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
 
 /** Returns the day under which an activity is listed. */
 export function activitySection({ timestamp }: { timestamp: number }): string {
-  const day = localDay(new Date(timestamp * 1000))
+  const day = dateToDay(new Date(timestamp * 1000))
   if (day >= today()) return lang.t('Today', 'home')
   if (day === today() - 1) return lang.t('Yesterday', 'home')
   return getDateText(timestamp)

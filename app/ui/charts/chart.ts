@@ -1,9 +1,9 @@
 import { ColorLuminance, readableOnCard } from '@/core/colors.ts'
 import { lang } from '@/i18n/lang.ts'
-import { percentText } from '@api/numbers.ts'
+import { formatPercent } from '@api/numbers.ts'
 
 /** Style of a bar, a slice or a line. */
-export interface Paint {
+export interface ChartStyle {
   color: string
   edge?: string
   /**
@@ -16,7 +16,7 @@ export interface Paint {
   isBefore?: boolean
 }
 
-export interface ChartSeries extends Paint {
+export interface ChartSeries extends ChartStyle {
   name: string
 }
 
@@ -36,7 +36,7 @@ export interface ChartRow {
   /** What a tap on each value does. */
   opens?: (Opens | undefined)[]
   /** Replaces the style of the series. */
-  paint?: Paint
+  paint?: ChartStyle
   /** Position on the axis, if the rows are not evenly spaced. */
   at?: number
   /** Text in front of the number. */
@@ -76,19 +76,19 @@ export function valueText(chart: Chart, row: ChartRow, series: number): string {
 }
 
 /** Returns a style with a strong colour and a darker edge. */
-export const edged = (edge: string): Paint => ({ edge, color: ColorLuminance(edge, 0.3) })
+export const edgedStyle = (edge: string): ChartStyle => ({ edge, color: ColorLuminance(edge, 0.3) })
 
 const colors =
   '3366CC DC3912 FF9900 109618 990099 3B3EAC 0099C6 DD4477 66AA00 B82E2E 316395 994499 22AA99 AAAA11 6633CC E67300 8B0707 329262 5574A6 3B3EAC'.split(
     ' ',
   )
 /** Returns a style for bars and slices that have no colour of their own. */
-export const paintAt = (position: number) => edged(`#${colors[position % colors.length]}`)
+export const styleAt = (position: number) => edgedStyle(`#${colors[position % colors.length]}`)
 
 /** Lines and edges differ by their brightness: those of the previous period are lighter. */
-export const lineColor = ({ color, edge = color, isBefore }: Paint) => readableOnCard(edge, isBefore ? 3 : 5.5)
+export const lineColor = ({ color, edge = color, isBefore }: ChartStyle) => readableOnCard(edge, isBefore ? 3 : 5.5)
 
-export const paintStyle = (paint: Paint) => ({
+export const paintStyle = (paint: ChartStyle) => ({
   fill: paint.isFrame ? 'none' : paint.color,
   stroke: paint.isFrame || paint.edge ? lineColor(paint) : undefined,
 })
@@ -103,7 +103,7 @@ export function scaleOf(low: number, high: number, smallest = 0): number[] {
 }
 
 /** Returns a chart of rows with one number each. */
-export const plain = (rows: ChartRow[]): Chart => ({ series: [{ name: '', color: '' }], rows })
+export const singleSeriesChart = (rows: ChartRow[]): Chart => ({ series: [{ name: '', color: '' }], rows })
 
 /** Returns the sum of all rows. */
 export const totalOf = (rows: ChartRow[]): ChartRow => ({
@@ -115,5 +115,7 @@ export const totalOf = (rows: ChartRow[]): ChartRow => ({
 export function partsOfWhole(rows: ChartRow[]): Chart {
   const whole = totalOf(rows).values[0]!
   const shareOf = ({ values }: ChartRow) => Math.round((100 * (values[0] ?? 0)) / whole)
-  return plain(rows.map(row => ({ ...row, note: shareOf(row) ? percentText(shareOf(row), lang.locale()) : undefined })))
+  return singleSeriesChart(
+    rows.map(row => ({ ...row, note: shareOf(row) ? formatPercent(shareOf(row), lang.locale()) : undefined })),
+  )
 }

@@ -1,7 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choose } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/choose.ts'
 import type { Id } from '@api/common.ts'
 import { shallowReactive } from 'vue'
 import { openDialog } from '../dialogs/dialogs.ts'
@@ -35,7 +35,7 @@ export async function chooseQuorl(quorlIDs: Id[], shown?: Id): Promise<Id | unde
   const headline = lang.t('Where?', 'home')
   const options = quorlIDs.map(ID => ({ ID, name: quorls.getName(ID) }))
   if (options.length <= maxButtons) {
-    return choose(
+    return chooseOption(
       headline,
       options.map(({ ID, name }) => ({ value: ID, text: name })),
     )
@@ -51,7 +51,7 @@ export async function chooseForm(offers: CreateOffer[], shown?: Id): Promise<str
   const offer =
     offers.length < 2
       ? offers[0]
-      : await choose(
+      : await chooseOption(
           lang.t('What is it about?', 'home'),
           offers.map(value => ({ value, text: value.text, icon: value.icon })),
         )

@@ -21,7 +21,7 @@ interface FormListenerOptions<Kind> {
 async function chooseAllowedQuorl(quorlIDs: Id[], wanted?: Id): Promise<Id | undefined> {
   const fitting = wanted ? quorlIDs.filter(ID => String(ID) === String(wanted)) : quorlIDs
   if (fitting.length) return chooseQuorl(fitting)
-  await confirmModal.tell({
+  await confirmModal.showMessage({
     headline: lang.t('Action Failure', 'errorHandler'),
     text: lang.t('You are not allowed to write this here.', 'tasks'),
   })

@@ -27,7 +27,7 @@ async function ask(question: YesOrNo | ConfirmDialogConfig) {
 const askToDelete = (question: Message) => ask({ ...question, yes: lang.t('Delete', 'tasks'), danger: true })
 
 /** Shows a message. Resolves when the user has closed it. */
-async function tell(message: Message): Promise<void> {
+async function showMessage(message: Message): Promise<void> {
   await choose({
     lasts: true,
     ...message,
@@ -36,4 +36,4 @@ async function tell(message: Message): Promise<void> {
 }
 
 /** The dialog for questions and messages. Its promises never reject. */
-export const confirmModal = { ask, askToDelete, tell }
+export const confirmModal = { ask, askToDelete, showMessage }

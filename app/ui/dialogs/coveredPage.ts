@@ -9,7 +9,7 @@ function changeCoverCount(step: 1 | -1) {
   if (page) page.inert = coverCount > 0
 }
 
-export function coverPage(): () => void {
+export function makePageInert(): () => void {
   changeCoverCount(1)
   return () => changeCoverCount(-1)
 }
@@ -18,13 +18,13 @@ export function coverPage(): () => void {
  * Makes the page inert while this component covers it. That starts a tick later and ends at once: a dialog first stores
  * which element has the focus, and can only return the focus to a page that isn't inert.
  */
-export function useCoveredPage(isOpen = () => true) {
+export function useInertPage(isOpen = () => true) {
   watch(
     isOpen,
     (is, _before, ended) => {
       if (!is) return
       let uncover: (() => void) | undefined = () => undefined
-      void nextTick(() => uncover && (uncover = coverPage()))
+      void nextTick(() => uncover && (uncover = makePageInert()))
       ended(() => {
         uncover?.()
         uncover = undefined

@@ -28,7 +28,7 @@ export type DialogOptions = Partial<Pick<OpenDialog, 'lasts'>>
 export const ownDialog: InjectionKey<OpenDialog> = Symbol('own dialog')
 
 /** Whether a dialog contains unsaved input. Provided by `useForm()`. */
-export const unsaved: InjectionKey<() => boolean> = Symbol('unsaved')
+export const hasUnsavedInput: InjectionKey<() => boolean> = Symbol('unsaved')
 
 let count = 0
 
@@ -119,14 +119,14 @@ let openedForNextPage = new Set<number>()
 router.beforeEach(() => {
   openedForNextPage = new Set(justOpened)
 })
-export function dismissLeft() {
+export function dismissDialogsOfLeftPage() {
   for (const dialog of [...openDialogs])
     if (!dialog.lasts && !openedForNextPage.has(dialog.id)) dialog.dismiss('page left')
 }
 router.afterEach((to, from, failure) => {
   // On a slow connection, the user may have opened a dialog from the lock screen before the first page is there.
   const isFirst = !from.matched.length
-  if (!failure && !isFirst && to.path !== from.path) dismissLeft()
+  if (!failure && !isFirst && to.path !== from.path) dismissDialogsOfLeftPage()
 })
 
 events.on('renewing', event => openDialogs.length && event.preventDefault())

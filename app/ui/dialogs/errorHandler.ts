@@ -1,13 +1,13 @@
 import { serverAddress } from '@/core/requests/ajax.ts'
-import { FailedReply } from '@/core/requests/reply.ts'
-import { failureText } from '@/core/requests/refusal.ts'
+import { RequestError } from '@/core/requests/reply.ts'
+import { errorText } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from './confirmModal.ts'
 
 /** Shows the message for an error. `failure` is whatever was thrown. */
 async function errorMessage(failure: unknown) {
-  const message = { headline: lang.t('Action Failure', 'errorHandler'), text: failureText(failure) }
-  if (!(failure instanceof FailedReply && failure.status === 500)) return confirmModal.tell(message)
+  const message = { headline: lang.t('Action Failure', 'errorHandler'), text: errorText(failure) }
+  if (!(failure instanceof RequestError && failure.status === 500)) return confirmModal.showMessage(message)
   const chosen = await confirmModal.ask({
     ...message,
     lasts: true,

@@ -1,12 +1,12 @@
 import { expect, it, vi } from 'vitest'
-import { followFocus } from './keptFocus.ts'
+import { preserveFocus } from './keptFocus.ts'
 
 const words = () => document.activeElement?.textContent
 
 it('moves the focus on from a button that was removed or disabled, but not from one that the user has left', async () => {
   document.body.innerHTML = '<div id="app"><ul><li><button>One</button></li><li><button>Two</button></li></ul></div>'
   const [one, two] = document.querySelectorAll('button')
-  followFocus()
+  preserveFocus()
   one!.focus()
   one!.parentElement!.remove()
   await vi.waitFor(() => expect(words()).toBe('Two'))

@@ -55,7 +55,7 @@ function forgetFocus() {
  * If the focused button is disabled for a while, or removed, users of a keyboard or a screen reader continue from the
  * same position. Only for buttons: focusing a text field would open the phone's keyboard again.
  */
-export function followFocus() {
+export function preserveFocus() {
   window.addEventListener('focusin', ({ target }) => {
     if (target === lastFocus?.element) return
     if (target instanceof HTMLElement && target.matches(buttons)) restoreFocusLater(target)

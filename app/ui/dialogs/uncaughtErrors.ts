@@ -1,9 +1,9 @@
 import { report } from '@/core/errorReport.ts'
-import { isNotLoaded } from '@/core/pages/lazy.ts'
+import { isLoadError } from '@/core/pages/lazy.ts'
 import { newVersion } from '@/core/session/newVersion.ts'
 import { router } from '@/core/pages/router.ts'
 import { isOnline } from '@/core/requests/network.ts'
-import { FailedReply } from '@/core/requests/reply.ts'
+import { RequestError } from '@/core/requests/reply.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { RouteLocationNormalized } from 'vue-router'
 import { errorHandler } from './errorHandler.ts'
@@ -12,16 +12,16 @@ import { errorHandler } from './errorHandler.ts'
 const harmlessErrors = /ResizeObserver loop|OpenUrlExt/
 
 const notLoadedText = () =>
-  newVersion.isThere.value && isOnline.value
-    ? `${lang.t('There is a new version of this app.', 'user')} ${newVersion.whenItOpens()}`
+  newVersion.isAvailable.value && isOnline.value
+    ? `${lang.t('There is a new version of this app.', 'user')} ${newVersion.whenItOpensText()}`
     : lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
 
 /**
  * Handles a part of the app that can't be loaded. An update may have removed its file. Then the new version opens
  * instead; if the user would lose something by that, a message mentions the new version.
  */
-export async function tellNotLoaded(tell: (text: string) => unknown = errorHandler.errorMessage, address?: string) {
-  if (!(await newVersion.opensInstead(address))) void tell(notLoadedText())
+export async function reportNotLoaded(tell: (text: string) => unknown = errorHandler.errorMessage, address?: string) {
+  if (!(await newVersion.openInstead(address))) void tell(notLoadedText())
 }
 
 const hasScreen = () => router.currentRoute.value.matched.length > 0
@@ -52,12 +52,12 @@ export function showUncaughtErrors() {
   )
   window.addEventListener('unhandledrejection', ({ reason }) => {
     // Pages show the errors of their requests themselves.
-    if (!(reason instanceof Error) || reason instanceof FailedReply || isNotLoaded(reason)) return
+    if (!(reason instanceof Error) || reason instanceof RequestError || isLoadError(reason)) return
     showUncaughtError(reason)
   })
   router.beforeEach(to => void (latestTarget = to))
   router.onError((error, to) => {
-    if (!isNotLoaded(error)) return
-    void tellNotLoaded(hasScreen() ? errorHandler.errorMessage : () => retryNavigation(to), to.fullPath)
+    if (!isLoadError(error)) return
+    void reportNotLoaded(hasScreen() ? errorHandler.errorMessage : () => retryNavigation(to), to.fullPath)
   })
 }

@@ -1,12 +1,12 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import type { TreeQuestions } from '@/core/house/trees.ts'
+import type { CategoryTree } from '@/core/house/trees.ts'
 import type { Id } from '@api/common.ts'
 import type { Component, MaybeRefOrGetter } from 'vue'
 import type { SearchApi } from '../search/searchApi.ts'
 import type { RecipientsOptions } from '../search/recipientsSearch.ts'
 import type { ChosenPeriod } from '../inputs/PeriodInput.vue'
 
-export interface Choice<Value = string | number | boolean | null> {
+export interface FieldOption<Value = string | number | boolean | null> {
   value: Value
   label: string
 }
@@ -51,9 +51,9 @@ export type FormField<Values = AnyValues> =
   | Field<Values, number | null, 'number', { min?: number; max?: number; step?: number; slider?: boolean }>
   | Field<Values, number, 'counter', { min: number; max: number }>
   | Field<Values, boolean, 'flag'>
-  | Field<Values, string | number | boolean | null, 'choice', { options: Choice[] }>
-  | Field<Values, string | number | boolean | null, 'radio', { options: Choice[]; isVertical?: boolean }>
-  | Field<Values, (string | number)[], 'choices', { options: Choice<string | number>[] }>
+  | Field<Values, string | number | boolean | null, 'choice', { options: FieldOption[] }>
+  | Field<Values, string | number | boolean | null, 'radio', { options: FieldOption[]; isVertical?: boolean }>
+  | Field<Values, (string | number)[], 'choices', { options: FieldOption<string | number>[] }>
   | Field<Values, number | null, 'time'>
   | Field<Values, number | null, 'date', { isPlanned?: boolean }>
   | Field<Values, number | null, 'datetime', { isPlanned?: boolean; usualMinute?: number; quorlID?: Id }>
@@ -63,7 +63,7 @@ export type FormField<Values = AnyValues> =
       Values,
       TagInputItem[],
       'tree',
-      PickerSettings & { tree: TreeQuestions; quorlID?: Id | null; arrange?: SearchApi['arrange'] }
+      PickerSettings & { tree: CategoryTree; quorlID?: Id | null; arrange?: SearchApi['createButton'] }
     >
   | Field<
       Values,
@@ -112,7 +112,7 @@ const endsBeforeStart = (value: object) => {
 }
 
 /** Whether the value couldn't be parsed, or is out of bounds. The input itself shows the error. */
-export function isAmiss(value: unknown, { min = -Infinity, max = Infinity }: Bounds = {}): boolean {
+export function isInvalidValue(value: unknown, { min = -Infinity, max = Infinity }: Bounds = {}): boolean {
   if (typeof value === 'number') return !(value >= min && value <= max)
   return value instanceof Object && (Object.values(value).some(Number.isNaN) || endsBeforeStart(value))
 }

@@ -1,7 +1,7 @@
 import { buildDirectory, quorls } from '@/core/house/quorls.ts'
 import { freeTag } from '@/core/people/recipients.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
-import { treeQuestions } from '@/core/house/trees.ts'
+import { createTree } from '@/core/house/trees.ts'
 import type { GenericField, GenericFieldMeta } from '@api/fields.ts'
 import { expect, test, vi } from 'vitest'
 import { firstValue, formFieldOf, sentFields, treeDefaults } from './genericFields.ts'
@@ -17,7 +17,7 @@ quorls.set(
 )
 const pump = { ID: 3, treeID: 9, name: 'Pump', additionalFields: { cost: '', who: '[{"type":"user","ID":6}]' } }
 const cellar = { ID: 2, name: 'Cellar', additionalFields: { cost: '20', who: 'nobody', gone: 1 }, children: [pump] }
-const tree = treeQuestions(() => ({ 1: { ID: 1, name: 'Seaview', children: [cellar] } }))
+const tree = createTree(() => ({ 1: { ID: 1, name: 'Seaview', children: [cellar] } }))
 vi.spyOn(tmToolType, 'getSpecialApiForKey').mockReturnValue(tree)
 
 const people = '[{"type":"user","ID":5},{"type":"group","ID":7},{"type":"user","ID":99}]'

@@ -1,9 +1,9 @@
-import { freeTag, itemsOfPeople, type TagInputItem } from '@/core/people/recipients.ts'
+import { freeTag, recipientItems, type TagInputItem } from '@/core/people/recipients.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
 import { hasValue } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
-import { storedNumber } from '@api/numbers.ts'
+import { parseStoredNumber } from '@api/numbers.ts'
 import type { ActionFieldValue } from '@api/tasks/taskActions.ts'
 import { isEmpty, type AnyValues, type FormField } from './formFields.ts'
 import PostField from '../inputs/PostField.vue'
@@ -23,9 +23,9 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
       // Never required, since "No" is an answer, too.
       return { ...common, type: 'flag', required: false }
     case 'number': {
-      const [min, max] = [storedNumber(meta.min), storedNumber(meta.max)]
+      const [min, max] = [parseStoredNumber(meta.min), parseStoredNumber(meta.max)]
       const slider = min !== undefined && max !== undefined && !meta.hideSlider
-      return { ...common, type: 'number', min, max, step: storedNumber(meta.step), slider }
+      return { ...common, type: 'number', min, max, step: parseStoredNumber(meta.step), slider }
     }
     case 'time':
       if (meta.hideDate) return { ...common, type: 'time' }
@@ -75,11 +75,11 @@ function readItems(field: GenericField, text: string): TagInputItem[] {
   }
   if (field.type === 'tree') {
     return stored.flatMap(({ ID, freetext }) =>
-      freetext ? freeTag(freetext) : (ID && treeOf(field).getKept(ID)) || [],
+      freetext ? freeTag(freetext) : (ID && treeOf(field).getFormItem(ID)) || [],
     )
   }
   const idsOf = (isUser: boolean) => stored.flatMap(({ type, ID }) => ((type === 'user') === isUser && ID) || [])
-  return itemsOfPeople({ user: idsOf(true), group: idsOf(false) })
+  return recipientItems({ user: idsOf(true), group: idsOf(false) })
 }
 
 /** Returns the initial value of a field. */

@@ -27,7 +27,7 @@ test('loaded data never overwrites typed values, and only typed values count as 
   form.fill({ title: 'Fresh', cost: 4 })
   expect({ ...form.values }).toMatchObject({ title: 'Typed', cost: 4 })
   expect(form.changed).toBe(true)
-  form.settle()
+  form.markSaved()
   expect(form.changed).toBe(false)
 })
 
@@ -39,7 +39,7 @@ test('restored input is not overwritten by values that depend on it, and sending
     () => form.values.title,
     () => {
       form.fill({ cost: 40, agreed: true })
-      void form.awaits(fields())
+      void form.addPending(fields())
     },
   )
   form.fill({ cost: 3 })

@@ -1,10 +1,10 @@
-import { answerOf, failureText, reasonsOf } from '@/core/requests/refusal.ts'
+import { errorBody, errorText, errorReasons } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { computed, nextTick, provide, reactive, ref, shallowRef, useId, type InjectionKey, type Ref } from 'vue'
-import { unsaved } from '../dialogs/dialogs.ts'
+import { hasUnsavedInput } from '../dialogs/dialogs.ts'
 import { errorHandler } from '../dialogs/errorHandler.ts'
 import {
-  isAmiss,
+  isInvalidValue,
   isEmpty,
   type AnyValues,
   type Bounds,
@@ -23,15 +23,15 @@ interface InvalidFields {
  * Whether the user has tried to save the form. From then on all fields have to be rendered, including those in
  * collapsed sections.
  */
-export const wasAttempted: InjectionKey<Ref<boolean>> = Symbol('wasAttempted')
+export const saveAttemptedKey: InjectionKey<Ref<boolean>> = Symbol('wasAttempted')
 
 /** Returns the error text for one field, or undefined if the error response doesn't concern it. */
 export function fieldErrorFrom(refusal: unknown, { name, reasons = {} }: Pick<FormField, 'name' | 'reasons'>) {
-  const errorKeys = reasonsOf(refusal).map(({ key }) => key)
+  const errorKeys = errorReasons(refusal).map(({ key }) => key)
   const knownKey = errorKeys.find(word => word in reasons)
   if (knownKey) return reasons[knownKey]
   const isInvalid =
-    answerOf<InvalidFields>(refusal).dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
+    errorBody<InvalidFields>(refusal).dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
     errorKeys.some(word => word.startsWith(`body/${name} `))
   return isInvalid ? lang.t('This was not accepted.', 'errorHandler') : undefined
 }
@@ -42,7 +42,7 @@ export function fieldErrorFrom(refusal: unknown, { name, reasons = {} }: Pick<Fo
  */
 export function validateValue(field: Partial<Pick<FormField, 'type' | 'required' | 'check'>> & Bounds, value: unknown) {
   const { type, required, check } = field
-  if (isAmiss(value, field)) return ''
+  if (isInvalidValue(value, field)) return ''
   // "No" is a valid answer, unless the user has to agree to something.
   if (isEmpty(value) || (type === 'flag' && required && !value)) {
     return typeof required === 'string' ? required : required ? lang.t('This field is required!', 'tasks') : undefined
@@ -77,7 +77,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
 
   /** Don't show errors before the first attempt to save. */
   const isSaveAttempted = ref(false)
-  provide(wasAttempted, isSaveAttempted)
+  provide(saveAttemptedKey, isSaveAttempted)
   /** Errors that the server returned for single values. They are shown until the value changes. */
   const serverErrors = shallowRef<Record<string, { text: string; value: string }>>({})
   const errors = computed(() => {
@@ -116,13 +116,13 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   }
 
   function handleError(reason: unknown) {
-    const isRefused = reasonsOf(reason).length > 0
+    const isRefused = errorReasons(reason).length > 0
     const found = list.value.flatMap(field => {
       const text = fieldErrorFrom(reason, field)
       return text ? [[field.name, { text, value: written(record[field.name]) }]] : []
     })
     serverErrors.value = Object.fromEntries(found)
-    refusal.value = isRefused && !found.length ? failureText(reason) : ''
+    refusal.value = isRefused && !found.length ? errorText(reason) : ''
     if (isRefused) void showFirstError()
     else void errorHandler.errorMessage(reason)
   }
@@ -194,10 +194,10 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       sentValues = snapshot(record)
     },
     /** Marks the current values as saved. */
-    settle: () => void (baseValues.value = snapshot(record)),
+    markSaved: () => void (baseValues.value = snapshot(record)),
 
     /** Registers pending data that belongs in the form, so that `whenFilled()` waits for it. */
-    awaits<T>(work: Promise<T>): Promise<T> {
+    addPending<T>(work: Promise<T>): Promise<T> {
       pendingData.add(work)
       const end = () => void pendingData.delete(work)
       work.then(end, end)
@@ -244,7 +244,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       }
     },
   }
-  provide(unsaved, () => form.changed || busy.value)
+  provide(hasUnsavedInput, () => form.changed || busy.value)
   return form
 }
 

@@ -24,7 +24,7 @@ function rerenderedElement(element: Element) {
  * Scroll anchoring: keeps what the user is reading in place when something is inserted above it. All browsers except
  * Safari do that by themselves.
  */
-export function holdPlace() {
+export function anchorScrollPosition() {
   if (CSS.supports('overflow-anchor: auto')) return
   let anchor: Element | undefined
   let anchorTop = 0

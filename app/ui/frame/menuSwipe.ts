@@ -2,7 +2,7 @@ import { onBeforeUnmount, onMounted } from 'vue'
 
 const minSwipePx = 100
 /** A swipe opens the menu if it starts within this distance from the left edge, in pixels. */
-export const menuEdge = 40
+export const menuEdgePx = 40
 
 interface Start {
   x: number
@@ -29,7 +29,7 @@ export function menuSwipe({ x, y, isOnPage }: Start, end: { x: number; y: number
   const distance = end.x - x
   if (Math.abs(distance) < minSwipePx || Math.abs(distance) <= 3 * Math.abs(end.y - y)) return undefined
   if (distance < 0) return 'close'
-  return isOnPage && x <= menuEdge ? 'open' : undefined
+  return isOnPage && x <= menuEdgePx ? 'open' : undefined
 }
 
 /** Detects swipes until the component is unmounted. */

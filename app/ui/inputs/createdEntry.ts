@@ -19,7 +19,7 @@ function entryOf({ event, ...posts }: SavedResponse, type: string): CreatedEntry
  * Opens the form for a new entry. Once it is saved, calls `use` with the entry and returns to the current page. Does
  * nothing if the user leaves the form without saving: that has already led back to this page.
  */
-export async function writeEntry(meta: GenericFieldMeta, use: (entry: CreatedEntry) => unknown): Promise<void> {
+export async function createLinkedEntry(meta: GenericFieldMeta, use: (entry: CreatedEntry) => unknown): Promise<void> {
   const { type = '' } = meta
   const { fullPath } = router.currentRoute.value
   const infos = { ...meta, type: type.toUpperCase(), preventOpening: true }
@@ -37,7 +37,7 @@ let createdEntry: { url: string; entry: CreatedEntry } | undefined
 
 export const createEntry = (meta: GenericFieldMeta) => {
   const url = currentUrl()
-  return writeEntry(meta, entry => (createdEntry = { url, entry }))
+  return createLinkedEntry(meta, entry => (createdEntry = { url, entry }))
 }
 
 /** Returns the entry that was created for a field of this page. Only returns it once. */

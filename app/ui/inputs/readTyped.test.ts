@@ -1,7 +1,7 @@
 import { formatDate } from '@/core/time/dates.ts'
 import { lang } from '@/i18n/lang.ts'
 import { expect, test, vi } from 'vitest'
-import { parseTypedDay, readNumber, readTime } from './readTyped.ts'
+import { parseTypedDay, parseTypedNumber, readTime } from './readTyped.ts'
 
 const german = 'Januar Februar März April Mai Juni Juli August September Oktober November Dezember'.split(' ')
 
@@ -79,5 +79,5 @@ test.each<[text: string, english: number | null, german?: number | null]>([
   ['1.2.3', NaN],
   ['1e3', NaN],
 ])('parses the number "%s"', (text, english, german = english) => {
-  expect([readNumber(text, ','), readNumber(text, '.')]).toEqual([english, german])
+  expect([parseTypedNumber(text, ','), parseTypedNumber(text, '.')]).toEqual([english, german])
 })

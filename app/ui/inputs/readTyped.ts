@@ -1,4 +1,4 @@
-import { addMonths, dateDiffInDays, getDateFromFormat, localDay, onDay, parseDate } from '@/core/time/dates.ts'
+import { addMonths, dateDiffInDays, getDateFromFormat, dateToDay, dayToDate, parseDate } from '@/core/time/dates.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { foldWords, plainDigits } from '@api/texts/words.ts'
@@ -33,7 +33,7 @@ const yearsAhead = 25
 
 /** Returns the date with this day and month that is closest to now, or for planned dates to `monthsAhead`. */
 function nearestDate(numbers: string[], isDayFirst: boolean, isPlanned: boolean): Date | undefined {
-  const center = addMonths(onDay(today()), isPlanned ? monthsAhead : 0)
+  const center = addMonths(dayToDate(today()), isPlanned ? monthsAhead : 0)
   const away = (date: Date) => Math.abs(dateDiffInDays(center, date))
   return [-1, 0, 1]
     .flatMap(years => parseDate([...numbers, center.getFullYear() + years].join('/'), isDayFirst) ?? [])
@@ -56,9 +56,9 @@ export function parseTypedDay(text: string, format: string, isPlanned = false): 
       ? nearestDate(numbers, isDayFirst, isPlanned)
       : parseDate(numbers.join(isYearFirst ? '-' : '/'), isDayFirst)
   const isYearShort = numbers.every(({ length }) => length < 4)
-  if (date && isYearShort && date > addMonths(onDay(today()), 12 * yearsAhead))
+  if (date && isYearShort && date > addMonths(dayToDate(today()), 12 * yearsAhead))
     date.setFullYear(date.getFullYear() - 100)
-  return date && onDay(localDay(date))
+  return date && dayToDate(dateToDay(date))
 }
 
 export interface TimeOfDay {
@@ -81,7 +81,7 @@ export function readTime(text: string): TimeOfDay | undefined {
  * Parses a number that was typed. Returns NaN if it is none, and null for an empty text. "58,500" is 58500 in English
  * and 58.5 in German. A comma or point that can't separate thousands is the decimal separator, in any language.
  */
-export function readNumber(text: string, groupingSign = lang.groupingSign()): number | null {
+export function parseTypedNumber(text: string, groupingSign = lang.groupingSign()): number | null {
   const typed = plainDigits(text.trim()).replace(/^[−–]/, '-').replace('٫', '.')
   if (!typed) return null
   const signs = typed.match(/[.,]/g) ?? []

@@ -3,4 +3,4 @@
  * meant. Only the key code is reliable: on Android, every word of any language is being composed until after Enter, and
  * in Safari the composition has already ended by then.
  */
-export const saysWord = ({ keyCode }: KeyboardEvent): boolean => keyCode === 229
+export const isImeKey = ({ keyCode }: KeyboardEvent): boolean => keyCode === 229

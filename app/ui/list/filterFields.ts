@@ -1,28 +1,28 @@
 import { getDateFromText, getDateText, getTimeStamp, toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import { onDay } from '@/core/time/dates.ts'
+import { dayToDate } from '@/core/time/dates.ts'
 import { entryType } from '@/core/house/entryTypes.ts'
 import { lazyComponent } from '@/core/pages/lazy.ts'
 import { people } from '@/core/people/people.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import { today } from '@/core/timeZones/today.ts'
-import type { TreeQuestions } from '@/core/house/trees.ts'
+import type { CategoryTree } from '@/core/house/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice, FormField } from '../forms/formFields.ts'
+import type { FieldOption, FormField } from '../forms/formFields.ts'
 
 // Loaded together with the filter sheet, which renders it.
 const TimespanInput = lazyComponent(() => import('./TimespanInput.vue'))
 
 /** The filters of a list as URL parameters. The address and the request use the same ones. */
-export type Texts = Record<string, string>
+export type FilterParams = Record<string, string>
 
 /** How the filter sheet shows a filter: a form field, its value, and what a new value changes. */
 interface FilterInput<Value = unknown> {
   field: FormField
   value: Value
   /** Returns the new parameters, including those of other filters that depend on this one. */
-  write(value: Value): Texts
+  write(value: Value): FilterParams
 }
 
 /**
@@ -31,23 +31,23 @@ interface FilterInput<Value = unknown> {
  */
 export interface FilterField {
   /** Its parameters, with their default values. */
-  params: Texts
+  params: FilterParams
   /** Returns undefined if the value is selected elsewhere on the page, or if there is nothing to select. */
-  input?(texts: Texts): FilterInput | undefined
+  input?(texts: FilterParams): FilterInput | undefined
   /** Describes the active filter in a few words. Returns undefined if it doesn't filter anything. */
-  summary?(texts: Texts): string | undefined
+  summary?(texts: FilterParams): string | undefined
   /** Whether a parameter in the address is valid. An invalid one is ignored. */
   isReadable?(text: string): boolean
   /** Whether it is separate from the other filters, such as a search term: it is neither saved nor reset with them. */
-  isApart?: true
+  isSeparate?: true
   /** While it has a value, all other filters are ignored. */
-  isAlone?: true
+  isExclusive?: true
   /** Formats a day, for parameters that contain one. In saved filters, such days are relative to today. */
   writeDay?(day: Date): string
 }
 
 /** Returns other parameters that change together with a filter. */
-type DependentParams<Value> = (value: Value, texts: Texts) => Texts
+type DependentParams<Value> = (value: Value, texts: FilterParams) => FilterParams
 
 interface FieldNames {
   /** Name of the parameter in the address and in the request. */
@@ -56,20 +56,28 @@ interface FieldNames {
 }
 
 interface ChoiceSettings extends FieldNames {
-  options: Choice<string>[] | ((texts: Texts) => Choice<string>[])
+  options: FieldOption<string>[] | ((texts: FilterParams) => FieldOption<string>[])
   otherwise?: string
   /** Uses a drop-down list even if there are only a few options. */
   folded?: boolean
   /** Whether the summary contains the selected option. By default, only if it isn't the default one. */
-  told?: 'always' | 'never'
+  inSummary?: 'always' | 'never'
   also?: DependentParams<string>
 }
 
 const maxRadioOptions = 8
 
 /** A selection of one option. Up to eight options are all visible. */
-export function choice({ name, label, options, otherwise = '', folded, told, also }: ChoiceSettings): FilterField {
-  const optionsFor = (texts: Texts) => (typeof options === 'function' ? options(texts) : options)
+export function selectFilterField({
+  name,
+  label,
+  options,
+  otherwise = '',
+  folded,
+  inSummary,
+  also,
+}: ChoiceSettings): FilterField {
+  const optionsFor = (texts: FilterParams) => (typeof options === 'function' ? options(texts) : options)
   return {
     params: { [name]: otherwise },
     input(texts) {
@@ -83,28 +91,28 @@ export function choice({ name, label, options, otherwise = '', folded, told, als
       }
     },
     summary(texts) {
-      if (told === 'never' || (texts[name] === otherwise && told !== 'always')) return undefined
+      if (inSummary === 'never' || (texts[name] === otherwise && inSummary !== 'always')) return undefined
       return optionsFor(texts).find(one => one.value === texts[name])?.label
     },
   }
 }
 
 /** The sort order of the list. It filters nothing, so it isn't part of the summary. */
-export const order = (settings: Omit<ChoiceSettings, 'name' | 'told'>) =>
-  choice({ ...settings, name: 'sort', told: 'never' })
+export const orderFilterField = (settings: Omit<ChoiceSettings, 'name' | 'told'>) =>
+  selectFilterField({ ...settings, name: 'sort', inSummary: 'never' })
 
 /** Clears all selected tree nodes, since each quorl has its own trees. */
-export function withoutNodes(texts: Texts): Texts {
+export function withoutNodes(texts: FilterParams): FilterParams {
   const nodes = Object.keys(texts).filter(name => /ID$/i.test(name) && !/(user|group|quorl)ID$/i.test(name))
   return Object.fromEntries(nodes.map(name => [name, '']))
 }
 
 /** One or all of the quorls that have enabled the product. Not shown if the user has only one. */
-export function quorl(product?: string): FilterField {
+export function quorlFilterField(product?: string): FilterField {
   const offeredQuorls = membership.getSortedQuorls().filter(({ ID }) => !product || membership.hasProduct(product, ID))
   const options = offeredQuorls.map(({ ID, name }) => ({ value: String(ID), label: name }))
   return {
-    ...choice({
+    ...selectFilterField({
       name: 'quorlID',
       label: lang.t('Quorl', 'home'),
       options: options.length > 1 ? [{ value: '', label: lang.t('All', 'tasks') }, ...options] : [],
@@ -115,7 +123,11 @@ export function quorl(product?: string): FilterField {
 }
 
 /** Yes or no; "1" or "0" in the address. */
-export const flag = ({ name, label, otherwise = false }: FieldNames & { otherwise?: boolean }): FilterField => ({
+export const flagFilterField = ({
+  name,
+  label,
+  otherwise = false,
+}: FieldNames & { otherwise?: boolean }): FilterField => ({
   params: { [name]: otherwise ? '1' : '0' },
   input: texts => ({
     field: { name, type: 'flag', label },
@@ -125,7 +137,7 @@ export const flag = ({ name, label, otherwise = false }: FieldNames & { otherwis
   summary: texts => (texts[name] === '1' && !otherwise ? label : undefined),
 })
 
-export const text = ({ name, label }: FieldNames): FilterField => ({
+export const textFilterField = ({ name, label }: FieldNames): FilterField => ({
   params: { [name]: '' },
   input: texts => ({
     field: { name, type: 'text', label },
@@ -136,10 +148,10 @@ export const text = ({ name, label }: FieldNames): FilterField => ({
 })
 
 /** The search within a list. It ignores all other filters. */
-export const searchWords = (): FilterField => ({
-  ...text({ name: 'search', label: lang.t('Search', 'tasks') }),
+export const searchFilterField = (): FilterField => ({
+  ...textFilterField({ name: 'search', label: lang.t('Search', 'tasks') }),
   summary: texts => texts.search && `${lang.t('Search', 'tasks')} "${texts.search}"`,
-  isAlone: true,
+  isExclusive: true,
 })
 
 interface PeriodSettings {
@@ -152,7 +164,7 @@ interface PeriodSettings {
 }
 
 /** From one day to another. Either limit may be missing. */
-export function period({
+export function periodFilterField({
   label = lang.t('Timespan:', 'tasks'),
   from,
   to,
@@ -161,7 +173,7 @@ export function period({
   const writeDay = (day: Date) => (inSeconds ? `@${toSeconds(day)}` : getDateText(day, '', true))
   const write = (time?: Date | number | null) => (time ? writeDay(toDate(time)!) : '')
   const read = (text?: string) => getTimeStamp(text) || null
-  const inDays = (days?: number) => (days === undefined ? '' : writeDay(onDay(today() + days)))
+  const inDays = (days?: number) => (days === undefined ? '' : writeDay(dayToDate(today() + days)))
   const defaultDays = { periodStart: inDays(from), periodEnd: inDays(to) }
   return {
     params: defaultDays,
@@ -193,9 +205,9 @@ interface PersonSettings {
 }
 
 /** A user or a group. */
-export function person({ label, names = ['userID', 'groupID'], type, also }: PersonSettings): FilterField {
+export function personFilterField({ label, names = ['userID', 'groupID'], type, also }: PersonSettings): FilterField {
   const [userID, groupID] = names
-  function selectedItem(texts: Texts): TagInputItem[] {
+  function selectedItem(texts: FilterParams): TagInputItem[] {
     const member = texts[userID] && quorls.getUser(texts[userID])
     if (member) return [{ type: 'user', ID: member.ID, name: member.name }]
     const group = texts[groupID] && quorls.getGroup(texts[groupID])
@@ -224,13 +236,13 @@ export function person({ label, names = ['userID', 'groupID'], type, also }: Per
     summary(texts) {
       if (texts[userID]) return people.fromName(texts[userID])
       const group = texts[groupID] && people.getGroup(texts[groupID])
-      return group && [group.name, quorls.nameAmongOthers(group.quorlID)].filter(Boolean).join(' · ')
+      return group && [group.name, quorls.nameIfSeveral(group.quorlID)].filter(Boolean).join(' · ')
     },
   }
 }
 
 /** A tree node with everything below it. If it has been deleted in the meantime, it filters nothing. */
-export const node = ({ name, label, tree }: FieldNames & { tree: TreeQuestions }): FilterField => ({
+export const treeFilterField = ({ name, label, tree }: FieldNames & { tree: CategoryTree }): FilterField => ({
   params: { [name]: '' },
   isReadable: ID => !ID || !tree.isKnown() || Boolean(tree.find(ID)),
   input: texts => ({
@@ -244,18 +256,18 @@ export const node = ({ name, label, tree }: FieldNames & { tree: TreeQuestions }
 interface LinkFilterSettings extends Pick<FilterField, 'isReadable'> {
   /** Its parameters. They are empty if nothing is selected. */
   names: string[]
-  label(texts: Texts): string
+  label(texts: FilterParams): string
   /** Text for the summary of all filters. */
-  summary(texts: Texts): string
+  summary(texts: FilterParams): string
 }
 
 /**
  * A filter that can only be set by a link, such as that of a chart. While it is active, the filter sheet shows it so
  * that the user can remove it.
  */
-export function given({ names, label, summary, isReadable }: LinkFilterSettings): FilterField {
+export function linkFilterField({ names, label, summary, isReadable }: LinkFilterSettings): FilterField {
   const emptyParams = Object.fromEntries(names.map(name => [name, '']))
-  const isActive = (texts: Texts) => names.some(name => texts[name])
+  const isActive = (texts: FilterParams) => names.some(name => texts[name])
   return {
     params: emptyParams,
     isReadable,

@@ -1,15 +1,16 @@
 import { getDateFromText } from '@/core/time/dateTexts.ts'
-import { localDay, onDay } from '@/core/time/dates.ts'
+import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { today } from '@/core/timeZones/today.ts'
-import type { FilterField, Texts } from './filterFields.ts'
+import type { FilterField, FilterParams } from './filterFields.ts'
 
 type Fields = FilterField[]
 type Pairs = [name: string, text: string][]
 
-const defaultsOf = (fields: Fields): Texts => Object.fromEntries(fields.flatMap(({ params }) => Object.entries(params)))
+const defaultsOf = (fields: Fields): FilterParams =>
+  Object.fromEntries(fields.flatMap(({ params }) => Object.entries(params)))
 
 /** Returns the parameters of all filters. Missing and invalid ones have their default value. */
-export const textsOf = (fields: Fields, query: Record<string, unknown>): Texts =>
+export const parseFilterParams = (fields: Fields, query: Record<string, unknown>): FilterParams =>
   Object.fromEntries(
     fields.flatMap(({ params, isReadable }) =>
       Object.entries(params).map(([name, defaultText]) => {
@@ -23,26 +24,26 @@ export const textsOf = (fields: Fields, query: Record<string, unknown>): Texts =
  * Returns the parameters that differ from their defaults: those that have to be in the address. Parameters that the
  * list doesn't know are left out.
  */
-export function changedParams(fields: Fields, texts: Record<string, unknown>): Texts {
+export function changedParams(fields: Fields, texts: Record<string, unknown>): FilterParams {
   const defaults = defaultsOf(fields)
   const entries = Object.entries(texts).map(([name, text]): Pairs[number] => [name, String(text ?? '')])
   return Object.fromEntries(entries.filter(([name, text]) => Object.hasOwn(defaults, name) && text !== defaults[name]))
 }
 
 /** Returns the filters that currently apply: while a list is being searched, the others don't. */
-export function activeFields(fields: Fields, texts: Texts): Fields {
+export function activeFields(fields: Fields, texts: FilterParams): Fields {
   const exclusiveField = fields.find(
-    ({ isAlone, params }) => isAlone && Object.keys(params).some(name => texts[name]?.trim()),
+    ({ isExclusive, params }) => isExclusive && Object.keys(params).some(name => texts[name]?.trim()),
   )
   return exclusiveField ? [exclusiveField] : fields
 }
 
 /** Returns the parameters for a request: includes defaults, but nothing empty. */
-export const sentOf = (texts: Texts): Texts =>
+export const requestParams = (texts: FilterParams): FilterParams =>
   Object.fromEntries(Object.entries(texts).flatMap(([name, text]): Pairs => (text.trim() ? [[name, text.trim()]] : [])))
 
 /** Describes each active filter in a few words. */
-export const summarize = (fields: Fields, texts: Texts): string[] =>
+export const summarize = (fields: Fields, texts: FilterParams): string[] =>
   activeFields(fields, texts).flatMap(({ summary }) => summary?.(texts) || [])
 
 /** Returns the name under which a day is saved relative to today: "timespanStart" for "periodStart". */
@@ -51,14 +52,14 @@ const dayParams = (fields: Fields) =>
   fields.flatMap(({ params, writeDay }) => (writeDay ? Object.keys(params).map(name => ({ name, writeDay })) : []))
 
 /** Converts the selected filters to the format in which they are saved. */
-export function toSettings(fields: Fields, chosen: Texts): Record<string, unknown> {
+export function toSettings(fields: Fields, chosen: FilterParams): Record<string, unknown> {
   const filters = { ...chosen }
   const settings: Record<string, unknown> = { filters }
   for (const { name } of dayParams(fields)) {
     const day = filters[name] && getDateFromText(filters[name])
     // Nothing to convert if there is no limit.
     if (!day) continue
-    settings[savedNameOf(name)] = localDay(day) - today()
+    settings[savedNameOf(name)] = dateToDay(day) - today()
     delete filters[name]
   }
   return settings
@@ -70,7 +71,7 @@ export function fromSettings(fields: Fields, settings: Record<string, unknown>):
   for (const { name, writeDay } of dayParams(fields)) {
     const days = settings[savedNameOf(name)]
     if (days === undefined || days === null) continue
-    texts[name] = writeDay(onDay(today() + Number(days)))
+    texts[name] = writeDay(dayToDate(today() + Number(days)))
   }
   return texts
 }
@@ -85,7 +86,7 @@ export function dateIndependentKey(fields: Fields, query: object, saved: Record<
   for (const { name } of dayParams(fields)) {
     const text = result[name] as string | undefined
     const day = text && relativeParams.some(texts => texts[name] === text) && getDateFromText(text)
-    if (day) result[name] = localDay(day) - today()
+    if (day) result[name] = dateToDay(day) - today()
   }
   return result
 }

@@ -2,15 +2,15 @@ import { router } from '@/core/pages/router.ts'
 import { userSettings } from '@/core/session/userSettings.ts'
 import { computed, type ComputedRef } from 'vue'
 import { useRoute, type LocationQueryRaw } from 'vue-router'
-import type { FilterField, Texts } from './filterFields.ts'
-import { changedParams, fromSettings, textsOf, toSettings } from './filterTexts.ts'
+import type { FilterField, FilterParams } from './filterFields.ts'
+import { changedParams, fromSettings, parseFilterParams, toSettings } from './filterTexts.ts'
 
-export interface ListFilters<Named extends Texts = Texts> {
+export interface ListFilters<Named extends FilterParams = FilterParams> {
   fields: ComputedRef<FilterField[]>
   /** The parameters of all filters, including defaults. */
   texts: ComputedRef<Named>
   /** The parameters that differ from their defaults. */
-  chosen: ComputedRef<Texts>
+  chosen: ComputedRef<FilterParams>
   set(changes: Partial<Named>): void
   /** Resets the filters to their defaults, or to a saved set. Filters that are `isSeparate` stay. */
   reset(saved?: Record<string, unknown>): void
@@ -27,7 +27,9 @@ export interface ListFilters<Named extends Texts = Texts> {
  * The filters of a list are only stored in its address. So links contain them, going back restores them, and there is
  * no second state that could differ.
  */
-export function useListFilters<Named extends Texts = Texts>(declared: () => FilterField[]): ListFilters<Named> {
+export function useListFilters<Named extends FilterParams = FilterParams>(
+  declared: () => FilterField[],
+): ListFilters<Named> {
   const route = useRoute()
   // A page that is being left is rendered once more when the route has already changed.
   const { path } = route
@@ -36,15 +38,15 @@ export function useListFilters<Named extends Texts = Texts>(declared: () => Filt
   const fields = computed(declared)
   const texts = computed(() => {
     if (route.path !== path) return lastParams
-    const next = textsOf(fields.value, route.query) as Named
+    const next = parseFilterParams(fields.value, route.query) as Named
     // Return the same object while nothing has changed, so that the list isn't reloaded.
     if (JSON.stringify(next) !== JSON.stringify(lastParams)) lastParams = next
     return lastParams
   })
   const separateParams = computed(() =>
-    fields.value.flatMap(({ params, isApart }) => (isApart ? Object.keys(params) : [])),
+    fields.value.flatMap(({ params, isSeparate }) => (isSeparate ? Object.keys(params) : [])),
   )
-  const without = (all: Texts, names: string[]) =>
+  const without = (all: FilterParams, names: string[]) =>
     Object.fromEntries(Object.entries(all).filter(([name]) => !names.includes(name)))
   const chosen = computed(() => without(changedParams(fields.value, texts.value), separateParams.value))
 

@@ -1,6 +1,6 @@
 import type { CreateOffer } from '../create/createOffers.ts'
 import type { MoreItem } from '../MoreMenu.vue'
-import type { FilterField, Texts } from './filterFields.ts'
+import type { FilterField, FilterParams } from './filterFields.ts'
 import type { ListFilters } from './filters.ts'
 
 /** What the list currently shows, for the actions in its menu. */
@@ -15,7 +15,7 @@ export interface ShownList extends Pick<ListFilters, 'texts' | 'set'> {
  * An action on several selected items. Errors of its promise are shown. If it resolves with `false`, the items stay
  * selected.
  */
-export interface SeveralAction<Item> {
+export interface SelectionAction<Item> {
   text: string
   icon: string
   run: (items: Item[]) => Promise<unknown>
@@ -59,7 +59,7 @@ export interface ListDescription<Item> {
   /** Selects which of the loaded items the list shows, if others are shown elsewhere. */
   shown?: (items: Item[]) => Item[]
   /** Returns the section that an item belongs to, or '' for none. */
-  section?: (item: Item, texts: Texts) => string
+  section?: (item: Item, texts: FilterParams) => string
   /**
    * Returns the text for the heading of a section, if it isn't just its name, and whether the section is urgent.
    * Sections with the same `foldName` are collapsed together.
@@ -76,7 +76,7 @@ export interface ListDescription<Item> {
   /** Actions for the whole list, in the menu with three dots. */
   menu?: (shown: ShownList) => MoreItem[]
   /** Actions for several selected items, and the label of an item's checkbox. */
-  several?: (texts: Texts) => { name: (item: Item) => string; actions: SeveralAction<Item>[] }
+  several?: (texts: FilterParams) => { name: (item: Item) => string; actions: SelectionAction<Item>[] }
   /** Whether the page was opened from another one, and has a button that leads back. */
   hasBack?: boolean
   /** Default height of a row, in pixels. */

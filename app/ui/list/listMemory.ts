@@ -92,7 +92,7 @@ events.on('logoutComplete', () => listsByPosition.clear())
 /**
  * Invalidates all lists after a change that may affect any of them. They are reloaded when the user returns to them.
  */
-export const readListsAgain = () => all().forEach(list => (list.time = 0))
+export const invalidateLists = () => all().forEach(list => (list.time = 0))
 
 window.addEventListener('pagehide', () => {
   const left = [...listsByPosition].flatMap(([place, lists]) => lists.map(list => [place, toStoredList(list)]))

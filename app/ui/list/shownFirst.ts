@@ -5,7 +5,7 @@ import type { Id } from '@api/common.ts'
  * Sorts the hotels for which the menu of a list offers an action: the one that the list shows comes first. If it isn't
  * among them, there are none.
  */
-export function shownFirst(quorlIDs: Id[], shown?: Id): Id[] {
+export function currentQuorlFirst(quorlIDs: Id[], shown?: Id): Id[] {
   if (!shown) return quorlIDs
   const shownID = quorlIDs.find(ID => sameId(ID, shown))
   return shownID === undefined ? [] : [shownID, ...quorlIDs.filter(ID => ID !== shownID)]

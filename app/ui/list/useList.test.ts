@@ -2,8 +2,8 @@ import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { expect, it, vi } from 'vitest'
 import { computed, effectScope } from 'vue'
-import { choice, period } from './filterFields.ts'
-import { fromSettings, textsOf } from './filterTexts.ts'
+import { selectFilterField, periodFilterField } from './filterFields.ts'
+import { fromSettings, parseFilterParams } from './filterTexts.ts'
 import type { ListDescription } from './listDescription.ts'
 import { useList } from './useList.ts'
 
@@ -27,7 +27,10 @@ const repairList = (): ListDescription<Repair> => ({
   url: 'repairs.json',
   items: 'events',
   key: ({ ID }) => String(ID),
-  filters: [choice({ name: 'state', label: 'State', options: [], otherwise: 'open' }), period({ from: -14, to: 3 })],
+  filters: [
+    selectFilterField({ name: 'state', label: 'State', options: [], otherwise: 'open' }),
+    periodFilterField({ from: -14, to: 3 }),
+  ],
   empty: 'Nothing to do',
 })
 
@@ -37,7 +40,7 @@ function openPage(saved: object[]) {
   const lists = scope.run(() =>
     saved.map(filters => {
       const { filters: fields } = repairList()
-      const texts = computed(() => textsOf(fields, fromSettings(fields, { filters })))
+      const texts = computed(() => parseFilterParams(fields, fromSettings(fields, { filters })))
       return useList(repairList, texts)
     }),
   )!

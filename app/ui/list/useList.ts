@@ -1,11 +1,11 @@
 import { entryType } from '@/core/house/entryTypes.ts'
-import { followEntries, isOfType } from '@/core/notices/staysFresh.ts'
+import { useEntryRefresh, isOfType } from '@/core/notices/staysFresh.ts'
 import { userSettings } from '@/core/session/userSettings.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import { computed, onScopeDispose, type Ref } from 'vue'
-import type { Texts } from './filterFields.ts'
-import { sentOf, dateIndependentKey } from './filterTexts.ts'
+import type { FilterParams } from './filterFields.ts'
+import { requestParams, dateIndependentKey } from './filterTexts.ts'
 import type { ListDescription } from './listDescription.ts'
 import { usePagedList } from './usePagedList.ts'
 
@@ -13,13 +13,13 @@ import { usePagedList } from './usePagedList.ts'
  * Everything that a list shows and requests, whether it has its own page or is one of several. `texts` are its filters:
  * those of the address, or any saved ones.
  */
-export function useList<Item>(description: () => ListDescription<Item>, texts: Readonly<Ref<Texts>>) {
+export function useList<Item>(description: () => ListDescription<Item>, texts: Readonly<Ref<FilterParams>>) {
   const list = computed(description)
   const isSearched = computed(() => Boolean(list.value.search && texts.value.search?.trim()))
 
   const request = computed(() => {
     const { url, type, search: searchParams, searchesItself } = list.value
-    const { search: q, ...filters } = sentOf(texts.value)
+    const { search: q, ...filters } = requestParams(texts.value)
     if (!isSearched.value) return { url, query: filters }
     return searchesItself
       ? { url, query: { q, ...searchParams } }
@@ -41,7 +41,7 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
   })
   const { memory, more, busy } = entries
 
-  followEntries(isOurs, entries)
+  useEntryRefresh(isOurs, entries)
   // A list with several types of entries doesn't notice their changes, so it is reloaded when the user returns.
   if (!list.value.type) onScopeDispose(() => (memory.time = 0))
 

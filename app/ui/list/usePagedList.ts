@@ -1,8 +1,8 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { follow, latest } from '@/core/requests/follow.ts'
+import { applyCachedThenFresh, freshOnly } from '@/core/requests/follow.ts'
 import { isOnline, whenOnlineAgain } from '@/core/requests/network.ts'
-import { failureText, isOffline, reasonsOf } from '@/core/requests/refusal.ts'
+import { errorText, isNetworkError, errorReasons } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
@@ -95,11 +95,11 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     const { reason, at } = failed.value
     // If the app is offline, a bar above every page says so. The list itself only says so where it is incomplete.
     if (!isOnline.value && at < memory.chunks.value.length) return undefined
-    if (isOffline(reason)) {
+    if (isNetworkError(reason)) {
       return lang.t('The list could not be retrieved. Please check your internet connection.', 'mobileApp')
     }
-    return reasonsOf(reason).length
-      ? failureText(reason)
+    return errorReasons(reason).length
+      ? errorText(reason)
       : lang.t('Could not load the list. Please send us feedback on this.', 'mobileApp')
   })
 
@@ -140,7 +140,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
       busy.value = false
     }
     const response = ajax(url).postc<PagedAnswer>(body, storedAs(body))
-    await follow(stored ? response : latest(response), take, fail)
+    await applyCachedThenFresh(stored ? response : freshOnly(response), take, fail)
   }
 
   const keysOf = (items: Item[] = []) => items.map(source.key).join()
@@ -186,7 +186,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     if (busy.value || failed.value || !memory.isOld()) return
     const body = bodyOf(0)
     const response = ajax(request.value.url, { quiet: true }).postc<PagedAnswer>(body, storedAs(body))
-    const latestResponse = await latest(response).catch(() => undefined)
+    const latestResponse = await freshOnly(response).catch(() => undefined)
     if (!latestResponse || busy.value) return
     // Something has changed here in the meantime. The response, which is already in the cache, doesn't contain that.
     if (memory.chunks.value !== previousChunks) return look()

@@ -22,7 +22,7 @@ export function useSelection<Item>(items: Readonly<Ref<Item[]>>, key: (item: Ite
     chosen: computed(() => items.value.filter(item => selectedItems.has(key(item)))),
     has: (item: Item) => selectedItems.has(key(item)),
     /** Returns the item that the user has actually tapped, since the same one may occur several times. */
-    tappedFor: (item: Item) => selectedItems.get(key(item)),
+    tappedItem: (item: Item) => selectedItems.get(key(item)),
     toggle(item: Item) {
       if (!selectedItems.delete(key(item))) selectedItems.set(key(item), item)
     },

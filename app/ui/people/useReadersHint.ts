@@ -1,6 +1,6 @@
 import { jsonToRecipients } from '@/core/people/recipients.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { follow } from '@/core/requests/follow.ts'
+import { applyCachedThenFresh } from '@/core/requests/follow.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Answer, RecipientsJson } from '@api/common.ts'
 import { watch, type Ref } from 'vue'
@@ -28,7 +28,7 @@ export function useReadersHint(path: string, hint: Ref<string>, request: () => o
         hint.value = readersHint(response?.notPublicRead)
       }
       const response = ajax(`${path}/alwaysAllowedToRead`).postc<ReadersAnswer>(JSON.parse(wanted))
-      void follow(response, show, () => response.fresh || show())
+      void applyCachedThenFresh(response, show, () => response.fresh || show())
     },
     { immediate: true },
   )

@@ -2,7 +2,7 @@ import { urlToAppLocation } from '@/core/house/entryTypes.ts'
 import { smartTagCode, tagUrl } from '@/core/house/smartTags.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { hasValue } from '@api/common.ts'
-import { typedCode, type SmartTag } from '@api/operations/tags.ts'
+import { readTagCode, type SmartTag } from '@api/operations/tags.ts'
 
 const isTag = (code: string) =>
   ajax('mobileTags/get')
@@ -18,7 +18,7 @@ export async function addressOfCode(code: string): Promise<string> {
   const tag = smartTagCode(code)
   if (tag) return tagUrl('brisq', tag)
   // A word such as "department" could also be a code, so ask the server.
-  const typed = typedCode(code)
+  const typed = readTagCode(code)
   if (typed && (await isTag(typed))) return tagUrl('brisq', typed)
   const entry = /^https?:/.test(code) && urlToAppLocation(code)
   return entry || `/search?q=${encodeURIComponent(code)}`

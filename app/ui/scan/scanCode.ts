@@ -1,15 +1,16 @@
-import { hasCamera, readCode } from '@/device/scanner.ts'
-import { beginTagReading, tagsScanned } from '@/device/tags.ts'
+import { hasCamera, scanWithNativeApp } from '@/device/scanner.ts'
+import { beginTagReading, onTagScanned } from '@/device/tags.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '../dialogs/confirmModal.ts'
 import { openDialog, type DialogHandle } from '../dialogs/dialogs.ts'
 
 let scanning: Promise<string> | undefined
 
-const showMessage = (text: string) => void confirmModal.tell({ headline: lang.t('Scan code', 'mobileApp'), text })
+const showMessage = (text: string) =>
+  void confirmModal.showMessage({ headline: lang.t('Scan code', 'mobileApp'), text })
 
 /** For a code that can't be used where it was scanned. */
-export const tellUnknownCode = () => showMessage(lang.t('Tag not supported!', 'checklist'))
+export const showUnknownCode = () => showMessage(lang.t('Tag not supported!', 'checklist'))
 
 function showCameraError(failure: unknown): string {
   const text = /illegal access/i.test(String(failure))
@@ -21,7 +22,7 @@ function showCameraError(failure: unknown): string {
 
 /** Closes the dialog if the user holds the phone to a tag instead. Another listener handles the tag. */
 function resultUnlessTag<Code>({ result, dismiss }: DialogHandle<Code>): Promise<Code> {
-  const forget = tagsScanned(() => {
+  const forget = onTagScanned(() => {
     dismiss()
     return false
   })
@@ -29,7 +30,7 @@ function resultUnlessTag<Code>({ result, dismiss }: DialogHandle<Code>): Promise
 }
 
 async function read(): Promise<string> {
-  if (readCode) return readCode().catch(showCameraError)
+  if (scanWithNativeApp) return scanWithNativeApp().catch(showCameraError)
   // Browsers ask the user before the app can read tags. Here, the user understands why.
   void beginTagReading().catch(() => undefined)
   try {

@@ -1,5 +1,5 @@
 import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
-import { treeQuestions } from '@/core/house/trees.ts'
+import { createTree } from '@/core/house/trees.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { Quasar } from 'quasar'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -112,7 +112,7 @@ test('free text is added by Enter, by a comma and by leaving the field, in its k
 
 const node = (ID: number, name: string, children: CategoryTreeNode[] = []): CategoryTreeNode => ({ ID, name, children })
 const floors = [node(2, 'Floor 4', [node(3, '409'), node(4, 'Lobby')]), node(5, 'Floor 5', [node(6, 'Lobby')])]
-const house = treeQuestions(() => ({ 1: { ...node(1, 'Hotel', floors), level: 1, quorlID: 1 } }))
+const house = createTree(() => ({ 1: { ...node(1, 'Hotel', floors), level: 1, quorlID: 1 } }))
 
 test.each([
   ['a place by its full name', '409', [], { ID: 3, name: 'Floor 4 > 409' }],

@@ -1,6 +1,6 @@
 import { people } from '@/core/people/people.ts'
 import { quorls, type Directory, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/house/quorls.ts'
-import { itemKey, type ChosenEntry } from '@/core/people/recipients.ts'
+import { itemKey, type SelectedEntry } from '@/core/people/recipients.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -38,7 +38,7 @@ function createCachedFold() {
   }
 }
 
-const entry = (item: ChosenEntry, more = ''): SearchEntry => {
+const entry = (item: SelectedEntry, more = ''): SearchEntry => {
   const spellings = otherSpellings(item.name)
   return { item, title: foldText(item.name), more: spellings.length ? `${more} ${spellings.join(' ')}` : more }
 }
@@ -123,7 +123,7 @@ export const recipientsSearch = {
   },
 
   /** Searches a given list instead of the directory, such as users and groups of another network. */
-  among(items: ChosenEntry[]): SearchApi {
+  among(items: SelectedEntry[]): SearchApi {
     const entries = items.map(item => entry(item)).sort(byTitle)
     return searchApi(
       () => entries,

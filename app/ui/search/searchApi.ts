@@ -23,9 +23,9 @@ export interface SearchApi {
   /** Returns the same search for a single quorl. Only set if this one covers several quorls. */
   within?: (quorlID: Id) => SearchApi
   /** A button for users who find nothing, which leads to where they can create the missing item. */
-  arrange?: () => { text: string; run: () => unknown } | undefined
+  createButton?: () => { text: string; run: () => unknown } | undefined
   /** Whether the items are free text. The text that is being typed is always the first result then. */
-  takesWords?: boolean
+  isFreeText?: boolean
 }
 
 export function searchApi(

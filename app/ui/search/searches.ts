@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
-import { freeTag, type ChosenEntry, type TagInputItem } from '@/core/people/recipients.ts'
-import type { SelectedNode, TreeQuestions } from '@/core/house/trees.ts'
+import { freeTag, type SelectedEntry, type TagInputItem } from '@/core/people/recipients.ts'
+import type { SelectedNode, CategoryTree } from '@/core/house/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -54,7 +54,7 @@ const indexOfSeveral = treeIndex(({ quorlID = '' }) => quorls.getName(quorlID))
 
 /** Finds categories, types and locations by their names and those of the nodes above them. */
 export const treeSearch = {
-  get(tree: TreeQuestions, quorlID?: Id | null, arrange?: SearchApi['arrange']): SearchApi {
+  get(tree: CategoryTree, quorlID?: Id | null, createButton?: SearchApi['createButton']): SearchApi {
     const isSeveral = !quorlID && quorls.size() > 1
     function roots(): CategoryTreeNode[] | undefined {
       if (!tree.isKnown()) return undefined
@@ -73,12 +73,12 @@ export const treeSearch = {
       hasFailed: tree.hasFailed,
       retry: tree.ready,
       within: isSeveral ? id => treeSearch.get(tree, id) : undefined,
-      arrange,
+      createButton,
     })
   },
 }
 
-const listSearch = (type: ChosenEntry['type'], headline: () => string) => ({
+const listSearch = (type: SelectedEntry['type'], headline: () => string) => ({
   get: (list: MaybeRefOrGetter<Named[]>) =>
     searchApi(() => toValue(list).map(({ ID, name, color }) => entry({ type, ID, name, color }, name)), headline),
 })
@@ -92,6 +92,6 @@ export const tagSearch = {
     searchApi(
       () => toValue(tags)?.map(tag => entry(freeTag(tag), tag)),
       () => lang.t('Select tags', 'mobileApp'),
-      { takesWords: true },
+      { isFreeText: true },
     ),
 }

@@ -1,5 +1,5 @@
 import { freeTag, itemKey, type TagInputItem } from '@/core/people/recipients.ts'
-import { withoutRoom } from '@api/texts/words.ts'
+import { removeRoomWord } from '@api/texts/words.ts'
 import { computed, ref, useId, watch } from 'vue'
 import type { SearchApi } from './searchApi.ts'
 
@@ -14,7 +14,7 @@ interface SearchOptions {
 
 function hasName(item: TagInputItem, name: string): boolean {
   const itemName = item.type === 'category' ? item.shortName : item.name
-  return [name, withoutRoom(name)].some(one => one.toLowerCase() === itemName.toLowerCase())
+  return [name, removeRoomWord(name)].some(one => one.toLowerCase() === itemName.toLowerCase())
 }
 
 /** A text field with results below it. The arrow keys move through the results. */
@@ -31,7 +31,7 @@ export function useSearch({ api, freetext, choose, limit, admits = () => true }:
    */
   function itemNamed(typed: string) {
     const found = find(typed).filter(item => hasName(item, typed))
-    return api().takesWords || found.length === 1 ? found[0] : undefined
+    return api().isFreeText || found.length === 1 ? found[0] : undefined
   }
   const itemForText = (typed: string) => itemNamed(typed) ?? freeTag(typed)
 
@@ -42,7 +42,7 @@ export function useSearch({ api, freetext, choose, limit, admits = () => true }:
     if (!freetext() || !typed) return found
     const word = itemForText(typed)
     const otherHits = found.filter(hit => itemKey(hit) !== itemKey(word))
-    if (api().takesWords) return [word, ...otherHits]
+    if (api().isFreeText) return [word, ...otherHits]
     return otherHits.length < found.length ? found : [...found, word]
   })
   const hits = computed(() => all.value.slice(0, limit()))
@@ -74,7 +74,7 @@ export function useSearch({ api, freetext, choose, limit, admits = () => true }:
   }
   /** A comma completes a free text, since every keyboard has one. */
   function type(typed: string) {
-    const words = api().takesWords ? typed.split(',') : [typed]
+    const words = api().isFreeText ? typed.split(',') : [typed]
     text.value = words.pop()!
     const ended = words.map(word => word.trim()).filter(Boolean)
     if (ended.length) choose(ended.map(itemForText))

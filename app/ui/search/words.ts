@@ -1,4 +1,4 @@
-import { beginning, foldWords, otherSpellings, withoutRoom } from '@api/texts/words.ts'
+import { wordStart, foldWords, otherSpellings, removeRoomWord } from '@api/texts/words.ts'
 
 /** Returns the normalized words, separated by single spaces, with one space at each end. */
 export const foldText = (text: string) => ` ${foldWords(text).join(' ')} `
@@ -18,7 +18,7 @@ export interface Findable {
  */
 function scoreWord(word: string, { title, more }: Findable): number {
   const at = title.indexOf(word)
-  if (at < 0) return more.includes(beginning(word)) ? 1 : 0
+  if (at < 0) return more.includes(wordStart(word)) ? 1 : 0
   if (title.includes(` ${word} `)) return 12
   return title[at - 1] === ' ' || title.includes(` ${word}`) ? 10 : 2
 }
@@ -42,7 +42,7 @@ export function findWords<T extends Findable>(entries: T[], text: string): T[] {
     }
     if (score) hits.push({ entry, score })
   }
-  const number = withoutRoom(text)
+  const number = removeRoomWord(text)
   if (!hits.length && number !== text) return findWords(entries, number)
   return hits.sort((a, b) => b.score - a.score).map(({ entry }) => entry)
 }

@@ -1,8 +1,8 @@
 import type { DaysInTexts, EntryChartRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyRequest } from 'fastify'
-import { namedQuorl, type Asker } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { idOrNothing, textOrNull } from '../../core/requests/schemas.ts'
+import { namedQuorl, type RequestContext } from '../../core/house/access.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { optionalIdSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { readDay } from '../../core/time/localTime.ts'
 import type { DayRange } from '../figure.ts'
 import { allDays, rangeOfTimes } from '../requests.ts'
@@ -10,11 +10,11 @@ import { metricAccess } from '../rights.ts'
 import type { EntrySelection } from './countedEntries.ts'
 import { familiesOf } from './families.ts'
 
-export const chartProperties = { type: textOrNull(60), quorlID: idOrNothing }
+export const chartProperties = { type: nullableStringSchema(60), quorlID: optionalIdSchema }
 
 /** Returns the selection of entries in one hotel. Throws if the user has no access to their metrics. */
 export function requireEntries(
-  asker: Asker,
+  asker: RequestContext,
   quorlID: number,
   type: string | null | undefined,
   span: DayRange,
@@ -23,7 +23,7 @@ export function requireEntries(
   const families = familiesOf(asker.server.db, quorlID).filter(
     family => open?.has(family.tool) && (!type || family.type === type),
   )
-  if (!families.length) throw new Refusal(403, 'You are not allowed to do this.')
+  if (!families.length) throw new HttpError(403, 'You are not allowed to do this.')
   return { quorlIDs: [quorlID], lists: families.map(({ list }) => list.list), span }
 }
 
@@ -31,7 +31,7 @@ export function requireEntries(
 export const requestedHotel = (request: FastifyRequest, { quorlID }: EntryChartRequest): number =>
   Number(quorlID) || namedQuorl(request)
 
-const day = textOrNull(20)
+const day = nullableStringSchema(20)
 export const dateProperties = { minDate: day, maxDate: day }
 export const dailyChartProperties = {
   ...chartProperties,

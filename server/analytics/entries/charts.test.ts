@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { addNode, type TreeName } from '../../core/house/trees.ts'
-import { grant } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
 import { ann, ben, cem, dora } from '../../tasks/fixture.ts'
 import { at, lostAndFound, createNewYearHotel } from './fixture.ts'
 
@@ -220,7 +220,7 @@ test('counts only entries of tools whose metrics the user may see', async () => 
 
 test('a metric equals the length of the list that it links to, plus the private entries', async () => {
   const { db, call, chart, nodes } = await createChartHotel()
-  grant(db, 1, null, { repair: ['statistic'] })
+  grantAccess(db, 1, null, { repair: ['statistic'] })
   const asked = { quorlID: 1, showDone: 1, parkingState: 'normal', periodStart: days.minDate, periodEnd: days.maxDate }
   const listed = async (more: object = {}) => {
     const { events } = await call(dora, 'tasks2/repairs.json', { ...asked, ...more })

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { grant } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
 import { ann, ben, dora } from '../../tasks/fixture.ts'
 import { at, createNewYearHotel } from './fixture.ts'
 
@@ -60,7 +60,7 @@ test('averages how complete a checklist was over all occurrences of a task', asy
   // Users who may not read a task see how complete it was, but not its title.
   const all = await ask()
   db.run('UPDATE taskDays SET isPublic = 0')
-  grant(db, 1, null, { analytics: ['read'] })
+  grantAccess(db, 1, null, { analytics: ['read'] })
   const asked = { quorls: [1], minDate: at('31 0:00'), maxDate: at('1 23:59') }
   expect(await call(dora, 'tasks2/getStatistics', asked)).toEqual({
     ...all,

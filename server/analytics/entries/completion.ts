@@ -1,13 +1,13 @@
 import { hasValue } from '../../../api/common.ts'
 import type { TaskStatisticsAnswer, TaskStatisticsRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
-import { inPieces } from '../../core/aside/aside.ts'
-import { sessionOf, type Asker } from '../../core/house/access.ts'
-import { record, single, text, time } from '../../core/requests/schemas.ts'
+import { inBatches } from '../../core/aside/aside.ts'
+import { sessionOf, type RequestContext } from '../../core/house/access.ts'
+import { objectSchema, scalarSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { tasksList } from '../../tasks/kinds.ts'
-import { isDue } from '../../tasks/paper/checklistDays.ts'
-import { isReadable } from '../../tasks/rights.ts'
+import { isDueSql } from '../../tasks/paper/checklistDays.ts'
+import { isReadableSql } from '../../tasks/rights.ts'
 import type { DayRange } from '../figure.ts'
 import { hotels, rangeOfTimes } from '../requests.ts'
 import { requireMetricAccess } from '../rights.ts'
@@ -22,8 +22,8 @@ const answerCountSql = `(SELECT count(*) FROM questResponses
 /** Counts all tasks for users who may see the metrics, but returns titles only to those who may read them. */
 const selectSql = `
   SELECT tasks.ID AS taskID, tasks.quorlID, coalesce(max(questCount), 0) AS total,
-    iif(max(${isReadable.replaceAll('?1', '$reader')}), newest.title, NULL) AS title,
-    total(questCount * ${recipientCountSql}) FILTER (WHERE ${isDue}) AS questions, total(${answerCountSql}) AS answered,
+    iif(max(${isReadableSql.replaceAll('?1', '$reader')}), newest.title, NULL) AS title,
+    total(questCount * ${recipientCountSql}) FILTER (WHERE ${isDueSql}) AS questions, total(${answerCountSql}) AS answered,
     count(*) FILTER (WHERE repeatType != 'noRepeat' AND NOT taskDays.isDone) AS pending
   FROM ${createdSql} AS entry
     JOIN taskDays ON taskDays.eventID = entry.eventID
@@ -57,7 +57,7 @@ type Filters = Pick<TaskStatisticsRequest, 'types' | 'repeated' | 'checklist'>
 
 /** Returns how complete the checklists of tasks were. */
 export async function loadCompletion(
-  asker: Asker,
+  asker: RequestContext,
   quorlIDs: number[],
   span: DayRange,
   { types, repeated, checklist }: Filters,
@@ -71,7 +71,7 @@ export async function loadCompletion(
     now: unixNow(),
   }
   const rows: Row[] = []
-  for await (const batch of inPieces(quorlIDs, hotelsPerBatch)) {
+  for await (const batch of inBatches(quorlIDs, hotelsPerBatch)) {
     const selection = { quorlIDs: batch, lists: [tasksList.list], span }
     rows.push(...queryEntries<Row>(asker.server.db, selection, selectSql, filters))
   }
@@ -96,15 +96,18 @@ export async function loadCompletion(
   }
 }
 
-const types = { anyOf: [{ type: 'array', items: text(60), maxItems: 50 }, text(60), { type: 'null' }] }
-export const completionFilters = { types, repeated: single, checklist: single }
+const types = { anyOf: [{ type: 'array', items: stringSchema(60), maxItems: 50 }, stringSchema(60), { type: 'null' }] }
+export const completionFilters = { types, repeated: scalarSchema, checklist: scalarSchema }
 
 export function completion(app: FastifyInstance) {
   app.post(
     '/tasks2/getStatistics',
     {
       schema: {
-        body: record<TaskStatisticsRequest>({ quorls: hotels, minDate: time, maxDate: time }, completionFilters),
+        body: objectSchema<TaskStatisticsRequest>(
+          { quorls: hotels, minDate: timeSchema, maxDate: timeSchema },
+          completionFilters,
+        ),
       },
     },
     async (request): Promise<TaskStatisticsAnswer> => {

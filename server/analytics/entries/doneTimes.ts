@@ -1,6 +1,6 @@
 import type { DoneTimeAnswer, EntryDaysRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
-import { record } from '../../core/requests/schemas.ts'
+import { objectSchema } from '../../core/requests/schemas.ts'
 import { entriesByDates, dailyChartProperties } from './asked.ts'
 import { createdSql, queryEntries, resolutionSecondsSql, doneSql } from './countedEntries.ts'
 
@@ -20,7 +20,7 @@ const doneEntriesSql = countsWithinSql(`(
 export function doneTimes(app: FastifyInstance) {
   app.post(
     '/tmStatistic/doneTimePercent',
-    { schema: { body: record<EntryDaysRequest>({}, dailyChartProperties) } },
+    { schema: { body: objectSchema<EntryDaysRequest>({}, dailyChartProperties) } },
     async (request): Promise<DoneTimeAnswer> => {
       const select = request.body.includeDoneInTimespan ? doneEntriesSql : createdEntriesSql
       const [row] = queryEntries<Record<string, number>>(app.db, entriesByDates(request, request.body), select)

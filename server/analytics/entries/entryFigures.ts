@@ -1,4 +1,4 @@
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Metric, MetricSource, DayRange, Sums } from '../figure.ts'
 import { createdSql, queryEntries, resolutionSecondsSql, doneSql } from './countedEntries.ts'
@@ -40,7 +40,7 @@ async function sumUp(db: Database, keys: string[], quorlIDs: number[], span: Day
     const wanted = new Map(typeKeys.map(key => [parseKey(key)!.what, key]))
     const rows: Row[] = []
     for (const query of new Set([...wanted.keys()].map(what => select[what === 'created' ? 'created' : 'done']))) {
-      for await (const batch of inPieces(quorlIDs, hotelsPerBatch)) {
+      for await (const batch of inBatches(quorlIDs, hotelsPerBatch)) {
         rows.push(...queryEntries<Row>(db, { quorlIDs: batch, lists, span }, query))
       }
     }

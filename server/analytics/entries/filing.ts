@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
 import type { TreeName } from '../../core/house/trees.ts'
-import { rootOf } from '../../tasks/categories.ts'
+import { rootNodeID } from '../../tasks/categories.ts'
 import { createdSql, queryEntries, type EntrySelection } from './countedEntries.ts'
 import type { Family } from './families.ts'
 
@@ -64,6 +64,6 @@ export function countGroups(
   { by, tree, fields }: Grouping,
   what: 'nodes' | 'words',
 ) {
-  const root = rootOf(db, tree, selection.quorlIDs[0]!)
+  const root = rootNodeID(db, tree, selection.quorlIDs[0]!)
   return queryEntries<GroupCount>(db, selection, queries[by][what], { root, fields: JSON.stringify(fields) })
 }

@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
-import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay as secondsOfDay, unixNow } from '../../core/time/time.ts'
 import type { DayRange } from '../figure.ts'
 
 // Metrics count by the day of each hotel: 23:30 UTC on 1 July is 01:30 on 2 July in Berlin. SQLite knows no time zones,

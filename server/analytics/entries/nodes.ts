@@ -1,16 +1,16 @@
 import type { NodeCountAnswer, NodeCountRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
 import { readBranches } from '../../core/house/trees.ts'
-import { idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
-import { rootOf } from '../../tasks/categories.ts'
+import { optionalIdSchema, objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
+import { rootNodeID } from '../../tasks/categories.ts'
 import { entriesByDates, dateProperties, requestedHotel } from './asked.ts'
 import { familyOf } from './families.ts'
 import { byLocation, byTree, countGroups } from './filing.ts'
 
 /** The number of entries by location and by type. Free text has its own routes. */
 export function nodes(app: FastifyInstance) {
-  const possible = { quorlID: idOrNothing, ...dateProperties, treeKey: textOrNull(100) }
-  const schema = { body: record<NodeCountRequest & { type: string }>({ type: text(60, 1) }, possible) }
+  const possible = { quorlID: optionalIdSchema, ...dateProperties, treeKey: nullableStringSchema(100) }
+  const schema = { body: objectSchema<NodeCountRequest & { type: string }>({ type: stringSchema(60, 1) }, possible) }
   const route = (path: string, what: 'nodes' | 'words', isByLocation: boolean) =>
     app.post(`/tmStatistic/${path}`, { schema }, async (request): Promise<NodeCountAnswer> => {
       const { type, treeKey } = request.body
@@ -19,7 +19,7 @@ export function nodes(app: FastifyInstance) {
       const filing = isByLocation ? byLocation : byTree(family, treeKey)
       const name = isByLocation ? 'Ort' : 'Typ'
       const rows = countGroups(app.db, selection, filing, what)
-      const root = what === 'nodes' && rootOf(app.db, filing.tree, selection.quorlIDs[0]!)
+      const root = what === 'nodes' && rootNodeID(app.db, filing.tree, selection.quorlIDs[0]!)
       return {
         success: true,
         res: rows.map(row => ({ ID: row.ID ?? '', Anzahl: row.count, [name]: row.name ?? '' })),

@@ -5,11 +5,11 @@ import type {
   EntryDaysRequest,
   HoursAnswer,
 } from '../../../api/analytics/entryCharts.ts'
-import { stretches, stretchOf, type Stretch } from '../../../api/analytics/stretches.ts'
+import { timeBucketTypes, timeBucketOf, type TimeBucket } from '../../../api/analytics/stretches.ts'
 import type { FastifyInstance } from 'fastify'
-import { nextTurn } from '../../core/aside/nextTurn.ts'
+import { yieldToEventLoop } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
-import { record, time } from '../../core/requests/schemas.ts'
+import { objectSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { entriesByTimes, entriesByDates, chartProperties, dailyChartProperties } from './asked.ts'
 import { createdSql, queryEntries, createdAndDoneSql, doneSql, type EntrySelection } from './countedEntries.ts'
 import { localTimeSql } from './hotelDays.ts'
@@ -35,7 +35,7 @@ async function loadCounts(
   nameOf: (at: number) => string,
 ): Promise<Counts> {
   // Counting the entries of some years takes a tenth of a second.
-  await nextTurn()
+  await yieldToEventLoop()
   const all: Counts = {}
   for (const { at, count } of queryEntries<{ at: number; count: number }>(db, selection, select)) {
     const name = nameOf(at)
@@ -46,7 +46,7 @@ async function loadCounts(
 
 const hourName = (hour: number) => String(hour).padStart(2, '0')
 
-const anyCase = stretches.join('|').replace(/[a-z]/g, letter => `[${letter}${letter.toUpperCase()}]`)
+const anyCase = timeBucketTypes.join('|').replace(/[a-z]/g, letter => `[${letter}${letter.toUpperCase()}]`)
 
 /** The number of entries created and done, by date and by hour of the day. */
 export function overTime(app: FastifyInstance) {
@@ -56,16 +56,16 @@ export function overTime(app: FastifyInstance) {
     '/tmStatistic/getCompareCountForDoneTasks',
     {
       schema: {
-        body: record<CompareCountRequest>(
+        body: objectSchema<CompareCountRequest>(
           { groupBy: { type: 'string', pattern: `^(${anyCase})$` } },
-          { ...chartProperties, start: time, end: time, includeDoneInTimespan: { type: 'boolean' } },
+          { ...chartProperties, start: timeSchema, end: timeSchema, includeDoneInTimespan: { type: 'boolean' } },
         ),
       },
     },
     async (request): Promise<CompareCountAnswer> => {
       const { groupBy, includeDoneInTimespan } = request.body
       const selection = entriesByTimes(request, request.body)
-      const nameOf = (day: number) => stretchOf(groupBy.toLowerCase() as Stretch, day)
+      const nameOf = (day: number) => timeBucketOf(groupBy.toLowerCase() as TimeBucket, day)
       return {
         success: true,
         statsCreated: await loadCounts(db, selection, countsByDaySql.created, nameOf),
@@ -79,7 +79,7 @@ export function overTime(app: FastifyInstance) {
     },
   )
 
-  const schema = { body: record<EntryDaysRequest>({}, dailyChartProperties) }
+  const schema = { body: objectSchema<EntryDaysRequest>({}, dailyChartProperties) }
   type Hours = (what: 'created' | 'done') => Promise<Counts>
   const hoursRoute = (path: string, answer: (hoursOf: Hours) => Promise<CompareCountAnswer | HoursAnswer>) =>
     app.post(`/tmStatistic/${path}`, { schema }, async request => {

@@ -1,7 +1,7 @@
 import type { EntryDaysRequest, PriorityAnswer } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
-import { record } from '../../core/requests/schemas.ts'
-import { hour } from '../../core/time/time.ts'
+import { objectSchema } from '../../core/requests/schemas.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
 import { priorities } from '../../tasks/reading/record.ts'
 import { entriesByDates, dailyChartProperties } from './asked.ts'
 import { createdSql, queryEntries, createdAndDoneSql, resolutionSecondsSql, doneSql } from './countedEntries.ts'
@@ -21,7 +21,7 @@ interface Row {
 export function byPriority(app: FastifyInstance) {
   app.post(
     '/tmStatistic/repairsByPriority',
-    { schema: { body: record<EntryDaysRequest>({}, dailyChartProperties) } },
+    { schema: { body: objectSchema<EntryDaysRequest>({}, dailyChartProperties) } },
     async (request): Promise<PriorityAnswer> => {
       const selection = entriesByDates(request, request.body)
       const rows = (select: string) =>
@@ -39,7 +39,8 @@ export function byPriority(app: FastifyInstance) {
               Priorität: priority,
               Anzahl: all.get(priority)?.count ?? 0,
               'Anzahl erledigt': count,
-              'Stunden bis erledigt': time === undefined ? ('' as const) : Math.round((time / hour) * 10) / 10,
+              'Stunden bis erledigt':
+                time === undefined ? ('' as const) : Math.round((time / secondsPerHour) * 10) / 10,
             }
           })
           .reverse(),

@@ -2,7 +2,7 @@ import type { StatesAnswer, StatesRequest } from '../../../api/analytics/entryCh
 import type { TaskState } from '../../../api/tasks/taskStates.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/house/access.ts'
-import { record, time } from '../../core/requests/schemas.ts'
+import { objectSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { entriesByTimes, chartProperties } from './asked.ts'
 import { createdSql, queryEntries } from './countedEntries.ts'
@@ -26,9 +26,9 @@ export function states(app: FastifyInstance) {
     '/tmStatistic/getTmStates',
     {
       schema: {
-        body: record<StatesRequest>(
+        body: objectSchema<StatesRequest>(
           {},
-          { ...chartProperties, start: time, end: time, hideDone: flag, hideInDispatch: flag },
+          { ...chartProperties, start: timeSchema, end: timeSchema, hideDone: flag, hideInDispatch: flag },
         ),
       },
     },

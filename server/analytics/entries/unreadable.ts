@@ -2,10 +2,10 @@ import type { UnreadableAnswer } from '../../../api/analytics/entryCharts.ts'
 import type { TaskListRequest } from '../../../api/tasks/tasks.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/house/access.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { countUnreadable } from '../../tasks/lists/findTasks.ts'
 import { listRequest } from '../../tasks/lists/listFilters.ts'
-import { readerOf } from '../../tasks/lists/listSources.ts'
+import { listReaderOf } from '../../tasks/lists/listSources.ts'
 import { allDays } from '../requests.ts'
 import { requireEntries } from './asked.ts'
 import { familyOf } from './families.ts'
@@ -16,8 +16,8 @@ import { familyOf } from './families.ts'
  */
 export function unreadable(app: FastifyInstance) {
   const { db } = app
-  const properties = { type: text(60, 1), quorlID: id }
-  const body = { ...record(properties), properties: { ...listRequest.properties, ...properties } }
+  const properties = { type: stringSchema(60, 1), quorlID: idSchema }
+  const body = { ...objectSchema(properties), properties: { ...listRequest.properties, ...properties } }
   app.post<{ Body: TaskListRequest & { type: string } }>(
     '/tmStatistic/unreadableCount',
     { schema: { body } },
@@ -26,7 +26,7 @@ export function unreadable(app: FastifyInstance) {
       const quorlID = Number(filters.quorlID)
       requireEntries(request, quorlID, type, allDays)
       const { list } = familyOf(db, type, quorlID)!
-      return { success: true, count: countUnreadable(db, list, readerOf(db, sessionOf(request), list), filters) }
+      return { success: true, count: countUnreadable(db, list, listReaderOf(db, sessionOf(request), list), filters) }
     },
   )
 }

@@ -1,6 +1,6 @@
 import type { ManualExportRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
-import { id, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { tableOf, type TableReport } from '../../entries/reports/report.ts'
 import { requireEntries, dateProperties, rangeOfDates } from './asked.ts'
@@ -16,9 +16,9 @@ const wordsTable = (name: string): TableReport<ManualExportRequest> => ({
   caption: ({ t }) => t('Entries typed by hand', 'statistic'),
   group: 'task',
   accessedType: 'tasks',
-  asked: record(
-    { quorlID: id, type: text(100, 1), itemType: text(60, 1) },
-    { ...dateProperties, treeKey: textOrNull(100) },
+  asked: objectSchema(
+    { quorlID: idSchema, type: stringSchema(100, 1), itemType: stringSchema(60, 1) },
+    { ...dateProperties, treeKey: nullableStringSchema(100) },
   ),
   table(reader, { quorlID, type, itemType, treeKey, ...days }) {
     const { db } = reader.server

@@ -1,13 +1,13 @@
-import { readDay } from '../../../api/time/days.ts'
+import { parseDay } from '../../../api/time/days.ts'
 import type { TableSettings } from '../../../api/analytics/tableSettings.ts'
-import { periodBefore, type Period } from '../../../api/time/periods.ts'
-import type { AskedSpan } from '../../entries/reports/report.ts'
+import { previousPeriod, type Period } from '../../../api/time/periods.ts'
+import type { DateSpan } from '../../entries/reports/report.ts'
 import { dayText } from '../../operations/works/records.ts'
 
 type StoredSettings = Partial<TableSettings>
 
 function periodOf(...bounds: (string | undefined)[]): Period | undefined {
-  const [first, last] = bounds.map(readDay)
+  const [first, last] = bounds.map(parseDay)
   return first === undefined || last === undefined ? undefined : { first, last }
 }
 
@@ -26,7 +26,7 @@ function moveComparison(covered: Period, originalPeriod: Period, originalCompari
 }
 
 function comparisonPeriod(covered: Period | undefined, stored: StoredSettings, comparison = ''): Period | undefined {
-  if (comparison !== 'custom') return covered && periodBefore(comparison, covered)
+  if (comparison !== 'custom') return covered && previousPeriod(comparison, covered)
   const storedPeriod = periodOf(stored.startDate, stored.endDate)
   const storedComparison = periodOf(stored.startDateCompare, stored.endDateCompare)
   // A report on all data is compared with fixed dates.
@@ -39,7 +39,7 @@ function comparisonPeriod(covered: Period | undefined, stored: StoredSettings, c
  * Returns the dates of a scheduled table, and those that it is compared with. The week or year before is calculated,
  * while custom dates keep their distance to the period for which they were selected.
  */
-export function datesOfReport({ fromDate, toDate }: AskedSpan, stored: StoredSettings, comparison?: string) {
+export function datesOfReport({ fromDate, toDate }: DateSpan, stored: StoredSettings, comparison?: string) {
   const before = comparisonPeriod(periodOf(fromDate, toDate), stored, comparison)
   return {
     startDate: fromDate,

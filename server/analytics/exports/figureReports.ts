@@ -1,9 +1,9 @@
 import type { TmToolRecord } from '../../../api/house/directory.ts'
 import { columnsOf } from '../../../api/analytics/catalogue.ts'
-import type { FigureExportRequest } from '../../../api/analytics/export.ts'
+import type { TableExportRequest } from '../../../api/analytics/export.ts'
 import { headingsOf, headingText } from '../../../api/analytics/headings.ts'
 import { rightToReport } from '../../../api/analytics/openTools.ts'
-import { figureReportType } from '../../../api/analytics/reportTypes.ts'
+import { tableReportType } from '../../../api/analytics/reportTypes.ts'
 import type { TableSettings } from '../../../api/analytics/tableSettings.ts'
 import type { PdfRequest } from '../../../api/entries/pdf.ts'
 import type { ReportFilterDefinition } from '../../../api/entries/reports.ts'
@@ -11,7 +11,7 @@ import type { FastifyInstance } from 'fastify'
 import type { Module } from '../../core/house/rights.ts'
 import type { Texts } from '../../core/texts.ts'
 import { filterByChoice } from '../../entries/reports/filters.ts'
-import type { AskedSpan, Reader, Report } from '../../entries/reports/report.ts'
+import type { DateSpan, ReportContext, Report } from '../../entries/reports/report.ts'
 import { datesOfReport } from './daysOfReport.ts'
 import { figuresExport, figuresPdf } from './figuresExport.ts'
 import { accessibleHotels, accessiblePart } from './openPart.ts'
@@ -23,11 +23,11 @@ interface StoredTable {
   exportParams?: Partial<TableSettings>
   durationCompare?: string
 }
-type Asked = FigureExportRequest & StoredTable
+type Asked = TableExportRequest & StoredTable
 
 /** Offers comparisons. "Other days" is possible only if dates were selected when the table was scheduled. */
 function comparisonFilter(
-  { texts: { t } }: Reader,
+  { texts: { t } }: ReportContext,
   { exportParams = {} }: StoredTable,
 ): Record<string, ReportFilterDefinition> {
   if (exportParams.areaCompare) return {}
@@ -52,9 +52,9 @@ function reportsOf({ key, type, name, group, tables }: SchedulableTool, customRe
       accessedType: module as Module,
       accessedBy: action,
       covers: hasDays ? 'any' : 'none',
-      onDays: (
+      scheduledParameters: (
         { exportParams = {}, durationCompare, reportColumns = defaultColumns, ...params }: Asked,
-        days: AskedSpan,
+        days: DateSpan,
       ) => ({
         ...params,
         reportColumns,
@@ -65,9 +65,9 @@ function reportsOf({ key, type, name, group, tables }: SchedulableTool, customRe
           ...fixedParams,
         },
       }),
-      filters: (reader: Reader, params: StoredTable) =>
+      filters: (reader: ReportContext, params: StoredTable) =>
         hasDays && table !== 'taskCompletionTableModule' ? comparisonFilter(reader, params) : {},
-      columns(reader: Reader, { exportParams = {} }: StoredTable) {
+      columns(reader: ReportContext, { exportParams = {} }: StoredTable) {
         const params = { quorlIds: [], startDate: '', endDate: '', ...exportParams, ...fixedParams }
         const labels = labelsOf(reader.server.db, table, accessibleHotels(reader, params))
         const columns = columnsOf(table, { ...params, labels }).filter(
@@ -77,24 +77,25 @@ function reportsOf({ key, type, name, group, tables }: SchedulableTool, customRe
         const options = columns.map(({ uniqueId }, at) => ({ value: uniqueId, label: headingText(headings[at]!) }))
         return { name: 'reportColumns' as const, options }
       },
-      quorls: (reader: Reader, { reportParams }: Asked) => accessibleHotels(reader, reportParams),
+      quorls: (reader: ReportContext, { reportParams }: Asked) => accessibleHotels(reader, reportParams),
       areOpen: true,
     } as const
-    const limitToAccess = <One extends Asked>(reader: Reader, params: One): One => ({
+    const limitToAccess = <One extends Asked>(reader: ReportContext, params: One): One => ({
       ...params,
       reportParams: accessiblePart(reader, params.reportParams),
     })
     const tableReport = {
       ...figuresExport,
       ...report,
-      type: figureReportType(key, table, false),
-      table: (reader: Reader, params: Asked) => figuresExport.table(reader, limitToAccess(reader, params)),
+      type: tableReportType(key, table, false),
+      table: (reader: ReportContext, params: Asked) => figuresExport.table(reader, limitToAccess(reader, params)),
     }
     const pdfReport = {
       ...figuresPdf,
       ...report,
-      type: figureReportType(key, table, true),
-      paper: (reader: Reader, params: Asked & PdfRequest) => figuresPdf.paper(reader, limitToAccess(reader, params)),
+      type: tableReportType(key, table, true),
+      paper: (reader: ReportContext, params: Asked & PdfRequest) =>
+        figuresPdf.paper(reader, limitToAccess(reader, params)),
     }
     return [tableReport, pdfReport]
   })

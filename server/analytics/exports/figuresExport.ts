@@ -1,16 +1,16 @@
 import type { FastifyInstance } from 'fastify'
-import type { FigureExportRequest } from '../../../api/analytics/export.ts'
-import type { FigureRow } from '../../../api/analytics/calculateTable.ts'
+import type { TableExportRequest } from '../../../api/analytics/export.ts'
+import type { MetricRow } from '../../../api/analytics/calculateTable.ts'
 import { headingsOf, headingText } from '../../../api/analytics/headings.ts'
 import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
 import { tableByName } from '../../../api/analytics/tableByName.ts'
 import { kindOfRows, type RowKind } from '../../../api/analytics/tableSettings.ts'
-import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../../api/texts/givenNames.ts'
 import { toolsOf } from '../../core/house/tools.ts'
-import { id, record } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
-import { tableOf, type PaperReport, type Reader, type TableReport } from '../../entries/reports/report.ts'
-import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
+import { tableOf, type PdfReport, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
+import { pdfRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { namesOf } from '../figures.ts'
 import { reportParams } from './askedTable.ts'
 import { builtInName } from './houseTool.ts'
@@ -18,12 +18,15 @@ import { todayText } from './openPart.ts'
 import { loadTableData } from './readFigures.ts'
 import { createPdfTables, type FigureColumn } from './tablesOnPaper.ts'
 
-const toolName = ({ server, texts }: Reader, tool: AnalyticsTool): string =>
+const toolName = ({ server, texts }: ReportContext, tool: AnalyticsTool): string =>
   builtInName(tool, texts) ??
-  inWordsOf(texts, toolsOf(server.db).find(({ key }) => key === tool)?.name ?? texts.t('Analytics', 'analytics'))
+  translateDefaultNames(
+    texts,
+    toolsOf(server.db).find(({ key }) => key === tool)?.name ?? texts.t('Analytics', 'analytics'),
+  )
 
 /** The key of a cluster is its name. */
-function namesOfRows({ server: { db } }: Reader, kind: RowKind, keys: string[]): (key: string) => string {
+function namesOfRows({ server: { db } }: ReportContext, kind: RowKind, keys: string[]): (key: string) => string {
   if (kind === 'area') return key => key
   const names = namesOf(db, kind === 'person' ? 'users' : 'quorls', keys)
   return key => names[key] ?? ''
@@ -41,7 +44,7 @@ const rowHeading = (kind: RowKind, { t }: Texts) =>
  * Returns the rows and the selected columns of a table. A column that is compared comes with the one of the previous
  * period.
  */
-async function selectedData(reader: Reader, { reportParams: params, reportColumns }: FigureExportRequest) {
+async function selectedData(reader: ReportContext, { reportParams: params, reportColumns }: TableExportRequest) {
   const { texts } = reader
   const { table, byPerson, startDate, endDate, startDateCompare, endDateCompare } = params
   const tableData = await loadTableData(reader, params)
@@ -86,11 +89,11 @@ const report = {
   caption: ({ t }: Texts) => t('Analytics', 'analytics'),
   group: 'analytics',
   accessedType: 'analytics',
-  asked: record({ reportParams, reportColumns: { type: 'array', items: id, minItems: 1, maxItems: 500 } }),
+  asked: objectSchema({ reportParams, reportColumns: { type: 'array', items: idSchema, minItems: 1, maxItems: 500 } }),
 } as const
 
 /** A table of metrics, as shown in analytics. */
-export const figuresExport: TableReport<FigureExportRequest> = {
+export const figuresExport: TableReport<TableExportRequest> = {
   ...report,
   type: 'figuresExport',
   async table(reader, params) {
@@ -103,7 +106,7 @@ export const figuresExport: TableReport<FigureExportRequest> = {
           {
             label: reader.texts.t('Days', 'statistic'),
             width: 24,
-            cell: (row: FigureRow) => (row === emptyRow ? null : days),
+            cell: (row: MetricRow) => (row === emptyRow ? null : days),
           },
         ]
       : []
@@ -111,7 +114,7 @@ export const figuresExport: TableReport<FigureExportRequest> = {
   },
 }
 
-export const figuresPdf: PaperReport<FigureExportRequest> = {
+export const figuresPdf: PdfReport<TableExportRequest> = {
   ...report,
   type: 'figuresPDF',
   async paper(reader, params) {
@@ -124,5 +127,5 @@ export const figuresPdf: PaperReport<FigureExportRequest> = {
 
 export function figureExports(app: FastifyInstance) {
   tableRoute(app, '/analytics/export/data', figuresExport)
-  paperRoute(app, '/analytics/export/pdf', figuresPdf)
+  pdfRoute(app, '/analytics/export/pdf', figuresPdf)
 }

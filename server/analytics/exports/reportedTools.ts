@@ -1,11 +1,11 @@
 import type { TmToolRecord } from '../../../api/house/directory.ts'
-import type { ReportedTable } from '../../../api/analytics/reportTypes.ts'
+import type { ScheduledTable } from '../../../api/analytics/reportTypes.ts'
 import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
-import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../../api/texts/givenNames.ts'
 import type { Texts } from '../../core/texts.ts'
 import { builtInName } from './houseTool.ts'
 
-export const tableName = (table: ReportedTable, { t }: Texts) =>
+export const tableName = (table: ScheduledTable, { t }: Texts) =>
   ({
     createDoneTableModule: t('Created and done', 'statistic'),
     taskCompletionTableModule: t('Checklists', 'statistic'),
@@ -28,7 +28,7 @@ export interface SchedulableTool {
   name(texts: Texts): string
   /** The group in which its reports are listed. */
   group: string
-  tables: ReportedTable[]
+  tables: ScheduledTable[]
 }
 
 export const builtInTools: SchedulableTool[] = [
@@ -58,5 +58,5 @@ export const customTool = ({ key, v2_tasks_type: type, name }: TmToolRecord): Sc
   type,
   group: key,
   tables: ['createDoneTableModule'],
-  name: texts => inWordsOf(texts, name),
+  name: texts => translateDefaultNames(texts, name),
 })

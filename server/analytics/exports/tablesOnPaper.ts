@@ -1,16 +1,16 @@
-import type { FigureRow } from '../../../api/analytics/calculateTable.ts'
+import type { MetricRow } from '../../../api/analytics/calculateTable.ts'
 import type { PdfOptions } from '../../../api/entries/pdf.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { fontSizeOf } from '../../core/paper/fontSize.ts'
 import type { Column } from '../../entries/reports/report.ts'
 
-export type FigureColumn = Column<FigureRow>
+export type FigureColumn = Column<MetricRow>
 
 interface Figures {
   names: FigureColumn
   /** Columns in the same array stay in the same table. */
   columns: FigureColumn[][]
-  rows: FigureRow[]
+  rows: MetricRow[]
 }
 
 /** In points, like all widths here. */
@@ -21,7 +21,7 @@ export function createPdfTables({ names, columns, rows }: Figures, option: PdfOp
   const point = fontSizeOf(option.fontSize?.point)
   const pageWidth = option.format === 'landscape' ? 762 : 515
   const number = new Intl.NumberFormat(locale)
-  const textOf = ({ cell }: FigureColumn, row: FigureRow) => {
+  const textOf = ({ cell }: FigureColumn, row: MetricRow) => {
     const value = cell(row)
     return typeof value === 'number' ? number.format(value) : String(value ?? '-')
   }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ReportRun } from '../../../api/entries/reports.ts'
-import { ownSession } from '../../core/accounts/sessions.ts'
-import { readerOf, type TableReport } from '../../entries/reports/report.ts'
+import { backgroundSession } from '../../core/accounts/sessions.ts'
+import { reportContext, type TableReport } from '../../entries/reports/report.ts'
 import { ann, ben, cem } from '../../tasks/fixture.ts'
 import { lostAndFound, createNewYearHotel } from '../entries/fixture.ts'
 import { reportMaker, createDueRuns } from './runs.ts'
@@ -65,14 +65,14 @@ test('repairs, guest requests and each tool have their own reports, found by the
 test('a table contains the selected metrics of its hotel, and the dates', async () => {
   const { app } = await createAreaHotel()
   const report = app.reports.get('repairToolExport') as TableReport<object>
-  const reader = readerOf({ server: app, session: ownSession(app.db, ann) }, 1)
+  const reader = reportContext({ server: app, session: backgroundSession(app.db, ann) }, 1)
   const asked = (reportColumns?: number[]) =>
-    report.onDays!({ reportColumns }, { fromDate: '28.12.2026', toDate: '03.01.2027' })
+    report.scheduledParameters!({ reportColumns }, { fromDate: '28.12.2026', toDate: '03.01.2027' })
   const written = async (reportColumns?: number[]) => {
-    const { heads, rows } = await report.table(reader, asked(reportColumns))
+    const { columnHeads, rows } = await report.table(reader, asked(reportColumns))
     const all: unknown[] = []
     for await (const piece of rows) all.push(...piece)
-    return [heads.length, all]
+    return [columnHeads.length, all]
   }
   const begin = [expect.any(String), '28.12.2026 – 03.01.2027']
   expect(await written()).toEqual([7, [[...begin, 0.14, 1, 0.14, 1, 60]]])

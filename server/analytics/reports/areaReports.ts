@@ -1,14 +1,14 @@
 import type { Id } from '../../../api/common.ts'
 import type { TmToolRecord } from '../../../api/house/directory.ts'
 import { columnsOf } from '../../../api/analytics/catalogue.ts'
-import type { FigureExportRequest } from '../../../api/analytics/export.ts'
+import type { TableExportRequest } from '../../../api/analytics/export.ts'
 import { headingsOf, headingText } from '../../../api/analytics/headings.ts'
 import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
-import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../../api/texts/givenNames.ts'
 import type { Module } from '../../core/house/rights.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
-import type { AskedSpan, PaperReport, Reader, Report, TableReport } from '../../entries/reports/report.ts'
+import type { DateSpan, PdfReport, ReportContext, Report, TableReport } from '../../entries/reports/report.ts'
 import { figuresExport, figuresPdf } from '../exports/figuresExport.ts'
 
 /** A module or custom tool with its own reports. */
@@ -21,7 +21,7 @@ interface Area {
   caption(texts: Texts): string
 }
 
-interface Asked extends AskedSpan {
+interface Asked extends DateSpan {
   reportColumns: Id[]
 }
 
@@ -30,29 +30,32 @@ const table = 'createDoneTableModule'
 /** How many entries were created and done, and how long that took, as a spreadsheet and as a PDF. */
 function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
   const columns = columnsOf(table, { type }).filter(({ isComparable }) => isComparable !== 'combined')
-  const day = text(10, 1)
+  const day = stringSchema(10, 1)
   const report = {
     ...area,
     // Custom tools have modules of their own.
     accessedType: accessedType as Module,
-    asked: record({
+    asked: objectSchema({
       fromDate: day,
       toDate: day,
-      reportColumns: { type: 'array', items: id, minItems: 1, maxItems: columns.length },
+      reportColumns: { type: 'array', items: idSchema, minItems: 1, maxItems: columns.length },
     }),
-    columns: ({ texts }: Reader) => ({
+    columns: ({ texts }: ReportContext) => ({
       name: 'reportColumns' as const,
       options: headingsOf(columns, texts).map((heading, at) => ({
         value: columns[at]!.uniqueId,
         label: headingText(heading),
       })),
     }),
-    onDays: ({ reportColumns = columns.map(({ uniqueId }) => uniqueId) }: Partial<Asked>, days: AskedSpan): Asked => ({
+    scheduledParameters: ({ reportColumns = columns.map(({ uniqueId }) => uniqueId) }: Partial<Asked>, days: DateSpan): Asked => ({
       ...days,
       reportColumns,
     }),
   }
-  const exportRequest = ({ quorlID }: Reader, { fromDate, toDate, reportColumns }: Asked): FigureExportRequest => ({
+  const exportRequest = (
+    { quorlID }: ReportContext,
+    { fromDate, toDate, reportColumns }: Asked,
+  ): TableExportRequest => ({
     reportParams: { table, selectedTool: tool, type, quorlIds: [quorlID], startDate: fromDate, endDate: toDate },
     reportColumns: reportColumns.map(Number),
   })
@@ -61,7 +64,7 @@ function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
     type: `${tool}Export`,
     table: (reader, params) => figuresExport.table(reader, exportRequest(reader, params)),
   }
-  const pdfReport: PaperReport<Asked> = {
+  const pdfReport: PdfReport<Asked> = {
     ...report,
     type: `${tool}PDF`,
     paper: (reader, params) => figuresPdf.paper(reader, { ...params, ...exportRequest(reader, params) }),
@@ -92,5 +95,5 @@ export const reportsOfTool = ({ key, name, titleListing, accessedType = '', v2_t
     type: v2_tasks_type,
     group: key,
     accessedType,
-    caption: texts => inWordsOf(texts, titleListing || name),
+    caption: texts => translateDefaultNames(texts, titleListing || name),
   })

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { readDay } from '../../../api/time/days.ts'
+import { parseDay } from '../../../api/time/days.ts'
 import type { ReportFilterDetail } from '../../../api/entries/reports.ts'
-import { betweenDays, type Report } from '../../entries/reports/report.ts'
+import { withDateSpan, type Report } from '../../entries/reports/report.ts'
 import { requestOn, isComplete } from './asked.ts'
 
-const day = readDay('24.12.2026')!
-const report = { onDays: betweenDays } as unknown as Report
+const day = parseDay('24.12.2026')!
+const report = { scheduledParameters: withDateSpan } as unknown as Report
 
 test.for<[Omit<ReportFilterDetail, 'key'>, string, string]>([
   [{ operator: 'timeDuration', value: 'lastMonth' }, '01.11.2026', '30.11.2026'],

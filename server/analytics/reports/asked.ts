@@ -1,13 +1,13 @@
-import { readDay, type Day } from '../../../api/time/days.ts'
+import { parseDay, type Day } from '../../../api/time/days.ts'
 import { namedPeriod, type Period } from '../../../api/time/periods.ts'
 import type { ReportFilterDetail, ReportMeta } from '../../../api/entries/reports.ts'
-import type { AskedSpan, DateFilter, Report } from '../../entries/reports/report.ts'
+import type { DateSpan, DateFilter, Report } from '../../entries/reports/report.ts'
 import { dayText } from '../../operations/works/records.ts'
 
 const textsOf = ({ first, last }: Period) => [dayText(first), dayText(last)] as const
 
 /** Returns the period that a report covers if it is due on this day. */
-export function coveredDays({ filters = {} }: ReportMeta, day: Day): AskedSpan {
+export function coveredDays({ filters = {} }: ReportMeta, day: Day): DateSpan {
   const { duration, fromDate, toDate } = filters
   const period = namedPeriod(duration ?? '', day)
   if (period) {
@@ -28,7 +28,7 @@ function datesOfFilter(
   }
   const first = operator === 'to' ? '' : String(value ?? '')
   const last = operator === 'to' ? String(value ?? '') : (operator === 'custom' && valueTo) || ''
-  const isReadable = [first, last].every(text => !text || readDay(text) !== undefined)
+  const isReadable = [first, last].every(text => !text || parseDay(text) !== undefined)
   return isReadable && (first || last) ? [first, last] : undefined
 }
 
@@ -50,5 +50,5 @@ export const isComplete = (detail: ReportFilterDetail): boolean =>
 export function requestOn(report: Report, meta: ReportMeta, day: Day): object {
   const { filters, reportFields, reportFilterDetails = [] } = meta
   const params = { ...filters, ...convertFilters(reportFilterDetails, day), ...(reportFields && { reportFields }) }
-  return report.onDays!(params as never, coveredDays(meta, day))
+  return report.scheduledParameters!(params as never, coveredDays(meta, day))
 }

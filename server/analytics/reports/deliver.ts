@@ -1,12 +1,12 @@
 import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
-import { worksSomewhere } from '../../core/accounts/sessions.ts'
-import { countMails } from '../../core/sending/allowance.ts'
-import { missedMail, takeBackMail } from '../../core/sending/outbox.ts'
+import { isActiveUserSql } from '../../core/accounts/sessions.ts'
+import { enforceMailLimit } from '../../core/sending/allowance.ts'
+import { undeliveredMail, cancelMail } from '../../core/sending/outbox.ts'
 import type { Database } from '../../core/data/database.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { contentTypeOf } from './contentType.ts'
 import { saveInArticle } from './intoArticle.ts'
 import { reportFile } from './reportFile.ts'
@@ -23,7 +23,7 @@ const joinAddresses = (addresses: string[], { locale }: Texts) => new Intl.ListF
 /** Finds the user of an address. A successor may have taken it over from a user who has left. */
 const userByAddress = (db: Database, address: string) =>
   db.get<{ ID: number; hasLeft: 0 | 1 }>(
-    `SELECT ID, NOT ${worksSomewhere} AS hasLeft FROM users
+    `SELECT ID, NOT ${isActiveUserSql} AS hasLeft FROM users
      WHERE email = ? COLLATE NOCASE ORDER BY hasLeft, ID LIMIT 1`,
     address,
   )
@@ -44,7 +44,7 @@ export function deliveryProblems(
   run: RunRow & Pick<ScheduleRow, 'recipientEmails'>,
   texts: Texts,
 ): string | undefined {
-  const troubles = Map.groupBy(mailedTo(run), address => missedMail(app, mailKey(run, address)))
+  const troubles = Map.groupBy(mailedTo(run), address => undeliveredMail(app, mailKey(run, address)))
   const [waiting, refused] = [troubles.get('waiting'), troubles.get('refused')]
   const addressesOfLeavers = recipientsOf(app.db, run, run.recipientEmails).get('left')
   const { t } = texts
@@ -58,7 +58,7 @@ export function deliveryProblems(
 }
 
 /** If the recipients of a schedule change, new ones get reports that are no older than this. */
-const maxAgeSeconds = 3 * day
+const maxAgeSeconds = 3 * secondsPerDay
 
 /**
  * Cancels undelivered emails to addresses that were removed from a schedule. New addresses get these reports instead.
@@ -72,9 +72,9 @@ export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 
     unixNow() - maxAgeSeconds,
   )
   for (const run of runs) {
-    const missed = mailedTo(run).filter(one => !wanted.includes(one) && missedMail(app, mailKey(run, one)))
+    const missed = mailedTo(run).filter(one => !wanted.includes(one) && undeliveredMail(app, mailKey(run, one)))
     if (!missed.length) continue
-    for (const address of missed) takeBackMail(app, mailKey(run, address))
+    for (const address of missed) cancelMail(app, mailKey(run, address))
     const arrived = mailedTo(run).filter(address => !missed.includes(address))
     db.update('reportRuns', run.ID, {
       mailedTo: JSON.stringify(arrived),
@@ -86,7 +86,7 @@ export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 
 async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const mailedAddresses = mailedTo(run)
   const recipients = recipientsOf(app.db, run, schedule.recipientEmails).get('here') ?? []
-  countMails(app.db, schedule.createrID, recipients.length, 'ofReports')
+  enforceMailLimit(app.db, schedule.createrID, recipients.length, 'ofReports')
   const filename = run.fileTitle!
   const content = (await readFile(reportFile(app, run))).toString('base64')
   const contentType = contentTypeOf(filename)

@@ -2,13 +2,19 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { ReportDocuments, ReportRun, ReportTime } from '../../../api/entries/reports.ts'
 import type { FastifyInstance } from 'fastify'
 import { createReadStream } from 'node:fs'
-import { sessionOf, type Asker } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { sessionOf, type RequestContext } from '../../core/house/access.ts'
+import { HttpError } from '../../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  stringSchema,
+  nullableStringSchema,
+} from '../../core/requests/schemas.ts'
 import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
-import { day as secondsOfDay } from '../../core/time/time.ts'
+import { secondsPerDay as secondsOfDay } from '../../core/time/time.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
-import { savedAs } from '../../entries/files/download.ts'
+import { contentDisposition } from '../../entries/files/download.ts'
 import { deliveryProblems } from './deliver.ts'
 import { requestedHotels, leftOutText, quorlsName } from './hotels.ts'
 import { canOpenReport, createAccessCheck } from './reportTypes.ts'
@@ -76,7 +82,7 @@ const maxRuns = 1000
 const maxRecentRuns = 100
 
 /** Returns the documents generated for analytics, latest first. For a single report, failed runs are included. */
-function documentsFor(asker: Asker, quorlIDs: number[], params: QueueRequest) {
+function documentsFor(asker: RequestContext, quorlIDs: number[], params: QueueRequest) {
   const { db } = asker.server
   const { reportSchedulerID, reportDateFrom, reportDateTo } = params
   const isOpen = createAccessCheck(asker)
@@ -108,14 +114,14 @@ export function reportDocuments(app: FastifyInstance) {
     '/report/reportQueueList',
     {
       schema: {
-        body: record<QueueRequest>(
+        body: objectSchema<QueueRequest>(
           { listType: { enum: ['notification', 'queue', 'analytics'] } },
           {
-            quorlID: idOrNothing,
-            reportSchedulerID: idOrNothing,
+            quorlID: optionalIdSchema,
+            reportSchedulerID: optionalIdSchema,
             limit: { type: 'string', pattern: '^[0-9]{0,5}$', nullable: true },
-            reportDateFrom: textOrNull(10),
-            reportDateTo: textOrNull(10),
+            reportDateFrom: nullableStringSchema(10),
+            reportDateTo: nullableStringSchema(10),
           },
         ),
       },
@@ -165,16 +171,16 @@ export function reportDocuments(app: FastifyInstance) {
     {
       compress: false,
       schema: {
-        params: record<{ ID: Id }>({ ID: id }),
-        querystring: record<{ title?: string }>({}, { title: text(1000) }),
+        params: objectSchema<{ ID: Id }>({ ID: idSchema }),
+        querystring: objectSchema<{ title?: string }>({}, { title: stringSchema(1000) }),
       },
     },
     (request, reply) => {
       const row = db.get<Row>(`${rowsSql} WHERE reportRuns.ID = ?`, Number(request.params.ID))
       if (!row?.fileTitle || !canOpenReport(request, row, hotelsOf(row)))
-        throw new Refusal(404, 'This no longer exists.')
+        throw new HttpError(404, 'This no longer exists.')
       return reply
-        .header('content-disposition', savedAs(request.query.title || row.fileTitle))
+        .header('content-disposition', contentDisposition(request.query.title || row.fileTitle))
         .type('application/octet-stream')
         .send(createReadStream(reportFile(app, row)))
     },

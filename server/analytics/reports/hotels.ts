@@ -1,23 +1,23 @@
 import type { FastifyInstance } from 'fastify'
 import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
 import type { Id } from '../../../api/common.ts'
-import { ownSession } from '../../core/accounts/sessions.ts'
+import { backgroundSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { requireQuorl, sessionOf, type Asker } from '../../core/house/access.ts'
+import { requireQuorl, sessionOf, type RequestContext } from '../../core/house/access.ts'
 import { textsOf, type Texts } from '../../core/texts.ts'
 import { quorlNames } from '../../entries/reports/filters.ts'
-import { readerOf, type Reader, type Report } from '../../entries/reports/report.ts'
+import { reportContext, type ReportContext, type Report } from '../../entries/reports/report.ts'
 import { canSchedule } from './reportTypes.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
-import { NotHers } from './whyNot.ts'
+import { NoAccessError } from './whyNot.ts'
 
 /** Returns the requested hotel, or by default all hotels that the user may see. */
-export const requestedHotels = (asker: Asker, quorlID?: Id | null): number[] =>
+export const requestedHotels = (asker: RequestContext, quorlID?: Id | null): number[] =>
   Number(quorlID) ? [requireQuorl(asker, Number(quorlID))] : visibleQuorls(asker.server.db, sessionOf(asker)).open
 
 /** Returns the hotels that a report covers. */
-export const coveredQuorls = (report: Report, reader: Reader, params: object): number[] =>
+export const coveredQuorls = (report: Report, reader: ReportContext, params: object): number[] =>
   report.quorls?.(reader, params as never) ?? [reader.quorlID]
 
 /** Returns the reason in the default language. It is stored, and translated for each reader. */
@@ -44,7 +44,7 @@ export function quorlsName(db: Database, quorlIDs: number[], { t, locale }: Text
 }
 
 interface ReportAccess {
-  reader: Reader
+  reader: ReportContext
   quorlIDs: number[]
   /** Hotels that were covered before. */
   leftOut: number[]
@@ -58,16 +58,18 @@ export function requireHotels(
   params: object,
 ): ReportAccess {
   const { createrID, quorlID, reportType } = schedule
-  const asker = { server: app, session: ownSession(app.db, createrID) }
+  const asker = { server: app, session: backgroundSession(app.db, createrID) }
   const { open: memberQuorls } = visibleQuorls(app.db, asker.session)
-  const reader = readerOf(asker, quorlID)
-  const quorlIDs = coveredQuorls(report, reader, params).filter(ID => report.areOpen || memberQuorls.includes(ID))
+  const reader = reportContext(asker, quorlID)
+  const quorlIDs = coveredQuorls(report, reader, params).filter(
+    ID => report.includesAllHotels || memberQuorls.includes(ID),
+  )
   const previousQuorls = JSON.parse(schedule.quorlIDs) as number[]
   const permittedHotel =
     quorlIDs.length &&
     [quorlID, ...quorlIDs].find(ID => memberQuorls.includes(ID) && canSchedule(asker, reportType, ID))
   if (!permittedHotel)
-    throw new NotHers(
+    throw new NoAccessError(
       accessProblem(
         [quorlID, ...previousQuorls].some(ID => memberQuorls.includes(ID)),
         previousQuorls.length,

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
-import { inSteps } from '../../core/aside/inSteps.ts'
+import { createBackgroundLoop } from '../../core/aside/inSteps.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { reportDocuments } from './documents.ts'
 import { sweepReports } from './reportFile.ts'
 import { reportTypes } from './reportTypes.ts'
@@ -19,7 +19,7 @@ export function scheduledReports(app: FastifyInstance) {
     clearTimeout(timer)
   })
 
-  const createRuns = inSteps(app, 'Creating report runs', () => createDueRuns(app.db))
+  const createRuns = createBackgroundLoop(app, 'Creating report runs', () => createDueRuns(app.db))
   const makeReports = reportMaker(app, () => !isClosing)
   async function make() {
     await createRuns()
@@ -34,6 +34,6 @@ export function scheduledReports(app: FastifyInstance) {
     // Run reports exactly when they are due, instead of when this job happens to run.
     const wait = (nextDueTime(app.db) ?? Infinity) - unixNow()
     clearTimeout(timer)
-    if (wait > 0 && wait <= minute) timer = setTimeout(() => void make(), wait * 1000).unref()
+    if (wait > 0 && wait <= secondsPerMinute) timer = setTimeout(() => void make(), wait * 1000).unref()
   })
 }

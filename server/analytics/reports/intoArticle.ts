@@ -1,15 +1,20 @@
 import type { FastifyInstance } from 'fastify'
 import { createReadStream } from 'node:fs'
-import { ownSession } from '../../core/accounts/sessions.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { backgroundSession } from '../../core/accounts/sessions.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { addStored, findPool } from '../../entries/files/attachments.ts'
-import { openUploads, sessionFiles, takeOut, uploadSession } from '../../entries/files/uploadSessions.ts'
+import {
+  createUploadSession,
+  sessionFiles,
+  removeFromForm,
+  requireUploadSession,
+} from '../../entries/files/uploadSessions.ts'
 import { storeFile } from '../../entries/files/storedFile.ts'
-import { openToChange } from '../../posts/handbook/openArticle.ts'
+import { requireEditableArticle } from '../../posts/handbook/openArticle.ts'
 import { pendingVersion } from '../../posts/handbook/records.ts'
-import { partIn } from '../../posts/handbook/rights.ts'
-import { articlePlace, partOf, textOf, versionRow } from '../../posts/handbook/rows.ts'
-import { writeText } from '../../posts/handbook/writing.ts'
+import { relationTo } from '../../posts/handbook/rights.ts'
+import { articleRef, partOf, textOf, versionRow } from '../../posts/handbook/rows.ts'
+import { saveText } from '../../posts/handbook/writing.ts'
 import { contentTypeOf } from './contentType.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
@@ -25,18 +30,18 @@ export async function saveInArticle(
   markDone: () => void,
 ) {
   const { db, settings } = app
-  if (!db.get('SELECT 1 FROM articles WHERE ID = ?', outputObjectID)) throw new Refusal(404, 'This no longer exists.')
-  const article = openToChange({ server: app, session: ownSession(db, createrID) }, outputObjectID!)
+  if (!db.get('SELECT 1 FROM articles WHERE ID = ?', outputObjectID)) throw new HttpError(404, 'This no longer exists.')
+  const article = requireEditableArticle({ server: app, session: backgroundSession(db, createrID) }, outputObjectID!)
   const title = run.fileTitle!
   const mimeType = contentTypeOf(title)
   const stored = await storeFile(settings.dataDir, createReadStream(reportFile(app, run)), { title, mimeType })
 
   db.transaction(() => {
-    const articleRef = articlePlace(article)
-    const shown = pendingVersion(db, article, partIn(db, article, createrID), createrID)
+    const targetArticle = articleRef(article)
+    const shown = pendingVersion(db, article, relationTo(db, article, createrID), createrID)
     const version = shown ?? versionRow(db, article.currentID)!
-    const ticket = openUploads(db, createrID, findPool(db, articleRef, partOf(version))?.ID ?? null)
-    const session = uploadSession(db, ticket, createrID)
+    const ticket = createUploadSession(db, createrID, findPool(db, targetArticle, partOf(version))?.ID ?? null)
+    const session = requireUploadSession(db, ticket, createrID)
     // The report may have had another name at the time of the previous file.
     const titles = db
       .all<{ fileTitle: string }>(
@@ -45,7 +50,7 @@ export async function saveInArticle(
       )
       .map(({ fileTitle }) => fileTitle)
     const previousFiles = sessionFiles(db, session).filter(file => titles.includes(file.title))
-    takeOut(
+    removeFromForm(
       db,
       session,
       previousFiles.map(({ ID }) => ID),
@@ -53,7 +58,7 @@ export async function saveInArticle(
     addStored(db, stored, { ticket: session.ticket, title, createrID })
     const { tags, comments } = version
     const text = { title: version.title, tags, comments, text: textOf(db, version) }
-    writeText(db, article, text, { userID: createrID, ticket, hash: null }, true)
+    saveText(db, article, text, { userID: createrID, ticket, hash: null }, true)
     markDone()
   })
 }

@@ -2,9 +2,9 @@ import type { PdfRequest } from '../../../api/entries/pdf.ts'
 import type { ReportMeta } from '../../../api/entries/reports.ts'
 import type { FastifyInstance } from 'fastify'
 import { rename, writeFile } from 'node:fs/promises'
-import { requireRoom } from '../../entries/files/storedFile.ts'
-import { makePaper, makeSheet } from '../../entries/reports/makeFile.ts'
-import type { PaperReport, TableReport } from '../../entries/reports/report.ts'
+import { requireDiskSpace } from '../../entries/files/storedFile.ts'
+import { renderPdf, makeSheet } from '../../entries/reports/makeFile.ts'
+import type { PdfReport, TableReport } from '../../entries/reports/report.ts'
 import { requestOn } from './asked.ts'
 import { leftOutText, requireHotels, quorlsName } from './hotels.ts'
 import { reportFile } from './reportFile.ts'
@@ -37,13 +37,13 @@ export async function makeReport(app: FastifyInstance, run: RunRow, schedule: Sc
     const { header, ...others }: PdfRequest = { pdfOption: {}, ...params }
     // Hotels may have changed or been renamed since the schedule was saved.
     const page = { ...others, header: { ...header, left: quorlsName(app.db, quorlIDs, reader.texts) } }
-    const paper = await (report as unknown as PaperReport<object>).paper(reader, page)
-    file = await makePaper({ ...paper, remark }, reader, page)
+    const paper = await (report as unknown as PdfReport<object>).paper(reader, page)
+    file = await renderPdf({ ...paper, remark }, reader, page)
   } else {
     const table = await (report as unknown as TableReport<object>).table(reader, params)
     file = await makeSheet({ ...table, remark: [remark, table.remark].filter(Boolean).join(' · ') }, reader)
   }
-  await requireRoom(app.settings.dataDir)
+  await requireDiskSpace(app.settings.dataDir)
   const path = reportFile(app, run)
   await writeFile(`${path}.part`, file, { flush: true })
   await rename(`${path}.part`, path)

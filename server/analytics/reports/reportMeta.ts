@@ -1,33 +1,33 @@
 import { dateOperators } from '../../../api/entries/reports.ts'
 import { exportParams } from '../exports/askedTable.ts'
-import { ofPaper } from '../../entries/reports/reportRoutes.ts'
-import { idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { pdfRequestSchema } from '../../entries/reports/reportRoutes.ts'
+import { optionalIdSchema, objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 
-const filters = record(
+const filters = objectSchema(
   {},
   {
-    duration: textOrNull(40),
-    fromDate: textOrNull(10),
-    toDate: textOrNull(10),
+    duration: nullableStringSchema(40),
+    fromDate: nullableStringSchema(10),
+    toDate: nullableStringSchema(10),
     exportParams,
-    ...ofPaper.properties,
+    ...pdfRequestSchema.properties,
   },
 )
-const detail = record(
-  { key: text(100) },
+const detail = objectSchema(
+  { key: stringSchema(100) },
   {
     operator: { enum: dateOperators },
-    value: { anyOf: [textOrNull(500), idOrNothing] },
-    valueTo: textOrNull(10),
+    value: { anyOf: [nullableStringSchema(500), optionalIdSchema] },
+    valueTo: nullableStringSchema(10),
   },
 )
 
 /** The schema of a report's settings in requests. The type of the report validates the rest. */
-export const reportMeta = record(
+export const reportMeta = objectSchema(
   {},
   {
     filters,
-    reportFields: { type: 'array', items: text(100), maxItems: 200 },
+    reportFields: { type: 'array', items: stringSchema(100), maxItems: 200 },
     reportFilterDetails: { type: 'array', items: detail, maxItems: 50 },
   },
 )

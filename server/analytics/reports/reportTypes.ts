@@ -1,16 +1,16 @@
 import type { Id } from '../../../api/common.ts'
 import type { TmToolRecord } from '../../../api/house/directory.ts'
-import { figureReportType } from '../../../api/analytics/reportTypes.ts'
+import { tableReportType } from '../../../api/analytics/reportTypes.ts'
 import type { ReportFiltersAnswer, ReportMeta, ReportTypesAnswer } from '../../../api/entries/reports.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { hasRight } from '../../core/house/rights.ts'
 import { toolsOf } from '../../core/house/tools.ts'
-import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { idOrNothing, record, text } from '../../core/requests/schemas.ts'
+import { namedQuorl, requireQuorl, sessionOf, type RequestContext } from '../../core/house/access.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
-import { readerOf, type Report } from '../../entries/reports/report.ts'
+import { reportContext, type Report } from '../../entries/reports/report.ts'
 import { figureReportsOf } from '../exports/figureReports.ts'
 import { builtInReports, reportsOfTool } from './areaReports.ts'
 import { requestOn } from './asked.ts'
@@ -29,12 +29,12 @@ const findReport = ({ reports, db }: FastifyInstance, type: string, quorlID?: nu
 /** Returns a report that can be scheduled, because it knows how to calculate its period. Throws if there is none. */
 export function reportOf(app: FastifyInstance, type: string, quorlID: number): Report {
   const report = findReport(app, type, quorlID)
-  if (!report?.onDays) throw new Refusal(404, 'This no longer exists.')
+  if (!report?.scheduledParameters) throw new HttpError(404, 'This no longer exists.')
   return report
 }
 
 /** Whether the user may schedule reports of this type in a hotel. */
-export function canSchedule(asker: Asker, type: string, quorlID: number): boolean {
+export function canSchedule(asker: RequestContext, type: string, quorlID: number): boolean {
   const { accessedType = '', accessedBy = 'report' } = findReport(asker.server, type, quorlID) ?? {}
   return hasRight(asker.server.db, sessionOf(asker).userID, quorlID, accessedType, accessedBy)
 }
@@ -54,7 +54,7 @@ export function cachePerType<Found>(find: (type: string, quorlID: number) => Fou
  * the permission to schedule such reports in all hotels that it covers. If it is about a single entry, they must also
  * be able to read that entry.
  */
-export function createAccessCheck(asker: Asker): (made: Order, quorlIDs: number[]) => boolean {
+export function createAccessCheck(asker: RequestContext): (made: Order, quorlIDs: number[]) => boolean {
   const session = sessionOf(asker)
   const { open: memberQuorls } = visibleQuorls(asker.server.db, session)
   const isGranted = cachePerType((type, quorlID) => canSchedule(asker, type, quorlID))
@@ -67,14 +67,14 @@ export function createAccessCheck(asker: Asker): (made: Order, quorlIDs: number[
   }
 }
 
-export const canOpenReport = (asker: Asker, made: Order, quorlIDs: number[]): boolean =>
+export const canOpenReport = (asker: RequestContext, made: Order, quorlIDs: number[]): boolean =>
   createAccessCheck(asker)(made, quorlIDs)
 
 /** Returns the types for a filter, which has a single name for all reports of a module or tool. */
 export function typesOfFilter(app: FastifyInstance, word: string): string[] {
   const area = word === 'guestRequests' ? 'guestRequest' : word
   if (findReport(app, word)) return [word]
-  const ofFigures = [true, false].map(isPaper => figureReportType(area, 'createDoneTableModule', isPaper))
+  const ofFigures = [true, false].map(isPaper => tableReportType(area, 'createDoneTableModule', isPaper))
   return [`${area}Export`, `${area}PDF`, ...ofFigures]
 }
 
@@ -97,7 +97,9 @@ export function reportTypes(app: FastifyInstance) {
 
   app.post('/report/reportTypesList', (request): ReportTypesAnswer => {
     const texts = textsFor(app.db, sessionOf(request).userID)
-    const types = [...app.reports.values(), ...customReports(request)].filter(({ onDays }) => onDays)
+    const types = [...app.reports.values(), ...customReports(request)].filter(
+      ({ scheduledParameters }) => scheduledParameters,
+    )
     return {
       success: true,
       reportTypesList: Object.fromEntries(
@@ -113,9 +115,9 @@ export function reportTypes(app: FastifyInstance) {
     '/report/reportFilters',
     {
       schema: {
-        body: record<{ reportType: string; quorlID?: Id | null; meta?: ReportMeta }>(
-          { reportType: text(200) },
-          { quorlID: idOrNothing, meta: reportMeta },
+        body: objectSchema<{ reportType: string; quorlID?: Id | null; meta?: ReportMeta }>(
+          { reportType: stringSchema(200) },
+          { quorlID: optionalIdSchema, meta: reportMeta },
         ),
       },
     },
@@ -123,7 +125,7 @@ export function reportTypes(app: FastifyInstance) {
       const { reportType, quorlID, meta = {} } = request.body
       const hotelID = requireQuorl(request, Number(quorlID) || namedQuorl(request))
       const report = reportOf(app, reportType, hotelID)
-      const reader = readerOf(request, hotelID)
+      const reader = reportContext(request, hotelID)
       const params = (meta.filters ?? {}) as never
       const reportFilters = report.filters?.(reader, params) ?? {}
       return {

@@ -5,11 +5,11 @@ import type { ArticleVersion } from '../../../api/posts/articles.ts'
 import type { NotificationRecord } from '../../../api/entries/notifications.ts'
 import type { ReportRun, ReportScheduleForm } from '../../../api/entries/reports.ts'
 import { addNode } from '../../core/house/trees.ts'
-import { day } from '../../core/time/time.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
-import { reportDesk } from '../../reportDesk.ts'
+import { createReportRenderer } from '../../reportDesk.ts'
 import type { Settings } from '../../settings.ts'
-import { openHotel, runForLong } from '../../testing/fixture.ts'
+import { openHotel, simulateLongUptime } from '../../testing/fixture.ts'
 import { openMailServer } from '../../testing/mailServer.ts'
 import { sweepReports } from './reportFile.ts'
 import { reportMaker, createDueRuns } from './runs.ts'
@@ -46,7 +46,7 @@ async function createReportHotel(settings: Partial<Settings> = {}) {
       call(userID, 'report/saveReportSchedule', { ...form, ...changes }),
     /** Sets the clock to this many days after Monday, and runs everything that is due. */
     async runUntilDay(days: number) {
-      vi.setSystemTime((monday + days * day) * 1000)
+      vi.setSystemTime((monday + days * secondsPerDay) * 1000)
       createDueRuns(app.db)
       await makeReports()
     },
@@ -150,7 +150,7 @@ test.for([
 })
 
 test('reports run on their day even after the system clock was ahead', async () => {
-  runForLong()
+  simulateLongUptime()
   const { save, runUntilDay, runs } = await createReportHotel()
   const { reportSchedule } = await save(ann)
   for (const days of [1, 40, 1.5, 3]) await runUntilDay(days)
@@ -163,7 +163,7 @@ test('reports run on their day even after the system clock was ahead', async () 
 
 test('limits the emails and scheduled reports of a user', async () => {
   const { app, save, runUntilDay, runs, mails } = await createReportHotel()
-  app.db.insert('mailsOfPeople', { userID: ann, time: monday + day / 2, count: 2999, isReport: 1 })
+  app.db.insert('mailsOfPeople', { userID: ann, time: monday + secondsPerDay / 2, count: 2999, isReport: 1 })
   const recipientEmails = ['ann@hotel.example', 'ben@hotel.example']
   const { reportSchedule } = await save(ann, { recipientEmails })
   await runUntilDay(1)
@@ -357,7 +357,7 @@ test('a recipient who is removed while the report is generated does not get it',
 
 test('a worker thread generates reports, or returns why it cannot', async () => {
   const { app, save, runUntilDay, runs } = await createReportHotel()
-  app.makeReport = reportDesk(app)
+  app.makeReport = createReportRenderer(app)
   const { reportSchedule } = await save(ann)
   await runUntilDay(1)
   expect((await runs(reportSchedule.ID))[0]!.fileTitle).toBe('Ideas of the week.xlsx')

@@ -4,7 +4,7 @@ import { nextReport, type DueReport } from '../../../api/time/reportTimes.ts'
 import type { FastifyInstance } from 'fastify'
 import { rm } from 'node:fs/promises'
 import type { Database } from '../../core/data/database.ts'
-import { noClockBeyond, unixNow } from '../../core/time/time.ts'
+import { latestPlausibleTime, unixNow } from '../../core/time/time.ts'
 import { textsOf } from '../../core/texts.ts'
 import { deliver } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
@@ -12,7 +12,7 @@ import type { RunRow } from './runRow.ts'
 import { notifyPaused } from './scheduleKind.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { nextOf, scheduleRow } from './schedules.ts'
-import { whyNot } from './whyNot.ts'
+import { explainError } from './whyNot.ts'
 
 /** After a long downtime, the server catches up on this many runs of each schedule. */
 const maxMissedRuns = 30
@@ -36,13 +36,13 @@ const batchSize = 25
  */
 function deleteFutureRuns(db: Database) {
   const { time } = db.get<{ time: number }>('SELECT time FROM reportRuns ORDER BY ID DESC LIMIT 1') ?? { time: 0 }
-  if (time <= noClockBeyond()) return
+  if (time <= latestPlausibleTime()) return
   db.transaction(() => {
     const schedules = db.all<ScheduleRow>(
       'SELECT * FROM reportSchedules WHERE ID IN (SELECT scheduleID FROM reportRuns WHERE time > ?)',
-      noClockBeyond(),
+      latestPlausibleTime(),
     )
-    db.run('DELETE FROM reportRuns WHERE time > ?', noClockBeyond())
+    db.run('DELETE FROM reportRuns WHERE time > ?', latestPlausibleTime())
     for (const { ID, time } of schedules) db.update('reportSchedules', ID, nextOf(JSON.parse(time) as ReportTime))
   })
 }
@@ -123,7 +123,7 @@ async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastTurn 
   } catch (err) {
     // The settings that caused the error may have changed meanwhile.
     if (isOutdated(app.db, schedule)) return generateAndDeliver(app, run, isLastTurn)
-    const explained = whyNot(err)
+    const explained = explainError(err)
     if (!explained) app.log.error({ err, scheduleID: schedule.ID }, 'Report failed')
     if (!explained && !isLastTurn) return false
     const { t } = textsOf(defaultLanguage)
@@ -145,9 +145,9 @@ async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastTurn 
 }
 
 /** Maximum number of reports in progress. Each has its own worker thread, so a crash affects no other report. */
-export const atOnce = 3
+export const maxReportsInProgress = 3
 /** A user with hundreds of reports leaves a slot for others. */
-const maxPerCreator = atOnce - 1
+const maxPerCreator = maxReportsInProgress - 1
 
 /**
  * Returns a function that generates and delivers all pending runs, oldest first. If it is called again while a run
@@ -185,5 +185,6 @@ export function reportMaker(app: FastifyInstance, shouldContinue = () => true) {
       }
     }
   }
-  return async () => void (await Promise.all(Array.from({ length: atOnce - inProgress.size }, processQueue)))
+  return async () =>
+    void (await Promise.all(Array.from({ length: maxReportsInProgress - inProgress.size }, processQueue)))
 }

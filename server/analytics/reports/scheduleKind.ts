@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
-import { ownSession } from '../../core/accounts/sessions.ts'
+import { backgroundSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { adminsOf } from '../../core/house/rights.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
-import { notify, settle, tellNoLonger } from '../../entries/telling/happenings.ts'
+import { notify, markNotificationsRead, resolveNotifications } from '../../entries/telling/happenings.ts'
 import { canOpenReport } from './reportTypes.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 
@@ -28,7 +28,7 @@ export const scheduleKind: EntryKind = {
       mayRead: userID =>
         !!db.get('SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND userID = ?', kind, ID, userID),
       rights: () => ({ comment: false, edit: false, close: false }),
-      takesPart: () => [],
+      getParticipants: () => [],
     }
   },
 }
@@ -50,13 +50,14 @@ export function notifyPaused(app: FastifyInstance, schedule: ScheduleRow) {
   const { quorlID, createrID: userID, recipientEmails } = schedule
   const people = [userID, ...adminsOf(db, quorlID), ...usersByAddress(db, recipientEmails.split(';'))]
   const mayOpen = (userID: number) =>
-    canOpenReport({ server: app, session: ownSession(db, userID) }, schedule, [quorlID])
+    canOpenReport({ server: app, session: backgroundSession(db, userID) }, schedule, [quorlID])
   notify(db, { entry: { ...scheduleRef(schedule), quorlID }, action: 'stop', userID }, people.filter(mayOpen))
 }
 
 /** Marks the notification about a pause as read, after the user has opened the schedule. */
 export const markPauseRead = (db: Database, schedule: ScheduleRow, userID: number) =>
-  db.whenPossible(() => settle(db, scheduleRef(schedule), userID))
+  db.tryToWrite(() => markNotificationsRead(db, scheduleRef(schedule), userID))
 
 /** Resolves the notifications about a pause, after the schedule was resumed or deleted. */
-export const resolvePause = (db: Database, schedule: Pick<ScheduleRow, 'ID'>) => tellNoLonger(db, scheduleRef(schedule))
+export const resolvePause = (db: Database, schedule: Pick<ScheduleRow, 'ID'>) =>
+  resolveNotifications(db, scheduleRef(schedule))

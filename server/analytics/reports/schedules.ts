@@ -8,20 +8,26 @@ import {
   type ReportScheduleForm,
   type ReportTime,
 } from '../../../api/entries/reports.ts'
-import { comingReport, fromFirstDay } from '../../../api/time/reportTimes.ts'
+import { nextReportAfter, alignStartDate } from '../../../api/time/reportTimes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { rm } from 'node:fs/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/house/access.ts'
-import { outdated, Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { namedQuorl, requireQuorl, sessionOf, type RequestContext } from '../../core/house/access.ts'
+import { editConflict, HttpError } from '../../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  stringSchema,
+  nullableStringSchema,
+} from '../../core/requests/schemas.ts'
 import { textsForRequest, type Texts } from '../../core/texts.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { readerOf } from '../../entries/reports/report.ts'
-import { openToChange } from '../../posts/handbook/openArticle.ts'
+import { reportContext } from '../../entries/reports/report.ts'
+import { requireEditableArticle } from '../../posts/handbook/openArticle.ts'
 import { mayRead } from '../../posts/handbook/rights.ts'
 import { articleRow } from '../../posts/handbook/rows.ts'
 import { requestOn, coveredDays, isComplete } from './asked.ts'
@@ -32,7 +38,7 @@ import { reportMeta } from './reportMeta.ts'
 import { resolvePause, markPauseRead } from './scheduleKind.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { canOpenReport, canSchedule, cachePerType, createAccessCheck, reportOf, typesOfFilter } from './reportTypes.ts'
-import { whyNot } from './whyNot.ts'
+import { explainError } from './whyNot.ts'
 
 type EditableSettings = Omit<ScheduleRow, 'quorlIDs' | 'nextDay' | 'nextTime' | 'pauseReason'>
 
@@ -49,7 +55,7 @@ const versionOf = ({
   hashOf(JSON.stringify([reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta]))
 
 function recordOf(
-  asker: Asker,
+  asker: RequestContext,
   { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs, nextTime, ...row }: ScheduleRow,
   mayEdit: boolean,
   texts: Texts,
@@ -73,42 +79,42 @@ function recordOf(
 
 /** Returns the columns that say when the next run is due. */
 export function nextOf(time: ReportTime): Pick<ScheduleRow, 'nextDay' | 'nextTime'> {
-  const next = comingReport(time, unixNow())
+  const next = nextReportAfter(time, unixNow())
   return { nextDay: next?.day ?? null, nextTime: next?.time ?? null }
 }
 
 export const scheduleRow = (db: Database, ID: Id) =>
   db.get<ScheduleRow>('SELECT * FROM reportSchedules WHERE ID = ?', Number(ID))
 
-export function requireSchedule(asker: Asker, ID: Id): ScheduleRow {
+export function requireSchedule(asker: RequestContext, ID: Id): ScheduleRow {
   const row = scheduleRow(asker.server.db, ID)
-  if (!row || !canOpenReport(asker, row, [row.quorlID])) throw new Refusal(404, 'This no longer exists.')
+  if (!row || !canOpenReport(asker, row, [row.quorlID])) throw new HttpError(404, 'This no longer exists.')
   requireQuorl(asker, row.quorlID)
   return row
 }
 
 const maxRecipients = 50
-const pad = text(40)
-const form = record<ReportScheduleForm>(
+const pad = stringSchema(40)
+const form = objectSchema<ReportScheduleForm>(
   {
-    reportName: text(500, 1),
-    reportType: text(200, 1),
-    timeZone: text(100),
+    reportName: stringSchema(500, 1),
+    reportType: stringSchema(200, 1),
+    timeZone: stringSchema(100),
     isRepeat: { enum: ['Y', 'N'] },
-    reportDateTime: text(19),
+    reportDateTime: stringSchema(19),
     outputAs: { enum: ['email', 'article', 'analytics'] },
   },
   {
-    reportSchedulerID: idOrNothing,
-    version: text(100),
-    quorlID: idOrNothing,
+    reportSchedulerID: optionalIdSchema,
+    version: stringSchema(100),
+    quorlID: optionalIdSchema,
     repeatBasis: { enum: [...repeatBases, '', null] },
     step: { type: 'integer', minimum: 1, maximum: 1000 },
     reportStartDate: pad,
     repeatDay: pad,
     repeatDate: pad,
-    recipientEmails: { type: 'array', items: text(320), maxItems: maxRecipients, nullable: true },
-    outputObjectID: idOrNothing,
+    recipientEmails: { type: 'array', items: stringSchema(320), maxItems: maxRecipients, nullable: true },
+    outputObjectID: optionalIdSchema,
     meta: reportMeta,
   },
 )
@@ -127,7 +133,7 @@ function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previo
   const { server, body } = request
   const { db } = server
   const quorlID = requireQuorl(request, Number(body.quorlID) || previous?.quorlID || namedQuorl(request))
-  if (!canSchedule(request, body.reportType, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+  if (!canSchedule(request, body.reportType, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
 
   const formTime: ReportTime = {
     timeZone: body.timeZone || timezoneOfQuorl(db, quorlID),
@@ -139,34 +145,35 @@ function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previo
     repeatDay: body.repeatDay,
     repeatDate: body.repeatDate,
   }
-  if (!isTimeZone(formTime.timeZone)) throw new Refusal(400, 'Please enter a valid date')
-  const time = fromFirstDay(formTime, unixNow(), previous && JSON.parse(previous.time))
+  if (!isTimeZone(formTime.timeZone)) throw new HttpError(400, 'Please enter a valid date')
+  const time = alignStartDate(formTime, unixNow(), previous && JSON.parse(previous.time))
   const next = nextOf(time)
   const written = JSON.stringify(time)
   // A report that has run for the last time can still be renamed.
-  if (!next.nextTime && written !== previous?.time) throw new Refusal(400, 'There is no such date in the future')
+  if (!next.nextTime && written !== previous?.time) throw new HttpError(400, 'There is no such date in the future')
 
   const reportName = body.reportName.trim()
-  if (!reportName) throw new Refusal(400, 'validationFailure')
+  if (!reportName) throw new HttpError(400, 'validationFailure')
   const recipientEmails =
     body.outputAs === 'email' ? (body.recipientEmails ?? []).map(address => address.trim()).filter(Boolean) : []
   if (body.outputAs === 'email' && !(recipientEmails.length && recipientEmails.every(isEmailAddress))) {
-    throw new Refusal(400, 'Please enter a valid e-mail address')
+    throw new HttpError(400, 'Please enter a valid e-mail address')
   }
-  const outputObjectID = body.outputAs === 'article' ? openToChange(request, body.outputObjectID ?? 0).ID : null
+  const outputObjectID =
+    body.outputAs === 'article' ? requireEditableArticle(request, body.outputObjectID ?? 0).ID : null
 
   const meta = body.meta ?? {}
   const report = reportOf(server, body.reportType, quorlID)
   const { day: today } = localTime(unixNow(), time.timeZone)
   const lacksDays = (report.covers ?? 'some') === 'some' && !coveredDays(meta, today).fromDate
-  const reader = readerOf(request, quorlID)
+  const reader = reportContext(request, quorlID)
   const availableFilters = report.filters?.(reader, (meta.filters ?? {}) as never) ?? {}
   const hasValidFilters = (meta.reportFilterDetails ?? []).every(
     detail => Object.hasOwn(availableFilters, detail.key) && isComplete(detail),
   )
   const params = requestOn(report, meta, today)
   if (lacksDays || !hasValidFilters || !request.validateInput(params, report.asked)) {
-    throw new Refusal(400, 'validationFailure')
+    throw new HttpError(400, 'validationFailure')
   }
   return {
     quorlID,
@@ -196,7 +203,7 @@ function requireScheduleQuota(db: Database, row: Pick<ScheduleRow, 'createrID' |
   )!
   const letters = otherSchedules.letters + row.meta.length + row.recipientEmails.length
   if (otherSchedules.count >= maxSchedules || letters > maxTotalLength)
-    throw new Refusal(409, 'You have too many scheduled reports. Please delete some first.')
+    throw new HttpError(409, 'You have too many scheduled reports. Please delete some first.')
 }
 
 /** Throws if the schedule would only be paused again at its next run. */
@@ -207,8 +214,8 @@ function requireRunnable(app: FastifyInstance, schedule: ScheduleRow) {
     const report = reportOf(app, reportType, quorlID)
     requireHotels(app, schedule, report, requestOn(report, JSON.parse(meta) as ReportMeta, day))
   } catch (err) {
-    const explained = whyNot(err)
-    throw explained ? new Refusal(409, explained.reason) : err
+    const explained = explainError(err)
+    throw explained ? new HttpError(409, explained.reason) : err
   }
 }
 
@@ -244,7 +251,7 @@ export function reportSchedules(app: FastifyInstance) {
       const { userID: createrID } = sessionOf(request)
       const existing = reportSchedulerID ? requireSchedule(request, reportSchedulerID) : undefined
       if (existing && version && version !== versionOf(existing)) {
-        throw outdated()
+        throw editConflict()
       }
       // The user becomes the creator: from now on, the report is made with their permissions.
       const row = { ...parseForm(request, existing), createrID }
@@ -263,7 +270,7 @@ export function reportSchedules(app: FastifyInstance) {
 
   app.post(
     '/report/reportSchedulerDetail',
-    { schema: { body: record<{ reportSchedulerID: Id }>({ reportSchedulerID: id }) } },
+    { schema: { body: objectSchema<{ reportSchedulerID: Id }>({ reportSchedulerID: idSchema }) } },
     (request): Answer & { reportScheduler: ReportSchedule } => {
       const row = requireSchedule(request, request.body.reportSchedulerID)
       const mayEdit = canSchedule(request, row.reportType, row.quorlID)
@@ -276,8 +283,8 @@ export function reportSchedules(app: FastifyInstance) {
     '/report/changeStatus',
     {
       schema: {
-        body: record<{ reportSchedulerID: Id; status: 'active' | 'paused' }>({
-          reportSchedulerID: id,
+        body: objectSchema<{ reportSchedulerID: Id; status: 'active' | 'paused' }>({
+          reportSchedulerID: idSchema,
           status: { enum: ['active', 'paused'] },
         }),
       },
@@ -300,7 +307,7 @@ export function reportSchedules(app: FastifyInstance) {
 
   app.post(
     '/report/deleteReport/:ID',
-    { schema: { params: record<{ ID: Id }>({ ID: id }) } },
+    { schema: { params: objectSchema<{ ID: Id }>({ ID: idSchema }) } },
     async (request): Promise<Answer> => {
       const { ID } = requireSchedule(request, request.params.ID)
       const runs = db.all<{ ID: number }>('SELECT ID FROM reportRuns WHERE scheduleID = ?', ID)
@@ -316,17 +323,17 @@ export function reportSchedules(app: FastifyInstance) {
     '/report/reportSchedulerList',
     {
       schema: {
-        body: record<ListRequest>(
+        body: objectSchema<ListRequest>(
           {},
           {
-            reportType: textOrNull(200),
-            quorlID: idOrNothing,
+            reportType: nullableStringSchema(200),
+            quorlID: optionalIdSchema,
             count: { type: 'integer', minimum: 1, maximum: 1000 },
-            outputAs: textOrNull(20),
-            reportName: textOrNull(500),
-            q: textOrNull(500),
-            sort: textOrNull(20),
-            first: textOrNull(20),
+            outputAs: nullableStringSchema(20),
+            reportName: nullableStringSchema(500),
+            q: nullableStringSchema(500),
+            sort: nullableStringSchema(20),
+            first: nullableStringSchema(20),
           },
         ),
       },

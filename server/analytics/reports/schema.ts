@@ -36,13 +36,13 @@ export const reportsTables = `
 `
 
 /** Reports name the hotels that they had to leave out. */
-export const hotelsLeftOut = `
+export const addHotelsOfReports = `
   ALTER TABLE reportSchedules ADD COLUMN quorlIDs TEXT NOT NULL DEFAULT '[]'; -- JSON: hotels of the last run, including those that were left out
   ALTER TABLE reportRuns ADD COLUMN leftOut TEXT NOT NULL DEFAULT '[]'; -- JSON: hotels that its creator may no longer see
 `
 
 /** Runs keep the settings that they were made with. So changing a schedule gives nobody access to older documents. */
-export const runsAsOrdered = `
+export const copySettingsToRuns = `
   ALTER TABLE reportRuns ADD COLUMN quorlID INTEGER;
   ALTER TABLE reportRuns ADD COLUMN createrID INTEGER;
   ALTER TABLE reportRuns ADD COLUMN reportType TEXT;
@@ -51,12 +51,12 @@ export const runsAsOrdered = `
     (SELECT quorlID, createrID, reportType, meta FROM reportSchedules WHERE ID = scheduleID);
 `
 
-export const mailsOfRuns = `
+export const addMailedTo = `
   ALTER TABLE reportRuns ADD COLUMN mailedTo TEXT NOT NULL DEFAULT '[]'; -- JSON: recipients whose email was added to the outbox
 `
 
 /** A report that is moved to a later time on the same day runs again. */
-export const runsByTime = `
+export const makeRunsUniqueByTime = `
   CREATE TABLE newRuns (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
     scheduleID INTEGER NOT NULL REFERENCES reportSchedules ON DELETE CASCADE,

@@ -1,7 +1,7 @@
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 
 /** The creator of a report has left, or may no longer see what it is about. */
-export class NotHers extends Error {}
+export class NoAccessError extends Error {}
 
 /** Why a report failed, as a text for users. */
 export interface ExplainedError {
@@ -10,8 +10,8 @@ export interface ExplainedError {
   isOver: boolean
 }
 
-export function whyNot(err: unknown): ExplainedError | undefined {
-  if (err instanceof NotHers) return { reason: err.message, isOver: true }
-  if (!(err instanceof Refusal)) return undefined
+export function explainError(err: unknown): ExplainedError | undefined {
+  if (err instanceof NoAccessError) return { reason: err.message, isOver: true }
+  if (!(err instanceof HttpError)) return undefined
   return { reason: err.message, isOver: [403, 404].includes(err.statusCode) }
 }

@@ -1,9 +1,9 @@
 import type { Day } from '../../../api/time/days.ts'
-import { known, type Database } from '../../core/data/database.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { breaksBetween } from '../../operations/times/breaks.ts'
-import { planOf } from '../../operations/works/quorlDays.ts'
+import { plannedCountsOf } from '../../operations/works/quorlDays.ts'
 import { reopenedRooms, type PastWork } from './jobs.ts'
 import { sumWorks, type PastDay } from './sumWorks.ts'
 
@@ -28,7 +28,7 @@ export type RoomCount = (typeof roomCounts)[number]
 export function countDay(db: Database, quorlID: number, day: Day) {
   const timezone = timezoneOfQuorl(db, quorlID)
   const [start, end] = [day, day + 1].map(one => momentOf({ day: one, seconds: 0 }, timezone)) as [number, number]
-  const storedCounts = known(
+  const storedCounts = omitNulls(
     db.get<Record<RoomCount, number>>(
       `SELECT ${roomCounts.join()} FROM quorlDays WHERE quorlID = ? AND day = ?`,
       quorlID,
@@ -38,7 +38,7 @@ export function countDay(db: Database, quorlID: number, day: Day) {
   const past = loadPastDay(db, quorlID, day, start, end)
   const eventCounts = countRoomEvents(db, quorlID, start, end, past.works)
   const rooms: Partial<Record<RoomCount, number>> = {
-    ...planOf(db, quorlID, day),
+    ...plannedCountsOf(db, quorlID, day),
     ...storedCounts,
     ...eventCounts,
     // The number of rooms can't be reconstructed later, so keep the first count.

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { inSteps, nextStep } from '../../core/aside/inSteps.ts'
+import { createBackgroundLoop, runNextStep } from '../../core/aside/inSteps.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { planToday } from '../../operations/planning/planDay.ts'
 import { progress } from './progress.ts'
@@ -11,6 +11,8 @@ export function roomStatistics(app: FastifyInstance) {
   progress(app)
   workDurations(app)
   // Plan the day first: without a plan it can't be summed up.
-  const goOn = inSteps(app, 'Summing up room days', () => nextStep([planToday, sumNextDay], step => step(app.db)))
+  const goOn = createBackgroundLoop(app, 'Summing up room days', () =>
+    runNextStep([planToday, sumNextDay], step => step(app.db)),
+  )
   everyMinute(app, 'Summing up room days', () => void goOn())
 }

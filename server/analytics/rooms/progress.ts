@@ -3,13 +3,13 @@ import type { RoomCounts, WorkCounts } from '../../../api/analytics/rooms.ts'
 import type { FastifyInstance } from 'fastify'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { namedQuorl } from '../../core/house/access.ts'
-import { id, idOrNothing, record, text, time } from '../../core/requests/schemas.ts'
+import { idSchema, optionalIdSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { localTime } from '../../core/time/localTime.ts'
-import { hour } from '../../core/time/time.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
 import { basicSettingsOf } from '../../operations/module.ts'
 import { todayIn } from '../../operations/works/days.ts'
 import { planDay } from '../../operations/planning/planDay.ts'
-import { isFollowed } from '../../operations/works/rows.ts'
+import { isFollowedSql } from '../../operations/works/rows.ts'
 import { requireRoomMetrics } from './overseen.ts'
 
 interface WorksAsked {
@@ -28,14 +28,17 @@ export function progress(app: FastifyInstance) {
     '/housekeeping/work/statistics',
     {
       schema: {
-        body: record<WorksAsked>({ routineType: text(100, 1), day: time, quorlID: id }, { userID: idOrNothing }),
+        body: objectSchema<WorksAsked>(
+          { routineType: stringSchema(100, 1), day: timeSchema, quorlID: idSchema },
+          { userID: optionalIdSchema },
+        ),
       },
     },
     (request): Answer & { result: WorkCounts[] } => {
       const { routineType, userID } = request.body
       const { quorlID, flavours } = requireRoomMetrics(request, request.body.quorlID)
       // At noon, hotels in nearby time zones have the same date.
-      const { day } = localTime(request.body.day + 12 * hour, timezoneOfQuorl(db, namedQuorl(request)))
+      const { day } = localTime(request.body.day + 12 * secondsPerHour, timezoneOfQuorl(db, namedQuorl(request)))
       for (const flavour of flavours) planDay(db, quorlID, flavour, day)
       const isAllotted = !hasValue(basicSettingsOf(db, quorlID, 'housekeeping').deactivateWorkAllocation)
       const result = db.all<WorkCounts>(
@@ -46,7 +49,7 @@ export function progress(app: FastifyInstance) {
              CASE
                WHEN ?6 AND userID IS NULL AND status NOT IN ('done', 'inspection_pending') THEN 'unassigned'
                -- A room without an inspection is only clean, not inspected.
-               WHEN ?4 = 'housekeeping' AND status = 'done' AND housekeepingStatus != 'inspected' AND NOT ${isFollowed}
+               WHEN ?4 = 'housekeeping' AND status = 'done' AND housekeepingStatus != 'inspected' AND NOT ${isFollowedSql}
                THEN 'inspection_pending'
                ELSE status
              END AS workStatus,
@@ -70,7 +73,7 @@ export function progress(app: FastifyInstance) {
 
   app.post(
     '/housekeeping/workUnit/statistics',
-    { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } },
+    { schema: { body: objectSchema<{ quorlID: Id }>({ quorlID: idSchema }) } },
     (request): Answer & { result: [RoomCounts] } => {
       const counts = db.all<{ state: keyof RoomCounts; count: number }>(
         `SELECT count(*) AS count, CASE

@@ -1,5 +1,5 @@
 import type { Day } from '../../../api/time/days.ts'
-import { nextTurn } from '../../core/aside/nextTurn.ts'
+import { yieldToEventLoop } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { DayRange } from '../figure.ts'
 import { countDay, roomCounts } from './countDay.ts'
@@ -70,7 +70,7 @@ export async function loadSums(
         ...rangeParams,
       ),
     )
-    await nextTurn()
+    await yieldToEventLoop()
   }
   if ([...columns].some(name => name.startsWith('label'))) {
     const rows = db.all<{ ID: number; labelID: number; credits: number }>(
@@ -88,7 +88,7 @@ export async function loadSums(
     for (const [userID, own] of labels) {
       if (isWanted(userID)) own.forEach((credits, ID) => add(userID || quorlID, { [columnOfLabel(ID)]: credits }))
     }
-    await nextTurn()
+    await yieldToEventLoop()
   }
   // Days that weren't counted get the average number of rooms. Otherwise the hotel would seem smaller than it is.
   for (const total of all.values()) {

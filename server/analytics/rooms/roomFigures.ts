@@ -1,4 +1,4 @@
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Metric, MetricSource, DayRange, Sums } from '../figure.ts'
 import { columnOfLabel, loadSums } from './readSums.ts'
@@ -38,7 +38,7 @@ async function loadRoomSums(
   })
   const columns = new Set(metrics.flatMap(({ of, without = [] }) => [...of, ...without]))
   const sumsByID: Sums = new Map()
-  for await (const batch of inPieces(quorlIDs, hotelsPerBatch)) {
+  for await (const batch of inBatches(quorlIDs, hotelsPerBatch)) {
     for (const [ID, sums] of await loadSums(db, by, columns, batch, span)) {
       const total = (names: string[]) => names.reduce((sum, name) => sum + (sums[name] ?? 0), 0)
       const availableMetrics = metrics.filter(({ of }) => of.some(name => sums[name] !== undefined))

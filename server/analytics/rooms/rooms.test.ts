@@ -1,13 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
-import { grant } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
 import { dateOf, dayOf, momentOf } from '../../core/time/localTime.ts'
 import { changeRoom } from '../../operations/works/changeRoom.ts'
-import { openRooms } from '../../operations/fixture.ts'
-import { giveWork } from '../../operations/works/giveWork.ts'
+import { createRoomTestHotel } from '../../operations/fixture.ts'
+import { assignWork } from '../../operations/works/giveWork.ts'
 import { minutesOf, worksBetween } from '../../operations/paper/doneWork.ts'
-import { guestCame, guestLeft } from '../../operations/pms/guests.ts'
-import { plansChanged } from '../../operations/works/days.ts'
+import { recordArrival, recordDeparture } from '../../operations/pms/guests.ts'
+import { invalidatePlans } from '../../operations/works/days.ts'
 import { planDay, planToday } from '../../operations/planning/planDay.ts'
 import { readUnits } from '../../operations/works/rows.ts'
 import { metricsByUser, metricsByQuorl } from '../figures.ts'
@@ -127,14 +127,14 @@ test('calculates all metrics of a day', async () => {
   const at = (hours: number, minutes = 0, day = today) =>
     momentOf({ day, seconds: hours * 3600 + minutes * 60 }, 'Europe/London')
   vi.useFakeTimers({ toFake: ['Date'], now: at(7) * 1000 })
-  const { db, rooms, leaving, ann, ben, cleaning, inspection, step, call } = await openRooms()
+  const { db, rooms, leaving, ann, ben, cleaning, inspection, step, call } = await createRoomTestHotel()
   const clock = (hours: number, minutes = 0, day = today) => void vi.setSystemTime(at(hours, minutes, day) * 1000)
   const book = (unitID: number, arrival: number, departure: number) => ({
     ID: db.insert('stays', { unitID, arrival, departure }),
     unitID,
   })
-  guestCame(db, book(rooms[2], today - 1, today + 2), at(15, 0, today - 1))
-  plansChanged(db, 1)
+  recordArrival(db, book(rooms[2], today - 1, today + 2), at(15, 0, today - 1))
+  invalidatePlans(db, 1)
   planDay(db, 1, 'housekeeping', today)
 
   const workIn = (room: number, routineID: number) =>
@@ -181,7 +181,7 @@ test('calculates all metrics of a day', async () => {
     [8, 50, 'done'],
   ])
   db.insert('workTimes', { userID: 2, type: 'pause', startTime: at(8, 52), endTime: at(9, 2) })
-  guestLeft(db, leaving, at(9))
+  recordDeparture(db, leaving, at(9))
   await applySteps(ben, second, [
     [9, 15, 'in_progress'],
     [9, 45, 'done'],
@@ -224,7 +224,7 @@ test('calculates all metrics of a day', async () => {
   expect(await ofHotel()).toMatchObject({ qv_countDone: 2, qv_countNotDone: 1, numCheckin: 0 })
   clock(0, 10, today + 1)
   await step(ben, third!, 'done')
-  guestCame(db, book(rooms[1], today, today + 1), at(23, 30))
+  recordArrival(db, book(rooms[1], today, today + 1), at(23, 30))
   while (sumNextDay(db));
   expect(await ofHotel()).toEqual(column(2))
   // Reports about single rooms have the same times.
@@ -237,21 +237,25 @@ test('deactivating rooms does not change the metrics of past days, but deleting 
   const today = dayOf({ year: 2027, month: 6, dayOfMonth: 1 })
   const at = (day: number, hours: number) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
   vi.useFakeTimers({ toFake: ['Date'], now: at(today, 7) * 1000 })
-  const { db, rooms, leaving } = await openRooms()
+  const { db, rooms, leaving } = await createRoomTestHotel()
   const keys = ['numTotalRooms', 'numCheckout', 'numStay', 'numCheckin', 'qv_total_work']
   const sum = async () => {
     while (planToday(db) || sumNextDay(db));
     return (await metricsByQuorl(db, keys, [1], { first: today, last: today })).get(1)
   }
   planToday(db)
-  guestLeft(db, leaving, at(today, 9))
+  recordDeparture(db, leaving, at(today, 9))
   vi.setSystemTime(at(today + 1, 1) * 1000)
   const counted = { numTotalRooms: 3, numCheckout: 1, numStay: 1, numCheckin: 0, qv_total_work: 2 }
   expect(await sum()).toEqual(counted)
 
-  guestLeft(db, db.get<typeof leaving>('SELECT ID, unitID FROM stays WHERE unitID = ?', rooms[0])!, at(today + 1, 10))
+  recordDeparture(
+    db,
+    db.get<typeof leaving>('SELECT ID, unitID FROM stays WHERE unitID = ?', rooms[0])!,
+    at(today + 1, 10),
+  )
   db.run('UPDATE workUnits SET isActive = 0 WHERE ID IN (?, ?)', rooms[0], rooms[1])
-  guestCame(
+  recordArrival(
     db,
     { ID: db.insert('stays', { unitID: rooms[2], arrival: today, departure: today + 1 }), unitID: rooms[2] },
     at(today, 22),
@@ -263,7 +267,7 @@ test('deactivating rooms does not change the metrics of past days, but deleting 
 })
 
 test('a room still counts as cleaned when its guest leaves, but not when the cleaning is reopened', async () => {
-  const { today, db, rooms, ann, ben, cleaning, inspection, step } = await openRooms()
+  const { today, db, rooms, ann, ben, cleaning, inspection, step } = await createRoomTestHotel()
   planToday(db)
   const cleaned = async () =>
     (await metricsByQuorl(db, ['numCleanRooms', 'numInspectedRooms'], [1], { first: today, last: today })).get(1)
@@ -277,12 +281,15 @@ test('a room still counts as cleaned when its guest leaves, but not when the cle
   await step(ben, workOf(cleaning), 'open')
   expect(await cleaned()).toEqual({ numCleanRooms: 0, numInspectedRooms: 0 })
   await step(ben, workOf(cleaning), 'done')
-  guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT ID, unitID FROM stays WHERE unitID = ?', rooms[0])!)
+  recordDeparture(
+    db,
+    db.get<{ ID: number; unitID: number }>('SELECT ID, unitID FROM stays WHERE unitID = ?', rooms[0])!,
+  )
   expect(await cleaned()).toMatchObject({ numCleanRooms: 1 })
 })
 
 test('inspecting a room the next day does not count as cleaning it again', async () => {
-  const { today, db, rooms } = await openRooms()
+  const { today, db, rooms } = await createRoomTestHotel()
   planToday(db)
   const yesterday = momentOf({ day: today, seconds: -9 * 3600 }, 'Europe/London')
   const room = () => readUnits(db, [rooms[0]])[0]!
@@ -294,14 +301,14 @@ test('inspecting a room the next day does not count as cleaning it again', async
 })
 
 test('returns the progress of rooms, and how long users worked on them', async () => {
-  const { today, ann, ben, cem, cleaning, db, mine, step, call } = await openRooms()
+  const { today, ann, ben, cem, cleaning, db, mine, step, call } = await createRoomTestHotel()
   const [room] = await mine(ben, 2)
   await step(ben, room!, 'in_progress')
   await step(ben, room!, 'done')
   db.run(
     `UPDATE workChanges SET createTime = (SELECT max(createTime) FROM workChanges) - 600 WHERE newStatus = 'in_progress'`,
   )
-  giveWork(
+  assignWork(
     db,
     db.get<{ ID: number }>('SELECT ID FROM works WHERE routineID = ? AND status = ?', cleaning, 'waiting')!.ID,
     null,
@@ -344,6 +351,6 @@ test('returns the progress of rooms, and how long users worked on them', async (
   }
 
   // A permission for maintenance gives no access to metrics of housekeeping.
-  grant(db, 1, null, { ppm: ['readOther'] })
+  grantAccess(db, 1, null, { ppm: ['readOther'] })
   expect(await call(ben, 'workTimeStatistics', durations)).toMatchObject({ success: true, statusStatistics: [] })
 })

@@ -36,7 +36,7 @@ export type WorkSum = (typeof sums)[number]
 
 const columns = sums.map(name => `${name} ${name.startsWith('credits') ? 'REAL' : 'INTEGER'} NOT NULL DEFAULT 0`)
 
-export const sumsOfRooms = `
+export const createRoomSums = `
   -- Totals of the past days in quorlDays.
   CREATE TABLE workSums (
     quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
@@ -68,7 +68,7 @@ export const sumsOfRooms = `
 `
 
 /** Deleting a place that was never a room also deletes its work items, even on days that were summed up already. */
-export const countedWithoutDeleted = `
+export const recountDeletedWork = `
   CREATE TRIGGER workOfPastDeleted AFTER DELETE ON works WHEN OLD.flavour = 'housekeeping'
   BEGIN
     UPDATE quorlDays SET checkins = NULL WHERE quorlID = OLD.quorlID AND day = OLD.day AND checkins IS NOT NULL;

@@ -1,9 +1,9 @@
 import type { Day } from '../../../api/time/days.ts'
-import { nextStep } from '../../core/aside/inSteps.ts'
+import { runNextStep } from '../../core/aside/inSteps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { keepPlan } from '../../operations/works/quorlDays.ts'
+import { storePlannedCounts } from '../../operations/works/quorlDays.ts'
 import { countDay } from './countDay.ts'
 
 /** Sums up one past day that is new, or has changed since it was last summed up. Returns true if there was one. */
@@ -15,14 +15,14 @@ export function sumNextDay(db: Database): boolean {
        WHERE checkins IS NULL GROUP BY quorlID`,
     )
     .filter(({ timezone, day }) => day < localTime(now, timezone).day)
-  return nextStep(pendingDays, ({ quorlID, day }) =>
-    db.whenPossible(() => db.transaction(() => sumDay(db, quorlID, day))),
+  return runNextStep(pendingDays, ({ quorlID, day }) =>
+    db.tryToWrite(() => db.transaction(() => sumDay(db, quorlID, day))),
   )
 }
 
 function sumDay(db: Database, quorlID: number, day: Day) {
   // The plan is stored when the first cleaning of a day begins. This is for days without any.
-  keepPlan(db, quorlID, day)
+  storePlannedCounts(db, quorlID, day)
   const { rooms, people, labels } = countDay(db, quorlID, day)
   db.run(
     `UPDATE quorlDays SET rooms = ?, checkins = ?, stayovers = ?, checkouts = ?, cleanRooms = ?, inspectedRooms = ?

@@ -1,4 +1,4 @@
-import { longestBout, workedSeconds, type Break } from '../../operations/times/breaks.ts'
+import { maxSessionSeconds, workedSeconds, type Break } from '../../operations/times/breaks.ts'
 import { splitIntoJobs, kindOf, userOfJob, type Job, type Kind, type PastWork } from './jobs.ts'
 import { accuracies } from './schema.ts'
 import { createTally } from './tally.ts'
@@ -51,7 +51,7 @@ export function sumWorks({ works, departures, breaks, results, labels }: PastDay
     const secondsOfPeriods = periods.map(({ userID, start, end = done.time }) =>
       secondsWithoutBreaks(userID, start, end),
     )
-    return secondsOfPeriods.some(seconds => seconds > longestBout)
+    return secondsOfPeriods.some(seconds => seconds > maxSessionSeconds)
       ? undefined
       : secondsOfPeriods.reduce((sum, seconds) => sum + seconds, 0)
   }

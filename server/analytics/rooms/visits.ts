@@ -1,4 +1,4 @@
-import { hour } from '../../core/time/time.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
 import type { Job, Kind, PastWork } from './jobs.ts'
 
 /** The time that a user spent in a room. */
@@ -13,7 +13,7 @@ interface Visit {
 }
 
 /** After a longer gap, the user must have done something else. */
-const maxGapSeconds = 2 * hour
+const maxGapSeconds = 2 * secondsPerHour
 
 /** Returns the visits of each user in chronological order. */
 export function visitsOf(all: { work: PastWork; kind?: Kind; jobs: Job[] }[]): Map<number, Visit[]> {

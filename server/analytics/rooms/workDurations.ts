@@ -1,9 +1,9 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import { stretches, stretchOf, type Stretch } from '../../../api/analytics/stretches.ts'
+import { timeBucketTypes, timeBucketOf, type TimeBucket } from '../../../api/analytics/stretches.ts'
 import type { WorkDuration } from '../../../api/analytics/rooms.ts'
 import type { FastifyInstance } from 'fastify'
 import { namedQuorl } from '../../core/house/access.ts'
-import { idOrNothing, record, text, time } from '../../core/requests/schemas.ts'
+import { optionalIdSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { rangeOfTimes } from '../requests.ts'
 import type { Kind } from './jobs.ts'
 import { requireRoomMetrics } from './overseen.ts'
@@ -14,7 +14,7 @@ interface Asked {
   startDate?: number
   endDate?: number
   quorlID?: Id | null
-  groupBy: Stretch
+  groupBy: TimeBucket
 }
 
 const kinds = new Map<string, Kind>([
@@ -28,9 +28,9 @@ export function workDurations(app: FastifyInstance) {
     '/housekeeping/workTimeStatistics',
     {
       schema: {
-        body: record<Asked>(
-          { routineType: text(100, 1), groupBy: { enum: stretches } },
-          { startDate: time, endDate: time, quorlID: idOrNothing },
+        body: objectSchema<Asked>(
+          { routineType: stringSchema(100, 1), groupBy: { enum: timeBucketTypes } },
+          { startDate: timeSchema, endDate: timeSchema, quorlID: optionalIdSchema },
         ),
       },
     },
@@ -41,7 +41,7 @@ export function workDurations(app: FastifyInstance) {
       const days = kind ? secondsByDay(app.db, kind, quorlID, rangeOfTimes(request, startDate, endDate)) : []
       const sums = new Map<string, number>()
       for (const { day, seconds } of days) {
-        const name = stretchOf(groupBy, day)
+        const name = timeBucketOf(groupBy, day)
         sums.set(name, (sums.get(name) ?? 0) + seconds)
       }
       return { success: true, statusStatistics: [...sums].map(([statusDate, diff]) => ({ statusDate, diff })) }

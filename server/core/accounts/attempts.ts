@@ -1,9 +1,9 @@
-import { Refusal } from '../refusal.ts'
-import { minute, unixNow } from '../time/time.ts'
+import { HttpError } from '../refusal.ts'
+import { secondsPerMinute, unixNow } from '../time/time.ts'
 
 export type Wait = (milliseconds: number) => Promise<unknown>
 
-const tooManyAttempts = () => new Refusal(429, 'Too many attempts. Please wait a moment.')
+const tooManyAttempts = () => new HttpError(429, 'Too many attempts. Please wait a moment.')
 
 interface AttemptQueue {
   failures: number
@@ -25,7 +25,7 @@ export function createAttempts(rule: { freeFailures: number; maxDelayMs: number;
   function queueOf(source: string): AttemptQueue {
     const now = unixNow()
     const queue = queues.get(source) ?? { failures: 0, time: now, queued: 0, lastAttempt: Promise.resolve() }
-    queue.failures = Math.max(0, queue.failures - (now - queue.time) / minute)
+    queue.failures = Math.max(0, queue.failures - (now - queue.time) / secondsPerMinute)
     queue.time = now
     queues.delete(source)
     queues.set(source, queue)

@@ -6,5 +6,5 @@ const words =
   )
 
 /** Three words and a number: easy to read out and to type, hard to guess. */
-export const drawPassword = () =>
+export const generatePassphrase = () =>
   [...Array.from({ length: 3 }, () => words[randomInt(words.length)]), randomInt(1000, 10_000)].join('-')

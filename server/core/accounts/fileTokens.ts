@@ -15,7 +15,7 @@ export function fileToken(db: Database, sessionID: string): string {
   const unwritten = unwrittenSessions(db).get(session)
   if (unwritten) unwritten.fileToken = hashOf(token)
   else {
-    db.whenPossible(() =>
+    db.tryToWrite(() =>
       db.run('INSERT OR IGNORE INTO fileTokens (hash, session) VALUES (?, ?)', hashOf(token), session),
     )
   }

@@ -1,5 +1,5 @@
 import type { Database } from '../data/database.ts'
-import { day, unixNow } from '../time/time.ts'
+import { secondsPerDay, unixNow } from '../time/time.ts'
 
 export const knownDevicesTable = `
   -- Devices that users have signed in with.
@@ -13,7 +13,7 @@ export const knownDevicesTable = `
 `
 
 /** Browsers keep a device ID for 400 days at most. */
-const maxIdleSeconds = 400 * day
+const maxIdleSeconds = 400 * secondsPerDay
 
 export function rememberDevice(db: Database, userID: number, deviceID: string) {
   if (!deviceID) return

@@ -2,7 +2,7 @@ import type { PasswordPolicyEntry } from '../../../api/account/account.ts'
 import { passwordPolicy } from '../../../api/account/passwordPolicy.ts'
 import type { Database } from '../data/database.ts'
 import type { Texts } from '../texts.ts'
-import { day, unixNow } from '../time/time.ts'
+import { secondsPerDay, unixNow } from '../time/time.ts'
 
 const readPolicies = (text: string) => JSON.parse(text) as PasswordPolicyEntry[]
 
@@ -35,11 +35,11 @@ export const passwordFaults = (db: Database, userID: number, password: string, t
 export function expirePassword(db: Database, userID: number) {
   const { minExpiration } = passwordPolicy.get(policiesForUser(db, userID))
   if (!minExpiration) return
-  db.whenPossible(() =>
+  db.tryToWrite(() =>
     db.run(
       'UPDATE users SET needsPassword = 1 WHERE ID = ? AND password IS NOT NULL AND signsOn = 0 AND passwordTime < ?',
       userID,
-      unixNow() - minExpiration * day,
+      unixNow() - minExpiration * secondsPerDay,
     ),
   )
 }

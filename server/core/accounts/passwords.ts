@@ -1,6 +1,6 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
 import { promisify } from 'node:util'
-import { inTurns } from '../aside/turns.ts'
+import { createFairQueue } from '../aside/turns.ts'
 import type { Database } from '../data/database.ts'
 import { unixNow } from '../time/time.ts'
 import { endSessionsOf, type Session } from './sessions.ts'
@@ -8,19 +8,19 @@ import { endSessionsOf, type Session } from './sessions.ts'
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 
 /** Cost of a single guess (scrypt). Stored with each hash, so it can be raised at any time. */
-export const usualCost = { N: 2 ** 15, r: 8, p: 3 }
+export const defaultHashCost = { N: 2 ** 15, r: 8, p: 3 }
 
 /** Hash one password at a time: Node.js has only four threads for this, and the others are for pictures and files. */
-const hashingQueue = inTurns(1)
+const hashingQueue = createFairQueue(1)
 
 /** NFKC: two keyboards can encode the same accented letter differently. */
-const deriveKey = (password: string, salt: Buffer, cost: typeof usualCost, queueKey?: string) =>
+const deriveKey = (password: string, salt: Buffer, cost: typeof defaultHashCost, queueKey?: string) =>
   hashingQueue(() => derive(password.normalize('NFKC'), salt, 32, { ...cost, maxmem: 2 ** 28 }), queueKey)
 
-const formatHash = (cost: typeof usualCost, salt: Buffer, key: Buffer) =>
+const formatHash = (cost: typeof defaultHashCost, salt: Buffer, key: Buffer) =>
   [cost.N, cost.r, cost.p, salt.toString('base64url'), key.toString('base64url')].join('$')
 
-export async function hashPassword(password: string, cost = usualCost): Promise<string> {
+export async function hashPassword(password: string, cost = defaultHashCost): Promise<string> {
   const salt = randomBytes(16)
   return formatHash(cost, salt, await deriveKey(password, salt, cost))
 }
@@ -37,7 +37,7 @@ export async function passwordMatches(password: string, hash: string, queueKey?:
  * Matches no password, but takes as long to check as a real hash. So the response time doesn't reveal whether a user
  * exists.
  */
-export const dummyHash = () => formatHash(usualCost, Buffer.alloc(16), Buffer.alloc(32))
+export const dummyHash = () => formatHash(defaultHashCost, Buffer.alloc(16), Buffer.alloc(32))
 
 /**
  * Signs the user out everywhere except in the session that sets the password, and revokes password links sent before:

@@ -1,9 +1,9 @@
 import type { RequiredStep } from '../../../api/account/session.ts'
 import type { Database } from '../data/database.ts'
-import { day, unixNow } from '../time/time.ts'
+import { secondsPerDay, unixNow } from '../time/time.ts'
 
 /** How long users can postpone accepting a changed privacy policy, in seconds. */
-const maxPostponeSeconds = 14 * day
+const maxPostponeSeconds = 14 * secondsPerDay
 
 interface PendingSteps {
   wizard: number

@@ -1,5 +1,5 @@
 import type { Database } from '../data/database.ts'
-import { day, hour, unixNow } from '../time/time.ts'
+import { secondsPerDay, secondsPerHour, unixNow } from '../time/time.ts'
 import { recordDeviceUse } from './knownDevices.ts'
 import { hashOf, randomSecret } from './secrets.ts'
 import { unwrittenSessions } from './unwrittenSessions.ts'
@@ -17,16 +17,16 @@ export interface Session {
 }
 
 /** In seconds. Long enough that phones in use stay signed in, while a forgotten device doesn't. */
-const maxIdleSeconds = 90 * day
+const maxIdleSeconds = 90 * secondsPerDay
 
-export function openSession(
+export function createSession(
   db: Database,
   userID: number,
   { deviceID, appOS, webAppVersion }: { deviceID: string; appOS: string; webAppVersion: string },
 ): string {
   const sessionID = randomSecret()
   const session = { hash: hashOf(sessionID), userID, deviceID, appOS, webAppVersion, lastUse: unixNow() }
-  const isWritten = db.whenPossible(() => {
+  const isWritten = db.tryToWrite(() => {
     db.run('DELETE FROM sessions WHERE lastUse < ?', unixNow() - maxIdleSeconds)
     db.insert('sessions', session)
   })
@@ -41,7 +41,7 @@ export const findSession = (db: Database, sessionID: string, address = '') =>
  * SQL on a row of `users`: whether the user is active in any quorl. If not, their sessions are void, even if a phone
  * still has the ID.
  */
-export const worksSomewhere = "EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0')"
+export const isActiveUserSql = "EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0')"
 
 export function sessionOfHash(db: Database, hash: string, address: string): Session | null {
   const unwritten = unwrittenSessions(db).get(hash)
@@ -49,14 +49,14 @@ export function sessionOfHash(db: Database, hash: string, address: string): Sess
     return unwritten.session && { ...unwritten.session, homequorlID: homeQuorlOf(db, unwritten.session), address }
   const session = db.get<Omit<Session, 'address'>>(
     `SELECT hash, userID, homequorlID, deviceID, lastUse
-     FROM sessions JOIN users ON users.ID = userID WHERE hash = ? AND lastUse >= ? AND ${worksSomewhere}`,
+     FROM sessions JOIN users ON users.ID = userID WHERE hash = ? AND lastUse >= ? AND ${isActiveUserSql}`,
     hash,
     unixNow() - maxIdleSeconds,
   )
   if (!session) return null
   // Once an hour is precise enough, and avoids a write at every request.
-  if (session.lastUse < unixNow() - hour) {
-    db.whenPossible(() => {
+  if (session.lastUse < unixNow() - secondsPerHour) {
+    db.tryToWrite(() => {
       db.run('UPDATE sessions SET lastUse = ? WHERE hash = ?', unixNow(), session.hash)
       recordDeviceUse(db, session.userID, session.deviceID)
     })
@@ -65,7 +65,7 @@ export function sessionOfHash(db: Database, hash: string, address: string): Sess
 }
 
 /** Session for what the server does on behalf of a user without a request. */
-export const ownSession = (db: Database, userID: number): Session => ({
+export const backgroundSession = (db: Database, userID: number): Session => ({
   hash: '',
   userID,
   homequorlID: homeQuorlOf(db, { userID }),
@@ -79,7 +79,7 @@ const homeQuorlOf = (db: Database, { userID }: { userID: number }) =>
   db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!.homequorlID
 
 export function endSession(db: Database, { hash }: Session) {
-  const isWritten = db.whenPossible(() => db.run('DELETE FROM sessions WHERE hash = ?', hash))
+  const isWritten = db.tryToWrite(() => db.run('DELETE FROM sessions WHERE hash = ?', hash))
   if (isWritten) unwrittenSessions(db).delete(hash)
   else unwrittenSessions(db).set(hash, { session: null })
 }

@@ -1,32 +1,32 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
-import { usualCost } from './passwords.ts'
-import { freeLogin } from './signIn.ts'
+import { defaultHashCost } from './passwords.ts'
+import { unusedLogin } from './signIn.ts'
 
 const wrong = { username: 'ann', password: 'wrong' }
 const right = { username: 'ann', password: 'right password' }
 
 test('slows down guessing, but not the user on another device', async () => {
-  const { post, pauses } = await openHotel()
+  const { post, loginDelays } = await openHotel()
   for (let guess = 0; guess < 100; guess++) {
     const answer = await post('/user/json-login', wrong, {}, '10.0.0.1')
     expect(answer.json()).toMatchObject({ success: false, error: 'Wrong name or password' })
   }
-  const atName = pauses.filter(pause => pause > 1000)
-  expect(pauses.slice(0, 3)).toEqual([250, 500, 1000])
+  const atName = loginDelays.filter(pause => pause > 1000)
+  expect(loginDelays.slice(0, 3)).toEqual([250, 500, 1000])
   expect(atName.at(-1)).toBe(5000)
   expect(atName.length).toBeGreaterThan(90)
 
-  pauses.length = 0
+  loginDelays.length = 0
   expect((await post('/user/json-login', right, {}, '10.0.0.2')).json().success).toBe(true)
-  expect(pauses).toEqual([])
+  expect(loginDelays).toEqual([])
 
   expect((await post('/user/json-login', right, {}, '10.0.0.1')).json().success).toBe(true)
-  expect(Math.max(...pauses)).toBe(5000)
+  expect(Math.max(...loginDelays)).toBe(5000)
 
-  pauses.length = 0
+  loginDelays.length = 0
   await post('/user/json-login', right, {}, '10.0.0.1')
-  expect(Math.max(...pauses)).toBeLessThan(5000)
+  expect(Math.max(...loginDelays)).toBeLessThan(5000)
 })
 
 test('does not reveal whether a name exists', async () => {
@@ -53,9 +53,9 @@ test('queues the attempts of one source up to a limit', async () => {
 
 /** Makes hashing cheaper, for tests with many guesses. */
 function lowerHashingCost() {
-  const cost = { ...usualCost }
-  Object.assign(usualCost, { N: 2 ** 12, p: 1 })
-  onTestFinished(() => void Object.assign(usualCost, cost))
+  const cost = { ...defaultHashCost }
+  Object.assign(defaultHashCost, { N: 2 ** 12, p: 1 })
+  onTestFinished(() => void Object.assign(defaultHashCost, cost))
 }
 
 test('a guessing device does not block other devices at its address', async () => {
@@ -89,11 +89,11 @@ test('changing device IDs does not block new devices at other addresses', async 
 })
 
 test('names can be typed without accents, and other spellings give no extra attempts', async () => {
-  const { app, post, pauses } = await openHotel()
+  const { app, post, loginDelays } = await openHotel()
   const { db } = app
   const hash = db.get<{ password: string }>('SELECT password FROM users')!.password
   function hire(name: string) {
-    const login = freeLogin(db, name)
+    const login = unusedLogin(db, name)
     const userID = db.insert('users', { ...login, name, password: hash, homequorlID: 1, lastChange: 1 })
     db.insert('memberships', { quorlID: 1, userID })
     return login.login
@@ -123,7 +123,7 @@ test('names can be typed without accents, and other spellings give no extra atte
   expect(hire('Tim O’Brien')).toBe('tim o’brien 2')
   expect(await signIn('Tim O’Brien')).toBe('Tim O’Brien')
 
-  pauses.length = 0
+  loginDelays.length = 0
   for (const name of ['ana hadžić', 'ana hadzic', 'ana hadžic', 'ána hadzic']) await signIn(name, 'wrong')
-  expect(pauses).toEqual([250])
+  expect(loginDelays).toEqual([250])
 })

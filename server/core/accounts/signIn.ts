@@ -1,11 +1,11 @@
 import { foldWords } from '../../../api/texts/words.ts'
 import type { FastifyInstance } from 'fastify'
-import { inTurns } from '../aside/turns.ts'
+import { createFairQueue } from '../aside/turns.ts'
 import type { Database } from '../data/database.ts'
 import { createAttempts, type Wait } from './attempts.ts'
 import { isKnownDevice } from './knownDevices.ts'
 import { dummyHash, passwordMatches } from './passwords.ts'
-import { worksSomewhere } from './sessions.ts'
+import { isActiveUserSql } from './sessions.ts'
 
 export interface Credentials {
   name: string
@@ -31,7 +31,7 @@ const otherNameSql = 'lower(name) != login AND folded(name)'
  * Returns an unused login for a new user: the name, with a number if it is taken. A name is also taken if it differs
  * only in accents, or if a user with another login has this name now.
  */
-export function freeLogin(db: Database, name: string): { login: string; loginWords: string } {
+export function unusedLogin(db: Database, name: string): { login: string; loginWords: string } {
   const isSecond = !!db.get(`SELECT 1 FROM users WHERE ${otherNameSql} = ?`, foldLogin(name))
   for (let number = isSecond ? 2 : 1; ; number++) {
     const login = loginKey(name) + (number > 1 ? ` ${number}` : '')
@@ -53,13 +53,13 @@ const wordOrders = ([first = '', ...rest]: string[]) => [
  * Finds the login that a user meant. Without an exact match, accents, umlauts and word order are ignored, if only one
  * user fits.
  */
-export function meantLogin(db: Database, name: string): string {
+export function resolveLogin(db: Database, name: string): string {
   const login = loginKey(name)
-  if (db.get(`SELECT 1 FROM users WHERE login = ? AND ${worksSomewhere}`, login)) return login
+  if (db.get(`SELECT 1 FROM users WHERE login = ? AND ${isActiveUserSql}`, login)) return login
   const findByName = (column: string, names: string[]) =>
     db.all<{ login: string; hasNumber: 0 | 1 }>(
       `SELECT login, loginWords GLOB ? || ' [0-9]*' AS hasNumber FROM users
-       WHERE ${column} IN (SELECT value FROM json_each(?)) AND ${worksSomewhere} ORDER BY hasNumber LIMIT 2`,
+       WHERE ${column} IN (SELECT value FROM json_each(?)) AND ${isActiveUserSql} ORDER BY hasNumber LIMIT 2`,
       foldLogin(login),
       JSON.stringify(names),
     )
@@ -89,7 +89,7 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
   // checks one of them at a time and alternates between addresses. So an attack delays neither known devices nor new
   // ones at other addresses.
   const unknownDeviceAttempts = createAttempts({ freeFailures: Infinity, maxDelayMs: 0, maxQueued: 30 }, wait)
-  const unknownDeviceQueue = inTurns(1)
+  const unknownDeviceQueue = createFairQueue(1)
 
   /**
    * Returns the user's ID, or undefined if the credentials are wrong. `signsOn`: accept only users of the identity
@@ -97,7 +97,7 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
    */
   return async function signIn(credentials: Credentials, signsOn = false): Promise<number | undefined> {
     const { password, address, deviceID } = credentials
-    const login = meantLogin(db, credentials.name)
+    const login = resolveLogin(db, credentials.name)
     // On a device where the user has signed in before, other people's attempts don't delay them.
     const isKnown = isKnownDevice(db, login, deviceID)
     const source = isKnown ? `device ${deviceID} ${login}` : `${address} ${login}`
@@ -105,7 +105,7 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
 
     async function check() {
       const person = db.get<{ ID: number; password: string | null }>(
-        `SELECT ID, password FROM users WHERE login = ? AND signsOn = ? AND ${worksSomewhere}`,
+        `SELECT ID, password FROM users WHERE login = ? AND signsOn = ? AND ${isActiveUserSql}`,
         login,
         Number(signsOn),
       )

@@ -2,21 +2,21 @@ import { Readable } from 'node:stream'
 import { isMainThread } from 'node:worker_threads'
 import type { DocumentRenderers } from '../paper/paperwork.ts'
 import type { InThread } from './inThread.ts'
-import { inThreads } from './inThreads.ts'
-import { nextTurn } from './nextTurn.ts'
-import { requireAsker } from './turns.ts'
+import { createWorkerPool } from './inThreads.ts'
+import { yieldToEventLoop } from './nextTurn.ts'
+import { requireConnectedClient } from './turns.ts'
 
 type DocumentWorker = typeof import('../paper/paperwork.ts')
 
 /** Two threads, so that one huge document doesn't block all others. */
-const documentWorkers = inThreads<DocumentWorker>(new URL('../paper/paperwork.ts', import.meta.url), 2)
+const documentWorkers = createWorkerPool<DocumentWorker>(new URL('../paper/paperwork.ts', import.meta.url), 2)
 let lastJobID = 0
 
 /** Yields a list in batches, and lets the event loop run in between. */
-export async function* inPieces<One>(all: One[], size: number) {
+export async function* inBatches<One>(all: One[], size: number) {
   for (let at = 0; at < all.length; at += size) {
     yield all.slice(at, at + size)
-    await nextTurn()
+    await yieldToEventLoop()
   }
 }
 
@@ -24,14 +24,14 @@ export async function* inPieces<One>(all: One[], size: number) {
  * Renders a large file in a worker thread, so that it blocks nobody else. The parts come in batches, since reading many
  * at once would block the event loop, too.
  */
-export async function makeAside<Name extends keyof DocumentRenderers>(
+export async function renderInWorker<Name extends keyof DocumentRenderers>(
   name: Name,
   settings: DocumentRenderers[Name][0],
   batches: Iterable<DocumentRenderers[Name][1][]> | AsyncIterable<DocumentRenderers[Name][1][]>,
 ): Promise<Buffer> {
   const job = ++lastJobID
   async function make({ addParts, render: make }: InThread<DocumentWorker> | DocumentWorker) {
-    requireAsker()
+    requireConnectedClient()
     for await (const batch of batches) await addParts(job, batch)
     const { buffer, byteOffset, byteLength } = await make(job, name, settings)
     // A view of the same memory: copying a large file takes 200 ms.

@@ -5,7 +5,7 @@ import { setImmediate } from 'node:timers/promises'
  * Creates a background loop: it calls `step` until that returns false or the server stops, and lets the event loop run
  * in between. Returns a function that starts the loop. If a step throws, the next call starts it again.
  */
-export function inSteps(app: FastifyInstance, jobName: string, step: () => boolean) {
+export function createBackgroundLoop(app: FastifyInstance, jobName: string, step: () => boolean) {
   let isRunning = false
   let isStopping = false
   app.addHook('preClose', async () => void (isStopping = true))
@@ -28,7 +28,7 @@ export function inSteps(app: FastifyInstance, jobName: string, step: () => boole
  * Runs the next step in the first place that has one. If a place fails, the others still get their turn; the error is
  * thrown when they have nothing left to do.
  */
-export function nextStep<Place>(places: Place[], step: (place: Place) => boolean): boolean {
+export function runNextStep<Place>(places: Place[], step: (place: Place) => boolean): boolean {
   const errors: unknown[] = []
   const hasRun = places.some(place => {
     try {

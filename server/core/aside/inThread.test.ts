@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
-import { inThread } from './inThread.ts'
+import { createWorker } from './inThread.ts'
 
 const functions = 'export const echo = word => word; export const stick = () => { for (;;); }'
 type Functions = { echo(word: string): string; stick(): void }
 
 test('an idle or stuck worker thread is replaced', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const thread = inThread<Functions>(new URL(`data:text/javascript,${functions}`))
+  const thread = createWorker<Functions>(new URL(`data:text/javascript,${functions}`))
   expect(await thread.echo('first')).toBe('first')
   vi.advanceTimersByTime(61_000)
   expect(await thread.echo('after a rest')).toBe('after a rest')

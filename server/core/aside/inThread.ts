@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads'
-import { minute } from '../time/time.ts'
-import { nextTurn } from './nextTurn.ts'
-import { inTurns } from './turns.ts'
+import { secondsPerMinute } from '../time/time.ts'
+import { yieldToEventLoop } from './nextTurn.ts'
+import { createFairQueue } from './turns.ts'
 
 export type Functions = Record<string, (...values: never[]) => unknown>
 
@@ -17,15 +17,15 @@ export interface Call {
 export type Result = { value: unknown } | { error: unknown }
 
 /** In milliseconds. An idle worker ends to free its memory; a stuck one is terminated. */
-const maxIdleMs = minute * 1000
-const maxJobMs = 5 * minute * 1000
+const maxIdleMs = secondsPerMinute * 1000
+const maxJobMs = 5 * secondsPerMinute * 1000
 
 /**
  * Runs the functions of a module in a worker thread, one call at a time and fair to all users. For work that would
  * block the event loop. Arguments and results are copied, so they have to be plain data.
  */
-export function inThread<T extends Functions>(module: URL): InThread<T> {
-  const queue = inTurns(1)
+export function createWorker<T extends Functions>(module: URL): InThread<T> {
+  const queue = createFairQueue(1)
   let activeWorker: Worker | undefined
   let terminateTimer: NodeJS.Timeout | undefined
   let pendingCall: { resolve: (value: unknown) => void; reject: (error: unknown) => void } | undefined
@@ -82,7 +82,7 @@ export function inThread<T extends Functions>(module: URL): InThread<T> {
     try {
       return await run(name, values)
     } finally {
-      await nextTurn()
+      await yieldToEventLoop()
     }
   }
 

@@ -1,10 +1,10 @@
 import { setImmediate } from 'node:timers/promises'
-import { inTurns } from './turns.ts'
+import { createFairQueue } from './turns.ts'
 
-const chunkQueue = inTurns(1)
+const chunkQueue = createFairQueue(1)
 
 /**
  * Lets the event loop run: await this between the chunks of long work. However much of such work is in progress, only
  * one chunk runs at a time.
  */
-export const nextTurn = (): Promise<void> => chunkQueue(() => setImmediate())
+export const yieldToEventLoop = (): Promise<void> => chunkQueue(() => setImmediate())

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { inTurns } from './turns.ts'
+import { createFairQueue } from './turns.ts'
 
 test('one user with many jobs leaves a slot to the others, who take turns', async () => {
-  const turn = inTurns(2)
+  const turn = createFairQueue(2)
   const started: string[] = []
   let endLong = () => {}
   const long = new Promise<void>(end => (endLong = end))

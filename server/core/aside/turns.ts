@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { Refusal } from '../refusal.ts'
+import { HttpError } from '../refusal.ts'
 
 type QueueKey = string | number
 
@@ -13,8 +13,8 @@ function currentKey(): QueueKey {
 }
 
 /** For work that only matters to the client: throws if the client has disconnected. */
-export function requireAsker() {
-  if (currentRequest.getStore()?.socket.destroyed) throw new Refusal(400, 'canceled')
+export function requireConnectedClient() {
+  if (currentRequest.getStore()?.socket.destroyed) throw new HttpError(400, 'canceled')
 }
 
 interface UserQueue {
@@ -26,7 +26,7 @@ interface UserQueue {
  * Creates a fair queue for heavy work. At most `maxParallel` jobs run at the same time, and at most `maxPerUser` of one
  * user, so one user can't starve the others.
  */
-export function inTurns(maxParallel: number, maxPerUser = Math.max(1, maxParallel - 1)) {
+export function createFairQueue(maxParallel: number, maxPerUser = Math.max(1, maxParallel - 1)) {
   /** The user whose turn is next comes first. */
   const queues = new Map<QueueKey, UserQueue>()
   let active = 0

@@ -78,29 +78,29 @@ export const accountTables = `
 `
 
 /** The user's browser language at the last sign-in. Mails and notifications use it if the quorl has no language. */
-export const languagesOfBrowsers = 'ALTER TABLE users ADD COLUMN browserLanguage TEXT'
+export const addBrowserLanguage = 'ALTER TABLE users ADD COLUMN browserLanguage TEXT'
 
 /** The reason for a password reset is in the log, like similar events. */
-export const resetsInLog = 'DROP TABLE passwordResets'
+export const dropPasswordResets = 'DROP TABLE passwordResets'
 
 /** Quorls without terms and a privacy policy don't ask users to accept them. */
-export const hotelsWithoutTerms = 'ALTER TABLE quorls ADD COLUMN asksForTerms INTEGER NOT NULL DEFAULT 1'
+export const addAsksForTerms = 'ALTER TABLE quorls ADD COLUMN asksForTerms INTEGER NOT NULL DEFAULT 1'
 
 /** Unlike a hotel, a head office has no rooms to look after. */
-export const kindsOfQuorls = "ALTER TABLE quorls ADD COLUMN kind TEXT NOT NULL DEFAULT 'hotel' CHECK (kind IN ('hotel', 'office'))"
+export const addQuorlKind = "ALTER TABLE quorls ADD COLUMN kind TEXT NOT NULL DEFAULT 'hotel' CHECK (kind IN ('hotel', 'office'))"
 
 /** Logins without accents, so that Hadžić can sign in on any keyboard. */
-export const loginsWithoutAccents = `
+export const addLoginWords = `
   ALTER TABLE users ADD COLUMN loginWords TEXT; -- the login, normalised by folded()
   UPDATE users SET loginWords = folded(login);
   CREATE INDEX usersByLoginWords ON users (loginWords);
 `
 
 /** The lists that a new hotel started with, as JSON. */
-export const listsGiven = 'ALTER TABLE quorls ADD COLUMN listsGiven TEXT'
+export const addListsGiven = 'ALTER TABLE quorls ADD COLUMN listsGiven TEXT'
 
 /** Fix: users who are external in their home quorl counted as internal in all others. */
-export const outsideEverywhere = `
+export const fixExternalMemberships = `
   UPDATE memberships SET states = replace(home.states, ',showUserImage', '') || iif(memberships.states = '', '', ',' || memberships.states)
   FROM users JOIN memberships AS home ON home.userID = users.ID AND home.quorlID = homequorlID
   WHERE memberships.userID = users.ID AND memberships.quorlID != homequorlID
@@ -108,7 +108,7 @@ export const outsideEverywhere = `
 `
 
 /** Fix: users who had left their home quorl, but worked in another one, found nothing there. */
-export const homesThatWereLeft = `
+export const fixLeftHomeQuorls = `
   UPDATE users SET homequorlID = (
     SELECT quorlID FROM memberships WHERE userID = users.ID AND isActivated != '0'
     ORDER BY quorlID != homequorlID, quorlID LIMIT 1)
@@ -116,4 +116,4 @@ export const homesThatWereLeft = `
 `
 
 /** When the user was marked as having left this quorl, if it was their home. */
-export const formerHomes = 'ALTER TABLE memberships ADD COLUMN homeUntil INTEGER'
+export const addHomeUntil = 'ALTER TABLE memberships ADD COLUMN homeUntil INTEGER'

@@ -7,7 +7,7 @@ const sqliteIoErrors = [778, 1034, 4874]
 const fileErrors = ['ENOSPC', 'EDQUOT', 'EROFS']
 
 /** Whether an operation failed because the disk or the database can't be written to. */
-export function cannotWrite(error: unknown): boolean {
+export function isWriteError(error: unknown): boolean {
   const { code = '', errcode = 0 } = error as { code?: string; errcode?: number }
   return fileErrors.includes(code) || sqliteErrors.includes(errcode & 0xff) || sqliteIoErrors.includes(errcode)
 }

@@ -8,7 +8,7 @@ export const databaseFile = (dataDir: string) => join(dataDir, 'hotel.sqlite')
  * Creates the data folder and returns the path of the database. Passwords, PINs, files and mails are readable only for
  * the server's own system account: any other account on this machine could find a four-digit PIN within seconds.
  */
-export function openDataFolder(dataDir: string): string {
+export function createDataFolder(dataDir: string): string {
   mkdirSync(dataDir, { recursive: true })
   for (const folder of ['files', 'mail', 'outbox', 'reports']) {
     mkdirSync(join(dataDir, folder), { recursive: true })

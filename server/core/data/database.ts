@@ -1,6 +1,6 @@
-import { foldWords, sortedBy } from '../../../api/texts/words.ts'
+import { foldWords, titleSortKey } from '../../../api/texts/words.ts'
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
-import { cannotWrite } from './cannotWrite.ts'
+import { isWriteError } from './cannotWrite.ts'
 
 /**
  * Opens the database and runs the missing migrations. Each SQL text is prepared once and cached, so keep texts constant
@@ -24,14 +24,14 @@ export function openDatabase(file: string, steps: string[]) {
 }
 
 /** For worker threads, while the server has the file open. */
-export const openToRead = (file: string) => createConnection(new DatabaseSync(file, { readOnly: true, timeout: 5000 }))
+export const openReadOnly = (file: string) => createConnection(new DatabaseSync(file, { readOnly: true, timeout: 5000 }))
 
 function createConnection(sqlite: DatabaseSync) {
   // SQLite's own functions know only English letters.
   sqlite.function('folded', { deterministic: true }, text =>
     text === null ? null : foldWords(String(text)).join(' '),
   )
-  sqlite.function('sortedBy', { deterministic: true }, title => (title === null ? null : sortedBy(String(title))))
+  sqlite.function('sortedBy', { deterministic: true }, title => (title === null ? null : titleSortKey(String(title))))
   const statements = new Map<string, StatementSync>()
   function prepare(sql: string): StatementSync {
     let statement = statements.get(sql)
@@ -82,14 +82,14 @@ function createConnection(sqlite: DatabaseSync) {
      * For writes that aren't essential, such as those of read requests: if the disk is full, this returns false instead
      * of throwing.
      */
-    whenPossible(work: () => void): boolean {
+    tryToWrite(work: () => void): boolean {
       const isInTransaction = sqlite.isTransaction
       try {
         work()
         return true
       } catch (error) {
         // If the outer transaction went on after an error, it would store only a part of its changes.
-        if (isInTransaction || !cannotWrite(error)) throw error
+        if (isInTransaction || !isWriteError(error)) throw error
         return false
       }
     },
@@ -102,5 +102,5 @@ function createConnection(sqlite: DatabaseSync) {
 export type Database = ReturnType<typeof openDatabase>
 
 /** Drops null columns of a row: responses leave out unknown values. */
-export const known = <Row extends object>(row: Row) =>
+export const omitNulls = <Row extends object>(row: Row) =>
   Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as Row

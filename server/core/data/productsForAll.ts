@@ -1,5 +1,5 @@
 /** Migration for older quorls: enables products that new ones have from the start. */
-export const productsForAll = (products: string[]): string =>
+export const enableProductsSql = (products: string[]): string =>
   products
     .map(
       product => `UPDATE quorls SET products = json_insert(products, '$[#]', '${product}')

@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises'
 
 /** Resolves when the content of this file, or the file names in this folder, would survive a power cut. */
-export async function writeThrough(path: string) {
+export async function syncToDisk(path: string) {
   // Windows can't sync a file that is open for reading only, nor a folder.
   if (process.platform === 'win32') return
   const handle = await open(path)

@@ -5,10 +5,10 @@ import { findSession, xsrfToken, type Session } from '../accounts/sessions.ts'
 import type { Database } from '../data/database.ts'
 import { visibleQuorls } from './directory.ts'
 import { unixNow } from '../time/time.ts'
-import { Refusal } from '../refusal.ts'
+import { HttpError } from '../refusal.ts'
 
 /** A request, or the server acting on behalf of a user. */
-export type Asker = Pick<FastifyRequest, 'server' | 'session'>
+export type RequestContext = Pick<FastifyRequest, 'server' | 'session'>
 
 declare module 'fastify' {
   /** Access settings of a route, under `config`. By default a route needs a session. */
@@ -37,11 +37,11 @@ export function checkAccess(app: FastifyInstance) {
     const { isPublic, staysOpen, changes = !['GET', 'HEAD'].includes(request.method) } = request.routeOptions.config
     if (isPublic) return
     // There is no such route, so reject the request before its body is read.
-    if (request.is404) throw new Refusal(404, 'Not Found')
+    if (request.is404) throw new HttpError(404, 'Not Found')
     // The app detects an ended session by this text.
-    if (!request.session) throw new Refusal(400, 'no user')
+    if (!request.session) throw new HttpError(400, 'no user')
     if (changes && request.headers['x-xsrf-token'] !== xsrfToken(sessionID)) {
-      throw new Refusal(403, 'The XSRF token does not belong to this session')
+      throw new HttpError(403, 'The XSRF token does not belong to this session')
     }
     if (staysOpen) return
     requireCompletedSteps(app.db, request.session)
@@ -52,28 +52,28 @@ export function checkAccess(app: FastifyInstance) {
 }
 
 /** The request's session. Only for routes that need one. */
-export function sessionOf({ session }: Asker): Session {
-  if (!session) throw new Refusal(400, 'no user')
+export function sessionOf({ session }: RequestContext): Session {
+  if (!session) throw new HttpError(400, 'no user')
   return session
 }
 
 /** The required step that currently blocks all content for this user, if any. */
-export function stepInTheWay(db: Database, userID: number): RequiredStep | undefined {
+export function blockingStep(db: Database, userID: number): RequiredStep | undefined {
   const { info, skipEnd } = requiredStep(db, userID)
   return info === 'reconfirmPrivacy' && unixNow() < skipEnd ? undefined : info
 }
 
 function requireCompletedSteps(db: Database, { userID }: Session) {
-  const info = stepInTheWay(db, userID)
+  const info = blockingStep(db, userID)
   if (!info) return
   // The app chooses the screen to open by this reason.
   const reason = info === 'reconfirmPrivacy' ? info : 'importantSettings required'
-  throw new Refusal(401, 'We need something from you first', { reason })
+  throw new HttpError(401, 'We need something from you first', { reason })
 }
 
 /** `globalLock`: the user has no other quorl to switch to. */
 function rejectNetwork({ address }: Session, accessible: number[]): never {
-  throw new Refusal(403, 'IP not allowed', { currentIP: address, globalLock: !accessible.length })
+  throw new HttpError(403, 'IP not allowed', { currentIP: address, globalLock: !accessible.length })
 }
 
 /** The quorl that the app names in a header, else the user's home. Unchecked: use `quorlOf()` or `requireQuorl()`. */
@@ -83,11 +83,11 @@ export function namedQuorl(request: FastifyRequest): number {
 }
 
 /** Returns the ID if the user belongs to this quorl and may access it from this device and network, else throws. */
-export function requireQuorl(asker: Asker, quorlID: number | string): number {
+export function requireQuorl(asker: RequestContext, quorlID: number | string): number {
   const session = sessionOf(asker)
   const { open, elsewhere } = visibleQuorls(asker.server.db, session)
   if (elsewhere.includes(Number(quorlID))) rejectNetwork(session, open)
-  if (!open.includes(Number(quorlID))) throw new Refusal(403, 'You do not belong to this hotel')
+  if (!open.includes(Number(quorlID))) throw new HttpError(403, 'You do not belong to this hotel')
   return Number(quorlID)
 }
 

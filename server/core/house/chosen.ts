@@ -4,7 +4,7 @@ import type { Database } from '../data/database.ts'
 /**
  * Of the users and groups in a form, returns those that belong to this quorl. IDs from elsewhere would reveal names.
  */
-export function chosen(db: Database, quorlID: number, { user = [], group = [], all }: RecipientsJson = {}) {
+export function recipientsInQuorl(db: Database, quorlID: number, { user = [], group = [], all }: RecipientsJson = {}) {
   const idsInQuorl = (sql: string, IDs: Id[]) => {
     const members = db.all<{ ID: number }>(`${sql} AND quorlID = ?`, JSON.stringify(IDs.map(Number)), quorlID)
     const knownIDs = new Set(members.map(({ ID }) => ID))
@@ -18,8 +18,8 @@ export function chosen(db: Database, quorlID: number, { user = [], group = [], a
 }
 
 /** Inserts one copy of the row for each of these users and groups. */
-export function addChosen(db: Database, table: string, row: object, quorlID: number, named: RecipientsJson) {
-  const { user, group } = chosen(db, quorlID, named)
+export function insertForRecipients(db: Database, table: string, row: object, quorlID: number, named: RecipientsJson) {
+  const { user, group } = recipientsInQuorl(db, quorlID, named)
   for (const userID of user) db.insert(table, { ...row, userID })
   for (const groupID of group) db.insert(table, { ...row, groupID })
 }

@@ -52,7 +52,7 @@ export function visibleQuorls(db: Database, session: ClientContext & Pick<Sessio
 }
 
 /** Filters the quorls by device and network only, regardless of their members. */
-export const openDoors = (db: Database, client: ClientContext, quorlIDs: number[]): number[] =>
+export const accessibleQuorls = (db: Database, client: ClientContext, quorlIDs: number[]): number[] =>
   readQuorlAccess(db, client, 'SELECT value FROM json_each(?2)', JSON.stringify(quorlIDs))
     .filter(quorl => !isLocked(quorl, client) && isNetworkAllowed(quorl, client))
     .map(({ ID }) => ID)
@@ -64,24 +64,24 @@ export function directoryQuorls(db: Database, session: Session): VisibleQuorls {
 }
 
 /** Call this after every change of quorls, users, groups or memberships. */
-export function directoryChanged(app: FastifyInstance, quorlIDs: number[]) {
+export function invalidateDirectory(app: FastifyInstance, quorlIDs: number[]) {
   app.readyAnswers.clear()
-  nameStale(app.db, ['baseData'], quorlIDs)
+  invalidateClientCache(app.db, ['baseData'], quorlIDs)
 }
 
 /** Call this after every change of a user, their groups or their memberships. */
-export function personChanged(app: FastifyInstance, userID: number) {
+export function invalidateUser(app: FastifyInstance, userID: number) {
   app.db.run('UPDATE users SET lastChange = ? WHERE ID = ?', unixNow(), userID)
   const memberships = app.db.all<{ quorlID: number }>('SELECT quorlID FROM memberships WHERE userID = ?', userID)
-  directoryChanged(
+  invalidateDirectory(
     app,
     memberships.map(({ quorlID }) => quorlID),
   )
-  nameStaleFor(app.db, ['rights', 'calendar', 'figures'], userID)
+  invalidateClientCacheOf(app.db, ['rights', 'calendar', 'figures'], userID)
 }
 
 /** Tells the apps of all users in these quorls, with their next response, to drop the data cached under these names. */
-export function nameStale(db: Database, names: string[], quorlIDs: number[]) {
+export function invalidateClientCache(db: Database, names: string[], quorlIDs: number[]) {
   db.run(
     `INSERT OR IGNORE INTO staleNames (session, name)
      SELECT sessions.hash, names.value
@@ -93,7 +93,7 @@ export function nameStale(db: Database, names: string[], quorlIDs: number[]) {
 }
 
 /** Like `invalidateClientCache()`, for one user in all quorls. */
-export const nameStaleFor = (db: Database, names: string[], userID: number) =>
+export const invalidateClientCacheOf = (db: Database, names: string[], userID: number) =>
   db.run(
     `INSERT OR IGNORE INTO staleNames (session, name)
      SELECT hash, names.value FROM json_each(?) AS names, sessions WHERE userID = ?`,
@@ -101,7 +101,7 @@ export const nameStaleFor = (db: Database, names: string[], userID: number) =>
     userID,
   )
 
-export function tellStaleNames(app: FastifyInstance) {
+export function sendStaleNames(app: FastifyInstance) {
   app.addHook('onSend', async (request, reply) => {
     // The app reads this header only from successful responses.
     if (!request.session || reply.statusCode !== 200) return
@@ -110,7 +110,7 @@ export function tellStaleNames(app: FastifyInstance) {
     const { hash } = request.session
     // The app reloads immediately. With a full disk the names can't be deleted, and each response would make it reload
     // again.
-    const isDeleted = app.db.whenPossible(() => app.db.run('DELETE FROM staleNames WHERE session = ?', hash))
+    const isDeleted = app.db.tryToWrite(() => app.db.run('DELETE FROM staleNames WHERE session = ?', hash))
     if (isDeleted) reply.header('x-stavora-cache-update', stale.map(({ name }) => name).join(','))
   })
 }

@@ -1,7 +1,7 @@
 import type { Grants } from './usualRights.ts'
 
 /** Permissions of each department, in addition to those of every member. */
-export const duties = {
+export const departmentRights = {
   management: {
     analytics: ['read'],
     announcement: ['edit'],
@@ -72,6 +72,6 @@ export const duties = {
 } satisfies Record<string, Grants>
 
 /** Permissions of supervisors in housekeeping, in addition to those of their department. */
-export const floorDuties: Grants = { housekeeping: ['readOther', 'manage', 'report'] }
+export const supervisorRights: Grants = { housekeeping: ['readOther', 'manage', 'report'] }
 
-export type Duty = keyof typeof duties
+export type DepartmentKey = keyof typeof departmentRights

@@ -2,7 +2,7 @@ import type { Id } from '../../../api/common.ts'
 import type { Database } from '../data/database.ts'
 import type { Texts } from '../texts.ts'
 import { localTime } from '../time/localTime.ts'
-import { day as secondsOfDay } from '../time/time.ts'
+import { secondsPerDay as secondsOfDay } from '../time/time.ts'
 import { timezoneOfQuorl } from './people.ts'
 
 /** Formats IDs and times as text, for documents and mails. */

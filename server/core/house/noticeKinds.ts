@@ -1,12 +1,12 @@
-import { areaInfo, areas, type NoticeArea } from '../../../api/house/entryTypes.ts'
-import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import { areaInfo, areas, type NotificationArea } from '../../../api/house/entryTypes.ts'
+import { translateDefaultNames } from '../../../api/texts/givenNames.ts'
 import type { Database } from '../data/database.ts'
 import { textsFor } from '../texts.ts'
 import { rightsTable } from './rights.ts'
 import { toolsOf } from './tools.ts'
 
 /** Kinds of notifications. The names are texts of the section "header". */
-const names: Record<NoticeArea, string> = {
+const names: Record<NotificationArea, string> = {
   handover: 'Handovers',
   news: 'News',
   idea: 'Ideas',
@@ -22,10 +22,10 @@ const names: Record<NoticeArea, string> = {
 }
 
 /** Reading these requires a permission; all others are open to users who aren't locked out. */
-const areasWithPermission: NoticeArea[] = ['housekeeping', 'ppm', 'moment']
+const areasWithPermission: NotificationArea[] = ['housekeeping', 'ppm', 'moment']
 
 /** The kinds of notifications that this user can get in any quorl, as their home quorl calls them. */
-export function noticeKinds(db: Database, userID: number): { type: string; name: string }[] {
+export function notificationKinds(db: Database, userID: number): { type: string; name: string }[] {
   const memberships = db.all<{ quorlID: number; products: string; states: string }>(
     `SELECT quorlID, products, states FROM memberships JOIN quorls ON quorls.ID = quorlID
      WHERE userID = ? AND isActivated != '0'`,
@@ -41,7 +41,7 @@ export function noticeKinds(db: Database, userID: number): { type: string; name:
     userID,
     memberships.map(({ quorlID }) => quorlID),
   )
-  const membershipsWith = (area: NoticeArea, has: (place: { quorlID: number; products: string[] }) => boolean) =>
+  const membershipsWith = (area: NotificationArea, has: (place: { quorlID: number; products: string[] }) => boolean) =>
     memberships.filter(
       ({ quorlID, products, states }) =>
         !states.split(',').includes(areaInfo(area).lock ?? '') &&
@@ -51,11 +51,14 @@ export function noticeKinds(db: Database, userID: number): { type: string; name:
   const texts = textsFor(db, userID)
   // Quorls name their own task tools. Moments can be used without a module in the menu.
   const tools = membershipsWith('tool', () => true).flatMap(({ quorlID }) => toolsOf(db, quorlID))
-  return (Object.keys(names) as NoticeArea[]).flatMap(area => {
+  return (Object.keys(names) as NotificationArea[]).flatMap(area => {
     const { module = 'moments' } = areaInfo(area)
     const isKnown =
       area === 'tool' ? tools.length : membershipsWith(area, ({ products }) => products.includes(module)).length
-    const name = area === 'tool' ? [...new Set(tools.map(tool => inWordsOf(texts, tool.name)))].join(', ') : names[area]
+    const name =
+      area === 'tool'
+        ? [...new Set(tools.map(tool => translateDefaultNames(texts, tool.name)))].join(', ')
+        : names[area]
     return isKnown ? [{ type: areas[area].notices, name: wording[module] ?? name }] : []
   })
 }

@@ -1,7 +1,7 @@
 import type { UserDetails } from '../../../api/account/account.ts'
 import type { QuorlEntry } from '../../../api/house/directory.ts'
-import { known, type Database } from '../data/database.ts'
-import { isAdmin, isLetIn, isOfHouse } from './rights.ts'
+import { omitNulls, type Database } from '../data/database.ts'
+import { isAdmin, areaAccessSql, isInternalSql } from './rights.ts'
 
 /**
  * Columns for the directory. ?1 is a JSON list of the quorls that the reader sees: a portrait is shown only in those
@@ -62,8 +62,8 @@ export function readPerson(
   const row = db.get<DetailsRow>(
     `SELECT ${userColumns}, email, telefon, birthDate, startDate,
        coalesce(options ->> 'hideEmail', 0) AS hidesEmail,
-       (SELECT max(products LIKE '%"memberlist"%') ${sharedQuorlsSql(isLetIn('quorls.ID', "'noMembers'"))}) AS isListed,
-       EXISTS (SELECT 1 ${sharedQuorlsSql(isOfHouse('quorls.ID'))}) AS isColleague
+       (SELECT max(products LIKE '%"memberlist"%') ${sharedQuorlsSql(areaAccessSql('quorls.ID', "'noMembers'"))}) AS isListed,
+       EXISTS (SELECT 1 ${sharedQuorlsSql(isInternalSql('quorls.ID'))}) AS isColleague
      FROM users
      WHERE ID = ?2 AND EXISTS (
        SELECT 1 FROM memberships WHERE userID = users.ID AND quorlID IN (SELECT value FROM json_each(?1)))`,
@@ -80,7 +80,9 @@ export function readPerson(
     if (!isColleague) hidden.push(...colleagueFields)
     if (isListed === null) hidden.push(...workFields)
   }
-  return known(Object.fromEntries(Object.entries(person).filter(([field]) => !hidden.includes(field))) as UserDetails)
+  return omitNulls(
+    Object.fromEntries(Object.entries(person).filter(([field]) => !hidden.includes(field))) as UserDetails,
+  )
 }
 
 /** Time zone of the user's home quorl. */

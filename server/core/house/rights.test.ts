@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 import { adminsOf, hasRight, isAdmin } from './rights.ts'
-import { grant } from './usualRights.ts'
+import { grantAccess } from './usualRights.ts'
 
 test('permissions come from groups, administrators have all, and locks remove some', async () => {
   const { app, enter, get } = await openHotel()
   const { db } = app
   db.run(`UPDATE quorls SET tmTools = '[{"key": "found", "accessedType": "lostAndFound"}]' WHERE ID = 1`)
-  grant(db, 1, 3, { news: ['write'], lostAndFound: ['write'] })
+  grantAccess(db, 1, 3, { news: ['write'], lostAndFound: ['write'] })
   db.run("UPDATE memberships SET states = 'external,noTasks,noGlitch' WHERE userID = 4")
   db.run('INSERT INTO groupMembers (groupID, userID) VALUES (3, 4)')
 

@@ -1,8 +1,8 @@
 import { allAreas, type Lock, type RightsModule } from '../../../api/house/entryTypes.ts'
 import type { RightsTable } from '../../../api/rights.ts'
 import type { Database } from '../data/database.ts'
-import { requireQuorl, sessionOf, type Asker } from './access.ts'
-import { Refusal } from '../refusal.ts'
+import { requireQuorl, sessionOf, type RequestContext } from './access.ts'
+import { HttpError } from '../refusal.ts'
 
 const postActions = ['write', 'private', 'prepare'] as const
 const orderActions = [
@@ -60,8 +60,8 @@ export type Action = (typeof rightsByModule)[Module][number] | (typeof rightsOfT
  * States of a membership that lock users out of an area, with the modules that they lose. "noGlitch" locks all task
  * tools.
  */
-export const locks: Record<string, readonly string[]> = { noMarket: [] }
-for (const [, { lock, rights }] of allAreas) if (lock) locks[lock] = [...(locks[lock] ?? []), ...rights]
+export const modulesByLock: Record<string, readonly string[]> = { noMarket: [] }
+for (const [, { lock, rights }] of allAreas) if (lock) modulesByLock[lock] = [...(modulesByLock[lock] ?? []), ...rights]
 
 /** Modules that every internal user has, but no external one. */
 const internalOnly: readonly string[] = ['moment']
@@ -79,7 +79,7 @@ interface Membership {
  */
 export function rightsTable(db: Database, userID: number, quorlIDs: number[], actions?: Action[]): RightsTable {
   const memberships = db.all<Membership>(
-    `SELECT quorlID, states, tmTools, ${adminOf('memberships.quorlID')} AS isAdmin
+    `SELECT quorlID, states, tmTools, ${isAdminSql('memberships.quorlID')} AS isAdmin
      FROM memberships JOIN quorls ON quorls.ID = quorlID
      WHERE userID = ?1 AND quorlID IN (SELECT value FROM json_each(?2)) AND isActivated != '0'`,
     userID,
@@ -104,7 +104,7 @@ export function rightsTable(db: Database, userID: number, quorlIDs: number[], ac
   for (const membership of memberships) {
     const lockedModules = membership.states.split(',').flatMap(state => {
       if (state === 'noGlitch') return toolsOf(membership)
-      return state === 'external' ? internalOnly : (locks[state] ?? [])
+      return state === 'external' ? internalOnly : (modulesByLock[state] ?? [])
     })
     const modules = table[membership.quorlID]!
     for (const module of lockedModules) delete modules[module]
@@ -137,24 +137,24 @@ export const hasRight = (db: Database, userID: number, quorlID: number, module: 
  * Returns the quorl's ID, or throws if the user lacks this permission or can't access the quorl from this device and
  * network.
  */
-export function requireRight(asker: Asker, quorlID: number | string, module: string, action: Action) {
+export function requireRight(asker: RequestContext, quorlID: number | string, module: string, action: Action) {
   const allowedQuorlID = requireQuorl(asker, quorlID)
   if (!hasRight(asker.server.db, sessionOf(asker).userID, allowedQuorlID, module, action)) {
-    throw new Refusal(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You are not allowed to do this.')
   }
   return allowedQuorlID
 }
 
 /** SQL: whether user ?1 is active in a quorl, and not locked out of the area with this lock. */
-export const isLetIn = (quorl: string, lock: string) =>
+export const areaAccessSql = (quorl: string, lock: string) =>
   `EXISTS (SELECT 1 FROM memberships WHERE memberships.quorlID = ${quorl} AND userID = ?1 AND isActivated != '0'
      AND instr(',' || states || ',', ',' || ${lock} || ',') = 0)`
 
 /** Filters the quorls by whether the user has access to the area with this lock. */
-export const letInto = (db: Database, userID: number, quorlIDs: number[], lock: Lock): number[] =>
+export const quorlsWithArea = (db: Database, userID: number, quorlIDs: number[], lock: Lock): number[] =>
   db
     .all<{ ID: number }>(
-      `SELECT ID FROM quorls WHERE ID IN (SELECT value FROM json_each(?2)) AND ${isLetIn('quorls.ID', '?3')} ORDER BY ID`,
+      `SELECT ID FROM quorls WHERE ID IN (SELECT value FROM json_each(?2)) AND ${areaAccessSql('quorls.ID', '?3')} ORDER BY ID`,
       userID,
       JSON.stringify(quorlIDs),
       lock,
@@ -165,15 +165,15 @@ export const letInto = (db: Database, userID: number, quorlIDs: number[], lock: 
  * Returns the quorl's ID, or throws if the user is locked out of this area or can't access the quorl from this device
  * and network.
  */
-export function requireArea(asker: Asker, quorlID: number | string, lock: Lock) {
+export function requireArea(asker: RequestContext, quorlID: number | string, lock: Lock) {
   const allowedQuorlID = requireQuorl(asker, quorlID)
-  const isOpen = letInto(asker.server.db, sessionOf(asker).userID, [allowedQuorlID], lock).length > 0
-  if (!isOpen) throw new Refusal(403, 'Read accesss denied')
+  const isOpen = quorlsWithArea(asker.server.db, sessionOf(asker).userID, [allowedQuorlID], lock).length > 0
+  if (!isOpen) throw new HttpError(403, 'Read accesss denied')
   return allowedQuorlID
 }
 
 /** SQL: whether user ?1 is an internal user of a quorl. External users see only what they are involved in. */
-export const isOfHouse = (quorl: string) => isLetIn(quorl, "'external'")
+export const isInternalSql = (quorl: string) => areaAccessSql(quorl, "'external'")
 
 /** Former members stay in their groups, but are no longer administrators. */
 const administratorsSql = `
@@ -182,7 +182,7 @@ const administratorsSql = `
       AND isActivated != '0'`
 
 /** SQL: whether user ?1 is in the quorl's group of administrators. */
-export const adminOf = (quorl: string, group = 'Admin') =>
+export const isAdminSql = (quorl: string, group = 'Admin') =>
   `${quorl} IN (SELECT groups.quorlID ${administratorsSql} WHERE groupMembers.userID = ?1 AND groups.name = '${group}')`
 
 export const adminsOf = (db: Database, quorlID: number): number[] =>
@@ -195,7 +195,7 @@ export const adminsOf = (db: Database, quorlID: number): number[] =>
     .map(({ userID }) => userID)
 
 export const isAdmin = (db: Database, userID: number, quorlID: number): boolean =>
-  !!db.get(`SELECT 1 WHERE ${adminOf('?2')}`, userID, quorlID)
+  !!db.get(`SELECT 1 WHERE ${isAdminSql('?2')}`, userID, quorlID)
 
 export const isMainAdmin = (db: Database, userID: number, quorlID: number): boolean =>
-  !!db.get(`SELECT 1 WHERE ${adminOf('?2', 'MainAdmin')}`, userID, quorlID)
+  !!db.get(`SELECT 1 WHERE ${isAdminSql('?2', 'MainAdmin')}`, userID, quorlID)

@@ -1,7 +1,7 @@
 import type { CategoryTreeNode, TemplateKind, TreeByQuorl } from '../../../api/house/trees.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../data/database.ts'
-import { nameStale } from './directory.ts'
+import { invalidateClientCache } from './directory.ts'
 
 /** Trees that each quorl has once. Task tools add their own, named by their keys. */
 export type TreeName =
@@ -124,7 +124,7 @@ export function addNode(
 }
 
 /** Call this after every change of a tree. */
-export function treeChanged(app: FastifyInstance, tree: TreeName, quorlIDs: number[]) {
+export function invalidateTree(app: FastifyInstance, tree: TreeName, quorlIDs: number[]) {
   app.readyAnswers.clear()
-  nameStale(app.db, [tree.startsWith('template ') ? 'templateCategories' : tree], quorlIDs)
+  invalidateClientCache(app.db, [tree.startsWith('template ') ? 'templateCategories' : tree], quorlIDs)
 }

@@ -1,7 +1,7 @@
 import type { ReactionType } from '../../../api/house/reactions.ts'
 
 /** Default reactions of a new quorl, as a part of its options. */
-export const usualReactions: { momentsData: { reactionTypes: Record<string, ReactionType> } } = {
+export const defaultReactions: { momentsData: { reactionTypes: Record<string, ReactionType> } } = {
   momentsData: {
     reactionTypes: {
       1: { id: 1, type: 'like', name: 'Like' },

@@ -4,7 +4,7 @@ import type { Action, Module } from './rights.ts'
 export type Grants = { [module in Module]?: readonly Action[] } & Record<string, readonly Action[]>
 
 /** Grants permissions to a group, or to every member if `groupID` is null. */
-export function grant(db: Database, quorlID: number, groupID: number | null, grants: Grants) {
+export function grantAccess(db: Database, quorlID: number, groupID: number | null, grants: Grants) {
   for (const [module, actions] of Object.entries(grants)) {
     for (const action of actions) {
       db.run(
@@ -19,7 +19,7 @@ export function grant(db: Database, quorlID: number, groupID: number | null, gra
 }
 
 /** Default permissions of every member: report what they see, and manage their own entries. */
-export const ofEveryMember: Grants = {
+export const memberRights: Grants = {
   calendar: ['createSelf'],
   guest: ['createSelf', 'createOther'],
   handover: ['write', 'private'],

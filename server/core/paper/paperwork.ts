@@ -1,6 +1,6 @@
 import type { TableCell } from 'pdfmake/interfaces.js'
 import type { ListPage, PdfPage, PdfPart } from './pdf.ts'
-import type { Cell, SheetForm } from './spreadsheet.ts'
+import type { Cell, SheetSettings } from './spreadsheet.ts'
 
 // Runs in the worker threads that `renderInWorker` uses.
 
@@ -8,7 +8,7 @@ import type { Cell, SheetForm } from './spreadsheet.ts'
 export interface DocumentRenderers {
   makePdf: [settings: PdfPage, part: PdfPart]
   makeListPdf: [settings: ListPage, row: TableCell[]]
-  makeSheet: [settings: SheetForm, row: Cell[]]
+  makeSheet: [settings: SheetSettings, row: Cell[]]
 }
 
 type Renderer = (settings: never, parts: never[]) => Promise<Buffer>

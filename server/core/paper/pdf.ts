@@ -4,7 +4,7 @@ import pdfmake from 'pdfmake'
 import { splitByFont, fonts } from './fonts.ts'
 import { fontSizeOf } from './fontSize.ts'
 import { preparePdfContent } from './printable.ts'
-import { richContent, type PaperPicture } from './richContent.ts'
+import { richContent, type PdfImage } from './richContent.ts'
 
 pdfmake.setFonts(fonts)
 // Pictures are passed as data URLs: no text can make the server load a URL or a file.
@@ -52,7 +52,7 @@ export interface ListPage extends PdfPage {
 }
 
 /** Content of pdfmake, or HTML with its pictures by file name. */
-export type PdfPart = Content | { html: string; pictures?: Record<string, PaperPicture> }
+export type PdfPart = Content | { html: string; pictures?: Record<string, PdfImage> }
 
 const alignments = ['left', 'center', 'right'] as const
 

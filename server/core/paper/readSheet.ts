@@ -23,7 +23,7 @@ export interface ReadTable {
   /** Day 0 of the file's dates, in days since 1970. */
   firstDay: number
   /** Not in Unicode, so the charset was guessed from the languages. */
-  isOlder?: true
+  isLegacyCharset?: true
 }
 
 export interface Limits {
@@ -89,7 +89,7 @@ function readText(file: Buffer, languages: string[] = []): ReadTable {
   const unicode = decodeUnicode(file)
   const text = unicode ?? new TextDecoder(legacyCharset(...languages)).decode(file)
   if (text.includes('\0')) throw new Error('This is no text')
-  return { rows: readCsv(text), firstDay: defaultFirstDay, ...(unicode === undefined && { isOlder: true }) }
+  return { rows: readCsv(text), firstDay: defaultFirstDay, ...(unicode === undefined && { isLegacyCharset: true }) }
 }
 
 /** The most frequent separator in the first line that has one: there may be a title above. Quoted text is ignored. */

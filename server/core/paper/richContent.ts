@@ -15,20 +15,21 @@ const textStyles: Record<string, object> = {
 const blocks = new Set('p div h1 h2 h3 h4 h5 h6 ul ol li blockquote pre'.split(' '))
 
 /** A data URL, and the picture's natural width in points. */
-export interface PaperPicture {
+export interface PdfImage {
   image: string
   width: number
 }
 
 /** Scales a picture down to the available width, but never up. */
-export const fitted = ({ image, width }: PaperPicture, room: number) => ({
+export const fitToWidth = ({ image, width }: PdfImage, room: number) => ({
   image,
   fit: [Math.min(room, width), 300] satisfies [number, number],
 })
 
 type Runs = { text: string }[]
-type Cell = (Runs | PaperPicture)[]
-type Block = { text: Runs; margin: number[] } | { rows: Cell[][] } | (ReturnType<typeof fitted> & { margin: number[] })
+type Cell = (Runs | PdfImage)[]
+type Block =
+  { text: Runs; margin: number[] } | { rows: Cell[][] } | (ReturnType<typeof fitToWidth> & { margin: number[] })
 
 const pageWidth = 510
 const hasText = (runs: Runs) => runs.some(({ text }) => text.trim())
@@ -44,7 +45,8 @@ function lastText(cell: Cell): Runs {
 function toPdfTable(rows: Cell[][]): Content[] {
   const filled = rows.filter(row => row.some(cell => cell.some(isFilled)))
   const width = Math.max(0, ...filled.map(row => row.length))
-  const toContent = (part: Cell[number]) => (Array.isArray(part) ? { text: part } : fitted(part, pageWidth / width - 6))
+  const toContent = (part: Cell[number]) =>
+    Array.isArray(part) ? { text: part } : fitToWidth(part, pageWidth / width - 6)
   const body = filled.map(row =>
     Array.from({ length: width }, (_, at): TableCell => ({ stack: (row[at] ?? []).filter(isFilled).map(toContent) })),
   )
@@ -54,7 +56,7 @@ function toPdfTable(rows: Cell[][]): Content[] {
 /**
  * Converts HTML to paragraphs and tables. `pictures` are by file name; other pictures and empty elements are left out.
  */
-export function richContent(html: string, pictures: Record<string, PaperPicture> = {}): Content[] {
+export function richContent(html: string, pictures: Record<string, PdfImage> = {}): Content[] {
   const content: Block[] = []
   const openTags: string[] = []
   /** The next number of each open list; undefined for bullet lists. */
@@ -81,12 +83,12 @@ export function richContent(html: string, pictures: Record<string, PaperPicture>
     startBlock()
     return currentText()
   }
-  function addPicture(picture: PaperPicture) {
+  function addPicture(picture: PdfImage) {
     pendingMarker = undefined
     if (rows) return void cell()?.push(picture)
     const left = lists.length * 12
     content.push(
-      { ...fitted(picture, pageWidth - left), margin: [left, 2, 0, 8] },
+      { ...fitToWidth(picture, pageWidth - left), margin: [left, 2, 0, 8] },
       { text: [], margin: [left, 0, 0, 4] },
     )
   }

@@ -1,10 +1,10 @@
-import { writeDay, type Day } from '../../../api/time/days.ts'
+import { formatDay, type Day } from '../../../api/time/days.ts'
 import writeExcelFile from 'write-excel-file/node'
 
 /** A `Date` is a local time: its UTC fields are what the reader sees. */
 export type Cell = string | number | Date | { day: Day | null } | null
 
-export interface SheetForm {
+export interface SheetSettings {
   format: 'csv' | 'xlsx'
   /** The reader's locale, for numbers. */
   locale: string
@@ -23,13 +23,13 @@ const escapeFormula = (text: string) => (/^[=+\-@＝＋－＠\t\r\n]/.test(text)
 const removeControlCharacters = (text: string) => text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '')
 
 /** Where numbers have a decimal comma, spreadsheet programs expect semicolons between fields. */
-function toCsv({ columns, locale, remark }: SheetForm, rows: Cell[][]): string {
+function toCsv({ columns, locale, remark }: SheetSettings, rows: Cell[][]): string {
   const number = new Intl.NumberFormat(locale, { useGrouping: false })
   const separator = number.format(0.5).includes(',') ? ';' : ','
   function field(cell: Cell): string {
     if (cell === null) return ''
     if (typeof cell === 'number') return number.format(cell)
-    if (typeof cell === 'object' && 'day' in cell) return cell.day === null ? '' : `"${writeDay(cell.day)}"`
+    if (typeof cell === 'object' && 'day' in cell) return cell.day === null ? '' : `"${formatDay(cell.day)}"`
     // Every spreadsheet program reads "2026-12-24 18:00" as a time, in any locale.
     const text =
       cell instanceof Date
@@ -43,13 +43,13 @@ function toCsv({ columns, locale, remark }: SheetForm, rows: Cell[][]): string {
 
 const maxCellLength = 32_000
 
-async function toXlsx({ columns, remark }: SheetForm, rows: Cell[][]): Promise<Buffer> {
+async function toXlsx({ columns, remark }: SheetSettings, rows: Cell[][]): Promise<Buffer> {
   const cellOf = (cell: Cell) => {
     if (cell === null) return null
     if (cell instanceof Date) return { type: Date, value: cell, format: 'yyyy-mm-dd hh:mm' }
     if (typeof cell === 'number') return { type: Number, value: cell }
     if (typeof cell === 'object') {
-      return cell.day === null ? null : { type: Date, value: new Date(writeDay(cell.day)), format: 'yyyy-mm-dd' }
+      return cell.day === null ? null : { type: Date, value: new Date(formatDay(cell.day)), format: 'yyyy-mm-dd' }
     }
     return { type: String, value: removeControlCharacters(cell).slice(0, maxCellLength), wrap: true }
   }
@@ -62,7 +62,7 @@ async function toXlsx({ columns, remark }: SheetForm, rows: Cell[][]): Promise<B
   return Buffer.from(sheet)
 }
 
-export async function makeSheet(form: SheetForm, rows: Cell[][]): Promise<Buffer> {
+export async function makeSheet(form: SheetSettings, rows: Cell[][]): Promise<Buffer> {
   if (form.format === 'csv') {
     const csv = toCsv(form, rows)
     // Without the byte order mark, spreadsheet programs misread umlauts.

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 
 /** The URL that the server listens on. */
-export function ownAddress(app: FastifyInstance): string {
+export function listeningUrl(app: FastifyInstance): string {
   const listening = app.server.address()
   const port = listening && typeof listening === 'object' ? listening.port : app.settings.port
   const everywhere = ['0.0.0.0', '::'].includes(app.settings.host)
@@ -10,7 +10,7 @@ export function ownAddress(app: FastifyInstance): string {
 }
 
 /** Base URL of links in mails. Never use the request's host header: the client controls it. */
-export const publicAddress = (app: FastifyInstance) => app.settings.publicUrl ?? ownAddress(app)
+export const publicBaseUrl = (app: FastifyInstance) => app.settings.publicUrl ?? listeningUrl(app)
 
 /** Host and path in the URLs of the hotel's own tags, if they are configured. */
 export const tagHostOf = ({ settings: { publicUrl, tagHost } }: FastifyInstance) =>

@@ -2,8 +2,8 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { createHash } from 'node:crypto'
 import { types } from 'node:util'
 import type { Answer } from '../../../api/common.ts'
-import { day, unixNow } from '../time/time.ts'
-import { Refusal } from '../refusal.ts'
+import { secondsPerDay, unixNow } from '../time/time.ts'
+import { HttpError } from '../refusal.ts'
 
 /** Responses to requests with an idempotency key, for retries after a response got lost. */
 export const answeredRequestsTable = `
@@ -18,14 +18,14 @@ export const answeredRequestsTable = `
   CREATE INDEX answeredRequestsByTime ON answeredRequests (time);
 `
 
-const keepSeconds = 30 * day
+const keepSeconds = 30 * secondsPerDay
 const maxKeyLength = 100
 
 /** The idempotency key of the request. Without one, each request is carried out. */
-export function requestKeyOf({ headers }: FastifyRequest): string | undefined {
+export function idempotencyKeyOf({ headers }: FastifyRequest): string | undefined {
   const key = headers['x-request-key']
   if (key !== undefined && (typeof key !== 'string' || !key || key.length > maxKeyLength)) {
-    throw new Refusal(400, 'validationFailure')
+    throw new HttpError(400, 'validationFailure')
   }
   return key
 }
@@ -43,7 +43,7 @@ const pathOf = ({ url }: FastifyRequest) => url.split('?')[0] ?? ''
 
 /** The stored response, if this request is a retry. */
 function storedResponse<A extends Answer>(request: FastifyRequest): A | undefined {
-  const key = requestKeyOf(request)
+  const key = idempotencyKeyOf(request)
   if (!key || !request.session) return undefined
   const stored = request.server.db.get<{ answer: string }>(
     'SELECT answer FROM answeredRequests WHERE userID = ? AND path = ? AND requestKey = ?',
@@ -58,8 +58,8 @@ function storedResponse<A extends Answer>(request: FastifyRequest): A | undefine
  * Runs a function only once for each idempotency key. The response is stored in the same transaction as the changes.
  * Errors aren't stored, so a retry can succeed; nor are responses to requests that changed nothing.
  */
-export function answerOnce<A extends Answer>(request: FastifyRequest, run: () => A): A {
-  const key = requestKeyOf(request)
+export function runIdempotent<A extends Answer>(request: FastifyRequest, run: () => A): A {
+  const key = idempotencyKeyOf(request)
   if (!key || !request.session) return run()
   const { db } = request.server
   const changes = () => db.get<{ count: number }>('SELECT total_changes() AS count')!.count
@@ -94,7 +94,7 @@ const inProgress = new Map<string, Promise<Answer>>()
 
 /** Like `runIdempotent()`, for async routes: a retry can arrive while the first request is still in progress. */
 async function runAsyncIdempotent(request: FastifyRequest, run: () => Promise<Answer>): Promise<Answer> {
-  const key = requestKeyOf(request)
+  const key = idempotencyKeyOf(request)
   if (!key || !request.session) return run()
   const name = [request.session.userID, pathOf(request), inputHash(key, request)].join(' ')
   const stored = storedResponse(request) ?? inProgress.get(name)
@@ -115,13 +115,13 @@ async function runAsyncIdempotent(request: FastifyRequest, run: () => Promise<An
  * Makes all routes idempotent. If an async route must not write twice even when the server is killed right after
  * writing, it calls `runIdempotent()` for the writing part itself.
  */
-export function answerRepetitions(app: FastifyInstance) {
+export function makeRoutesIdempotent(app: FastifyInstance) {
   app.addHook('onRoute', route => {
     const { handler } = route
     const mayChange = route.method === 'POST' || route.config?.changes
     if (!mayChange || route.config?.isPublic) return
     const isAsync = types.isAsyncFunction(handler)
-    const runOnce = isAsync ? runAsyncIdempotent : answerOnce
+    const runOnce = isAsync ? runAsyncIdempotent : runIdempotent
     route.handler = function (request, reply) {
       return runOnce(request, () => {
         const answer = handler.call(this, request, reply) as Answer & Promise<Answer>

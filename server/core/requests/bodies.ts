@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { Refusal } from '../refusal.ts'
+import { HttpError } from '../refusal.ts'
 import { waitForTurn } from './takeTurns.ts'
 
 /**
@@ -46,11 +46,11 @@ export function checkBodies(app: FastifyInstance) {
   app.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, json, done) => {
     void waitForTurn(request).then(() => {
       const problem = findProblem(json)
-      if (problem) done(new Refusal(400, problem))
+      if (problem) done(new HttpError(400, problem))
       else parse(request, json, done)
     })
   })
   app.addHook('preValidation', async ({ body }) => {
-    if (hasForbiddenName(body)) throw new Refusal(400, forbiddenNameText)
+    if (hasForbiddenName(body)) throw new HttpError(400, forbiddenNameText)
   })
 }

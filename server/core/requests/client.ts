@@ -2,7 +2,7 @@ import serveFiles from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { publicAddress } from './address.ts'
+import { publicBaseUrl } from './address.ts'
 import { html, sendPage } from './pages.ts'
 import { isPicture, pictureAge } from '../pictures.ts'
 import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
@@ -46,7 +46,7 @@ export function client(app: FastifyInstance) {
   app.get<{ Params: Code }>('/tag/:code', publicRoute, (request, reply) => reply.redirect(`/${tagPage(request)}`))
   if (tagHost) {
     app.get<{ Params: Code }>('/:code', { ...publicRoute, constraints: { host: tagHost } }, (request, reply) =>
-      reply.redirect(publicAddress(app) + tagPage(request)),
+      reply.redirect(publicBaseUrl(app) + tagPage(request)),
     )
   }
   // Links in notifications.

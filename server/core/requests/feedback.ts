@@ -1,20 +1,20 @@
 import type { FastifyRequest } from 'fastify'
 import { hashOf } from '../accounts/secrets.ts'
-import { day, unixNow } from '../time/time.ts'
+import { secondsPerDay, unixNow } from '../time/time.ts'
 
-export const reportSources = `
+export const addReportSource = `
   -- A user ID, or a short hash of the IP address that thousands of others share.
   ALTER TABLE reports ADD COLUMN source TEXT NOT NULL DEFAULT '';
   CREATE INDEX reportsBySource ON reports (kind, source);
 `
 
 /** Renamed, since exported files are called reports now. */
-export const feedbackTable = `
+export const renameReportsToFeedback = `
   ALTER TABLE reports RENAME TO feedback;
 `
 
 /** For counting by sender without reading the long records. */
-export const feedbackBySource = `
+export const indexFeedbackBySource = `
   DROP INDEX reportsBySource;
   CREATE INDEX feedbackBySource ON feedback (kind, source, createTime);
 `
@@ -28,7 +28,7 @@ const maxLoggedPerSender = 20
  * limited. When the limit is reached, the sender with the most entries loses the oldest one: a flood doesn't displace
  * the entries of others.
  */
-export function keepFeedback(
+export function storeFeedback(
   { server: { db }, session, ip, log }: FastifyRequest,
   kind: 'error' | 'feedback',
   record: object,
@@ -53,7 +53,7 @@ export function keepFeedback(
     kind,
     source,
     maxLoggedPerSender,
-    unixNow() - day,
+    unixNow() - secondsPerDay,
   )!
   if (own <= maxLoggedPerSender && all < maxStoredPerKind)
     log.warn({ userID, record }, kind === 'error' ? 'An error in the app' : 'Feedback')

@@ -19,7 +19,7 @@ function closeConnection(socket: Socket) {
 }
 
 /** Limits pipelining: each request costs something on arrival, and its response waits for all those before it. */
-export function fewAhead(app: FastifyInstance) {
+export function limitPipelining(app: FastifyInstance) {
   const pending = new WeakMap<Socket, number>()
   app.addHook('onRequest', ({ raw: { socket } }, reply, done) => {
     const count = pending.get(socket) ?? 0

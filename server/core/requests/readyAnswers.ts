@@ -1,7 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
-import { minute, unixNow } from '../time/time.ts'
+import { secondsPerMinute, unixNow } from '../time/time.ts'
 
 const compress = {
   br: (text: string) =>
@@ -21,7 +21,7 @@ const inAscii = (json: string) =>
  * Cache for long responses that many users request. Each is built and compressed once, and stored until something
  * changes.
  */
-export function createReadyAnswers({ limit = 300, maxAgeSeconds = 10 * minute } = {}) {
+export function createResponseCache({ limit = 300, maxAgeSeconds = 10 * secondsPerMinute } = {}) {
   const answers = new Map<string, { body: Promise<Buffer>; time: number }>()
   return {
     clear: () => answers.clear(),
@@ -47,4 +47,4 @@ export function createReadyAnswers({ limit = 300, maxAgeSeconds = 10 * minute } 
   }
 }
 
-export type ReadyAnswers = ReturnType<typeof createReadyAnswers>
+export type ResponseCache = ReturnType<typeof createResponseCache>

@@ -1,24 +1,24 @@
 /** Schema of a string. The functions and constants in this file build the JSON schemas of requests. */
-export const text = (maxLength: number, minLength = 0) => ({ type: 'string', minLength, maxLength })
+export const stringSchema = (maxLength: number, minLength = 0) => ({ type: 'string', minLength, maxLength })
 
-export const textOrNull = (maxLength: number) => ({ type: 'string', maxLength, nullable: true })
+export const nullableStringSchema = (maxLength: number) => ({ type: 'string', maxLength, nullable: true })
 
 /** IDs are sent as numbers or strings, with no more digits than a number can hold. */
-export const id = {
+export const idSchema = {
   anyOf: [
     { type: 'integer', minimum: 0, maximum: 999_999_999_999_999 },
     { type: 'string', pattern: '^[0-9]{1,15}$' },
   ],
 }
-export const idOrNull = { anyOf: [...id.anyOf, { type: 'null' }] }
+export const idOrNull = { anyOf: [...idSchema.anyOf, { type: 'null' }] }
 /** Forms send an empty string if nothing was selected. */
-export const idOrNothing = { anyOf: [...id.anyOf, { enum: [null, ''] }] }
+export const optionalIdSchema = { anyOf: [...idSchema.anyOf, { enum: [null, ''] }] }
 
 /** A scalar value, such as a flag, which apps send in many ways. */
-export const single = { anyOf: [text(1000), ...['boolean', 'number', 'null'].map(type => ({ type }))] }
+export const scalarSchema = { anyOf: [stringSchema(1000), ...['boolean', 'number', 'null'].map(type => ({ type }))] }
 
 /** Unix seconds, up to the end of the year 9999. */
-export const time = { type: 'number', minimum: 0, maximum: 253_402_300_799 }
+export const timeSchema = { type: 'number', minimum: 0, maximum: 253_402_300_799 }
 
 /** A field that apps still send, but the server ignores. */
 export const unused = {}
@@ -47,11 +47,11 @@ declare module 'fastify' {
  * Schema of an object with these required and optional fields. Other fields are accepted, since newer apps may send
  * them. With the type of the body, `objectSchema<Body>`, the compiler reports a field that is missing here.
  */
-export function record(requiredFields: Fields, optionalFields?: Fields): ObjectSchema
-export function record<Body extends object>(
+export function objectSchema(requiredFields: Fields, optionalFields?: Fields): ObjectSchema
+export function objectSchema<Body extends object>(
   requiredFields: Record<Exclude<keyof Body, Optional<Body>>, object>,
   ...optionalFields: Optional<Body> extends never ? [] : [Record<Optional<Body>, object>]
 ): ObjectSchema<Body>
-export function record(requiredFields: Fields, optionalFields: Fields = {}): ObjectSchema {
+export function objectSchema(requiredFields: Fields, optionalFields: Fields = {}): ObjectSchema {
   return { type: 'object', required: Object.keys(requiredFields), properties: { ...requiredFields, ...optionalFields } }
 }

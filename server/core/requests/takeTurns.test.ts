@@ -4,9 +4,9 @@ import { IncomingMessage, ServerResponse } from 'node:http'
 import { connect, Socket } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
-import { nextTurn } from '../aside/nextTurn.ts'
-import { ownAddress } from './address.ts'
-import { fewAnswers } from './takeTurns.ts'
+import { yieldToEventLoop } from '../aside/nextTurn.ts'
+import { listeningUrl } from './address.ts'
+import { createResponseLimit } from './takeTurns.ts'
 
 test('many requests of one user do not delay the others', async () => {
   const { enter, get } = await openHotel()
@@ -22,7 +22,7 @@ test('many requests of one user do not delay the others', async () => {
 
 /** Sends a text on a connection of its own, and doesn't read the response. */
 async function write(app: FastifyInstance, text: string) {
-  const socket = connect(Number(new URL(ownAddress(app)).port), '127.0.0.1').pause()
+  const socket = connect(Number(new URL(listeningUrl(app)).port), '127.0.0.1').pause()
   onTestFinished(() => void socket.destroy())
   await new Promise(sent => socket.write(text, sent))
   return socket
@@ -45,7 +45,7 @@ test("stalled uploads do not block the user's other requests", async () => {
 test('a response that was aborted while it was queued frees its slot', { timeout: 5000 }, async () => {
   const raw = new ServerResponse(new IncomingMessage(new Socket()))
   await once(raw.destroy(), 'close')
-  const turn = fewAnswers(1)
+  const turn = createResponseLimit(1)
   for (let count = 0; count < 2; count++) await turn({ raw } as FastifyReply, 1)
 })
 
@@ -69,7 +69,7 @@ test('only one chunk of all long work runs in each round of the event loop', asy
   const rounds: number[] = []
   const work = async () => {
     for (let chunk = 0; chunk < 3; chunk++) {
-      await nextTurn()
+      await yieldToEventLoop()
       rounds.push(round)
     }
   }

@@ -1,13 +1,13 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
-import { inTurns, currentRequest } from '../aside/turns.ts'
+import { createFairQueue, currentRequest } from '../aside/turns.ts'
 
 /**
  * Limits the responses in progress per user, since responses that nobody reads would fill the memory. Each one counts
  * until it is sent or its connection is closed.
  */
-export function fewAnswers(maxPerUser: number) {
-  const responses = inTurns(Infinity, maxPerUser)
+export function createResponseLimit(maxPerUser: number) {
+  const responses = createFairQueue(Infinity, maxPerUser)
   return (reply: FastifyReply, userID: number) =>
     new Promise<void>(start => {
       const { raw } = reply
@@ -22,7 +22,7 @@ const maxResponses = 6
 /** In milliseconds. A phone that loses its network doesn't close its connections, which would keep their slots. */
 const maxSilenceMs = 20_000
 
-const requestQueue = inTurns(Infinity, 1)
+const requestQueue = createFairQueue(Infinity, 1)
 
 /**
  * Starts one request per user or IP address at a time, and lets the event loop run in between. So a burst delays only
@@ -31,10 +31,10 @@ const requestQueue = inTurns(Infinity, 1)
 export const waitForTurn = ({ session, ip }: FastifyRequest) =>
   new Promise<void>(start => void requestQueue(() => (start(), setImmediate()), session?.userID ?? ip))
 
-export function takeTurns(app: FastifyInstance) {
-  const takeSlot = fewAnswers(maxResponses)
+export function limitRequests(app: FastifyInstance) {
+  const takeSlot = createResponseLimit(maxResponses)
   // Uploads take minutes on a slow connection, and the user goes on working meanwhile. So they have their own slots.
-  const takeUploadSlot = fewAnswers(maxResponses)
+  const takeUploadSlot = createResponseLimit(maxResponses)
 
   app.addHook('onRequest', async ({ session, headers }, reply) => {
     const isUpload = headers['content-type']?.startsWith('multipart/')

@@ -1,8 +1,8 @@
 import type { FastifyRequest } from 'fastify'
-import { minute, unixNow } from '../time/time.ts'
+import { secondsPerMinute, unixNow } from '../time/time.ts'
 
 /** In seconds. If the device's time differs by more, that isn't transmission time: its clock is wrong. */
-const maxTransmissionSeconds = minute
+const maxTransmissionSeconds = secondsPerMinute
 
 /**
  * When the user did what this request sends, in unix seconds. It may have been queued offline. `createTime` is the time
@@ -22,4 +22,4 @@ export function tapTime({
 }
 
 /** Whether the action was queued offline. If so, the user didn't know what others have done since. */
-export const hasWaited = (tapped: number) => unixNow() - tapped >= minute
+export const wasQueuedOffline = (tapped: number) => unixNow() - tapped >= secondsPerMinute

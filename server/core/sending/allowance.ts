@@ -1,6 +1,6 @@
 import type { Database } from '../data/database.ts'
-import { Refusal } from '../refusal.ts'
-import { day, unixNow } from '../time/time.ts'
+import { HttpError } from '../refusal.ts'
+import { secondsPerDay, unixNow } from '../time/time.ts'
 
 export const mailsTable = `
   -- Number of mails that each user has sent from the app in the last day.
@@ -11,7 +11,7 @@ export const mailsTable = `
   ) STRICT;
 `
 
-export const mailsOfReports = `
+export const addIsReportToMails = `
   ALTER TABLE mailsOfPeople ADD COLUMN isReport INTEGER NOT NULL DEFAULT 0;
 `
 
@@ -22,17 +22,17 @@ const maxPerDay = { byHand: 100, ofReports: 3000 }
  * Counts the mails that a user sends, and throws if there are too many within 24 hours. They are sent in the hotel's
  * name, and a flood would get the hotel onto spam lists.
  */
-export function countMails(db: Database, userID: number, count: number, kind: keyof typeof maxPerDay = 'byHand') {
+export function enforceMailLimit(db: Database, userID: number, count: number, kind: keyof typeof maxPerDay = 'byHand') {
   const isReport = Number(kind === 'ofReports')
   db.transaction(() => {
-    db.run('DELETE FROM mailsOfPeople WHERE time < ?', unixNow() - day)
+    db.run('DELETE FROM mailsOfPeople WHERE time < ?', unixNow() - secondsPerDay)
     const { sent } = db.get<{ sent: number }>(
       'SELECT coalesce(sum(count), 0) AS sent FROM mailsOfPeople WHERE userID = ? AND isReport = ?',
       userID,
       isReport,
     )!
     if (sent + count > maxPerDay[kind]) {
-      throw new Refusal(429, 'You have sent as many e-mails as one person may in a day')
+      throw new HttpError(429, 'You have sent as many e-mails as one person may in a day')
     }
     db.insert('mailsOfPeople', { userID, time: unixNow(), count, isReport })
   })

@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { everyMinute } from '../time/everyMinute.ts'
-import { day, unixNow } from '../time/time.ts'
+import { secondsPerDay, unixNow } from '../time/time.ts'
 
 export interface Mail {
   to: string
@@ -31,7 +31,7 @@ export type SendMail = (mail: Mail, key?: string) => Promise<unknown>
 const encoded = (text: string) => Buffer.from(text).toString('base64')
 
 /** Writes the mail to a file that any mail program opens, and returns its path. */
-export async function fileMail({ settings }: FastifyInstance, mail: Mail, key?: string): Promise<string> {
+export async function writeMailFile({ settings }: FastifyInstance, mail: Mail, key?: string): Promise<string> {
   const id = key ?? randomUUID()
   const isPlain = !mail.html && !mail.attachments?.length
   const content = isPlain ? plainMail(settings.mailFrom, id, mail) : await composedMail(settings.mailFrom, mail)
@@ -42,18 +42,18 @@ export async function fileMail({ settings }: FastifyInstance, mail: Mail, key?: 
 }
 
 /** Deletes stored mails after a year. */
-export function clearMails(app: FastifyInstance) {
+export function deleteOldMails(app: FastifyInstance) {
   const folder = join(app.settings.dataDir, 'mail')
   let nextRun = 0
   async function clear() {
     for (const name of await readdir(folder)) {
       const { mtimeMs } = await stat(join(folder, name))
-      if (mtimeMs / 1000 < unixNow() - 365 * day) await rm(join(folder, name), { force: true })
+      if (mtimeMs / 1000 < unixNow() - 365 * secondsPerDay) await rm(join(folder, name), { force: true })
     }
   }
   everyMinute(app, 'Clearing old mails', () => {
     if (unixNow() < nextRun) return
-    nextRun = unixNow() + day
+    nextRun = unixNow() + secondsPerDay
     clear().catch(err => app.log.error({ err }, 'Deleting old mails failed'))
   })
 }

@@ -5,10 +5,10 @@ import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Database } from '../data/database.ts'
-import { writeThrough } from '../data/writeThrough.ts'
+import { syncToDisk } from '../data/writeThrough.ts'
 import { everyMinute } from '../time/everyMinute.ts'
-import { day, minute, unixNow } from '../time/time.ts'
-import { fileMail, type Mail, type SendMail } from './mail.ts'
+import { secondsPerDay, secondsPerMinute, unixNow } from '../time/time.ts'
+import { writeMailFile, type Mail, type SendMail } from './mail.ts'
 
 interface QueuedMail extends Mail {
   /** The same for each attempt, so that the recipient's mail program recognises a duplicate. */
@@ -17,7 +17,7 @@ interface QueuedMail extends Mail {
 }
 
 /** How long a rejected mail is retried, in seconds. */
-const maxRetrySeconds = 3 * day
+const maxRetrySeconds = 3 * secondsPerDay
 
 const isRefused = ({ code = '' }: NodemailerError) => ['EENVELOPE', 'EMESSAGE'].includes(code)
 
@@ -30,20 +30,20 @@ const pathsOf = ({ settings }: FastifyInstance, key: string) => ({
 })
 
 /** Finds a mail that the mail server hasn't accepted: it is either waiting for a retry, or was rejected for good. */
-export function missedMail(app: FastifyInstance, key: string): 'waiting' | 'refused' | undefined {
+export function undeliveredMail(app: FastifyInstance, key: string): 'waiting' | 'refused' | undefined {
   if (!app.settings.smtpUrl) return undefined
   const { waiting, refused } = pathsOf(app, key)
   return existsSync(waiting) ? 'waiting' : existsSync(refused) ? 'refused' : undefined
 }
 
 /** Deletes a mail that hasn't been sent, since it is no longer needed. */
-export function takeBackMail(app: FastifyInstance, key: string) {
+export function cancelMail(app: FastifyInstance, key: string) {
   for (const path of Object.values(pathsOf(app, key))) rmSync(path, { force: true })
 }
 
 /** Servers, by their database, that couldn't reach their mail server at the last attempt. */
 const unreachableServers = new WeakSet<Database>()
-export const isCutOff = (db: Database) => unreachableServers.has(db)
+export const isMailServerUnreachable = (db: Database) => unreachableServers.has(db)
 
 /** Stores mails in a folder until the mail server has accepted them, so that they survive a restart. */
 export function createOutbox(app: FastifyInstance, url: string): SendMail {
@@ -73,11 +73,11 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
       if (!isRefused(err as NodemailerError)) await transport.verify()
       const age = unixNow() - createTime
       // Wait as long as the mail is old.
-      nextAttempts.set(name, unixNow() + Math.max(minute, age))
+      nextAttempts.set(name, unixNow() + Math.max(secondsPerMinute, age))
       app.log.error({ err }, 'The mail server did not accept a mail')
       if (age < maxRetrySeconds && !isPermanent(err as NodemailerError)) return
       app.log.error(
-        `This mail is not retried any more. It is stored in ${await fileMail(app, mail, name.replace(/\.json$/, ''))}`,
+        `This mail is not retried any more. It is stored in ${await writeMailFile(app, mail, name.replace(/\.json$/, ''))}`,
       )
     }
     nextAttempts.delete(name)
@@ -123,7 +123,7 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
     const part = join(folder, `${name}.part`)
     await writeFile(part, JSON.stringify(waiting), { flush: true })
     await rename(part, join(folder, name))
-    await writeThrough(folder)
+    await syncToDisk(folder)
     startSending()
   }
 }

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { get } from 'node:http'
 import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
-import { fetchOutside, statusOf } from './outside.ts'
+import { fetchPublicUrl, statusOf } from './outside.ts'
 
 test('reaches no address in the own network, however it is written', async () => {
   let callers = 0
@@ -19,7 +19,7 @@ test('reaches no address in the own network, however it is written', async () =>
     '[::ffff:127.0.0.1]',
     '[::]',
   ]) {
-    await expect(fetchOutside(`http://${host}:${port}/`, 100), host).rejects.toThrow()
+    await expect(fetchPublicUrl(`http://${host}:${port}/`, 100), host).rejects.toThrow()
   }
   for (const address of [
     'file:///etc/passwd',
@@ -27,7 +27,7 @@ test('reaches no address in the own network, however it is written', async () =>
     'http://10.0.0.1/',
     'http://169.254.169.254/latest',
   ]) {
-    await expect(fetchOutside(address, 100), address).rejects.toThrow('Not outside')
+    await expect(fetchPublicUrl(address, 100), address).rejects.toThrow('Not outside')
   }
   expect(callers).toBe(0)
 })

@@ -41,7 +41,7 @@ function isPrivateIp({ hostname }: URL): boolean {
 }
 
 /** Whether `postToPublicUrl()` may send to this URL. */
-export function isOutsideHttps(address: string): boolean {
+export function isPublicHttps(address: string): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined
   return url?.protocol === 'https:' && !isPrivateIp(url)
 }
@@ -68,7 +68,7 @@ export function postToPublicUrl(
   body: Buffer,
   timeoutMs = defaultTimeoutMs,
 ) {
-  if (!isOutsideHttps(address)) return Promise.reject(new Error('Not outside'))
+  if (!isPublicHttps(address)) return Promise.reject(new Error('Not outside'))
   const sent = requestSecure(address, { method: 'POST', agent, headers, signal: AbortSignal.timeout(timeoutMs) })
   sent.end(body)
   return statusOf(sent)
@@ -82,7 +82,7 @@ interface FetchOptions {
 }
 
 /** The response has another status than 200. */
-export class NoPage extends Error {
+export class UnexpectedStatus extends Error {
   answered: number
   constructor(status: number) {
     super(`Status ${status}`)
@@ -107,7 +107,7 @@ function request(
 }
 
 /** Downloads a page or picture from the internet, up to `limit` bytes. Throws if the status isn't 200. */
-export async function fetchOutside(
+export async function fetchPublicUrl(
   address: string,
   limit: number,
   options: FetchOptions = {},
@@ -120,9 +120,9 @@ export async function fetchOutside(
     response.destroy()
     const next = new URL(headers.location, url)
     const isSameOrigin = next.origin === url.origin
-    return fetchOutside(next.href, limit, isSameOrigin ? options : { ...options, headers: undefined }, redirects - 1)
+    return fetchPublicUrl(next.href, limit, isSameOrigin ? options : { ...options, headers: undefined }, redirects - 1)
   }
-  if (statusCode !== 200) throw (response.destroy(), new NoPage(statusCode))
+  if (statusCode !== 200) throw (response.destroy(), new UnexpectedStatus(statusCode))
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of response) {

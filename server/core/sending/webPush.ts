@@ -1,9 +1,9 @@
 import { generateRequestDetails, generateVAPIDKeys, type PushSubscription, type VapidKeys } from 'web-push'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { cannotWrite } from '../data/cannotWrite.ts'
-import { day } from '../time/time.ts'
-import { isOutsideHttps, postToPublicUrl } from './outside.ts'
+import { isWriteError } from '../data/cannotWrite.ts'
+import { secondsPerDay } from '../time/time.ts'
+import { isPublicHttps, postToPublicUrl } from './outside.ts'
 
 export type { PushSubscription }
 
@@ -18,7 +18,7 @@ export interface WebPush {
 }
 
 /** How long the push service stores a message for a device that is off, in seconds. */
-export const pushLife = day
+export const pushLifetimeSeconds = secondsPerDay
 
 const timeoutMs = 10_000
 
@@ -34,7 +34,7 @@ function readKeys(dataDir: string): VapidKeys {
   try {
     writeFileSync(file, JSON.stringify(keys), { mode: 0o600, flush: true })
   } catch (error) {
-    if (!cannotWrite(error)) throw error
+    if (!isWriteError(error)) throw error
   }
   return keys
 }
@@ -48,8 +48,8 @@ export function createWebPush({ dataDir, mailFrom }: { dataDir: string; mailFrom
   return {
     publicKey: keys.publicKey,
     async send(to, message, topic) {
-      if (!isOutsideHttps(to.endpoint)) return 'gone'
-      const options = { vapidDetails, topic, TTL: pushLife, urgency: 'high' } as const
+      if (!isPublicHttps(to.endpoint)) return 'gone'
+      const options = { vapidDetails, topic, TTL: pushLifetimeSeconds, urgency: 'high' } as const
       const { headers, body } = generateRequestDetails(to, message, options)
       const status = await postToPublicUrl(to.endpoint, headers, body, timeoutMs).catch(() => undefined)
       if (status === 404 || status === 410) return 'gone'

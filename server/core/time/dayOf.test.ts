@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { writeDay } from '../../../api/time/days.ts'
+import { formatDay } from '../../../api/time/days.ts'
 import { dateOrderOf, dayOf, type DateOrder } from './dayOf.ts'
 
 test.each<[text: string, order: DateOrder, day: string | undefined]>([
@@ -23,7 +23,7 @@ test.each<[text: string, order: DateOrder, day: string | undefined]>([
   ['tomorrow', 'dmy', undefined],
 ])('%s in a hotel that writes %s', (text, order, day) => {
   const read = dayOf(text, order)
-  expect(read && writeDay(read)).toBe(day)
+  expect(read && formatDay(read)).toBe(day)
 })
 
 test('the date order depends on the language and the country', () => {

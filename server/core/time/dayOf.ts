@@ -1,5 +1,5 @@
-import { defaultLanguage, tagOf } from '../../../api/texts/catalogIDs.ts'
-import { readDay, type Day } from '../../../api/time/days.ts'
+import { defaultLanguage, languageTag } from '../../../api/texts/catalogIDs.ts'
+import { parseDay, type Day } from '../../../api/time/days.ts'
 
 /** The order of day, month and year in numeric dates. */
 export type DateOrder = 'dmy' | 'mdy' | 'ymd'
@@ -10,7 +10,7 @@ const inUnitedStates = (timezone: string) => unitedStates.getTimeZones().include
 
 /** Default date order of a hotel. For English it depends on the country. */
 export function dateOrderOf(language: string, timezone: string): DateOrder {
-  const tag = tagOf(language || defaultLanguage)
+  const tag = languageTag(language || defaultLanguage)
   if (tag.startsWith('en')) return inUnitedStates(timezone) ? 'mdy' : 'dmy'
   const parts = new Intl.DateTimeFormat(tag).formatToParts(0)
   return parts.find(({ type }) => type === 'day' || type === 'year')!.type === 'year' ? 'ymd' : 'dmy'
@@ -38,5 +38,5 @@ export function dayOf(text: string, order: DateOrder, latestYear = 2099): Day | 
   const isMonthFirst = order === 'mdy' && !text.includes('.') && !monthInWords && !beginsWithYear
   const isSwapped = isMonthFirst ? Number(day) <= 12 : Number(month) > 12
   const wholeYear = year.length === 2 ? `${Number(`20${year}`) > latestYear ? 19 : 20}${year}` : year
-  return readDay([wholeYear, ...(isSwapped ? [day, month] : [month, day])].join('-'))
+  return parseDay([wholeYear, ...(isSwapped ? [day, month] : [month, day])].join('-'))
 }

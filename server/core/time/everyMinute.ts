@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
-import { cannotWrite } from '../data/cannotWrite.ts'
-import { minute } from './time.ts'
+import { isWriteError } from '../data/cannotWrite.ts'
+import { secondsPerMinute } from './time.ts'
 
 /** Runs a scheduled job every minute, and at the start, to catch up after a downtime. Errors are logged. */
 export function everyMinute(app: FastifyInstance, jobName: string, job: () => void) {
@@ -8,11 +8,11 @@ export function everyMinute(app: FastifyInstance, jobName: string, job: () => vo
     try {
       job()
     } catch (err) {
-      const reason = cannotWrite(err) ? `: nothing can be written to ${app.settings.dataDir}` : ''
+      const reason = isWriteError(err) ? `: nothing can be written to ${app.settings.dataDir}` : ''
       app.log.error({ err }, `${jobName} failed${reason}`)
     }
   }
-  const timer = setInterval(tick, minute * 1000)
+  const timer = setInterval(tick, secondsPerMinute * 1000)
   timer.unref()
   app.addHook('onReady', async () => tick())
   app.addHook('onClose', async () => clearInterval(timer))

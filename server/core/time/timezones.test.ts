@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { machineTimezone, readTimezone } from './timezones.ts'
+import { machineTimezone, parseTimezone } from './timezones.ts'
 
 test('TZ sets the time zone, and an invalid value is ignored', () => {
   onTestFinished(() => void vi.unstubAllEnvs())
@@ -7,6 +7,6 @@ test('TZ sets the time zone, and an invalid value is ignored', () => {
   expect(machineTimezone()).toBe('Asia/Tokyo')
   for (const odd of ['', ':/etc/localtime']) {
     vi.stubEnv('TZ', odd)
-    expect(readTimezone(machineTimezone()), odd).toBeTruthy()
+    expect(parseTimezone(machineTimezone()), odd).toBeTruthy()
   }
 })

@@ -1,5 +1,5 @@
 /** Returns the official name of a time zone, or undefined if there is none. */
-export function readTimezone(text: string | undefined): string | undefined {
+export function parseTimezone(text: string | undefined): string | undefined {
   try {
     return Intl.DateTimeFormat('en', { timeZone: text }).resolvedOptions().timeZone
   } catch {
@@ -12,7 +12,7 @@ export function readTimezone(text: string | undefined): string | undefined {
  * ignored.
  */
 export function machineTimezone(): string {
-  const readCurrent = () => readTimezone(Intl.DateTimeFormat().resolvedOptions().timeZone)
+  const readCurrent = () => parseTimezone(Intl.DateTimeFormat().resolvedOptions().timeZone)
   if (!readCurrent()) delete process.env.TZ
   return readCurrent() ?? 'UTC'
 }

@@ -1,6 +1,6 @@
 import type { RepeatRule } from '../../../api/time/repeats.ts'
 import type { DemoComment } from './comments.ts'
-import type { Duty } from '../../core/house/duties.ts'
+import type { DepartmentKey } from '../../core/house/duties.ts'
 
 export interface DemoCalendar {
   /** 0 is the English hotel, 1 the German one, 2 the head office. */
@@ -8,7 +8,7 @@ export interface DemoCalendar {
   name: string
   color: string
   /** Groups that see it, by their duty. By default everybody. */
-  for?: Duty[]
+  for?: DepartmentKey[]
   /** First names of the editors. If it is closed, only they can add appointments. */
   editors: string
   isClosed?: boolean
@@ -39,7 +39,7 @@ export interface DemoAppointment {
   text?: string
   by: string
   /** First names of people, and groups by their duty; "all" for everybody. */
-  to?: (string | Duty | 'all')[]
+  to?: (string | DepartmentKey | 'all')[]
   /** First and last day, counted from today. */
   days: [from: number, to?: number]
   /** Start and end in local time. Without them, it takes all day. */

@@ -1,6 +1,6 @@
-import { usualReactions } from '../../core/house/usualReactions.ts'
-import type { Entry, EntryPlace } from '../../entries/entry.ts'
-import { mentioned } from '../../entries/richText.ts'
+import { defaultReactions } from '../../core/house/usualReactions.ts'
+import type { Entry, EntryRef } from '../../entries/entry.ts'
+import { findMentions } from '../../entries/richText.ts'
 import type { Stage } from '../stage.ts'
 
 type Reaction = 'like' | 'love' | 'laugh' | 'wow' | 'thanks'
@@ -19,15 +19,10 @@ export interface DemoComment {
   replies?: DemoComment[]
 }
 
-const reactionTypes = Object.values(usualReactions.momentsData.reactionTypes)
+const reactionTypes = Object.values(defaultReactions.momentsData.reactionTypes)
 
 /** `commentID` 0 stands for the entry itself. */
-export function fillReactions(
-  { db, crowd }: Stage,
-  place: EntryPlace,
-  commentID: number,
-  reactions: DemoReactions = {},
-) {
+export function fillReactions({ db, crowd }: Stage, place: EntryRef, commentID: number, reactions: DemoReactions = {}) {
   const { kind, ID: entryID, dayID } = place
   for (const { id, type } of reactionTypes) {
     for (const { ID: userID } of crowd(reactions[type as Reaction])) {
@@ -73,10 +68,10 @@ export function fillComments(stage: Stage, talk: Talk, comments: DemoComment[] =
     })
     stage.addFiles(entry, `comment/${commentID}`, files, by, createTime)
     fillReactions(stage, entry, commentID, reactions)
-    const { userIDs } = mentioned(text)
+    const { userIDs } = findMentions(text)
     const details = { by, text, time: createTime, commentID }
     tell(entry, { ...details, action: 'mention', to: userIDs })
-    tell(entry, { ...details, action: 'comment', to: entry.takesPart().filter(ID => !userIDs.includes(ID)) })
+    tell(entry, { ...details, action: 'comment', to: entry.getParticipants().filter(ID => !userIDs.includes(ID)) })
     for (const reply of replies) add(reply, hoursAgo, commentID)
   }
 

@@ -3,7 +3,7 @@ import type { TaskPriority } from '../../../api/tasks/tasks.ts'
 import type { FinishType } from '../../../api/tasks/taskStates.ts'
 import type { checklists } from './checklists.ts'
 import type { DemoComment } from './comments.ts'
-import type { Duty } from '../../core/house/duties.ts'
+import type { DepartmentKey } from '../../core/house/duties.ts'
 
 export interface DemoTask {
   /** 0 is the English hotel, 1 the German one, 2 the head office. */
@@ -15,7 +15,7 @@ export interface DemoTask {
   /** A first name, as everywhere in the demo. */
   by: string
   /** First names of people, and groups by their duty. */
-  to: (string | Duty)[]
+  to: (string | DepartmentKey)[]
   observers?: string[]
   hoursAgo: number
   /** Days from today, and the hour. */

@@ -1,5 +1,5 @@
-import { hour } from '../../core/time/time.ts'
-import { setReader } from '../../entries/readers.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
+import { setReaderFlag } from '../../entries/readers.ts'
 import { momentEntry, momentRow } from '../../posts/moments/momentKind.ts'
 import { fillComments, fillReactions, type DemoComment, type DemoReactions } from './comments.ts'
 import type { Stage } from '../stage.ts'
@@ -48,13 +48,13 @@ export function fillMoments(stage: Stage) {
     'SELECT ID, timezone FROM quorls ORDER BY ID LIMIT 1',
   )!
   for (const { by, hoursAgo, text, files = [], reactions, comments } of moments.toReversed()) {
-    const createTime = Math.min(now - hour, stage.when(hoursAgo, timezone))
+    const createTime = Math.min(now - secondsPerHour, stage.when(hoursAgo, timezone))
     const ID = db.insert('moments', { quorlID, text, createrID: who(by).ID, createTime })
     const entry = momentEntry(db, momentRow(db, ID)!)
     stage.addFiles(entry, '', files, by, createTime)
-    setReader(db, entry, who(by).ID, 'isObserver', true)
+    setReaderFlag(db, entry, who(by).ID, 'isObserver', true)
     fillReactions(stage, entry, 0, reactions)
-    fillComments(stage, { entry, hoursAgo: (now - createTime) / hour, timezone }, comments)
+    fillComments(stage, { entry, hoursAgo: (now - createTime) / secondsPerHour, timezone }, comments)
     stage.tell(entry, { by, action: 'create', text: '', time: createTime, to: [] })
   }
 }

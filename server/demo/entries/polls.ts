@@ -1,4 +1,4 @@
-import { day } from '../../core/time/time.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import type { Stage } from '../stage.ts'
 
 export interface DemoPoll {
@@ -22,7 +22,7 @@ export function fillPoll(stage: Stage, post: { ID: number; createrID: number; cr
     text,
     choice,
     isAnonymous: isAnonymous ? 1 : 0,
-    deadline: daysLeft === undefined ? null : now + daysLeft * day,
+    deadline: daysLeft === undefined ? null : now + daysLeft * secondsPerDay,
     isForChosen: 0,
     createrID: post.createrID,
     createTime: post.createTime,

@@ -1,4 +1,4 @@
-import type { Duty } from '../../core/house/duties.ts'
+import type { DepartmentKey } from '../../core/house/duties.ts'
 
 /** Work that comes up regularly in a hotel. */
 export interface Routine {
@@ -11,8 +11,8 @@ export interface Routine {
   week: string
   /** Average duration in minutes. */
   takes: number
-  by: Duty[]
-  doneBy: Duty
+  by: DepartmentKey[]
+  doneBy: DepartmentKey
   /** Title and category, in both languages. */
   english: [title: string, category: string][]
   german: [title: string, category: string][]

@@ -1,11 +1,11 @@
 import type { RecipientsJson } from '../../../api/common.ts'
-import { sortedBy } from '../../../api/texts/words.ts'
+import { titleSortKey } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
-import { day } from '../../core/time/time.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import { notify } from '../../entries/telling/happenings.ts'
-import { readEntry } from '../../entries/readers.ts'
+import { markEntryRead } from '../../entries/readers.ts'
 import { articleEntry } from '../../posts/handbook/articleKind.ts'
-import { spreadRights } from '../../posts/handbook/categoryTree.ts'
+import { updateCategoryRights } from '../../posts/handbook/categoryTree.ts'
 import { approversOf, readersOf } from '../../posts/handbook/rights.ts'
 import { articleRow, partOf, versionRow, type ArticleRow } from '../../posts/handbook/rows.ts'
 import type { Stage } from '../stage.ts'
@@ -54,7 +54,7 @@ function setRules({ db, who, isPerson }: Stage, quorlID: number, rules: DemoRule
     }
     db.update('treeNodes', categoryNamed(db, quorlID, name), { fields: JSON.stringify(fields) })
   }
-  spreadRights(db, quorlID)
+  updateCategoryRights(db, quorlID)
 }
 
 function categoryNamed(db: Database, quorlID: number, name: string): number {
@@ -77,7 +77,7 @@ function addArticle(stage: Stage, { ID: quorlID, timezone, language }: Quorl, ar
     quorlID,
     categoryID: categoryNamed(db, quorlID, article.category),
     title: article.title,
-    words: sortedBy(article.title),
+    words: titleSortKey(article.title),
     isPublished: 1,
     lang: translates?.lang ?? language,
     langGroup: translates ? groupOf(db, quorlID, translates.title) : 0,
@@ -85,7 +85,7 @@ function addArticle(stage: Stage, { ID: quorlID, timezone, language }: Quorl, ar
     editBase: 5,
     notify: JSON.stringify(['creater', 'editors']),
     reviewInterval,
-    reviewTime: reviewInterval && lastChange + reviewInterval * day,
+    reviewTime: reviewInterval && lastChange + reviewInterval * secondsPerDay,
     createrID: who(texts[0]!.by).ID,
     createTime,
     lastChange,
@@ -118,7 +118,7 @@ function addArticle(stage: Stage, { ID: quorlID, timezone, language }: Quorl, ar
   if (!next) return
 
   const { declined } = next
-  const feedback = declined && { createrID: who(declined.by).ID, createTime: now - day, text: declined.text }
+  const feedback = declined && { createrID: who(declined.by).ID, createTime: now - secondsPerDay, text: declined.text }
   const nextID = addVersion(next, texts.length + 1, declined ? 'declined' : 'pending', feedback)
   db.update('articles', ID, { pendingID: nextID })
   if (!declined) tellApprovers(stage, articleRow(db, ID)!, next.by)
@@ -147,9 +147,9 @@ function addReaders({ db, now }: Stage, article: ArticleRow, version: number, la
     article.ID,
     version,
     lastChange,
-    Math.min(age, 20 * day),
+    Math.min(age, 20 * secondsPerDay),
     JSON.stringify(readersOf(db, article)),
-    age > 21 * day ? 1 : 0,
+    age > 21 * secondsPerDay ? 1 : 0,
   )
-  readEntry(db, { kind: 'article', ID: article.ID, dayID: 0 }, article.createrID)
+  markEntryRead(db, { kind: 'article', ID: article.ID, dayID: 0 }, article.createrID)
 }

@@ -1,6 +1,6 @@
-import { sortedBy } from '../../../api/texts/words.ts'
+import { titleSortKey } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { insertAll } from '../bulk.ts'
 import { createRandom } from '../random.ts'
 
@@ -26,14 +26,14 @@ export function fillManyArticles(db: Database, count = 5000) {
   const rows = Array.from({ length: count }, (_, at) => {
     const title = `${random.pick(things)} ${at + 1}: ${random.pick(words)}`
     const createrID = random.pick(writers).userID
-    const createTime = now - (30 + random.below(2000)) * day
+    const createTime = now - (30 + random.below(2000)) * secondsPerDay
     const version = { articleID: lastArticle + at + 1, approval: 'approved', createrID, tags: '', title }
     const article = {
       ID: lastArticle + at + 1,
       quorlID,
       categoryID: random.pick(categories).ID,
       title,
-      words: sortedBy(title),
+      words: titleSortKey(title),
       isPublished: 1,
       currentID: lastVersion + 2 * at + 2,
       lang: language,
@@ -42,14 +42,14 @@ export function fillManyArticles(db: Database, count = 5000) {
       notify: '[]',
       createrID,
       createTime,
-      lastChange: createTime + 10 * day,
+      lastChange: createTime + 10 * secondsPerDay,
     }
     const versions = [1, 2].map(number => ({
       ...version,
       ID: lastVersion + 2 * at + number,
       version: number,
       subversion: 0,
-      createTime: createTime + (number - 1) * 10 * day,
+      createTime: createTime + (number - 1) * 10 * secondsPerDay,
       text: `<p>${sentence.repeat(5 * number + random.below(20))}</p>`,
     }))
     return { article, versions }

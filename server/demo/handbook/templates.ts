@@ -1,5 +1,5 @@
 import { searchedWords } from '../../entries/templates/records.ts'
-import { addArticle, writeText } from '../../posts/handbook/writing.ts'
+import { addArticle, saveText } from '../../posts/handbook/writing.ts'
 import { rootOf } from '../../posts/handbook/categoryTree.ts'
 import { articleRow } from '../../posts/handbook/rows.ts'
 import type { Stage } from '../stage.ts'
@@ -42,7 +42,7 @@ export function fillArticleTemplates({ db, now, who }: Stage) {
     const createrID = who(by).ID
     const categoryID = rootOf(db, quorlID)!.ID
     const ID = addArticle(db, { quorlID, categoryID, title: '', lang, createrID, isTemplate: 1 })
-    writeText(
+    saveText(
       db,
       articleRow(db, ID)!,
       { title: '', text, tags: '', comments: null },

@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
-import { drawPicture } from '../../core/pictures.ts'
-import type { Wiki, WikiAnswer } from '../../posts/handbook/import/wiki.ts'
+import { processImage } from '../../core/pictures.ts'
+import type { Wiki, WikiResponse } from '../../posts/handbook/import/wiki.ts'
 import { pictures } from '../pictures.ts'
 
 interface DemoPage {
@@ -66,7 +66,7 @@ export const simulateWiki = (db: Database): Wiki => ({
   async read(address) {
     const { pathname, searchParams } = new URL(address)
     const picture = /^\/files\/(.+)$/.exec(decodeURI(pathname))?.[1]
-    if (picture) return drawPicture(Buffer.from(pictures[picture] ?? ''), drawn => drawn.jpeg().toBuffer())
+    if (picture) return processImage(Buffer.from(pictures[picture] ?? ''), drawn => drawn.jpeg().toBuffer())
     const isKnown = (id: string) => !!db.get('SELECT 1 FROM wikiPages WHERE pageID = ?', id)
     const brand = searchParams.get('brand')?.toLowerCase()
     const found = pages
@@ -76,6 +76,6 @@ export const simulateWiki = (db: Database): Wiki => ({
         const now = later && isKnown(id) ? later.html : html
         return now ? { id, title, html: now, url: `${url}/${id}` } : []
       })
-    return Buffer.from(JSON.stringify({ pages: found } satisfies WikiAnswer))
+    return Buffer.from(JSON.stringify({ pages: found } satisfies WikiResponse))
   },
 })

@@ -1,15 +1,15 @@
 import type { Quest } from '../../../api/tasks/checklists.ts'
-import { dateOf, dayOf, writeDay, type Day } from '../../../api/time/days.ts'
+import { dateOf, dayOf, formatDay, type Day } from '../../../api/time/days.ts'
 import { daysIn, type Series } from '../../../api/time/repeats.ts'
 import type { BasicSettings } from '../../../api/operations/works/settings.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/data/database.ts'
 import { momentOf } from '../../core/time/localTime.ts'
-import { hour, minute, unixNow } from '../../core/time/time.ts'
+import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { pathTo } from '../../core/house/trees.ts'
-import { findableBy } from '../../operations/assets/rows.ts'
-import { takeStep } from '../../operations/steps/takeStep.ts'
-import { giveWork } from '../../operations/works/giveWork.ts'
+import { searchColumns } from '../../operations/assets/rows.ts'
+import { applyStep } from '../../operations/steps/takeStep.ts'
+import { assignWork } from '../../operations/works/giveWork.ts'
 import { todayIn } from '../../operations/works/days.ts'
 import { planDay } from '../../operations/planning/planDay.ts'
 import { findWork, worksOfDay } from '../../operations/works/rows.ts'
@@ -63,7 +63,7 @@ interface Asset extends Machine {
 
 function addMachines(db: Database, house: House): Asset[] {
   const { quorlID, authorID, timezone, today } = house
-  const createTime = unixNow() - 400 * 24 * hour
+  const createTime = unixNow() - 400 * 24 * secondsPerHour
   const dataTypes: Record<string, object> = {
     'Heating and water': addFields(db, quorlID, 'Heating', [
       ['Serial number', 'string', 'Y'],
@@ -102,7 +102,7 @@ function addMachines(db: Database, house: House): Asset[] {
     const ID = db.insert('assets', {
       quorlID,
       ...texts,
-      ...findableBy({ ...texts, locExtra: at ?? '' }),
+      ...searchColumns({ ...texts, locExtra: at ?? '' }),
       purchaseCost: cost ?? null,
       purchaseDate,
       firstUseDate: purchaseDate + 20,
@@ -151,7 +151,7 @@ function addValues(db: Database, { quorlID, today }: House, fields?: Machine['fi
     db.insert('customFieldValues', {
       poolID,
       customFieldID: ID,
-      value: JSON.stringify({ [`${fieldType}Value`]: fieldType === 'date' ? writeDay(today + Number(value)) : value }),
+      value: JSON.stringify({ [`${fieldType}Value`]: fieldType === 'date' ? formatDay(today + Number(value)) : value }),
     })
   }
   return poolID
@@ -165,7 +165,7 @@ function addReadings(db: Database, { ID, counter, authorID, timezone, today }: R
   let { value } = counter
   for (let week = 1; week < 78; week++) {
     const day = today - 7 * week
-    const seconds = 7 * hour + random.below(30) * minute
+    const seconds = 7 * secondsPerHour + random.below(30) * secondsPerMinute
     db.insert('assetMeasurements', {
       assetID: ID,
       value,
@@ -268,8 +268,8 @@ interface DoneWork {
 /** Adds a work that was completed on a past day. */
 function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry, ...work }: DoneWork) {
   const userID = staff[(work.day + work.roomTypeID) % staff.length]!
-  const start = momentOf({ day: work.day, seconds: 9 * hour + at * 15 * minute }, timezone)
-  const since = start + 12 * minute
+  const start = momentOf({ day: work.day, seconds: 9 * secondsPerHour + at * 15 * secondsPerMinute }, timezone)
+  const since = start + 12 * secondsPerMinute
   const ID = db.insert('works', {
     ...work,
     quorlID,
@@ -279,7 +279,7 @@ function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry,
     conditions: 'commonArea',
     priority: 5,
   })
-  giveWork(db, ID, userID, { isHandedOver: false, time: momentOf({ day: work.day, seconds: 0 }, timezone) })
+  assignWork(db, ID, userID, { isHandedOver: false, time: momentOf({ day: work.day, seconds: 0 }, timezone) })
   db.insert('workEntries', { workID: ID, ...entry })
   db.insert('workChanges', { workID: ID, newStatus: 'in_progress', userID, createTime: start })
   tickOff(db, ID, userID, since)
@@ -294,12 +294,13 @@ function workToday(db: Database, { quorlID, today }: House) {
     if (!userID) continue
     const [first, second] = userWorks
     if (userWorks.length > 2) {
-      takeStep(db, first!, 'in_progress', userID, { time: now - 70 * minute })
-      tickOff(db, first!.ID, userID, now - 50 * minute)
-      takeStep(db, findWork(db, first!.ID)!, 'done', userID, { time: now - 50 * minute })
+      applyStep(db, first!, 'in_progress', userID, { time: now - 70 * secondsPerMinute })
+      tickOff(db, first!.ID, userID, now - 50 * secondsPerMinute)
+      applyStep(db, findWork(db, first!.ID)!, 'done', userID, { time: now - 50 * secondsPerMinute })
     }
-    if (second && userWorks.length > 3) takeStep(db, second, 'in_progress', userID, { time: now - 20 * minute })
+    if (second && userWorks.length > 3)
+      applyStep(db, second, 'in_progress', userID, { time: now - 20 * secondsPerMinute })
   }
   const lastWork = works.findLast(({ userID }) => userID)
-  if (lastWork) giveWork(db, lastWork.ID, null)
+  if (lastWork) assignWork(db, lastWork.ID, null)
 }

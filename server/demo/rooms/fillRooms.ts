@@ -2,14 +2,14 @@ import type { Quest } from '../../../api/tasks/checklists.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/data/database.ts'
 import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
-import { grant } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
 import { momentOf, type Day } from '../../core/time/localTime.ts'
-import { usualSettings } from '../../operations/module.ts'
+import { defaultOperationsSettings } from '../../operations/module.ts'
 import { todayIn } from '../../operations/works/days.ts'
 import { planDay } from '../../operations/planning/planDay.ts'
 import { addTag, bindTag } from '../../operations/tags/store.ts'
-import { floorDuties } from '../../core/house/duties.ts'
-import { usualCredits as credits } from '../../hotel/roomKinds.ts'
+import { supervisorRights } from '../../core/house/duties.ts'
+import { defaultRoomCredits as credits } from '../../hotel/roomKinds.ts'
 import { createRandom } from '../random.ts'
 import { workMorning } from './morning.ts'
 import { bookStays } from './reservations.ts'
@@ -57,7 +57,7 @@ function addHouse(db: Database, house: House) {
   db.insert('workModules', {
     quorlID,
     flavour: 'housekeeping',
-    settings: JSON.stringify({ basicSettings: usualSettings }),
+    settings: JSON.stringify({ basicSettings: defaultOperationsSettings }),
   })
 
   const routine = (type: string, name: string, stepGroup: string, followUpID: number | null = null) =>
@@ -190,7 +190,7 @@ function addStaff(
   })
   // This group only gives permissions, so it is hidden: users write to the department.
   const groupID = db.insert('groups', { quorlID, name: words.supervisors, isOpen: 0, isPublic: 0 })
-  grant(db, quorlID, groupID, floorDuties)
+  grantAccess(db, quorlID, groupID, supervisorRights)
   for (const { ID } of supervisors) {
     db.insert('groupMembers', { groupID, userID: ID })
     staff(inspection, ID, 200)

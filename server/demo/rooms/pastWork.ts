@@ -1,7 +1,7 @@
 import type { Day } from '../../../api/time/days.ts'
 import { accuracies, sums, type WorkSum } from '../../analytics/rooms/schema.ts'
-import { hour, minute } from '../../core/time/time.ts'
-import { usualCredits } from '../../hotel/roomKinds.ts'
+import { secondsPerHour, secondsPerMinute } from '../../core/time/time.ts'
+import { defaultRoomCredits } from '../../hotel/roomKinds.ts'
 import type { Random } from '../random.ts'
 
 type Sums = Record<WorkSum, number>
@@ -86,21 +86,21 @@ function cleanDay(had: Counts, { random, pace, isBad }: Circumstances): Sums {
     own[`cleanHad${kind}`] = had[kind]
     own[`cleanDone${kind}`] = done
     own[`cleanTimed${kind}`] = timed
-    own[`cleanSeconds${kind}`] = roughly(random, timed * minutes[kind] * minute * pace * (isBad ? 1.18 : 1))
+    own[`cleanSeconds${kind}`] = roughly(random, timed * minutes[kind] * secondsPerMinute * pace * (isBad ? 1.18 : 1))
     own.turns += timed
-    const credits = kind === 'Stay' ? usualCredits.stay : usualCredits.checkout
+    const credits = kind === 'Stay' ? defaultRoomCredits.stay : defaultRoomCredits.checkout
     own.creditsHad += credits * had[kind]
     own.creditsDone += credits * done
     own[kind === 'Stay' ? 'creditsStay' : 'creditsCheckout'] += credits * had[kind]
   }
   const done = countOf(own, 'cleanDone')
-  own.creditsLeftAlone = usualCredits.stay * own.cleanLeftAlone
+  own.creditsLeftAlone = defaultRoomCredits.stay * own.cleanLeftAlone
   own.cleanSentBack = percentOf(random, done, isBad ? 9 : 2)
   own.cleanGaps = Math.max(0, done - 1)
-  own.cleanGapSeconds = roughly(random, own.cleanGaps * (isBad ? 9 : 6) * minute)
+  own.cleanGapSeconds = roughly(random, own.cleanGaps * (isBad ? 9 : 6) * secondsPerMinute)
   own.cleanWaits = own.cleanTimedCheckout
-  own.cleanWaitSeconds = roughly(random, own.cleanWaits * (isBad ? 105 : 70) * minute)
-  own.turnSeconds = roughly(random, own.turns * 3 * hour * pace)
+  own.cleanWaitSeconds = roughly(random, own.cleanWaits * (isBad ? 105 : 70) * secondsPerMinute)
+  own.turnSeconds = roughly(random, own.turns * 3 * secondsPerHour * pace)
   return own
 }
 
@@ -112,16 +112,16 @@ function inspectDay(had: Counts, cleaned: Counts, { random, pace, isBad }: Circu
     own[`inspectHad${kind}`] = had[kind]
     own[`inspectDone${kind}`] = done
     own[`inspectTimed${kind}`] = done
-    own[`inspectSeconds${kind}`] = roughly(random, done * 4 * minute * pace)
-    own.creditsHad += usualCredits.inspection * had[kind]
-    own.creditsDone += usualCredits.inspection * done
-    own[kind === 'Stay' ? 'creditsStay' : 'creditsCheckout'] += usualCredits.inspection * had[kind]
+    own[`inspectSeconds${kind}`] = roughly(random, done * 4 * secondsPerMinute * pace)
+    own.creditsHad += defaultRoomCredits.inspection * had[kind]
+    own.creditsDone += defaultRoomCredits.inspection * done
+    own[kind === 'Stay' ? 'creditsStay' : 'creditsCheckout'] += defaultRoomCredits.inspection * had[kind]
   }
   const done = countOf(own, 'inspectDone')
   own.inspectGaps = Math.max(0, done - 1)
-  own.inspectGapSeconds = roughly(random, own.inspectGaps * 3 * minute)
+  own.inspectGapSeconds = roughly(random, own.inspectGaps * 3 * secondsPerMinute)
   own.inspectWaits = done
-  own.inspectWaitSeconds = roughly(random, done * (isBad ? 50 : 25) * minute)
+  own.inspectWaitSeconds = roughly(random, done * (isBad ? 50 : 25) * secondsPerMinute)
   // Only rooms of departed guests have a checklist for the inspection.
   for (let room = 0; room < own.inspectDoneCheckout; room++) {
     const faults = random.once(isBad ? 2 : 6) ? 1 + random.below(isBad ? 4 : 2) : 0

@@ -1,12 +1,12 @@
 import type { Day } from '../../../api/time/days.ts'
-import { nextStep } from '../../core/aside/inSteps.ts'
+import { runNextStep } from '../../core/aside/inSteps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
 import { momentOf } from '../../core/time/localTime.ts'
-import { minute } from '../../core/time/time.ts'
-import { guestCame, letTimePass } from '../../operations/pms/guests.ts'
+import { secondsPerMinute } from '../../core/time/time.ts'
+import { recordArrival, moveDueGuests } from '../../operations/pms/guests.ts'
 import { outside } from '../../operations/pms/outside.ts'
-import { plansChanged, todayIn } from '../../operations/works/days.ts'
+import { invalidatePlans, todayIn } from '../../operations/works/days.ts'
 import { createRandom } from '../random.ts'
 import { generateStays } from './timetable.ts'
 import { english, german } from './words.ts'
@@ -51,8 +51,8 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
         fields: JSON.stringify(wishes ? { [words.pms.request]: wishes.name } : {}),
       })
       if (last === null && stay.arrival < today) {
-        const time = momentOf({ day: stay.arrival, seconds: stay.eta * minute }, timezone)
-        guestCame(db, { ID, unitID }, time)
+        const time = momentOf({ day: stay.arrival, seconds: stay.eta * secondsPerMinute }, timezone)
+        recordArrival(db, { ID, unitID }, time)
       }
     }
     if (last !== null) continue
@@ -63,7 +63,7 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
       today,
     )
   }
-  plansChanged(db, quorlID)
+  invalidatePlans(db, quorlID)
 }
 
 /** Simulates new reservations, as soon as the last days ahead have none. */
@@ -81,10 +81,10 @@ export function connectReservations() {
   outside.systems = [
     {
       bringNews: db =>
-        nextStep(db.all<{ quorlID: number }>('SELECT DISTINCT quorlID FROM apiCustomers'), ({ quorlID }) =>
+        runNextStep(db.all<{ quorlID: number }>('SELECT DISTINCT quorlID FROM apiCustomers'), ({ quorlID }) =>
           db.transaction(() => {
             bookAhead(db, quorlID)
-            return letTimePass(db, quorlID)
+            return moveDueGuests(db, quorlID)
           }),
         ),
     },

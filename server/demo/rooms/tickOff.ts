@@ -1,5 +1,5 @@
 import { readChecklist } from '../../checklists/checklists.ts'
-import { writeResponse } from '../../checklists/responses.ts'
+import { writeAnswer } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { entriesOf, labelsOf } from '../../operations/works/records.ts'
 
@@ -21,7 +21,7 @@ export function tickOff(db: Database, workID: number, userID: number, createTime
         Number(meta.assetID),
         createTime,
       )
-    writeResponse(db, { kind: 'workGroup', ID: workID, dayID }, ID, {
+    writeAnswer(db, { kind: 'workGroup', ID: workID, dayID }, ID, {
       userID,
       activeUserID: userID,
       state: 'done',

@@ -12,18 +12,26 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNull, record, text, textOrNull, time, unused } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import {
+  idSchema,
+  idOrNull,
+  objectSchema,
+  stringSchema,
+  nullableStringSchema,
+  timeSchema,
+  unused,
+} from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { commentCount } from '../commentRows.ts'
-import { editVersion, noteEdit } from '../editing/edits.ts'
-import { itemOf, type Entry, type EntryPlace } from '../entry.ts'
+import { editVersion, recordEdit } from '../editing/edits.ts'
+import { itemOf, type Entry, type EntryRef } from '../entry.ts'
 import { entryKinds, findByItem, findEntry, findKind } from '../entryKinds.ts'
 import { findPool, poolsOf } from '../files/attachments.ts'
-import { takeNewUploads } from '../files/takeUploads.ts'
-import { entryReader, openEntry } from '../openEntry.ts'
-import { readerRow } from '../readers.ts'
+import { applyNewUploads } from '../files/takeUploads.ts'
+import { entryReader, requireEntry } from '../openEntry.ts'
+import { findReader } from '../readers.ts'
 import { excerpt } from '../richText.ts'
 import { backgrounds, backgroundUrl, isBackground } from './backgrounds.ts'
 
@@ -58,15 +66,15 @@ interface RecipientCache {
    */
   readTimes: Map<number, number>
 }
-const recheckSeconds = 10 * minute
+const recheckSeconds = 10 * secondsPerMinute
 
 function isOver(db: Database, { ID, expiration, expirationTime }: Row, entry: Entry, cache: RecipientCache): boolean {
   if (expiration === 'time') return (expirationTime ?? 0) <= unixNow()
   if ((cache.readTimes.get(ID) ?? 0) > unixNow() - recheckSeconds) return true
-  const isUnread = (userID: number) => !readerRow(db, entry, userID)?.firstReadTime
+  const isUnread = (userID: number) => !findReader(db, entry, userID)?.firstReadTime
   const recipient = cache.recipients.get(ID)
   if (recipient && isUnread(recipient) && entry.isAddressedTo?.(recipient)) return false
-  const people = entry.addressees?.() ?? []
+  const people = entry.getRecipients?.() ?? []
   const unreadRecipient = people.find(isUnread)
   if (unreadRecipient) cache.recipients.set(ID, unreadRecipient)
   else if (people.length) cache.readTimes.set(ID, unixNow())
@@ -78,7 +86,7 @@ function isShownTo(entry: Entry, { ID, isForAll }: Row, userID: number, cache: R
   if (isForAll || entry.isAddressedTo?.(userID)) return true
   const recipient = cache.recipients.get(ID)
   if (recipient && entry.isAddressedTo?.(recipient)) return false
-  const people = entry.addressees?.() ?? []
+  const people = entry.getRecipients?.() ?? []
   if (people[0]) cache.recipients.set(ID, people[0])
   return !people.length || people.includes(userID)
 }
@@ -108,7 +116,7 @@ function announcementRecord(db: Database, row: Row, entry: Entry): AnnouncementR
 
 /** Returns the beginning of the entry's text, which is shown if the announcement has no text. */
 function startOf(db: Database, { kind, ID, dayID }: Entry): string {
-  const days = findKind(kind)?.search?.findables(db, [ID]) ?? []
+  const days = findKind(kind)?.search?.searchItems(db, [ID]) ?? []
   const occurrence = days.findLast(day => day.dayID <= dayID) ?? days[0]
   return excerpt(occurrence?.texts[0] ?? '', maxExcerptLength)
 }
@@ -118,7 +126,7 @@ const rowOf = (db: Database, { kind, ID, dayID }: Entry) =>
   db.get<Row>('SELECT * FROM announcements WHERE kind = ? AND entryID = ? AND dayID = ?', kind, ID, dayID)
 
 /** The announcement has its own edit history, separate from that of the entry. */
-const announcementRef = ({ kind, ID, dayID }: EntryPlace): EntryPlace => ({ kind: `${kind}/announcement`, ID, dayID })
+const announcementRef = ({ kind, ID, dayID }: EntryRef): EntryRef => ({ kind: `${kind}/announcement`, ID, dayID })
 
 const maxShown = 20
 
@@ -127,7 +135,10 @@ interface Item {
   itemID: { ID?: Id; taskID?: Id; dayID?: Id | null }
 }
 
-const item = { itemType: text(50), itemID: record({}, { ID: id, taskID: id, dayID: idOrNull }) }
+const item = {
+  itemType: stringSchema(50),
+  itemID: objectSchema({}, { ID: idSchema, taskID: idSchema, dayID: idOrNull }),
+}
 
 /** Routes for announcements: entries that are shown on top of home pages for a while. */
 export function announcements(app: FastifyInstance) {
@@ -138,8 +149,8 @@ export function announcements(app: FastifyInstance) {
   function openItem(request: FastifyRequest, { itemType, itemID }: Item): Entry {
     const kinds = itemType ? [itemType] : entryKinds().map(({ name }) => name)
     const found = kinds.map(type => findByItem(db, { ID: 0, taskID: 0, dayID: 0, ...itemID, type })).find(Boolean)
-    if (!found) throw new Refusal(404, 'This no longer exists.')
-    const entry = openEntry(request, found)
+    if (!found) throw new HttpError(404, 'This no longer exists.')
+    const entry = requireEntry(request, found)
     requireRight(request, entry.quorlID, 'announcement', 'edit')
     return entry
   }
@@ -151,7 +162,7 @@ export function announcements(app: FastifyInstance) {
 
   app.post(
     '/home/isAnnounced',
-    { schema: { body: record<Item>({ itemID: item.itemID }, item) } },
+    { schema: { body: objectSchema<Item>({ itemID: item.itemID }, item) } },
     (request): IsAnnouncedAnswer => {
       const entry = openItem(request, request.body)
       const row = rowOf(db, entry)
@@ -162,32 +173,32 @@ export function announcements(app: FastifyInstance) {
 
   app.post(
     '/home/getAnnouncement',
-    { schema: { body: record<Item>({ itemID: item.itemID }, item) } },
+    { schema: { body: objectSchema<Item>({ itemID: item.itemID }, item) } },
     (request): AnnouncementAnswer => {
       const entry = openItem(request, request.body)
       const row = rowOf(db, entry)
-      if (!row) throw new Refusal(404, 'This no longer exists.')
+      if (!row) throw new HttpError(404, 'This no longer exists.')
       return { success: true, announcement: announcementRecord(db, row, entry) }
     },
   )
 
-  const form = record<AnnouncementRequest>(
+  const form = objectSchema<AnnouncementRequest>(
     {
       ...item,
-      headline: text(500),
+      headline: stringSchema(500),
       imgType: { enum: ['predefined', 'upload', 'url'] },
       expiration: { enum: ['time', 'read'] },
     },
     {
-      announcementID: id,
+      announcementID: idSchema,
       quorlID: unused,
-      teaser: textOrNull(5000),
-      imgKey: text(50),
-      imgTicket: text(200),
-      imgUrl: text(2000),
-      expirationTime: time,
+      teaser: nullableStringSchema(5000),
+      imgKey: stringSchema(50),
+      imgTicket: stringSchema(200),
+      imgUrl: stringSchema(2000),
+      expirationTime: timeSchema,
       showToAllAllowed: { type: 'boolean' },
-      editVersion: id,
+      editVersion: idSchema,
     },
   )
   app.post('/home/editAnnouncement', { schema: { body: form } }, (request): AnnouncementAnswer => {
@@ -197,14 +208,15 @@ export function announcements(app: FastifyInstance) {
     const previous = rowOf(db, entry)
     // Another user has deleted the announcement.
     if (body.announcementID && previous?.ID !== Number(body.announcementID)) {
-      throw new Refusal(404, 'This no longer exists.')
+      throw new HttpError(404, 'This no longer exists.')
     }
-    if (body.expiration === 'time' && !body.expirationTime) throw new Refusal(400, 'Please choose how long to show it')
+    if (body.expiration === 'time' && !body.expirationTime)
+      throw new HttpError(400, 'Please choose how long to show it')
     const { imgType } = body
     if (imgType === 'predefined' && !isBackground(body.imgKey ?? ''))
-      throw new Refusal(400, 'Please choose a picture first.')
+      throw new HttpError(400, 'Please choose a picture first.')
     if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(body.imgUrl ?? '')) {
-      throw new Refusal(400, 'This is not a web address.')
+      throw new HttpError(400, 'This is not a web address.')
     }
     const headline = body.headline.trim()
     const row = {
@@ -222,26 +234,26 @@ export function announcements(app: FastifyInstance) {
       isForAll: body.showToAllAllowed ? 1 : 0,
     }
     db.transaction(() => {
-      noteEdit(request, announcementRef(entry))
+      recordEdit(request, announcementRef(entry))
       if (previous) {
         db.update('announcements', previous.ID, row)
         cache.readTimes.delete(previous.ID)
       } else db.insert('announcements', { ...row, createrID: userID, createTime: unixNow() })
-      if (imgType === 'upload') takeNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
+      if (imgType === 'upload') applyNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
       if (imgType === 'upload' && !findPool(db, entry, 'announcement'))
-        throw new Refusal(400, 'Please choose a picture first.')
+        throw new HttpError(400, 'Please choose a picture first.')
     })
     return { success: true, announcement: announcementRecord(db, rowOf(db, entry)!, entry) }
   })
 
   app.post(
     '/home/deleteAnnouncement',
-    { schema: { body: record<{ announcementID: Id }>({ announcementID: id }) } },
+    { schema: { body: objectSchema<{ announcementID: Id }>({ announcementID: idSchema }) } },
     (request): Answer => {
       const row = db.get<Row>('SELECT * FROM announcements WHERE ID = ?', Number(request.body.announcementID))
       const entry = row && findEntry(db, { kind: row.kind, ID: row.entryID, dayID: row.dayID })
       if (!entry) return { success: true }
-      requireRight(request, openEntry(request, entry).quorlID, 'announcement', 'edit')
+      requireRight(request, requireEntry(request, entry).quorlID, 'announcement', 'edit')
       db.transaction(() => {
         db.run('DELETE FROM announcements WHERE ID = ?', row.ID)
         const pool = findPool(db, entry, 'announcement')

@@ -1,15 +1,15 @@
 import type { CommentPool, CommentRecord, CommentThread } from '../../../api/entries/comments.ts'
-import { known, type Database } from '../../core/data/database.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
 import { threadsOf, type CommentRow } from '../commentRows.ts'
 import { noFiles, poolsOf } from '../files/attachments.ts'
-import type { EntryPlace } from '../entry.ts'
+import type { EntryRef } from '../entry.ts'
 import { commentReactions, noReactions } from './reactions.ts'
 
 /** An entry without comments has a thread, too. It is stored with the first comment. */
 const emptyThread: CommentThread = { ID: 0, type: 'STANDARD', open: 1, commentCount: 0, comments: {} }
 
 /** Returns the field `commentPool` of an entry's record. */
-export function commentPool(db: Database, entryRef: EntryPlace, readerID: number): CommentPool {
+export function commentPool(db: Database, entryRef: EntryRef, readerID: number): CommentPool {
   const rows = threadsOf(db, entryRef)
   if (!rows.length) return { ID: 0, threads: [emptyThread] }
   const files = poolsOf(db, entryRef)
@@ -17,7 +17,7 @@ export function commentPool(db: Database, entryRef: EntryPlace, readerID: number
   const threads = rows.map((thread): CommentThread => {
     const comments = db.all<CommentRow>('SELECT * FROM comments WHERE threadID = ? ORDER BY ID', thread.ID)
     const records = comments.map((comment): CommentRecord => ({
-      ...known(comment),
+      ...omitNulls(comment),
       headline: '',
       isReplyTo: comment.isReplyTo ?? '',
       updateTime: comment.updateTime ?? undefined,
@@ -25,7 +25,7 @@ export function commentPool(db: Database, entryRef: EntryPlace, readerID: number
       subjectReactionPool: reactions.get(comment.ID) ?? noReactions,
     }))
     return {
-      ...(known(thread) as Omit<CommentThread, 'comments' | 'commentCount'>),
+      ...(omitNulls(thread) as Omit<CommentThread, 'comments' | 'commentCount'>),
       commentCount: records.length,
       comments: Object.fromEntries(records.map(record => [record.ID, record])),
     }

@@ -1,5 +1,5 @@
 import {
-  mostReaders,
+  maxReaders,
   type CannotReadAnswer,
   type CannotReadRequest,
   type CommentAnswer,
@@ -13,39 +13,52 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { isAdmin } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { outdated, Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, text, time, unused } from '../../core/requests/schemas.ts'
-import { hasWaited, tapTime } from '../../core/requests/tapTime.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
+import { editConflict, HttpError } from '../../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  stringSchema,
+  timeSchema,
+  unused,
+} from '../../core/requests/schemas.ts'
+import { wasQueuedOffline, tapTime } from '../../core/requests/tapTime.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from '../commentRows.ts'
 import { findPool, noFiles } from '../files/attachments.ts'
-import { takeUploads } from '../files/takeUploads.ts'
-import type { Entry, EntryPlace } from '../entry.ts'
+import { applyUploads } from '../files/takeUploads.ts'
+import type { Entry, EntryRef } from '../entry.ts'
 import type { EntryKind } from '../entryKind.ts'
 import { entryKinds } from '../entryKinds.ts'
-import { activity, ask, notify, updateNotificationTexts, tellNoLonger } from '../telling/happenings.ts'
-import { openEntry, subjectRef, subjectKeys } from '../openEntry.ts'
+import {
+  recordActivity,
+  requestAction,
+  notify,
+  updateNotificationTexts,
+  resolveNotifications,
+} from '../telling/happenings.ts'
+import { requireEntry, subjectRef, subjectKeys } from '../openEntry.ts'
 import { notifiedUsers } from '../readers.ts'
-import { requireRoom } from '../requireRoom.ts'
-import { beginning, cleanHtml, excerpt, hasContent, mentioned, withoutTokens } from '../richText.ts'
+import { enforceTextLimit } from '../requireRoom.ts'
+import { beginning, cleanHtml, excerpt, hasContent, findMentions, withoutTokens } from '../richText.ts'
 
 const maxCommentLength = 500_000
 const nullableText = { type: 'string', nullable: true }
 /** The keys by which requests about comments identify the entry. */
 const subject = { ...subjectKeys, quorlID: unused, previousReadTime: unused, poolID: unused }
 const requiredFields = {
-  text: text(maxCommentLength),
+  text: stringSchema(maxCommentLength),
   contentType: { enum: ['text/html', 'text/plain'] },
 }
 const optionalFields = {
   ...subject,
   ticket: nullableText,
-  reply: idOrNothing,
-  threadID: idOrNothing,
+  reply: optionalIdSchema,
+  threadID: optionalIdSchema,
 }
 
 /** Returns the requested thread, or else the standard one, which is created with the first comment. */
-function threadFor(db: Database, entryRef: EntryPlace, threadID?: Id | null): ThreadRow {
+function threadFor(db: Database, entryRef: EntryRef, threadID?: Id | null): ThreadRow {
   const threads = threadsOf(db, entryRef)
   const thread = threads.find(({ ID }) => ID === Number(threadID)) ?? threads.find(({ type }) => type === 'STANDARD')
   if (thread) return thread
@@ -58,14 +71,14 @@ function threadFor(db: Database, entryRef: EntryPlace, threadID?: Id | null): Th
   return threadFor(db, entryRef)
 }
 
-function openThread(db: Database, entryRef: EntryPlace, threadID?: Id | null): ThreadRow {
+function openThread(db: Database, entryRef: EntryRef, threadID?: Id | null): ThreadRow {
   const thread = threadFor(db, entryRef, threadID)
-  if (!thread.open) throw new Refusal(403, 'The comments have been closed.')
+  if (!thread.open) throw new HttpError(403, 'The comments have been closed.')
   return thread
 }
 
 const enforceCommentLimit = (db: Database, threadID: number, userID: number) =>
-  requireRoom(db, ['text'], 'comments WHERE threadID = ? AND createrID = ?', [threadID, userID])
+  enforceTextLimit(db, ['text'], 'comments WHERE threadID = ? AND createrID = ?', [threadID, userID])
 
 const cleanText = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'contentType'>) =>
   contentType === 'text/html' ? cleanHtml(text) : withoutTokens(text)
@@ -73,7 +86,7 @@ const cleanText = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'c
 /** Returns when the comment was written, if it was queued offline. */
 function queuedSince(request: Parameters<typeof tapTime>[0]): number | undefined {
   const tapped = tapTime(request)
-  return hasWaited(tapped) ? tapped : undefined
+  return wasQueuedOffline(tapped) ? tapped : undefined
 }
 
 const startOf = ({ text, contentType }: Pick<CommentRow, 'text' | 'contentType'>) =>
@@ -81,8 +94,8 @@ const startOf = ({ text, contentType }: Pick<CommentRow, 'text' | 'contentType'>
 
 /** Returns the users whom `text` mentions and `before` didn't, including the members of groups. */
 export function newlyMentioned(db: Database, text: string, before = ''): number[] {
-  const previous = mentioned(before)
-  const { userIDs, groupIDs } = mentioned(text)
+  const previous = findMentions(before)
+  const { userIDs, groupIDs } = findMentions(text)
   const members = db.all<{ userID: number }>(
     'SELECT userID FROM groupMembers WHERE groupID IN (SELECT value FROM json_each(?))',
     JSON.stringify(groupIDs.filter(ID => !previous.groupIDs.includes(ID))),
@@ -101,7 +114,7 @@ function notifyOfComment(
   const { ID: commentID } = comment
   const text = startOf(comment)
   const readers = mentionedUsers.filter(ID => entry.mayRead(ID))
-  ask(db, { entry, action: 'mention', userID, text, commentID }, readers)
+  requestAction(db, { entry, action: 'mention', userID, text, commentID }, readers)
   // Users who are mentioned need no second notification of the same comment.
   notify(
     db,
@@ -115,7 +128,7 @@ export function comments(app: FastifyInstance) {
 
   function requireSubject(request: FastifyRequest, kind: EntryKind, subject: CommentSubject) {
     const { userID } = sessionOf(request)
-    const entry = openEntry(request, subjectRef(kind, subject))
+    const entry = requireEntry(request, subjectRef(kind, subject))
     const answer = (): CommentAnswer => ({ success: true, ...kind.commentResponseFields?.(db, entry, userID) })
     return { userID, entry, rights: entry.rights(userID), answer }
   }
@@ -123,10 +136,10 @@ export function comments(app: FastifyInstance) {
   const findComment = (entry: Entry, commentID: Id) => {
     const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(commentID))
     if (!comment || !threadsOf(db, entry).some(({ ID }) => ID === comment.threadID)) {
-      throw new Refusal(404, 'This no longer exists.')
+      throw new HttpError(404, 'This no longer exists.')
     }
     if (openThread(db, entry, comment.threadID).type === 'BOT') {
-      throw new Refusal(403, 'What a guest has been told stays as it is')
+      throw new HttpError(403, 'What a guest has been told stays as it is')
     }
     return comment
   }
@@ -137,7 +150,7 @@ export function comments(app: FastifyInstance) {
   function parentOf(threadID: number, reply: Id | null | undefined): number | null {
     if (!reply) return null
     const parent = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(reply))
-    if (parent && parent.threadID !== threadID) throw new Refusal(400, 'This no longer exists.')
+    if (parent && parent.threadID !== threadID) throw new HttpError(400, 'This no longer exists.')
     return parent?.isReplyTo ?? Number(reply)
   }
 
@@ -149,18 +162,20 @@ export function comments(app: FastifyInstance) {
       `${base}/create`,
       {
         bodyLimit: 4 * maxCommentLength,
-        schema: { body: record<CreateCommentRequest>(requiredFields, { ...optionalFields, createTime: time }) },
+        schema: {
+          body: objectSchema<CreateCommentRequest>(requiredFields, { ...optionalFields, createTime: timeSchema }),
+        },
       },
       (request): CommentAnswer => {
         const { body } = request
         const { userID, entry, rights, answer } = requireSubject(request, kind, body)
-        if (!rights.comment) throw new Refusal(403, 'You are not allowed to do this.')
+        if (!rights.comment) throw new HttpError(403, 'You are not allowed to do this.')
         const text = cleanText(body)
         const writtenTime = queuedSince(request)
 
         const saved = db.transaction(() => {
           const thread = openThread(db, entry, body.threadID)
-          if (thread.type === 'BOT' && !entry.mayChat?.()) throw new Refusal(403, 'The guest cannot be reached now')
+          if (thread.type === 'BOT' && !entry.mayChat?.()) throw new HttpError(403, 'The guest cannot be reached now')
           const isReplyTo = parentOf(thread.ID, body.reply)
           const { lastInsertRowid } = db.run(
             `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime, writtenTime)
@@ -177,7 +192,7 @@ export function comments(app: FastifyInstance) {
           const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
           const attachementPoolID = takeFiles(entry, comment, userID, body.ticket)
           notifyOfComment(db, entry, userID, comment, newlyMentioned(db, text), notifiedUsers(db, entry))
-          activity(db, {
+          recordActivity(db, {
             entry,
             action: 'comment',
             userID,
@@ -197,9 +212,9 @@ export function comments(app: FastifyInstance) {
       {
         bodyLimit: 4 * maxCommentLength,
         schema: {
-          body: record<SaveCommentRequest>(
-            { ...requiredFields, commentID: id },
-            { ...optionalFields, createTime: time },
+          body: objectSchema<SaveCommentRequest>(
+            { ...requiredFields, commentID: idSchema },
+            { ...optionalFields, createTime: timeSchema },
           ),
         },
       },
@@ -210,12 +225,12 @@ export function comments(app: FastifyInstance) {
         const writtenTime = queuedSince(request) ?? unixNow()
         const saved = db.transaction(() => {
           const comment = findComment(entry, body.commentID)
-          if (comment.createrID !== userID) throw new Refusal(403, 'You are not allowed to do this.')
+          if (comment.createrID !== userID) throw new HttpError(403, 'You are not allowed to do this.')
           const last = comment.updateTime ?? 0
           // The user has changed the comment on another device while this one was offline. Shorter differences are no
           // conflict: a change that took less than a minute to arrive is stored with its arrival time, which may be
           // later than the next change of the same device.
-          if (last - writtenTime >= minute) throw outdated()
+          if (last - writtenTime >= secondsPerMinute) throw editConflict()
           const updateTime = Math.max(writtenTime, last)
           db.run(
             'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',
@@ -231,7 +246,7 @@ export function comments(app: FastifyInstance) {
           // Removes the notifications of users who are no longer mentioned. Followers who hadn't read theirs get an
           // ordinary one instead.
           const unnamed = { people: newlyMentioned(db, comment.text, text), actions: ['mention' as const] }
-          const hadUnread = tellNoLonger(db, entry, { ...unnamed, commentID: comment.ID })
+          const hadUnread = resolveNotifications(db, entry, { ...unnamed, commentID: comment.ID })
           const followers = notifiedUsers(db, entry).filter(ID => hadUnread.includes(ID))
           notifyOfComment(db, entry, userID, changed, newlyMentioned(db, text, comment.text), followers)
           return { ID: comment.ID, updateTime, attachementPoolID }
@@ -241,10 +256,10 @@ export function comments(app: FastifyInstance) {
     )
 
     // Lets the author know which of the mentioned users can't read the entry, since they aren't notified.
-    const people = { type: 'array', items: id, maxItems: mostReaders }
+    const people = { type: 'array', items: idSchema, maxItems: maxReaders }
     app.post(
       `${base}/cannotRead`,
-      { schema: { body: record<CannotReadRequest>({ userIDs: people }, subject) } },
+      { schema: { body: objectSchema<CannotReadRequest>({ userIDs: people }, subject) } },
       (request): CannotReadAnswer => {
         const { entry } = requireSubject(request, kind, request.body)
         return { success: true, userIDs: request.body.userIDs.filter(userID => !entry.mayRead(Number(userID))) }
@@ -253,12 +268,12 @@ export function comments(app: FastifyInstance) {
 
     app.post(
       `${base}/delete`,
-      { schema: { body: record<DeleteCommentRequest>({ id }, subject) } },
+      { schema: { body: objectSchema<DeleteCommentRequest>({ id: idSchema }, subject) } },
       (request): CommentAnswer => {
         const { userID, entry, answer } = requireSubject(request, kind, request.body)
         const comment = findComment(entry, request.body.id)
         if (comment.createrID !== userID && !isAdmin(db, userID, entry.quorlID)) {
-          throw new Refusal(403, 'You are not allowed to do this.')
+          throw new HttpError(403, 'You are not allowed to do this.')
         }
         db.transaction(() => {
           db.run('DELETE FROM comments WHERE ID = ?', comment.ID)
@@ -271,10 +286,10 @@ export function comments(app: FastifyInstance) {
     for (const open of [0, 1]) {
       app.post(
         `${base}/${open ? 'open' : 'close'}`,
-        { schema: { body: record<CommentSubject>({}, subject) } },
+        { schema: { body: objectSchema<CommentSubject>({}, subject) } },
         (request): CommentAnswer => {
           const { userID, entry, rights, answer } = requireSubject(request, kind, request.body)
-          if (!rights.close) throw new Refusal(403, 'You are not allowed to do this.')
+          if (!rights.close) throw new HttpError(403, 'You are not allowed to do this.')
           db.run(
             'UPDATE commentThreads SET open = ?, closerID = ?, closeTime = ? WHERE ID = ?',
             ...(open ? [1, null, null] : [0, userID, unixNow()]),
@@ -287,11 +302,11 @@ export function comments(app: FastifyInstance) {
   }
 
   function takeFiles(entry: Entry, { ID, text, contentType }: CommentRow, userID: number, ticket?: string | null) {
-    takeUploads(db, { ticket, userID }, entry, `comment/${ID}`)
+    applyUploads(db, { ticket, userID }, entry, `comment/${ID}`)
     const pool = findPool(db, entry, `comment/${ID}`)
     const hasFiles = pool && db.get('SELECT 1 FROM attachments WHERE poolID = ?', pool.ID)
     if (!hasFiles && !(contentType === 'text/html' ? hasContent(text) : text.trim()))
-      throw new Refusal(400, 'Please write something first')
+      throw new HttpError(400, 'Please write something first')
     return pool?.ID ?? noFiles.attachementPoolID
   }
 }

@@ -10,12 +10,12 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { quorlOptions } from '../../core/house/people.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
-import type { Entry, EntryPlace } from '../entry.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
+import type { Entry, EntryRef } from '../entry.ts'
 import type { EntryKind } from '../entryKind.ts'
 import { entryKinds } from '../entryKinds.ts'
-import { openEntry, subjectRef, subjectKeys, type Subject } from '../openEntry.ts'
+import { requireEntry, subjectRef, subjectKeys, type Subject } from '../openEntry.ts'
 
 interface ReactionRow {
   commentID: number
@@ -24,7 +24,7 @@ interface ReactionRow {
 }
 
 /** `commentID` 0 stands for the entry itself. */
-const reactionRows = (db: Database, { kind, ID, dayID }: EntryPlace) =>
+const reactionRows = (db: Database, { kind, ID, dayID }: EntryRef) =>
   db.all<ReactionRow>(
     'SELECT commentID, userID, reactionTypeID FROM reactions WHERE kind = ? AND entryID = ? AND dayID = ?',
     kind,
@@ -41,7 +41,7 @@ function summary(rows: ReactionRow[]): Record<string, number> {
 export const noReactions: ReactionPool = { reactionPoolSummary: {}, reactionTypeID: null }
 
 /** Returns the reactions for the record of each comment. Those to the entry itself have the key 0. */
-export const commentReactions = (db: Database, entryRef: EntryPlace, readerID: number) =>
+export const commentReactions = (db: Database, entryRef: EntryRef, readerID: number) =>
   new Map(
     [...Map.groupBy(reactionRows(db, entryRef), row => row.commentID)].map(
       ([commentID, rows]): [number, ReactionPool] => [
@@ -60,7 +60,7 @@ export function reactions(app: FastifyInstance) {
   const { db } = app
 
   function requireSubject(request: FastifyRequest, kind: EntryKind, subject: Body, ofComment: boolean) {
-    const entry = openEntry(request, subjectRef(kind, subject))
+    const entry = requireEntry(request, subjectRef(kind, subject))
     const commentID = ofComment ? Number(subject.commentID ?? 0) : 0
     const exists =
       !ofComment ||
@@ -72,7 +72,7 @@ export function reactions(app: FastifyInstance) {
         entry.ID,
         entry.dayID,
       )
-    if (!exists) throw new Refusal(404, 'This no longer exists.')
+    if (!exists) throw new HttpError(404, 'This no longer exists.')
     return { entry, commentID }
   }
 
@@ -88,7 +88,7 @@ export function reactions(app: FastifyInstance) {
       userID,
     )
 
-  const keys = { ...subjectKeys, commentID: id }
+  const keys = { ...subjectKeys, commentID: idSchema }
   for (const kind of entryKinds()) {
     if (!kind.reactionBase) continue
     for (const base of [kind.reactionBase, `${kind.reactionBase}/comments`]) {
@@ -96,13 +96,13 @@ export function reactions(app: FastifyInstance) {
 
       app.post(
         `/${base}/react`,
-        { schema: { body: record<ReactRequest & Subject>({ reactionTypeID: id }, keys) } },
+        { schema: { body: objectSchema<ReactRequest & Subject>({ reactionTypeID: idSchema }, keys) } },
         (request): ReactAnswer => {
           const { entry, commentID } = requireSubject(request, kind, request.body, ofComment)
           const { userID } = sessionOf(request)
           const reactionTypeID = Number(request.body.reactionTypeID)
           if (!quorlOptions(db, entry.quorlID).momentsData?.reactionTypes?.[reactionTypeID]) {
-            throw new Refusal(400, 'This no longer exists.')
+            throw new HttpError(400, 'This no longer exists.')
           }
           db.transaction(() => {
             deleteReaction(entry, commentID, userID)
@@ -120,7 +120,7 @@ export function reactions(app: FastifyInstance) {
         },
       )
 
-      app.post(`/${base}/unreact`, { schema: { body: record<Body>({}, keys) } }, (request): ReactAnswer => {
+      app.post(`/${base}/unreact`, { schema: { body: objectSchema<Body>({}, keys) } }, (request): ReactAnswer => {
         const { entry, commentID } = requireSubject(request, kind, request.body, ofComment)
         deleteReaction(entry, commentID, sessionOf(request).userID)
         return { success: true, data: { reactionPoolSummary: summary(rowsOf(entry, commentID)) } }

@@ -1,29 +1,29 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import { areas, typeOfWord } from '../../../api/house/entryTypes.ts'
+import { areas, findEntryType } from '../../../api/house/entryTypes.ts'
 import type { Editing, EditLock } from '../../../api/entries/templates.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
-import type { EntryPlace } from '../entry.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
+import type { EntryRef } from '../entry.ts'
 import { editVersion } from './edits.ts'
 import { findByItem } from '../entryKinds.ts'
-import { openEntry } from '../openEntry.ts'
+import { requireEntry } from '../openEntry.ts'
 
 type Body = { Body: EditLock }
 
 /** Open forms refresh their lock every minute. Locks that aren't refreshed expire. */
-const lockTimeoutSeconds = 3 * minute
+const lockTimeoutSeconds = 3 * secondsPerMinute
 
 const isAliveSql = `time > unixepoch() - ${lockTimeoutSeconds}`
 
-const isEdited = (db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, userID: number) =>
+const isEdited = (db: Database, { kind, ID }: Omit<EntryRef, 'dayID'>, userID: number) =>
   !!db.get(`SELECT 1 FROM editLocks WHERE kind = ? AND entryID = ? AND userID != ? AND ${isAliveSql}`, kind, ID, userID)
 
 /** Returns what the form of an entry needs to know about others who edit it. */
-export const editingOf = (db: Database, entryRef: Omit<EntryPlace, 'dayID'>, userID: number): Editing => ({
+export const editingOf = (db: Database, entryRef: Omit<EntryRef, 'dayID'>, userID: number): Editing => ({
   ...(isEdited(db, entryRef, userID) && { isLocked: 1 }),
   editVersion: editVersion(db, entryRef),
 })
@@ -32,18 +32,19 @@ export const editingOf = (db: Database, entryRef: Omit<EntryPlace, 'dayID'>, use
 export function editLocks(app: FastifyInstance) {
   const { db } = app
   const types = { enum: Object.keys(areas) }
-  const options = { schema: { body: record<EditLock>({ itemType: types, itemID: id, quorlID: id }) } }
+  const options = { schema: { body: objectSchema<EditLock>({ itemType: types, itemID: idSchema, quorlID: idSchema }) } }
 
   /** The app may send any entry with occurrences as a task, including appointments. Their IDs don't overlap. */
-  function entryRefOf({ itemType, itemID }: EditLock): EntryPlace {
-    const entry = typeOfWord(itemType)?.hasDays && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
+  function entryRefOf({ itemType, itemID }: EditLock): EntryRef {
+    const entry =
+      findEntryType(itemType)?.hasDays && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
     return { kind: entry ? entry.kind : itemType, ID: Number(itemID), dayID: 0 }
   }
 
   function lock(request: FastifyRequest<Body>): { ID: Id } {
     const { userID } = sessionOf(request)
-    const entry = openEntry(request, entryRefOf(request.body))
-    if (!entry.rights(userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
+    const entry = requireEntry(request, entryRefOf(request.body))
+    if (!entry.rights(userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
     return db.transaction(() => {
       db.run(`DELETE FROM editLocks WHERE NOT ${isAliveSql}`)
       return db.get<{ ID: number }>(

@@ -3,15 +3,15 @@ import type { EditConflict } from '../../../api/entries/templates.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { requestKeyOf } from '../../core/requests/answerOnce.ts'
-import { Refusal } from '../../core/refusal.ts'
-import type { EntryPlace } from '../entry.ts'
-import { notificationsChanged } from '../telling/happenings.ts'
+import { idempotencyKeyOf } from '../../core/requests/answerOnce.ts'
+import { HttpError } from '../../core/refusal.ts'
+import type { EntryRef } from '../entry.ts'
+import { invalidateNotifications } from '../telling/happenings.ts'
 
-type WholeEntryRef = Omit<EntryPlace, 'dayID'>
+type WholeEntryRef = Omit<EntryRef, 'dayID'>
 
 export const editConflict = (conflict: Partial<EditConflict> = {}) =>
-  new Refusal(409, 'Somebody else has changed this entry in the meantime. Please check it and save again.', conflict)
+  new HttpError(409, 'Somebody else has changed this entry in the meantime. Please check it and save again.', conflict)
 
 const isDraft = (db: Database, { kind, ID }: WholeEntryRef) =>
   !!db.get('SELECT 1 FROM templates WHERE kind = ? AND entryID = ? AND isDraft = 1', kind, ID)
@@ -36,13 +36,13 @@ function insertEdit(db: Database, { kind, ID }: WholeEntryRef, userID: number, r
 }
 
 const insertEditOfRequest = (request: FastifyRequest, entryRef: WholeEntryRef) =>
-  insertEdit(request.server.db, entryRef, sessionOf(request).userID, requestKeyOf(request))
+  insertEdit(request.server.db, entryRef, sessionOf(request).userID, idempotencyKeyOf(request))
 
 /**
  * Call this when changing something that the form of an entry shows, without being that form. It is never rejected, but
  * forms that were opened before become outdated.
  */
-export const noteChange = (request: FastifyRequest, entryRef: WholeEntryRef) =>
+export const recordChange = (request: FastifyRequest, entryRef: WholeEntryRef) =>
   void insertEditOfRequest(request, entryRef)
 
 /** Like `recordChange()`, for scheduled jobs that act in a user's name. */
@@ -53,7 +53,7 @@ export const recordChangeBy = (db: Database, entryRef: WholeEntryRef, userID: nu
  * Call this when saving the form of an existing entry, in the same transaction. Throws if the entry was changed since
  * the form was opened, since saving the form would silently undo that. Forms without a version overwrite everything.
  */
-export function noteEdit(
+export function recordEdit(
   request: FastifyRequest,
   { kind, ID }: WholeEntryRef,
   baseVersion = (request.body as { editVersion?: Id }).editVersion,
@@ -61,7 +61,7 @@ export function noteEdit(
   const { db } = request.server
   const { userID } = sessionOf(request)
   // A retry after a lost response may contain other text. The previous attempt is no conflict.
-  const key = requestKeyOf(request) ?? ''
+  const key = idempotencyKeyOf(request) ?? ''
   const conflicts = db.all<{ name: string; isOwn: 0 | 1 }>(
     `SELECT name, userID = ?4 AS isOwn FROM entryEdits JOIN users ON users.ID = userID
      WHERE kind = ?1 AND entryID = ?2 AND entryEdits.ID > ?3 AND NOT (userID = ?4 AND requestKey = ?5 AND ?5 != '')
@@ -85,5 +85,5 @@ export function noteEdit(
     kind,
     ID,
   )
-  notificationsChanged(db, JSON.stringify(notified.map(one => one.userID)))
+  invalidateNotifications(db, JSON.stringify(notified.map(one => one.userID)))
 }

@@ -6,17 +6,17 @@ import type { PassThrough, Readable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import { ZipFile } from 'yazl'
 import { hashOf, randomHex } from '../../core/accounts/secrets.ts'
-import { worksSomewhere, type Session } from '../../core/accounts/sessions.ts'
+import { isActiveUserSql, type Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { qrPicture } from '../../core/paper/qrPicture.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { fewAnswers } from '../../core/requests/takeTurns.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { createResponseLimit } from '../../core/requests/takeTurns.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import type { AttachmentRow } from './attachments.ts'
 import { mayOpenFile } from './fileAccess.ts'
 import { filesDir } from './storedFile.ts'
 
-const lifetimeSeconds = 10 * minute
+const lifetimeSeconds = 10 * secondsPerMinute
 
 /** A QR code that is rendered while the archive is sent. */
 export interface PackedCode {
@@ -25,7 +25,7 @@ export interface PackedCode {
 }
 
 /** Stores the contents of an archive. Returns the ID by which it can be downloaded until it expires. */
-export function keepArchive(db: Database, { userID }: Session, contents: number[] | PackedCode[]): string {
+export function storeArchive(db: Database, { userID }: Session, contents: number[] | PackedCode[]): string {
   const requestID = randomHex()
   db.run('DELETE FROM archives WHERE createTime < ?', unixNow() - lifetimeSeconds)
   db.run(
@@ -47,7 +47,7 @@ export function requestArchive({ db, settings }: FastifyInstance, session: Sessi
     )
     .filter(file => mayOpenFile(db, session, file) && existsSync(join(filesDir(settings.dataDir), file.file!)))
   if (!files.length) return undefined
-  return keepArchive(
+  return storeArchive(
     db,
     session,
     files.map(file => file.ID),
@@ -55,18 +55,18 @@ export function requestArchive({ db, settings }: FastifyInstance, session: Sessi
 }
 
 /** Each user can download two archives at a time; further requests wait. */
-const downloadSlot = fewAnswers(2)
+const downloadSlot = createResponseLimit(2)
 
 /** Creates the archive while sending it, so that it needs neither disk space nor memory. */
 export async function openArchive(app: FastifyInstance, reply: FastifyReply, requestID: string): Promise<Readable> {
   const { db, settings } = app
   const archive = db.get<{ userID: number; attachments: string }>(
     `SELECT userID, attachments FROM archives JOIN users ON users.ID = userID
-     WHERE hash = ? AND createTime >= ? AND ${worksSomewhere}`,
+     WHERE hash = ? AND createTime >= ? AND ${isActiveUserSql}`,
     hashOf(requestID),
     unixNow() - lifetimeSeconds,
   )
-  if (!archive) throw new Refusal(404, 'This archive no longer exists. Please ask for it again.')
+  if (!archive) throw new HttpError(404, 'This archive no longer exists. Please ask for it again.')
   await downloadSlot(reply, archive.userID)
   const contents: number[] | PackedCode[] = JSON.parse(archive.attachments)
   const zip = new ZipFile()

@@ -3,8 +3,8 @@ import type { Answer } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Session } from '../../core/accounts/sessions.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import type { Entry } from '../entry.ts'
 import { requestArchive } from './archives.ts'
 import { mayOpenPool } from './fileAccess.ts'
@@ -26,13 +26,13 @@ export function attachements(app: FastifyInstance) {
       )
     const mayEdit = (entry: Entry, part: string) => entry.rights(session.userID).edit && !entry.isApprovedPart?.(part)
     if (!entry || !(mayEdit(entry, entry.part) || isOwnComment(entry.part))) {
-      throw new Refusal(403, 'You are not allowed to do this.')
+      throw new HttpError(403, 'You are not allowed to do this.')
     }
   }
 
   app.post(
     '/attachements/sort',
-    { schema: { body: record<SortRequest>({ attachementPoolID: id, sort: { enum: sorts } }) } },
+    { schema: { body: objectSchema<SortRequest>({ attachementPoolID: idSchema, sort: { enum: sorts } }) } },
     (request): Answer => {
       const { attachementPoolID, sort } = request.body
       requireEditor(sessionOf(request), Number(attachementPoolID))
@@ -44,7 +44,7 @@ export function attachements(app: FastifyInstance) {
   for (const path of ['/attachements/rename', '/checklist/attachement/rename']) {
     app.post(
       path,
-      { schema: { body: record<RenameRequest>({ attachementID: id, name: text(200, 1) }) } },
+      { schema: { body: objectSchema<RenameRequest>({ attachementID: idSchema, name: stringSchema(200, 1) }) } },
       (request): Answer => {
         const { attachementID } = request.body
         const name = readableTitle(request.body.name)
@@ -52,9 +52,9 @@ export function attachements(app: FastifyInstance) {
           'SELECT poolID FROM attachments WHERE ID = ?',
           Number(attachementID),
         )
-        if (!file) throw new Refusal(404, 'This no longer exists.')
+        if (!file) throw new HttpError(404, 'This no longer exists.')
         requireEditor(sessionOf(request), file.poolID)
-        if (!name) throw new Refusal(400, 'Please enter a name')
+        if (!name) throw new HttpError(400, 'Please enter a name')
         db.run('UPDATE attachments SET title = ? WHERE ID = ?', name, Number(attachementID))
         return { success: true }
       },
@@ -63,7 +63,9 @@ export function attachements(app: FastifyInstance) {
 
   app.post(
     '/attachements/zipped',
-    { schema: { body: record<ZipRequest>({ attachements: { type: 'array', items: id, maxItems: 1000 } }) } },
+    {
+      schema: { body: objectSchema<ZipRequest>({ attachements: { type: 'array', items: idSchema, maxItems: 1000 } }) },
+    },
     (request): ZipAnswer | Answer => {
       const requestID = requestArchive(app, sessionOf(request), request.body.attachements.map(Number))
       return requestID ? { success: true, requestID } : { success: false, error: 'There are no files to download' }

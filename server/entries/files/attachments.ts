@@ -9,9 +9,9 @@ import type {
   AttachmentSort,
 } from '../../../api/entries/attachments.ts'
 import { randomHex } from '../../core/accounts/secrets.ts'
-import { known, type Database } from '../../core/data/database.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import type { EntryPlace } from '../entry.ts'
+import type { EntryRef } from '../entry.ts'
 import type { StoredFile } from './storedFile.ts'
 import { isPlayable, previewName } from './videoPreview.ts'
 
@@ -48,7 +48,7 @@ const metaOf = ({ role, file, mimeType, meta }: AttachmentRow): AttachmentMeta =
 
 export function attachmentRecord(row: AttachmentRow): AttachmentRecord {
   const path = row.link ?? (row.file ? fileFolder + row.file : '')
-  return known({
+  return omitNulls({
     ID: row.ID,
     index: row.ID,
     role: row.role,
@@ -85,9 +85,9 @@ interface PoolRow extends AttachmentPool {
 export type Part =
   '' | 'series' | 'announcement' | `comment/${number}` | `quest/${string}` | `result/${number}` | `version/${number}`
 
-export type Pool = [place: EntryPlace, part?: Part]
+export type Pool = [place: EntryRef, part?: Part]
 
-export const findPool = (db: Database, { kind, ID, dayID }: EntryPlace, part: Part = '') =>
+export const findPool = (db: Database, { kind, ID, dayID }: EntryRef, part: Part = '') =>
   db.get<PoolRow>(
     'SELECT * FROM attachmentPools WHERE kind = ? AND entryID = ? AND dayID = ? AND part = ?',
     kind,
@@ -97,12 +97,12 @@ export const findPool = (db: Database, { kind, ID, dayID }: EntryPlace, part: Pa
   )
 
 /** Returns the pool of an entry, or of a part of it. Creates the pool if there is none. */
-export const poolFor = (db: Database, entryRef: EntryPlace, part: Part = ''): number =>
+export const poolFor = (db: Database, entryRef: EntryRef, part: Part = ''): number =>
   findPool(db, entryRef, part)?.ID ??
   db.insert('attachmentPools', { kind: entryRef.kind, entryID: entryRef.ID, dayID: entryRef.dayID, part })
 
 /** Returns the files of an entry, or of a part of it. */
-export const filesIn = (db: Database, { kind, ID, dayID }: EntryPlace, part: Part = '') =>
+export const filesIn = (db: Database, { kind, ID, dayID }: EntryRef, part: Part = '') =>
   db.all<AttachmentRow>(
     `SELECT attachments.* FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
      WHERE kind = ? AND entryID = ? AND dayID = ? AND part = ? ORDER BY attachments.ID`,
@@ -113,7 +113,7 @@ export const filesIn = (db: Database, { kind, ID, dayID }: EntryPlace, part: Par
   )
 
 /** Returns the pools of an entry with their files, by part. */
-export function poolsOf(db: Database, { kind, ID, dayID }: EntryPlace) {
+export function poolsOf(db: Database, { kind, ID, dayID }: EntryRef) {
   const keys = [kind, ID, dayID] as const
   const pools = db.all<PoolRow>('SELECT * FROM attachmentPools WHERE kind = ? AND entryID = ? AND dayID = ?', ...keys)
   const rows = db.all<AttachmentRow>(
@@ -177,7 +177,7 @@ export const undoRemoval = (db: Database, ticket: string, file: NamedFile) =>
   db.run('DELETE FROM uploadRemovals WHERE ticket = ? AND name = ?', ticket, nameOf(file))
 
 /** Copies the files of an entry to another one. On the disk they remain the same files. */
-export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: EntryPlace, toPart: Part) {
+export function copyFiles(db: Database, from: EntryRef, fromPart: Part, to: EntryRef, toPart: Part) {
   const files = filesIn(db, from, fromPart)
   if (files.length) copyInto(db, poolFor(db, to, toPart), files)
 }
@@ -186,10 +186,10 @@ export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: En
  * Applies to other entries what was added to an entry's files since `before`, and what was removed. An entry has one
  * checklist at most: it is replaced only where `hasSameList` is set.
  */
-export function followFiles(
+export function syncFiles(
   db: Database,
   before: AttachmentRow[],
-  from: EntryPlace,
+  from: EntryRef,
   targets: [...Pool, hasSameList?: boolean][],
 ) {
   const [previousFiles, currentFiles] = [byName(before), byName(filesIn(db, from))]

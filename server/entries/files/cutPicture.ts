@@ -1,8 +1,8 @@
 import type { AttachmentMeta, CropRequest } from '../../../api/entries/attachments.ts'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
-import { drawPicture } from '../../core/pictures.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { processImage } from '../../core/pictures.ts'
+import { HttpError } from '../../core/refusal.ts'
 import type { AttachmentRow } from './attachments.ts'
 import { filesDir, storeFile, type StoredFile } from './storedFile.ts'
 
@@ -14,10 +14,10 @@ type Part = CropRequest['newPicturePercentages']
 
 /** Stores a section of a picture as a new file. */
 export async function cropPicture(dataDir: string, file: AttachmentRow, part: Part): Promise<StoredFile> {
-  if (file.role !== 'image' || !file.file) throw new Refusal(400, 'This file is not a picture')
+  if (file.role !== 'image' || !file.file) throw new HttpError(400, 'This file is not a picture')
   const { width, height } = workingSize(JSON.parse(file.meta))
   const piece = sectionOf(part, width, height)
-  const cut = await drawPicture(join(filesDir(dataDir), file.file), picture =>
+  const cut = await processImage(join(filesDir(dataDir), file.file), picture =>
     picture.autoOrient().resize({ width, height, fit: 'fill' }).extract(piece).toBuffer(),
   )
   return storeFile(dataDir, Readable.from([cut]), file)

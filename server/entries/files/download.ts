@@ -1,8 +1,8 @@
 import serveFiles from '@fastify/static'
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import { day } from '../../core/time/time.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import { html, sendPage } from '../../core/requests/pages.ts'
-import { record, text } from '../../core/requests/schemas.ts'
+import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { textsForRequest } from '../../core/texts.ts'
 import { openArchive } from './archives.ts'
 import { credentialsSchema, requireFile, type FileCredentials } from './fileAccess.ts'
@@ -24,7 +24,7 @@ const hasViewer = (mimeType: string) => /^(image\/(?!svg)|video\/|audio\/|applic
 const showsInBrowser = (mimeType: string) => hasViewer(mimeType) || ['image/svg+xml', 'text/plain'].includes(mimeType)
 
 /** Returns a `content-disposition` header, with the file name encoded according to RFC 6266. */
-export const savedAs = (title: string) =>
+export const contentDisposition = (title: string) =>
   `attachment; filename*=UTF-8''${encodeURIComponent(title.toWellFormed()).replace(/['()*]/g, sign => `%${sign.charCodeAt(0).toString(16)}`)}`
 
 /** Most files open in a window of their own, so errors are shown there as a page. */
@@ -44,16 +44,21 @@ export function download(app: FastifyInstance) {
       config: { isPublic: true },
       compress: false,
       errorHandler: sendErrorPage,
-      schema: { querystring: record<FileQuery>({}, { ...credentialsSchema, title: text(1000), noDownload: text(10) }) },
+      schema: {
+        querystring: objectSchema<FileQuery>(
+          {},
+          { ...credentialsSchema, title: stringSchema(1000), noDownload: stringSchema(10) },
+        ),
+      },
     },
     (request, reply) => {
       const { query, params } = request
       const { mimeType, title } = requireFile(request, params.name, query)
       const isShown = showsInBrowser(mimeType) && (query.noDownload !== undefined || query.title === undefined)
-      if (!isShown) reply.header('content-disposition', savedAs(query.title || title))
+      if (!isShown) reply.header('content-disposition', contentDisposition(query.title || title))
       if (hasViewer(mimeType)) reply.removeHeader('content-security-policy')
       else reply.header('content-security-policy', sandboxPolicy)
-      reply.header('cache-control', `private, max-age=${day}`)
+      reply.header('cache-control', `private, max-age=${secondsPerDay}`)
       // All videos end in .mp4, but some browsers rely on the content type alone.
       const ownType = ['video/webm', 'video/ogg'].includes(mimeType) && params.name.endsWith('.mp4')
       if (ownType) reply.type(mimeType)
@@ -67,7 +72,7 @@ export function download(app: FastifyInstance) {
     { config: { isPublic: true }, compress: false, errorHandler: sendErrorPage },
     async ({ params }, reply) => {
       const archive = await openArchive(app, reply, params.requestID)
-      return reply.type('application/zip').header('content-disposition', savedAs('files.zip')).send(archive)
+      return reply.type('application/zip').header('content-disposition', contentDisposition('files.zip')).send(archive)
     },
   )
 }

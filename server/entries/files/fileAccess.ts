@@ -3,10 +3,10 @@ import { fileSession } from '../../core/accounts/fileTokens.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { stringSchema } from '../../core/requests/schemas.ts'
 import type { AttachmentRow } from './attachments.ts'
-import type { Entry, EntryPlace } from '../entry.ts'
+import type { Entry, EntryRef } from '../entry.ts'
 import { findEntry } from '../entryKinds.ts'
 import { previewName } from './videoPreview.ts'
 
@@ -17,9 +17,13 @@ export interface FileCredentials {
   SI?: string
 }
 
-export const credentialsSchema = { h: text(100), i: { type: 'string', pattern: '^[0-9]{1,15}$' }, SI: text(100) }
+export const credentialsSchema = {
+  h: stringSchema(100),
+  i: { type: 'string', pattern: '^[0-9]{1,15}$' },
+  SI: stringSchema(100),
+}
 
-interface Pool extends EntryPlace {
+interface Pool extends EntryRef {
   part: string
 }
 
@@ -32,7 +36,7 @@ export function mayOpenPool(db: Database, session: Session, poolID: number): (En
   const entry = pool && findEntry(db, pool)
   if (!entry?.mayRead(session.userID) || !visibleQuorls(db, session).open.includes(entry.quorlID)) return undefined
   const { part } = pool!
-  return (entry.mayOpenPart?.(session.userID, part) ?? true) ? { ...entry, part } : undefined
+  return (entry.mayOpenFilesOf?.(session.userID, part) ?? true) ? { ...entry, part } : undefined
 }
 
 /** Files are available to those who may read their entry. Until a form is saved, only its author sees them. */
@@ -50,7 +54,7 @@ export function requireFile(request: FastifyRequest, name: string, { h, i, SI = 
   // The preview of a video has the name of the video.
   const hasName = file?.file === name || (file?.role === 'video' && !!file.file && previewName(file.file) === name)
   if (!session || !file || !hasName || file.hash !== h || !mayOpenFile(db, session, file)) {
-    throw new Refusal(404, 'This no longer exists.')
+    throw new HttpError(404, 'This no longer exists.')
   }
   return file
 }

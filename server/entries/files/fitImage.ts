@@ -3,12 +3,12 @@ import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Metadata, OutputInfo, Sharp } from 'sharp'
 import { portraitSizes } from '../../../api/house/directory.ts'
-import { requireAsker } from '../../core/aside/turns.ts'
-import { drawPicture, isPicture, pictureAge } from '../../core/pictures.ts'
-import { fewAnswers } from '../../core/requests/takeTurns.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { record, single, text, unused } from '../../core/requests/schemas.ts'
-import { day } from '../../core/time/time.ts'
+import { requireConnectedClient } from '../../core/aside/turns.ts'
+import { processImage, isPicture, pictureAge } from '../../core/pictures.ts'
+import { createResponseLimit } from '../../core/requests/takeTurns.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { objectSchema, scalarSchema, stringSchema, unused } from '../../core/requests/schemas.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import { fileFolder } from './attachments.ts'
 import { credentialsSchema, requireFile, type FileCredentials } from './fileAccess.ts'
 import { filesDir } from './storedFile.ts'
@@ -23,7 +23,7 @@ const maxSide = 2000
 const publicSizes = [0, ...portraitSizes, 1000, maxSide]
 
 /** Pictures are held in memory until they are sent. */
-const responseSlot = fewAnswers(20)
+const responseSlot = createResponseLimit(20)
 
 type RenderedPicture = { data: Buffer; info: OutputInfo }
 
@@ -59,9 +59,9 @@ export function fitImage(app: FastifyInstance) {
     {
       config: { isPublic: true },
       schema: {
-        querystring: record<FitQuery>(
-          { file: text(500) },
-          { width: pixels, height: pixels, cut: single, zoom: single, v: unused, ...credentialsSchema },
+        querystring: objectSchema<FitQuery>(
+          { file: stringSchema(500) },
+          { width: pixels, height: pixels, cut: scalarSchema, zoom: scalarSchema, v: unused, ...credentialsSchema },
         ),
       },
     },
@@ -79,14 +79,14 @@ export function fitImage(app: FastifyInstance) {
       const zoom = Boolean(query.zoom && (width || height))
 
       const { mtimeMs } = await stat(path).catch(() => {
-        throw new Refusal(404, 'This no longer exists.')
+        throw new HttpError(404, 'This no longer exists.')
       })
       const name = [path, mtimeMs, width, height, cut, zoom].join()
       // Portraits are requested without a session, so they are queued by IP address. The small ones in lists don't wait
       // for large ones.
       const isSmall = sizes && (Math.max(width, height) || maxSide) <= 200
       const render = (picture: Sharp, { format }: Metadata) => {
-        requireAsker()
+        requireConnectedClient()
         const fitted = picture.autoOrient().resize({
           // If a side isn't given, it still has a maximum, for very long pictures.
           width: width || maxSide,
@@ -98,7 +98,7 @@ export function fitImage(app: FastifyInstance) {
         const encoded = fitted.toFormat(format === 'jpeg' ? 'jpeg' : 'webp')
         return cache.get(name) ?? cachePicture(name, encoded.toBuffer({ resolveWithObject: true }))
       }
-      const rendered = cache.get(name) ?? drawPicture(path, render, isSmall ? `small ${request.ip}` : undefined)
+      const rendered = cache.get(name) ?? processImage(path, render, isSmall ? `small ${request.ip}` : undefined)
       const { data, info } = await rendered
       return reply.type(`image/${info.format}`).header('cache-control', age).send(data)
     },
@@ -110,9 +110,9 @@ function findPicture(request: FastifyRequest, query: FitQuery): { path: string; 
   const { dataDir } = request.server.settings
   const file = query.file.replace(/^\//, '')
   if (isPicture(file)) return { path: join(dataDir, file), age: `public, max-age=${pictureAge}`, sizes: publicSizes }
-  if (!file.startsWith(fileFolder)) throw new Refusal(404, 'This no longer exists.')
+  if (!file.startsWith(fileFolder)) throw new HttpError(404, 'This no longer exists.')
   const name = file.slice(fileFolder.length)
   // An SVG can be written so that rendering it takes minutes.
-  if (requireFile(request, name, query).role === 'attachement') throw new Refusal(404, 'This no longer exists.')
-  return { path: join(filesDir(dataDir), name), age: `private, max-age=${day}` }
+  if (requireFile(request, name, query).role === 'attachement') throw new HttpError(404, 'This no longer exists.')
+  return { path: join(filesDir(dataDir), name), age: `private, max-age=${secondsPerDay}` }
 }

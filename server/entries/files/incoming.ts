@@ -3,12 +3,12 @@ import type { Answer } from '../../../api/common.ts'
 import type { FastifyRequest } from 'fastify'
 import { Readable } from 'node:stream'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { textsForRequest } from '../../core/texts.ts'
 import { addFile, addStored, attachmentRecord, undoRemoval, nameOf, type AttachmentRow } from './attachments.ts'
-import { isFull, sessionFiles, unsavedBytes, uploadSession } from './uploadSessions.ts'
+import { isFull, sessionFiles, unsavedBytes, requireUploadSession } from './uploadSessions.ts'
 import { deleteStored, storeFile, type StoredFile } from './storedFile.ts'
-import { keepFrame } from './videoPreview.ts'
+import { replacePreview } from './videoPreview.ts'
 
 /** How many files of the maximum size a user may have in unsaved forms. */
 const maxUnsavedFiles = 10
@@ -18,19 +18,19 @@ const fieldLimits = { fieldSize: 500_000, fields: 20 }
 
 /** Returns the upload session of the user's form. */
 export const requireFormSession = (request: FastifyRequest, ticket: string) =>
-  uploadSession(request.server.db, ticket, sessionOf(request).userID)
+  requireUploadSession(request.server.db, ticket, sessionOf(request).userID)
 
 /** Returns a file of a form by its ID, or throws. */
 export function findFile(request: FastifyRequest, ticket: string, index: number): AttachmentRow {
   const file = sessionFiles(request.server.db, requireFormSession(request, ticket)).find(({ ID }) => ID === index)
-  if (!file) throw new Refusal(404, 'This no longer exists.')
+  if (!file) throw new HttpError(404, 'This no longer exists.')
   return file
 }
 
 function newFileFields(request: FastifyRequest, ticket: string) {
   const form = requireFormSession(request, ticket)
   if (isFull(request.server.db, form))
-    throw new Refusal(422, textsForRequest(request).t('There is no space for more files here.', 'attachments'))
+    throw new HttpError(422, textsForRequest(request).t('There is no space for more files here.', 'attachments'))
   return { ticket: form.ticket, createrID: form.userID }
 }
 
@@ -51,7 +51,7 @@ export function addStoredFile(
   const { db, settings } = request.server
   if (unsavedBytes(db, sessionOf(request).userID) + stored.size > maxUnsavedFiles * settings.uploadLimit) {
     const { t } = textsForRequest(request)
-    throw new Refusal(
+    throw new HttpError(
       422,
       t('You have too many files in forms that aren’t saved yet. Please save them.', 'attachments'),
     )
@@ -75,21 +75,21 @@ export async function receiveFile(
   const { dataDir, uploadLimit } = request.server.settings
   const tooLarge = () => {
     const error_msg = 'This file is too large!'
-    return new Refusal(413, error_msg, { error_msg, maxFileSize: uploadLimit })
+    return new HttpError(413, error_msg, { error_msg, maxFileSize: uploadLimit })
   }
   if (Number(request.headers['content-length'] ?? 0) > maxBytes) throw tooLarge()
   const incoming: IncomingFile = { title: '', fields: {} }
   try {
     const stored = await readParts(request, incoming)
     if (onlyPictures && stored.role !== 'image') {
-      throw new Refusal(422, 'Please choose a picture, such as a JPEG or PNG')
+      throw new HttpError(422, 'Please choose a picture, such as a JPEG or PNG')
     }
     return { success: true, files: [attachmentRecord(await addOnce(request, incoming, stored))] }
   } catch (error) {
     if (incoming.stored) await deleteStored(dataDir, incoming.stored.file)
     if (!(error instanceof Error)) throw error
     if ('statusCode' in error && error.statusCode === 413) throw tooLarge()
-    if (error instanceof Refusal && error.statusCode === 422) {
+    if (error instanceof HttpError && error.statusCode === 422) {
       return { success: false, error: error.message, error_msg: `${incoming.title}: ${error.message}` }
     }
     throw error
@@ -106,8 +106,8 @@ async function readParts(request: FastifyRequest, incoming: IncomingFile): Promi
       incoming.stored = await storeFile(dataDir, part.file, { title: part.filename, mimeType: part.mimetype })
     } else fields[part.fieldname] = part.value
   }
-  if (!incoming.stored) throw new Refusal(400, 'No file has been uploaded')
-  if (fields.frame) incoming.stored = await keepFrame(dataDir, incoming.stored, String(fields.frame))
+  if (!incoming.stored) throw new HttpError(400, 'No file has been uploaded')
+  if (fields.frame) incoming.stored = await replacePreview(dataDir, incoming.stored, String(fields.frame))
   incoming.title = cleanTitle(String(fields.fileName || incoming.title))
   return incoming.stored
 }
@@ -128,7 +128,7 @@ async function addOnce(request: FastifyRequest, { title, fields }: IncomingFile,
     undoRemoval(db, existing.ticket!, existing)
   }
   // The user cancelled the upload at the last moment.
-  else if (request.raw.destroyed && !request.raw.complete) throw new Refusal(400, 'canceled')
+  else if (request.raw.destroyed && !request.raw.complete) throw new HttpError(400, 'canceled')
   return existing ?? addStoredFile(request, ticket, title, stored)
 }
 

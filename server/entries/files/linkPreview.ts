@@ -1,6 +1,6 @@
 import type { AttachmentMeta } from '../../../api/entries/attachments.ts'
 import { Parser } from 'htmlparser2'
-import { fetchOutside } from '../../core/sending/outside.ts'
+import { fetchPublicUrl } from '../../core/sending/outside.ts'
 import { isTooDeep } from '../richText.ts'
 
 export interface LinkPreview {
@@ -10,7 +10,7 @@ export interface LinkPreview {
 
 /** Returns the title, description and picture of a web page. If it doesn't respond, its address is used. */
 export async function linkPreview(link: string): Promise<LinkPreview> {
-  const page = String(await fetchOutside(link, 500_000).catch(() => ''))
+  const page = String(await fetchPublicUrl(link, 500_000).catch(() => ''))
   const metaTags: Record<string, string> = {}
   let inTitle = false
   const parser = new Parser({

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { day } from '../../core/time/time.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 
 const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 36">
   <rect width="64" height="36" fill="#eceff3"/>
@@ -11,7 +11,7 @@ export function placeholder(app: FastifyInstance) {
   app.get('/placeholder.php', { config: { isPublic: true } }, (_request, reply) =>
     reply
       .type('image/svg+xml')
-      .header('cache-control', `public, max-age=${30 * day}`)
+      .header('cache-control', `public, max-age=${30 * secondsPerDay}`)
       .send(picture),
   )
 }

@@ -1,15 +1,15 @@
 import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
 import type { Content } from 'pdfmake/interfaces.js'
 import { basename, join } from 'node:path'
-import { drawPicture } from '../../core/pictures.ts'
-import { fitted, type PaperPicture } from '../../core/paper/richContent.ts'
+import { processImage } from '../../core/pictures.ts'
+import { fitToWidth, type PdfImage } from '../../core/paper/richContent.ts'
 import { filesDir } from './storedFile.ts'
 
 const pathOf = (dataDir: string, fileName: string) => join(filesDir(dataDir), basename(fileName))
 
 /** Returns undefined if the picture is damaged or missing. */
-const printablePicture = (path: string): Promise<PaperPicture | undefined> =>
-  drawPicture(path, picture =>
+const printablePicture = (path: string): Promise<PdfImage | undefined> =>
+  processImage(path, picture =>
     picture
       .autoOrient()
       .resize({ width: 1000, height: 1000, fit: 'inside', withoutEnlargement: true })
@@ -24,7 +24,7 @@ const printablePicture = (path: string): Promise<PaperPicture | undefined> =>
 
 /** Returns the pictures that a text contains, and the other files, which are printed below it. */
 export async function picturesIn(dataDir: string, html: string, files: AttachmentRecord[]) {
-  const pictures: Record<string, PaperPicture> = {}
+  const pictures: Record<string, PdfImage> = {}
   for (const { role, fileName } of files) {
     const picture = role === 'image' && html.includes(fileName) && (await printablePicture(pathOf(dataDir, fileName)))
     if (picture) pictures[basename(fileName)] = picture
@@ -46,7 +46,7 @@ export async function printedFiles(dataDir: string, all: AttachmentRecord[], pic
   const names = files.flatMap(({ role, title }) => (role === 'image' ? [] : [title]))
   return [
     ...rows.map((row): Content => ({
-      columns: Array.from({ length: perRow }, (_, at) => (row[at] ? fitted(row[at], 510 / perRow) : '')),
+      columns: Array.from({ length: perRow }, (_, at) => (row[at] ? fitToWidth(row[at], 510 / perRow) : '')),
       columnGap: 8,
       margin: [0, 10, 0, 0],
     })),

@@ -2,9 +2,9 @@ import type { FastifyInstance } from 'fastify'
 import { fileTypeFromBuffer } from 'file-type'
 import { fileSession } from '../../core/accounts/fileTokens.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { fetchOutside } from '../../core/sending/outside.ts'
-import { day } from '../../core/time/time.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { fetchPublicUrl } from '../../core/sending/outside.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 
 const maxBytes = 10_000_000
 const formats = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
@@ -23,11 +23,11 @@ export function proxy(app: FastifyInstance) {
         `SELECT 1 FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) AND options ->> 'hasHTTPImageFeature'`,
         JSON.stringify(visibleQuorls(app.db, session).open),
       )
-    if (!wantsPictures) throw new Refusal(403, 'Pictures of other pages are not fetched for you')
+    if (!wantsPictures) throw new HttpError(403, 'Pictures of other pages are not fetched for you')
 
-    const picture = await fetchOutside(address, maxBytes).catch(() => undefined)
+    const picture = await fetchPublicUrl(address, maxBytes).catch(() => undefined)
     const format = picture && (await fileTypeFromBuffer(picture))?.mime
-    if (!format || !formats.includes(format)) throw new Refusal(404, 'This no longer exists.')
-    return reply.type(format).header('cache-control', `private, max-age=${day}`).send(picture)
+    if (!format || !formats.includes(format)) throw new HttpError(404, 'This no longer exists.')
+    return reply.type(format).header('cache-control', `private, max-age=${secondsPerDay}`).send(picture)
   })
 }

@@ -7,10 +7,10 @@ import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { randomHex } from '../../core/accounts/secrets.ts'
-import { writeThrough } from '../../core/data/writeThrough.ts'
+import { syncToDisk } from '../../core/data/writeThrough.ts'
 import { decode } from '../../core/paper/decode.ts'
-import { drawPicture, pictureSize } from '../../core/pictures.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { processImage, pictureSize } from '../../core/pictures.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { videoSize } from './videoSize.ts'
 
 /** A file on the disk that no record refers to yet. */
@@ -33,7 +33,7 @@ const pictureTypes = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'ima
 /** Disk space in bytes that uploads leave to the database and to emails. */
 const reservedBytes = 1_000_000_000
 
-export async function requireRoom(folder: string) {
+export async function requireDiskSpace(folder: string) {
   const { bavail, bsize } = await statfs(folder)
   if (bavail * bsize < reservedBytes)
     throw Object.assign(new Error('Too little room is left for files'), { code: 'ENOSPC' })
@@ -51,7 +51,7 @@ export async function storeFile(
   const folder = filesDir(dataDir)
   const name = randomHex()
   const partFile = join(folder, `${name}.part`)
-  await requireRoom(folder)
+  await requireDiskSpace(folder)
   try {
     const hash = createHash('sha256')
     let size = 0
@@ -66,12 +66,12 @@ export async function storeFile(
       },
       createWriteStream(partFile, { flush: true }),
     )
-    if (stream.truncated) throw new Refusal(413, 'This file is too large!')
+    if (stream.truncated) throw new HttpError(413, 'This file is too large!')
     const found = await findType(partFile, claimed)
     const file = `${name}.${found.extension}`
     const meta = found.role === 'video' ? await renderPreview(folder, name, partFile) : found.meta
     await rename(partFile, join(folder, file))
-    await writeThrough(folder)
+    await syncToDisk(folder)
     return { file, mimeType: found.mimeType, role: found.role, meta, content: hash.digest('base64url'), size }
   } catch (error) {
     await deleteStored(dataDir, name)
@@ -92,11 +92,11 @@ async function findType(path: string, claimed: { title: string; mimeType: string
   const type = (await fileTypeFromFile(path)) ?? (await textType(path))
   if (pictureTypes.includes(type.mime)) {
     const meta = await pictureSize(path).catch(error => {
-      throw error instanceof Refusal ? error : new Refusal(422, 'This picture is damaged')
+      throw error instanceof HttpError ? error : new HttpError(422, 'This picture is damaged')
     })
     return { mimeType: type.mime, extension: type.ext, role: 'image' as const, meta }
   }
-  if (claimsPicture(claimed) && !type.mime.startsWith('image/')) throw new Refusal(422, 'This file is not a picture')
+  if (claimsPicture(claimed) && !type.mime.startsWith('image/')) throw new HttpError(422, 'This file is not a picture')
   const isVideo = type.mime.startsWith('video/')
   // The app finds the preview of a video, and the video of a preview, by these endings.
   return {
@@ -132,7 +132,7 @@ async function renderPreview(folder: string, name: string, video: string): Promi
     <path transform="translate(${width / 2} ${height / 2}) scale(${size})" d="M-.7 -1L1 0L-.7 1z" fill="#fff" opacity=".8"/>
   </svg>`
   const preview = join(folder, `${name}.jpg`)
-  await drawPicture(Buffer.from(tile), picture => picture.jpeg().toFile(preview))
-  await writeThrough(preview)
+  await processImage(Buffer.from(tile), picture => picture.jpeg().toFile(preview))
+  await syncToDisk(preview)
   return { width, height }
 }

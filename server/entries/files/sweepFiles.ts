@@ -11,7 +11,7 @@ export async function deleteOrphanFiles({ db, settings: { dataDir } }: FastifyIn
     // The names of portraits include their folder.
     if (isPicture(file)) await rm(join(dataDir, file), { force: true })
     else await deleteStored(dataDir, file)
-    db.whenPossible(() => db.run('DELETE FROM orphanFiles WHERE file = ?', file))
+    db.tryToWrite(() => db.run('DELETE FROM orphanFiles WHERE file = ?', file))
   }
   if (!includeUnfinished) return
   const files = await readdir(filesDir(dataDir))

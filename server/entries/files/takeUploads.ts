@@ -14,7 +14,7 @@
  *   5. Articles keep files that their text still shows, though a colleague has removed them (`restoreShownFiles`).
  */
 import type { Database } from '../../core/data/database.ts'
-import type { EntryPlace } from '../entry.ts'
+import type { EntryRef } from '../entry.ts'
 import { findEntry } from '../entryKinds.ts'
 import {
   byName,
@@ -30,7 +30,7 @@ import {
   type Part,
   type Pool,
 } from './attachments.ts'
-import { entryOf, savedSession, sessionFiles, type UploadSession } from './uploadSessions.ts'
+import { entryOf, requireSavedSession, sessionFiles, type UploadSession } from './uploadSessions.ts'
 
 interface Author {
   ticket?: string | null
@@ -44,10 +44,10 @@ interface Author {
  * or of a part of it, and adds what it added. A new version starts with the files of the `previous` one. Call this in
  * the transaction that saves the rest.
  */
-export function takeUploads(db: Database, author: Author, entryRef: EntryPlace, part: Part = '', previous?: Pool) {
+export function applyUploads(db: Database, author: Author, entryRef: EntryRef, part: Part = '', previous?: Pool) {
   if (previous) copyFiles(db, previous[0], previous[1] ?? '', entryRef, part)
   if (!author.ticket) return
-  const session = savedSession(db, author.ticket, author.userID)
+  const session = requireSavedSession(db, author.ticket, author.userID)
   // The files that the form started with are added, too, unless they are from this entry: then only its current files
   // count.
   if (previous && !startedElsewhere(db, session, previous[0])) session.poolID = null
@@ -84,20 +84,20 @@ function missingFiles(existing: AttachmentRow[], files: AttachmentRow[], part: P
 }
 
 /** For parts of an entry, such as its announcement: adds the files of their form, but not those of the entry. */
-export const takeNewUploads = (db: Database, author: Author, entryRef: EntryPlace, part: Part) =>
-  takeUploads(db, author, entryRef, part, [entryRef, part])
+export const applyNewUploads = (db: Database, author: Author, entryRef: EntryRef, part: Part) =>
+  applyUploads(db, author, entryRef, part, [entryRef, part])
 
 /**
  * Whether a form started with the files of another entry, such as a draft. If that was deleted, they count as the
  * form's own.
  */
-function startedElsewhere(db: Database, { poolID }: UploadSession, entry: EntryPlace): boolean {
+function startedElsewhere(db: Database, { poolID }: UploadSession, entry: EntryRef): boolean {
   const other = entryOf(db, poolID)
   return !!other && other.ID !== findEntry(db, entry)?.ID
 }
 
 /** Keeps files that the text still shows, though a colleague has removed them from the entry meanwhile. */
-export function restoreShownFiles(db: Database, entryRef: EntryPlace, part: Part, text: string) {
+export function restoreShownFiles(db: Database, entryRef: EntryRef, part: Part, text: string) {
   const shown = text.match(new RegExp(`(?<=${fileFolder})\\w+`, 'g'))
   if (!shown) return
   const missing = db.all<AttachmentRow>(

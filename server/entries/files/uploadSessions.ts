@@ -16,9 +16,9 @@
  */
 import { hashOf, randomSecret } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { day, unixNow } from '../../core/time/time.ts'
-import type { EntryPlace } from '../entry.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
+import type { EntryRef } from '../entry.ts'
 import { findEntry } from '../entryKinds.ts'
 import { addFile, byName, nameSql, nameOf, type AttachmentRow } from './attachments.ts'
 
@@ -29,9 +29,9 @@ export interface UploadSession {
 }
 
 /** Sessions that weren't used for longer expire with their files, even if the form is still open. */
-const maxIdleSeconds = 30 * day
+const maxIdleSeconds = 30 * secondsPerDay
 
-export function openUploads(db: Database, userID: number, poolID: number | null): string {
+export function createUploadSession(db: Database, userID: number, poolID: number | null): string {
   const ticket = randomSecret()
   db.transaction(() => {
     db.run('DELETE FROM uploadSessions WHERE createTime < ?', unixNow() - maxIdleSeconds)
@@ -47,13 +47,18 @@ export function openUploads(db: Database, userID: number, poolID: number | null)
   return ticket
 }
 
-export function uploadSession(db: Database, ticket: string, userID: number): UploadSession {
+export function requireUploadSession(db: Database, ticket: string, userID: number): UploadSession {
   const session = db.get<UploadSession>('SELECT * FROM uploadSessions WHERE ticket = ?', hashOf(ticket))
   // The app recognises this text: it requests a new ticket and retries.
-  if (session?.userID !== userID) throw new Refusal(400, 'invalidTicket')
+  if (session?.userID !== userID) throw new HttpError(400, 'invalidTicket')
   // The time is only updated once a day, which is enough to keep the session.
   const now = unixNow()
-  db.run('UPDATE uploadSessions SET createTime = ? WHERE ticket = ? AND createTime < ?', now, session.ticket, now - day)
+  db.run(
+    'UPDATE uploadSessions SET createTime = ? WHERE ticket = ? AND createTime < ?',
+    now,
+    session.ticket,
+    now - secondsPerDay,
+  )
   // The user may no longer read the entry that the form started with.
   if (entryOf(db, session.poolID)?.mayRead(userID) === false) session.poolID = null
   return session
@@ -63,17 +68,17 @@ export function uploadSession(db: Database, ticket: string, userID: number): Upl
  * Returns the session of a form that is being saved, or throws. The form keeps its text, and requests a new ticket with
  * the next file.
  */
-export function savedSession(db: Database, ticket: string, userID: number): UploadSession {
+export function requireSavedSession(db: Database, ticket: string, userID: number): UploadSession {
   try {
-    return uploadSession(db, ticket, userID)
+    return requireUploadSession(db, ticket, userID)
   } catch {
-    throw new Refusal(410, 'The files in this form are gone. Please add them again.')
+    throw new HttpError(410, 'The files in this form are gone. Please add them again.')
   }
 }
 
 /** Returns the entry that a pool of files belongs to. */
 export function entryOf(db: Database, poolID: number | null) {
-  const entryRef = db.get<EntryPlace>('SELECT kind, entryID AS ID, dayID FROM attachmentPools WHERE ID = ?', poolID)
+  const entryRef = db.get<EntryRef>('SELECT kind, entryID AS ID, dayID FROM attachmentPools WHERE ID = ?', poolID)
   return entryRef && findEntry(db, entryRef)
 }
 
@@ -108,7 +113,7 @@ export const unsavedBytes = (db: Database, userID: number): number =>
  * Removes files from a form. When the form is saved, they are also removed from whatever it is saved to, which may have
  * copies of them: a draft, or an entry that the form didn't start with.
  */
-export function takeOut(db: Database, session: UploadSession, IDs: number[]) {
+export function removeFromForm(db: Database, session: UploadSession, IDs: number[]) {
   const { ticket, userID, poolID } = session
   const list = JSON.stringify(IDs)
   const files = db.all<AttachmentRow>('SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))', list)

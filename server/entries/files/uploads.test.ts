@@ -8,8 +8,14 @@ import { expect, test, vi } from 'vitest'
 import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 import { addFile, filesIn, poolFor, type Part } from './attachments.ts'
-import { takeUploads } from './takeUploads.ts'
-import { openUploads, savedSession, sessionFiles, takeOut, uploadSession } from './uploadSessions.ts'
+import { applyUploads } from './takeUploads.ts'
+import {
+  createUploadSession,
+  requireSavedSession,
+  sessionFiles,
+  removeFromForm,
+  requireUploadSession,
+} from './uploadSessions.ts'
 
 const draw = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: '#c33' } })
@@ -232,7 +238,7 @@ test.for<[part: Part, expected: string[]]>([
   for (const titles of [['d.jpg'], ['d.jpg', 'e.jpg']]) {
     const { add, ticket } = await openForm(hotel, ann)
     for (const title of titles) await add(picture, title)
-    takeUploads(hotel.app.db, { ticket, userID: 1 }, entryRef, part)
+    applyUploads(hotel.app.db, { ticket, userID: 1 }, entryRef, part)
   }
   expect(filesIn(hotel.app.db, entryRef, part).map(({ title }) => title)).toEqual(expected)
 })
@@ -242,17 +248,17 @@ test('a removed file stays removed, even if a copy has replaced it before the fo
   const entryRef = { kind: 'news', ID: 1, dayID: 0 }
   const file = { poolID: poolFor(db, entryRef), file: 'a.jpg' }
   const { ID } = addFile(db, file)
-  const ticket = openUploads(db, 1, file.poolID)
-  const session = uploadSession(db, ticket, 1)
-  takeOut(db, session, [ID])
+  const ticket = createUploadSession(db, 1, file.poolID)
+  const session = requireUploadSession(db, ticket, 1)
+  removeFromForm(db, session, [ID])
   addFile(db, file)
   db.run('DELETE FROM attachments WHERE ID = ?', ID)
   // The form continues with a draft, which gets copies.
   const added = addFile(db, { ticket: session.ticket, file: 'b.jpg' })
-  takeUploads(db, { ticket, userID: 1, isHidden: true }, entryRef)
+  applyUploads(db, { ticket, userID: 1, isHidden: true }, entryRef)
   expect(filesIn(db, entryRef)).toMatchObject([{ file: 'b.jpg' }])
-  takeOut(db, session, [added.ID])
-  takeUploads(db, { ticket, userID: 1 }, entryRef)
+  removeFromForm(db, session, [added.ID])
+  applyUploads(db, { ticket, userID: 1 }, entryRef)
   expect(filesIn(db, entryRef)).toEqual([])
 })
 
@@ -297,7 +303,7 @@ test("a form gets copies of another entry's files, and removes files from the en
   // If the user may no longer read the entry that the form started with, its files aren't saved with another entry:
   // only those that are added afterwards.
   const { ticket, ask } = await openForm(hotel, ben, { poolId })
-  const taken = () => sessionFiles(hotel.app.db, savedSession(hotel.app.db, ticket, 2)).map(({ title }) => title)
+  const taken = () => sessionFiles(hotel.app.db, requireSavedSession(hotel.app.db, ticket, 2)).map(({ title }) => title)
   const reference = { role: 'template', item: { ID: 7 } }
   const [fifth, sixth] = [await openForm(hotel, ann, { poolId }), await openForm(hotel, ann, { poolId })]
   await fifth.ask('addRef', reference)

@@ -13,25 +13,35 @@ import type {
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../../core/house/access.ts'
-import { fewAnswers } from '../../core/requests/takeTurns.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, idOrNull, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { createResponseLimit } from '../../core/requests/takeTurns.ts'
+import { HttpError } from '../../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  idOrNull,
+  objectSchema,
+  stringSchema,
+  nullableStringSchema,
+} from '../../core/requests/schemas.ts'
 import { attachmentRecord, poolFor } from './attachments.ts'
-import { copyIntoForm, openUploads, sessionFiles, takeOut, filesNotShown } from './uploadSessions.ts'
+import { copyIntoForm, createUploadSession, sessionFiles, removeFromForm, filesNotShown } from './uploadSessions.ts'
 import { cropPicture } from './cutPicture.ts'
-import type { EntryPlace } from '../entry.ts'
+import type { EntryRef } from '../entry.ts'
 import { entryKinds, findByItem } from '../entryKinds.ts'
 import { mayOpenPool } from './fileAccess.ts'
 import { findFile, addReference, addStoredFile, requireFormSession, receiveFile, receivePasted } from './incoming.ts'
 import { linkPreview } from './linkPreview.ts'
-import { openEntry } from '../openEntry.ts'
+import { requireEntry } from '../openEntry.ts'
 import { deleteOrphanFiles } from './sweepFiles.ts'
 
-const ticket = text(100, 1)
+const ticket = stringSchema(100, 1)
 const numberSchema = { type: 'number' }
 const numbersSchema = { type: 'array', items: numberSchema }
 const entrySchema = {
-  ...record({}, { type: textOrNull(60), ID: idOrNothing, taskID: idOrNothing, dayID: idOrNothing }),
+  ...objectSchema(
+    {},
+    { type: nullableStringSchema(60), ID: optionalIdSchema, taskID: optionalIdSchema, dayID: optionalIdSchema },
+  ),
   nullable: true,
 }
 
@@ -40,7 +50,7 @@ const entrySchema = {
  * go to `add`.
  */
 const maxPastedBytes = 7_000_000
-const pasteSlot = fewAnswers(1)
+const pasteSlot = createResponseLimit(1)
 
 interface TicketRequest {
   poolId?: Id | null
@@ -64,7 +74,7 @@ function requireReadablePool(request: FastifyRequest, { poolId }: TicketRequest)
   const poolID = Number(poolId ?? 0)
   // If the entry was deleted, its files are gone. The entry that is saved instead starts without them.
   if (!poolID || !db.get('SELECT 1 FROM attachmentPools WHERE ID = ?', poolID)) return 0
-  if (!mayOpenPool(db, sessionOf(request), poolID)) throw new Refusal(403, 'Read accesss denied')
+  if (!mayOpenPool(db, sessionOf(request), poolID)) throw new HttpError(403, 'Read accesss denied')
   return poolID
 }
 
@@ -73,12 +83,12 @@ function requireTarget(
   request: FastifyRequest,
   item: NonNullable<AddReferenceRequest['directlyAddTo']>,
   role: string,
-): EntryPlace {
+): EntryRef {
   const target = findByItem(request.server.db, { type: '', ID: 0, taskID: 0, dayID: 0, ...item })
   // Users who may comment may also link follow-ups. Everything else belongs to the entry, and needs its form.
   const mayAdd =
-    target && role.endsWith('/followUp') && openEntry(request, target).rights(sessionOf(request).userID).comment
-  if (!mayAdd) throw new Refusal(403, 'You are not allowed to do this.')
+    target && role.endsWith('/followUp') && requireEntry(request, target).rights(sessionOf(request).userID).comment
+  if (!mayAdd) throw new HttpError(403, 'You are not allowed to do this.')
   return target
 }
 
@@ -103,11 +113,11 @@ export function uploadRoutes(
 
   app.post(
     `/${base}/getTicket`,
-    { config, schema: { body: record<TicketRequest>({}, { poolId: idOrNull, userID: idOrNull }) } },
+    { config, schema: { body: objectSchema<TicketRequest>({}, { poolId: idOrNull, userID: idOrNull }) } },
     async (request): Promise<TicketAnswer> => {
       await deleteOrphanFiles(app)
       const poolID = initialPool(request, request.body) || null
-      const ticket = openUploads(db, sessionOf(request).userID, poolID)
+      const ticket = createUploadSession(db, sessionOf(request).userID, poolID)
       const files = poolID ? sessionFiles(db, requireFormSession(request, ticket)).map(({ ID }) => ID) : undefined
       return { success: true, ticket, maxFileSize: settings.uploadLimit, files }
     },
@@ -123,8 +133,8 @@ export function uploadRoutes(
       // Stored as it is, and sent to everyone who opens the entry.
       bodyLimit: 100_000,
       schema: {
-        body: record<AddReferenceRequest>(
-          { ticket, role: text(100, 1) },
+        body: objectSchema<AddReferenceRequest>(
+          { ticket, role: stringSchema(100, 1) },
           {
             item: { type: 'object', nullable: true },
             hidden: { type: 'boolean' },
@@ -138,7 +148,7 @@ export function uploadRoutes(
       const { ticket, item, role, hidden, directlyAddTo, replaceIndex } = request.body
       const target = directlyAddTo && requireTarget(request, directlyAddTo, role)
       const file = db.transaction(() => {
-        if (replaceIndex) takeOut(db, requireFormSession(request, ticket), [replaceIndex])
+        if (replaceIndex) removeFromForm(db, requireFormSession(request, ticket), [replaceIndex])
         const poolID = target ? poolFor(db, target) : null
         return addReference(request, ticket, {
           poolID,
@@ -153,7 +163,7 @@ export function uploadRoutes(
 
   app.post(
     `/${base}/addCopies`,
-    { schema: { body: record<AddCopiesRequest>({ ticket, poolId: id }, { indexes: numbersSchema }) } },
+    { schema: { body: objectSchema<AddCopiesRequest>({ ticket, poolId: idSchema }, { indexes: numbersSchema }) } },
     (request): UploadAnswer => {
       const { ticket, indexes } = request.body
       const poolID = requireReadablePool(request, request.body)
@@ -167,7 +177,10 @@ export function uploadRoutes(
     {
       config,
       schema: {
-        body: record<RemoveRequest>({ ticket }, { index: numberSchema, indexes: numbersSchema, shown: numbersSchema }),
+        body: objectSchema<RemoveRequest>(
+          { ticket },
+          { index: numberSchema, indexes: numbersSchema, shown: numbersSchema },
+        ),
       },
     },
     (request): Answer => {
@@ -175,26 +188,26 @@ export function uploadRoutes(
       db.transaction(() => {
         const session = requireFormSession(request, ticket)
         const unseen = shown ? filesNotShown(db, session, shown) : []
-        takeOut(db, session, [...(index === undefined ? [] : [index]), ...indexes, ...unseen])
+        removeFromForm(db, session, [...(index === undefined ? [] : [index]), ...indexes, ...unseen])
       })
       return { success: true }
     },
   )
 
   const fraction = { type: 'number', minimum: 0, maximum: 1 }
-  const percentages = record({ top: fraction, left: fraction, height: fraction, width: fraction })
+  const percentages = objectSchema({ top: fraction, left: fraction, height: fraction, width: fraction })
   app.post(
     `/${base}/cropImage`,
     {
       config,
-      schema: { body: record<CropRequest>({ ticket, index: numberSchema, newPicturePercentages: percentages }) },
+      schema: { body: objectSchema<CropRequest>({ ticket, index: numberSchema, newPicturePercentages: percentages }) },
     },
     async (request): Promise<CropAnswer> => {
       const { ticket, index, newPicturePercentages: part } = request.body
       const original = findFile(request, ticket, index)
       const stored = await cropPicture(settings.dataDir, original, part)
       const file = db.transaction(() => {
-        takeOut(db, requireFormSession(request, ticket), [index])
+        removeFromForm(db, requireFormSession(request, ticket), [index])
         return addStoredFile(request, ticket, original.title, stored)
       })
       return { success: true, new: attachmentRecord(file) }
@@ -203,18 +216,23 @@ export function uploadRoutes(
 
   app.post(
     `/${base}/addExternalLink`,
-    { schema: { body: record<AddExternalLinkRequest>({ ticket, link: text(2000, 1) }) } },
+    { schema: { body: objectSchema<AddExternalLinkRequest>({ ticket, link: stringSchema(2000, 1) }) } },
     async (request): Promise<UploadAnswer> => {
       const { ticket, link } = request.body
       requireFormSession(request, ticket)
-      if (!/^https?:\/\//i.test(link) || !URL.canParse(link)) throw new Refusal(400, 'This is not a web address.')
+      if (!/^https?:\/\//i.test(link) || !URL.canParse(link)) throw new HttpError(400, 'This is not a web address.')
       const { title, meta } = await linkPreview(link)
       const file = addReference(request, ticket, { mimeType: 'link/external', title, link, meta: JSON.stringify(meta) })
       return { success: true, files: [attachmentRecord(file)] }
     },
   )
 
-  const pasted = record({ type: text(20), format: text(20), baseData: { type: 'string' }, hash: numberSchema })
+  const pasted = objectSchema({
+    type: stringSchema(20),
+    format: stringSchema(20),
+    baseData: { type: 'string' },
+    hash: numberSchema,
+  })
   app.post(
     `/${base}/uploadBase64`,
     {
@@ -222,7 +240,7 @@ export function uploadRoutes(
       // Each request is held in memory as a whole, several times over.
       onRequest: ({ session }, reply) => pasteSlot(reply, session!.userID),
       schema: {
-        body: record<UploadBase64Request>(
+        body: objectSchema<UploadBase64Request>(
           { ticket, baseMedia: { type: 'array', items: pasted, maxItems: 100 } },
           { pastedCount: numberSchema },
         ),

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { drawPicture } from '../../core/pictures.ts'
+import { processImage } from '../../core/pictures.ts'
 import { filesDir, type StoredFile } from './storedFile.ts'
 
 /** The app finds the preview of a video, and the video of a preview, by these endings. */
@@ -17,11 +17,11 @@ const maxSide = 1280
  * Replaces the plain preview of a video by a frame that the uploading browser has sent, since there is no video decoder
  * on the server.
  */
-export async function keepFrame(dataDir: string, video: StoredFile, frame: string): Promise<StoredFile> {
+export async function replacePreview(dataDir: string, video: StoredFile, frame: string): Promise<StoredFile> {
   const [, data] = /^data:image\/jpeg;base64,(\/9j\/[\w+/=]+)$/.exec(frame) ?? []
   if (video.role !== 'video' || !data) return video
   try {
-    const { data: drawn, info } = await drawPicture(Buffer.from(data, 'base64'), sent =>
+    const { data: drawn, info } = await processImage(Buffer.from(data, 'base64'), sent =>
       sent
         .resize({ width: maxSide, height: maxSide, fit: 'inside', withoutEnlargement: true })
         .jpeg()

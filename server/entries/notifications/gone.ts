@@ -1,10 +1,10 @@
 import type { Database } from '../../core/data/database.ts'
-import { day } from '../../core/time/time.ts'
-import type { Action } from '../telling/actions.ts'
-import type { Entry, EntryPlace } from '../entry.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
+import type { ActionType } from '../telling/actions.ts'
+import type { Entry, EntryRef } from '../entry.ts'
 import type { EntryKind } from '../entryKind.ts'
 import { findEntry } from '../entryKinds.ts'
-import { ask } from '../telling/happenings.ts'
+import { requestAction } from '../telling/happenings.ts'
 
 interface TombstoneRow {
   ID: number
@@ -18,7 +18,7 @@ interface TombstoneRow {
 const kind = 'gone'
 
 /** Tombstone of an entry, for users who were notified that it was cancelled or taken from them. It can't be opened. */
-export const goneKind: EntryKind = {
+export const tombstoneKind: EntryKind = {
   name: kind,
   find(db, ID) {
     const row = db.get<TombstoneRow>('SELECT * FROM goneEntries WHERE ID = ?', ID)
@@ -39,13 +39,17 @@ export const goneKind: EntryKind = {
       mayRead: userID =>
         !!db.get('SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND userID = ?', kind, ID, userID),
       rights: () => ({ comment: false, edit: false, close: false }),
-      takesPart: () => [],
+      getParticipants: () => [],
     }
   },
   // Resolved a day after the entry's time: by then nobody would go there in vain.
   ended: (db, since, until) =>
     db
-      .all<Pick<EntryPlace, 'ID'>>('SELECT ID FROM goneEntries WHERE time > ? AND time <= ?', since - day, until - day)
+      .all<Pick<EntryRef, 'ID'>>(
+        'SELECT ID FROM goneEntries WHERE time > ? AND time <= ?',
+        since - secondsPerDay,
+        until - secondsPerDay,
+      )
       .map(({ ID }) => ({ ID, dayID: 0, actions: ['callOff', 'callOffAll', 'takeOff', 'takeOffAll'] })),
 }
 
@@ -53,7 +57,7 @@ export const goneKind: EntryKind = {
  * Returns those of these users who know of the entry: they were notified, opened it, or did something with it. Any
  * occurrence of a series counts.
  */
-const informedUsers = (db: Database, { kind, ID }: EntryPlace, people: number[]): number[] =>
+const informedUsers = (db: Database, { kind, ID }: EntryRef, people: number[]): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT value AS userID FROM json_each(?3) WHERE value IN (
@@ -70,23 +74,23 @@ const informedUsers = (db: Database, { kind, ID }: EntryPlace, people: number[])
  * Notifies users that an entry was cancelled or taken from them, but only those who know of it. Call this before
  * deleting the entry. `known` has its previous title and time, in case they have changed.
  */
-export function tellOfEnd(
+export function notifyRemoved(
   db: Database,
-  entryRef: EntryPlace,
-  action: Action,
+  entryRef: EntryRef,
+  action: ActionType,
   userID: number,
   people: number[],
   known?: Pick<Entry, 'title' | 'when'>,
 ) {
   const recipients = people.filter(ID => ID !== userID)
-  if (recipients.length) tellWhoKnew(db, entryRef, action, userID, informedUsers(db, entryRef, recipients), known)
+  if (recipients.length) notifyRemovedTo(db, entryRef, action, userID, informedUsers(db, entryRef, recipients), known)
 }
 
 /** Like `notifyRemoved()`, for users who all know of the entry, since it is in their calendars. */
-export function tellWhoKnew(
+export function notifyRemovedTo(
   db: Database,
-  entryRef: EntryPlace,
-  action: Action,
+  entryRef: EntryRef,
+  action: ActionType,
   userID: number,
   people: number[],
   known?: Pick<Entry, 'title' | 'when'>,
@@ -98,5 +102,5 @@ export function tellWhoKnew(
   const { title, when } = known ?? entry
   const row = { quorlID, itemType: noticeType, title, time: when?.time ?? null, isAllDay: when?.isAllDay ? 1 : 0 }
   const ID = db.insert('goneEntries', row)
-  ask(db, { entry: { kind, ID, dayID: 0, quorlID }, action, userID }, recipients)
+  requestAction(db, { entry: { kind, ID, dayID: 0, quorlID }, action, userID }, recipients)
 }

@@ -1,7 +1,7 @@
 import type { PostRecord } from '../../../api/posts/posts.ts'
 import { expect, test, vi } from 'vitest'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
-import { ask, askNoLonger, notify } from '../telling/happenings.ts'
+import { requestAction, resolveActionRequests, notify } from '../telling/happenings.ts'
 
 const openPost = { readPublic: 2, options: '{}', tags: '', createrID: 1, createTime: 1, lastAction: 1 }
 
@@ -87,7 +87,7 @@ test('action requests stay above later notifications, and are included when the 
       app.db.insert('posts', { ID, kind: 'news', quorlID: 1, title: `news ${ID}`, text: '', ...openPost })
       notify(app.db, { entry: entryOf(ID), action: 'create', userID: 1 }, [2])
     }
-    for (const ID of [1, 120]) ask(app.db, { entry: entryOf(ID), action: 'remind', userID: 1 }, [2])
+    for (const ID of [1, 120]) requestAction(app.db, { entry: entryOf(ID), action: 'remind', userID: 1 }, [2])
     for (const action of ['edit', 'comment'] as const) notify(app.db, { entry: entryOf(1), action, userID: 4 }, [2])
   })
   const { notifications } = (await post('/notifications.json', {}, ben)).json()
@@ -96,7 +96,7 @@ test('action requests stay above later notifications, and are included when the 
   expect(notifications[0].actionTypes).toEqual(['comment', 'edit', 'remind', 'create'])
 
   const entryRef = { kind: 'news', ID: 1, dayID: 0 }
-  app.db.transaction(() => askNoLonger(app.db, entryRef, { people: [2] }))
+  app.db.transaction(() => resolveActionRequests(app.db, entryRef, { people: [2] }))
   const [first] = (await post('/notifications.json', {}, ben)).json().notifications
   expect(first.headline).toBe('Comment by Dora Fox')
 })

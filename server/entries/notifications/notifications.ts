@@ -13,12 +13,12 @@ import type {
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import type { EntryPlace } from '../entry.ts'
+import type { EntryRef } from '../entry.ts'
 import { entryReader, readablePage } from '../openEntry.ts'
-import { notificationsChanged } from '../telling/happenings.ts'
+import { invalidateNotifications } from '../telling/happenings.ts'
 import {
   columns,
   findNotification,
@@ -46,12 +46,12 @@ export function notifications(app: FastifyInstance) {
   // Every device polls once a minute, so the response must cost next to nothing if nothing is new.
   app.post(
     '/notifications.json',
-    { schema: { body: record<NotificationsRequest>({}, { lastNotificationID: id }) } },
+    { schema: { body: objectSchema<NotificationsRequest>({}, { lastNotificationID: idSchema }) } },
     (request): NotificationsAnswer => {
       const session = sessionOf(request)
       const { userID } = session
       lastPolls.set(userID, unixNow())
-      db.whenPossible(() => createDueReminders(db, userID))
+      db.tryToWrite(() => createDueReminders(db, userID))
       const lastNotificationID =
         db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
           ?.lastChange ?? 0
@@ -64,12 +64,12 @@ export function notifications(app: FastifyInstance) {
 
   app.post(
     '/notifications/all',
-    { schema: { body: record<{ first?: Id; quorlID?: Id }>({}, { first: id, quorlID: id }) } },
+    { schema: { body: objectSchema<{ first?: Id; quorlID?: Id }>({}, { first: idSchema, quorlID: idSchema }) } },
     (request): NotificationsPage => {
       const session = sessionOf(request)
       const { first, quorlID } = request.body
       const { find, quorlIDs } = entryReader(db, session)
-      const findHere = (entryRef: EntryPlace) => {
+      const findHere = (entryRef: EntryRef) => {
         const entry = find(entryRef)
         return !quorlID || entry?.quorlID === Number(quorlID) ? entry : undefined
       }
@@ -89,7 +89,9 @@ export function notifications(app: FastifyInstance) {
     '/notification/delete',
     {
       config: { changes: true },
-      schema: { querystring: record<{ notificationIDString: string }>({ notificationIDString: text(20_000) }) },
+      schema: {
+        querystring: objectSchema<{ notificationIDString: string }>({ notificationIDString: stringSchema(20_000) }),
+      },
     },
     (request): Answer => {
       const { userID } = sessionOf(request)
@@ -104,7 +106,7 @@ export function notifications(app: FastifyInstance) {
           userID,
           JSON.stringify(IDs),
         )
-        if (changes) notificationsChanged(db, JSON.stringify([userID]))
+        if (changes) invalidateNotifications(db, JSON.stringify([userID]))
       })
       return { success: true }
     },
@@ -113,10 +115,10 @@ export function notifications(app: FastifyInstance) {
   // Returns the entry behind a push notification, or behind a link in an email.
   app.post(
     '/fwd.json',
-    { schema: { body: record<ForwardRequest>({ actionID: id }, { safe: { type: 'boolean' } }) } },
+    { schema: { body: objectSchema<ForwardRequest>({ actionID: idSchema }, { safe: { type: 'boolean' } }) } },
     (request): ForwardAnswer => {
       const item = findNotification(db, sessionOf(request), Number(request.body.actionID))?.record
-      if (!item) throw new Refusal(404, 'This no longer exists.')
+      if (!item) throw new HttpError(404, 'This no longer exists.')
       return { success: true, item }
     },
   )

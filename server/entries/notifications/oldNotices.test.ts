@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { resolveForFormerMembers, deleteOldNotifications } from './oldNotices.ts'
 
@@ -13,7 +13,13 @@ test('deletes notifications after a year, unless they are unread', async () => {
     [1, 1],
   ].entries()) {
     const about = { kind: 'news', entryID: at, dayID: 0, action: 'add' }
-    db.insert('notifications', { userID: 1, createrID: 2, ...about, timestamp: unixNow() - age * day, isOpen })
+    db.insert('notifications', {
+      userID: 1,
+      createrID: 2,
+      ...about,
+      timestamp: unixNow() - age * secondsPerDay,
+      isOpen,
+    })
   }
   const last = deleteOldNotifications(db, 0)
   expect(deleteOldNotifications(db, last)).toBe(last)
@@ -31,7 +37,7 @@ test('old notifications of former members are marked as read, except for action 
     [2, 0, 1],
   ] as const) {
     const about = { kind: 'news', entryID: age, dayID: 0, action: 'add' }
-    db.insert('notifications', { userID, createrID: 1, ...about, timestamp: unixNow() - age * day, isAsked })
+    db.insert('notifications', { userID, createrID: 1, ...about, timestamp: unixNow() - age * secondsPerDay, isAsked })
   }
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
   resolveForFormerMembers(db)

@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 
-const retentionSeconds = 365 * day
+const retentionSeconds = 365 * secondsPerDay
 const batchSize = 1000
 
 /** Deletes the oldest read notifications with an ID above `last`, in batches. Returns the last ID that was checked. */
@@ -33,7 +33,7 @@ export const resolveForFormerMembers = (db: Database) =>
        WHERE isOpen = 1 AND isAsked = 0 AND timestamp < ? AND userID IN (
          SELECT userID FROM memberships GROUP BY userID HAVING max(isActivated != '0') = 0)
        LIMIT ${batchSize})`,
-    unixNow() - 30 * day,
+    unixNow() - 30 * secondsPerDay,
   )
 
 /** Scheduled job that cleans up old notifications. */

@@ -5,10 +5,10 @@ import type { Database } from '../../core/data/database.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
 import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { itemOf, type Entry, type EntryPlace } from '../entry.ts'
+import { itemOf, type Entry, type EntryRef } from '../entry.ts'
 import { entryReader } from '../openEntry.ts'
 import { peopleByID } from '../people.ts'
-import { urgentTypes, ofTrouble, toldWith } from '../telling/actions.ts'
+import { urgentTypes, problemTypes, noticeText } from '../telling/actions.ts'
 import { timeText } from './moment.ts'
 import { summarize, type Notice } from './saying.ts'
 
@@ -42,7 +42,7 @@ export function notificationRecords(
     const guest = entry.guest?.()
     const personOf = (userID: number) => (userID === guest?.userID ? guest : people.get(userID))
     const mayRead = ({ action, createrID }: NotificationRow) =>
-      entry.mayReadWords?.(session.userID, action, createrID) ?? true
+      entry.mayReadText?.(session.userID, action, createrID) ?? true
     const rows = group.map(({ row }) => (row.text && !mayRead(row) ? { ...row, text: '' } : row))
     const { first, headline, details } = summarize(rows, {
       when: entry.when,
@@ -96,7 +96,7 @@ export function linkInfo(
 
 export const columns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked, isOpen'
 
-const entryRefOf = ({ kind, entryID, dayID }: NotificationRow): EntryPlace => ({ kind, ID: entryID, dayID })
+const entryRefOf = ({ kind, entryID, dayID }: NotificationRow): EntryRef => ({ kind, ID: entryID, dayID })
 
 /**
  * Returns the user's unread notifications on entries that they may read. If the list is cut off, action requests come
@@ -123,7 +123,7 @@ export function unreadNotifications(db: Database, session: Session) {
       kind,
       entryID,
       dayID,
-      JSON.stringify(ofTrouble),
+      JSON.stringify(problemTypes),
       maxRowsPerEntry,
     )
     found.push(...rows.sort((a, b) => b.ID - a.ID).map(row => ({ row, entry })))
@@ -156,7 +156,7 @@ export const unreadEntries = (db: Database, userID: number, { from, until, since
          WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?)
        GROUP BY kind, entryID, dayID ORDER BY isUrgent DESC, ID DESC`,
       JSON.stringify(urgentTypes),
-      JSON.stringify(ofTrouble),
+      JSON.stringify(problemTypes),
       userID,
       from,
       until,
@@ -187,5 +187,5 @@ export function findNotification(db: Database, session: Session, ID: number) {
   const entry = find(entryRefOf(row))
   const [record] = entry ? notificationRecords(db, session, [{ row, entry }], quorlIDs) : []
   const isReadable = Boolean(record?.actions.length)
-  return { place: entryRefOf(row), text: isReadable ? toldWith(row, textsFor(db, session.userID)) : '', record }
+  return { place: entryRefOf(row), text: isReadable ? noticeText(row, textsFor(db, session.userID)) : '', record }
 }

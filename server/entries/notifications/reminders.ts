@@ -1,7 +1,7 @@
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { findEntry } from '../entryKinds.ts'
-import { ask } from '../telling/happenings.ts'
+import { requestAction } from '../telling/happenings.ts'
 
 interface DueRow {
   kind: string
@@ -20,7 +20,7 @@ export function createDueReminders(db: Database, userID: number) {
     db.run(`UPDATE memorized SET hasReminded = 1 WHERE ${isDueSql}`, userID, now)
     for (const { kind, entryID, dayID, notes } of due) {
       const entry = findEntry(db, { kind, ID: entryID, dayID })
-      if (entry) ask(db, { entry, action: 'reminder', userID, text: notes }, [userID])
+      if (entry) requestAction(db, { entry, action: 'reminder', userID, text: notes }, [userID])
     }
   })
 }

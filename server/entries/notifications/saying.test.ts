@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { textsOf } from '../../core/texts.ts'
-import { hour } from '../../core/time/time.ts'
-import type { Action } from '../telling/actions.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
+import type { ActionType } from '../telling/actions.ts'
 import { summarize } from './saying.ts'
 
 const people = ['Ann', 'Ben', 'Cem', 'Dora']
@@ -10,7 +10,7 @@ const people = ['Ann', 'Ben', 'Cem', 'Dora']
 function notice(description: string) {
   const [, sign, action, name, text = ''] = /^([!-]?)(\w+) (\w+)(?:: (.*))?$/.exec(description)!
   return {
-    action: action as Action,
+    action: action as ActionType,
     createrID: people.indexOf(name!),
     text,
     isAsked: sign === '!' ? 1 : 0,
@@ -20,7 +20,7 @@ function notice(description: string) {
 
 function summaryOf(notices: string[], inHours = 2) {
   const { headline, details } = summarize(notices.map(notice), {
-    when: { time: inHours * hour },
+    when: { time: inHours * secondsPerHour },
     where: () => 'Lobby',
     goesOn: () => inHours < 100,
     now: 0,

@@ -7,13 +7,20 @@
  * - Then come the texts, first those of the notifications in the headline. Duplicates are left out.
  */
 import type { Texts } from '../../core/texts.ts'
-import { hour } from '../../core/time/time.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
 import type { Entry } from '../entry.ts'
 import { placeAndTime } from './moment.ts'
-import { isDeadline, isDeed, phrase, toldWith, definitionOf, type Action } from '../telling/actions.ts'
+import {
+  isDeadline,
+  isCompletion,
+  headlineSentence,
+  noticeText,
+  definitionOf,
+  type ActionType,
+} from '../telling/actions.ts'
 
 export interface Notice {
-  action: Action
+  action: ActionType
   createrID: number
   /** Empty if the user may not read it. */
   text: string
@@ -50,10 +57,10 @@ function headlineGroups<One extends Notice>(notices: One[]): One[][] {
  * Returns the action whose sentence fits now: the entry may have begun, the deadline may have passed an hour ago, and a
  * new time needs no answer if the user has read it or is no longer invited.
  */
-function currentAction(action: Action, { when, now }: SummaryContext, isRead: boolean): Action {
+function currentAction(action: ActionType, { when, now }: SummaryContext, isRead: boolean): ActionType {
   const elapsed = when ? now - when.time : -1
   if (action === 'start' && elapsed >= 0) return 'remind'
-  if (action === 'due' && elapsed > hour) return 'escalation'
+  if (action === 'due' && elapsed > secondsPerHour) return 'escalation'
   return isRead && definitionOf(action).suffix === 'newTime' ? 'edit' : action
 }
 
@@ -73,9 +80,9 @@ function headlineOf(groups: Notice[][], context: SummaryContext, isRead: boolean
   const sentences = groups.flatMap(notices => {
     const { action, isAsked, isOpen } = notices[0]!
     const names = joinNames([...new Set(notices.map(({ createrID }) => nameOf(createrID)))])
-    const sentence = phrase(currentAction(action, context, isRead), texts, names, time)
+    const sentence = headlineSentence(currentAction(action, context, isRead), texts, names, time)
     // Until the recipient of this request confirms the result, the task isn't done.
-    return isDeed(action) && isAsked && isOpen ? [texts.t('inEvaluationTaskState', 'tasks'), sentence] : sentence
+    return isCompletion(action) && isAsked && isOpen ? [texts.t('inEvaluationTaskState', 'tasks'), sentence] : sentence
   })
   const suffixes = actions.map(action => definitionOf(action).suffix)
   const containsTime = !isRead && suffixes.includes('newTime')
@@ -86,7 +93,7 @@ function headlineOf(groups: Notice[][], context: SummaryContext, isRead: boolean
 }
 
 /** Comments and results may be the same by coincidence: each user's is kept. */
-const isPersonal = ({ action }: Notice) => definitionOf(action).text === 'comment' || isDeed(action)
+const isPersonal = ({ action }: Notice) => definitionOf(action).text === 'comment' || isCompletion(action)
 
 /** Drops duplicates: each edit repeats the beginning of the entry, and each reminder its subject. */
 const isUnique = (notice: Notice, at: number, notices: Notice[]) =>
@@ -105,6 +112,6 @@ export function summarize<One extends Notice>(notices: One[], context: SummaryCo
     details: [...new Set([...groups.flat(), ...notices])]
       .filter(({ text }) => text)
       .filter(isUnique)
-      .map(notice => ({ notice, text: toldWith(notice, context.texts) })),
+      .map(notice => ({ notice, text: noticeText(notice, context.texts) })),
   }
 }

@@ -2,7 +2,7 @@ import type { Id } from '../../../api/common.ts'
 import { dateOperators, type ReportFilterDefinition } from '../../../api/entries/reports.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import type { Reader } from './report.ts'
+import type { ReportContext } from './report.ts'
 
 // Filters for reports.
 
@@ -43,7 +43,7 @@ export function quorlNames(db: Database, quorlIDs: number[]): Map<number, string
  * Returns a function for the name of a hotel, since each may have a room 101. The name is empty if there is only one
  * hotel.
  */
-export function hotelsApart(db: Database, quorlIDs: number[]): (quorlID: Id) => string {
+export function hotelLabels(db: Database, quorlIDs: number[]): (quorlID: Id) => string {
   const names = quorlIDs.length > 1 ? quorlNames(db, quorlIDs) : undefined
   return quorlID => names?.get(Number(quorlID)) ?? ''
 }
@@ -53,7 +53,7 @@ export function filterByQuorl({
   server: { db },
   session,
   texts: { t },
-}: Reader): Record<string, ReportFilterDefinition> {
+}: ReportContext): Record<string, ReportFilterDefinition> {
   const names = quorlNames(db, visibleQuorls(db, session).open)
   if (names.size < 2) return {}
   const options = Array.from(names, ([ID, name]) => ({ value: String(ID), label: name }))

@@ -1,19 +1,24 @@
-import { writeDay, type Day } from '../../../api/time/days.ts'
+import { formatDay, type Day } from '../../../api/time/days.ts'
 import type { PdfRequest } from '../../../api/entries/pdf.ts'
-import { makeAside } from '../../core/aside/aside.ts'
+import { renderInWorker } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import { namesOf } from '../../core/house/names.ts'
-import type { Cell, SheetForm } from '../../core/paper/spreadsheet.ts'
+import type { Cell, SheetSettings } from '../../core/paper/spreadsheet.ts'
 import { unixNow } from '../../core/time/time.ts'
-import type { Paper, PaperReport, Reader, Table, TableReport } from './report.ts'
+import type { PdfContent, PdfReport, ReportContext, Table, TableReport } from './report.ts'
 
 export const makeSheet = (
-  { heads, rows, remark }: Table,
-  { texts }: Reader,
-  { format = 'xlsx', asAnswer }: Partial<Pick<SheetForm, 'format' | 'asAnswer'>> = {},
-): Promise<Buffer> => makeAside('makeSheet', { format, asAnswer, remark, locale: texts.locale, columns: heads }, rows)
+  { columnHeads, rows, remark }: Table,
+  { texts }: ReportContext,
+  { format = 'xlsx', asAnswer }: Partial<Pick<SheetSettings, 'format' | 'asAnswer'>> = {},
+): Promise<Buffer> =>
+  renderInWorker('makeSheet', { format, asAnswer, remark, locale: texts.locale, columns: columnHeads }, rows)
 
-export function makePaper(paper: Paper, reader: Reader, { pdfOption, header, footer }: PdfRequest): Promise<Buffer> {
+export function renderPdf(
+  paper: PdfContent,
+  reader: ReportContext,
+  { pdfOption, header, footer }: PdfRequest,
+): Promise<Buffer> {
   const page = {
     title: paper.title,
     remark: paper.remark,
@@ -24,9 +29,9 @@ export function makePaper(paper: Paper, reader: Reader, { pdfOption, header, foo
     date: namesOf(reader.server.db, {}, reader.texts, reader.timezone).time(unixNow()),
     ...paper.page,
   }
-  if ('parts' in paper) return makeAside('makePdf', page, paper.parts)
+  if ('parts' in paper) return renderInWorker('makePdf', page, paper.parts)
   const { head, widths, rows } = paper
-  return makeAside('makeListPdf', { ...page, head, widths }, rows)
+  return renderInWorker('makeListPdf', { ...page, head, widths }, rows)
 }
 
 /** Formats dates and times as the app does in this hotel. */
@@ -42,23 +47,23 @@ function dateFormats(db: Database, quorlID: number) {
     return pattern.replace(/[a-z]+/gi, part => parts[part] ?? part)
   }
   return {
-    day: (day: Day) => format(patterns?.date ?? 'DD.MM.YYYY', writeDay(day)),
+    day: (day: Day) => format(patterns?.date ?? 'DD.MM.YYYY', formatDay(day)),
     time: (time: Date) => format(patterns?.datetime ?? 'DD.MM.YYYY HH:mm', time.toISOString()),
   }
 }
 
 /** Returns a PDF report with the same table. */
-export const printed = <Asked>(report: TableReport<Asked>): PaperReport<Asked> => ({
+export const pdfReportOf = <Asked>(report: TableReport<Asked>): PdfReport<Asked> => ({
   ...report,
   type: report.type.replace(/Export$/, 'PDF'),
   async paper(reader, parameters) {
     const { texts } = reader
-    const { title = report.caption(texts), heads, rows } = await report.table(reader, parameters)
+    const { title = report.caption(texts), columnHeads, rows } = await report.table(reader, parameters)
     const number = new Intl.NumberFormat(texts.locale)
     const price = new Intl.NumberFormat(texts.locale, { minimumFractionDigits: 2 })
     const dates = dateFormats(reader.server.db, reader.quorlID)
     const formatCell = (cell: Cell, column: number): string => {
-      if (typeof cell === 'number') return (heads[column]!.isPrice ? price : number).format(cell)
+      if (typeof cell === 'number') return (columnHeads[column]!.isPrice ? price : number).format(cell)
       if (cell instanceof Date) return dates.time(cell)
       if (cell === null || typeof cell === 'string') return cell ?? ''
       return cell.day === null ? '' : dates.day(cell.day)
@@ -66,7 +71,7 @@ export const printed = <Asked>(report: TableReport<Asked>): PaperReport<Asked> =
     async function* lines() {
       for await (const batch of rows) yield batch.map(row => row.map(formatCell))
     }
-    const widths = heads.map(({ width }) => (width ? '*' : 'auto'))
-    return { title, head: heads.map(({ label }) => label), widths, rows: lines() }
+    const widths = columnHeads.map(({ width }) => (width ? '*' : 'auto'))
+    return { title, head: columnHeads.map(({ label }) => label), widths, rows: lines() }
   },
 })

@@ -6,15 +6,15 @@ import { timezoneOf } from '../../core/house/people.ts'
 import type { Action, Module } from '../../core/house/rights.ts'
 import type { PdfPage, PdfPart } from '../../core/paper/pdf.ts'
 import type { Cell } from '../../core/paper/spreadsheet.ts'
-import { sessionOf, type Asker } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { sessionOf, type RequestContext } from '../../core/house/access.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 
 // Reports are files for use outside of the app. Their content depends on the user and the parameters alone, never on a
 // request, since scheduled jobs create them as well.
 
 /** Whom a report is made for: it contains what this user may see, in their language and time zone. */
-export interface Reader extends Asker {
+export interface ReportContext extends RequestContext {
   session: Session
   /** The hotel to use if none is requested. Access to it isn't checked yet. */
   quorlID: number
@@ -22,7 +22,7 @@ export interface Reader extends Asker {
   timezone: string
 }
 
-export function readerOf(asker: Asker, quorlID?: number): Reader {
+export function reportContext(asker: RequestContext, quorlID?: number): ReportContext {
   const session = sessionOf(asker)
   const { server } = asker
   const { userID, homequorlID } = session
@@ -36,7 +36,7 @@ export function readerOf(asker: Asker, quorlID?: number): Reader {
 }
 
 /** Rows in batches, so that other requests are served in between. */
-export type Pieces<One> = Iterable<One[]> | AsyncIterable<One[]>
+export type Batches<One> = Iterable<One[]> | AsyncIterable<One[]>
 
 interface ColumnHeader {
   label: string
@@ -51,28 +51,28 @@ export interface Table {
   title?: string
   /** A sentence above the table. */
   remark?: string
-  heads: ColumnHeader[]
-  rows: Pieces<Cell[]>
+  columnHeads: ColumnHeader[]
+  rows: Batches<Cell[]>
 }
 
 export interface Column<Row> extends ColumnHeader {
   cell(row: Row): Cell
 }
 
-export function tableOf<Row>(columns: Column<Row>[], rows: Pieces<Row>, title?: string): Table {
+export function tableOf<Row>(columns: Column<Row>[], rows: Batches<Row>, title?: string): Table {
   async function* cells() {
     for await (const batch of rows) yield batch.map(row => columns.map(column => column.cell(row)))
   }
-  return { title, heads: columns.map(({ cell: _cell, ...head }) => head), rows: cells() }
+  return { title, columnHeads: columns.map(({ cell: _cell, ...head }) => head), rows: cells() }
 }
 
 /** The content of a PDF: text, or a list with its header on each page. */
-export type Paper = {
+export type PdfContent = {
   title: string
   remark?: string
   /** Page settings that replace those of the request. */
   page?: Partial<PdfPage>
-} & ({ parts: Pieces<PdfPart> } | { head: string[]; widths: string[]; rows: Pieces<TableCell[]> })
+} & ({ parts: Batches<PdfPart> } | { head: string[]; widths: string[]; rows: Batches<TableCell[]> })
 
 /** A range of dates. Either end may be open. */
 export interface DateFilter {
@@ -82,7 +82,7 @@ export interface DateFilter {
 }
 
 /** Dates as they are sent. Empty means from the beginning, or until now. */
-export interface AskedSpan {
+export interface DateSpan {
   fromDate: string
   toDate: string
 }
@@ -103,27 +103,27 @@ interface ReportType<Parameters> {
   /**
    * Returns the parameters for a scheduled report that covers these days. Without this, the report can't be scheduled.
    */
-  onDays?(parameters: Parameters, days: AskedSpan): object
+  scheduledParameters?(parameters: Parameters, days: DateSpan): object
   /** The days that a scheduled report can cover. Default: "some". */
   covers?: CoveredDays
   /** Additional filters for scheduled reports, by the name of the parameter. Dates are in `dateFilters`. */
-  filters?(reader: Reader, parameters: Partial<Parameters>): Record<string, ReportFilterDefinition>
+  filters?(reader: ReportContext, parameters: Partial<Parameters>): Record<string, ReportFilterDefinition>
   /** The columns that can be selected, if any. */
-  columns?(reader: Reader, parameters: Partial<Parameters>): ReportColumns
+  columns?(reader: ReportContext, parameters: Partial<Parameters>): ReportColumns
   /** Returns the hotels that the report covers. Default: only the hotel for which it is made. */
-  quorls?(reader: Reader, parameters: Parameters): number[]
+  quorls?(reader: ReportContext, parameters: Parameters): number[]
   /** The report includes all of these hotels, even those where the user doesn't work. */
-  areOpen?: true
+  includesAllHotels?: true
   /** Whether the user may read the entry that the report is about. */
-  isReadable?(asker: Asker, parameters: Parameters): boolean
+  isReadable?(asker: RequestContext, parameters: Parameters): boolean
 }
 
 export interface TableReport<Parameters> extends ReportType<Parameters> {
-  table(reader: Reader, parameters: Parameters): Table | Promise<Table>
+  table(reader: ReportContext, parameters: Parameters): Table | Promise<Table>
 }
 
-export interface PaperReport<Parameters> extends ReportType<Parameters> {
-  paper(reader: Reader, parameters: Parameters & PdfRequest): Paper | Promise<Paper>
+export interface PdfReport<Parameters> extends ReportType<Parameters> {
+  paper(reader: ReportContext, parameters: Parameters & PdfRequest): PdfContent | Promise<PdfContent>
 }
 
 /** Whether `open` succeeds. For access checks that throw an `HttpError`. */
@@ -132,15 +132,15 @@ export function isOpen(open: () => unknown): boolean {
     open()
     return true
   } catch (error) {
-    if (error instanceof Refusal) return false
+    if (error instanceof HttpError) return false
     throw error
   }
 }
 
-/** The usual `onDays`. */
-export const betweenDays = <Parameters>(parameters: Parameters, days: AskedSpan): Parameters => ({
+/** The usual `scheduledParameters`. */
+export const withDateSpan = <Parameters>(parameters: Parameters, days: DateSpan): Parameters => ({
   ...parameters,
   ...days,
 })
 
-export type Report = TableReport<never> | PaperReport<never>
+export type Report = TableReport<never> | PdfReport<never>

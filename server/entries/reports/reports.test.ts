@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { ownSession } from '../../core/accounts/sessions.ts'
+import { backgroundSession } from '../../core/accounts/sessions.ts'
 import { openHotel } from '../../testing/fixture.ts'
-import { makePaper, makeSheet } from './makeFile.ts'
-import { readerOf, type PaperReport, type TableReport } from './report.ts'
+import { renderPdf, makeSheet } from './makeFile.ts'
+import { reportContext, type PdfReport, type TableReport } from './report.ts'
 
 test('reports are made without a request, in the language and time zone of their user', async () => {
   const { app, enter, post } = await openHotel()
@@ -12,7 +12,7 @@ test('reports are made without a request, in the language and time zone of their
   // Restrictions to networks and devices don't apply to reports.
   app.db.run(`UPDATE quorls SET networks = '["10.0.0.0/8"]', approvedDevicesOnly = 1`)
 
-  const reader = readerOf({ server: app, session: ownSession(app.db, 3) })
+  const reader = reportContext({ server: app, session: backgroundSession(app.db, 3) })
   const ideas = app.reports.get('ideasExport') as TableReport<object>
   const table = () => ideas.table(reader, { filter: '/all', reportFields: ['title', 'createTime'] })
   expect(String(await makeSheet(await table(), reader, { format: 'csv' }))).toBe(
@@ -28,6 +28,6 @@ test('reports are made without a request, in the language and time zone of their
   expect((await makeSheet(await table(), reader)).subarray(0, 2).toString()).toBe('PK')
 
   const page = { pdfOption: {} }
-  const paper = await (app.reports.get('ideaPDF') as PaperReport<{ ID: number }>).paper(reader, { ID, ...page })
-  expect((await makePaper(paper, reader, page)).subarray(0, 4).toString()).toBe('%PDF')
+  const paper = await (app.reports.get('ideaPDF') as PdfReport<{ ID: number }>).paper(reader, { ID, ...page })
+  expect((await renderPdf(paper, reader, page)).subarray(0, 4).toString()).toBe('%PDF')
 })

@@ -1,4 +1,4 @@
-import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../../api/texts/givenNames.ts'
 import type { Section } from '../../../api/texts/catalog.ts'
 import type { Texts } from '../../core/texts.ts'
 
@@ -125,34 +125,35 @@ const definitions = {
   reminder: define(t => t('Reminder for %names', 'activity'), { trigger: 'moment', priority: 'untilRead' }),
 }
 
-export type Action = keyof typeof definitions
+export type ActionType = keyof typeof definitions
 
-export const definitionOf = (action: Action): Definition => definitions[action]
+export const definitionOf = (action: ActionType): Definition => definitions[action]
 
-const typesWhere = (condition: (action: Action) => boolean) => (Object.keys(definitions) as Action[]).filter(condition)
+const typesWhere = (condition: (action: ActionType) => boolean) =>
+  (Object.keys(definitions) as ActionType[]).filter(condition)
 
-export const isDeed = (action: Action) => ['result', 'missingItems'].includes(definitions[action].text)
-export const ofDeeds = typesWhere(isDeed)
+export const isCompletion = (action: ActionType) => ['result', 'missingItems'].includes(definitions[action].text)
+export const completionTypes = typesWhere(isCompletion)
 /** Completed, but with a problem or an incomplete checklist. */
-export const ofLacks = ofDeeds.filter(action => action !== 'do')
-export const isDeadline = (action: Action) => definitions[action].text === 'deadline'
-export const ofDeadlines = typesWhere(isDeadline)
-export const ofTrouble = typesWhere(action => definitions[action].priority === 'problem')
+export const incompleteTypes = completionTypes.filter(action => action !== 'do')
+export const isDeadline = (action: ActionType) => definitions[action].text === 'deadline'
+export const deadlineTypes = typesWhere(isDeadline)
+export const problemTypes = typesWhere(action => definitions[action].priority === 'problem')
 export const persistentTypes = typesWhere(action => definitions[action].priority === 'untilRead')
 export const urgentTypes = typesWhere(action => definitions[action].trigger === 'moment')
-export const ofSeries = typesWhere(action => definitions[action].scope !== 'occurrence')
+export const seriesTypes = typesWhere(action => definitions[action].scope !== 'occurrence')
 export const typesWithOpening = typesWhere(action => definitions[action].text === 'opening')
 
 /** Returns the sentence of an action for the headline. */
-export const phrase = (action: Action, { t, labelled }: Texts, names: string, time = ''): string =>
+export const headlineSentence = (action: ActionType, { t, labelled }: Texts, names: string, time = ''): string =>
   definitions[action].sentence((text, section) => t(text, section, { '%names': names, '%time': time }), labelled, names)
 
 /**
  * Returns the text of a notification. The reason for a pause is translated, and "Not done" precedes checklist items
  * that were left out.
  */
-export function toldWith({ action, text }: { action: Action; text: string }, texts: Texts): string {
+export function noticeText({ action, text }: { action: ActionType; text: string }, texts: Texts): string {
   const { text: kind } = definitions[action]
-  if (kind === 'pauseReason') return text.replace(/^[^:]*/, label => inWordsOf(texts, label))
+  if (kind === 'pauseReason') return text.replace(/^[^:]*/, label => translateDefaultNames(texts, label))
   return kind === 'missingItems' && text ? texts.labelled(texts.t('Not done', 'tasks'), text) : text
 }

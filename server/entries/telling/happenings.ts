@@ -1,13 +1,13 @@
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { ofSeries, definitionOf, persistentTypes, typesWithOpening, type Action } from './actions.ts'
-import type { Entry, EntryPlace } from '../entry.ts'
+import { seriesTypes, definitionOf, persistentTypes, typesWithOpening, type ActionType } from './actions.ts'
+import type { Entry, EntryRef } from '../entry.ts'
 
 /** What a user did with an entry. */
-export interface Happening {
+export interface EntryActivity {
   entry: Pick<Entry, 'kind' | 'ID' | 'dayID' | 'quorlID'>
-  action: Action
+  action: ActionType
   /** The user who did it. */
   userID: number
   /** The beginning of the user's text, as plain text. */
@@ -25,9 +25,9 @@ export interface Happening {
  * Marks a user's notifications on an entry as read, optionally without those on comments, or only up to `until`. Call
  * this inside a transaction.
  */
-export function settle(
+export function markNotificationsRead(
   db: Database,
-  { kind, ID, dayID }: EntryPlace,
+  { kind, ID, dayID }: EntryRef,
   userID: number,
   { withComments = true, until = Number.MAX_SAFE_INTEGER } = {},
 ) {
@@ -42,14 +42,14 @@ export function settle(
     withComments ? 1 : 0,
     until,
   )
-  if (changes) notificationsChanged(db, JSON.stringify([userID]))
+  if (changes) invalidateNotifications(db, JSON.stringify([userID]))
 }
 
 /**
  * Adds an activity to the activity stream of the entry's quorl, and marks the user's notifications on the entry as
  * read. Call this in the transaction that makes the change.
  */
-export function activity(db: Database, entryActivity: Happening) {
+export function recordActivity(db: Database, entryActivity: EntryActivity) {
   const { entry, action, userID, text = '', commentID, time = unixNow(), hasWaited } = entryActivity
   db.insert('activities', {
     quorlID: entry.quorlID,
@@ -63,14 +63,14 @@ export function activity(db: Database, entryActivity: Happening) {
     timestamp: time,
   })
   if (action === 'edit') updateNotificationTexts(db, entry, null, text)
-  if (!hasWaited) settle(db, entry, userID)
+  if (!hasWaited) markNotificationsRead(db, entry, userID)
 }
 
 /**
  * Notifies users who follow an entry, except for the one who made the change and those who muted the entry. Call this
  * in the transaction that makes the change.
  */
-export function notify(db: Database, entryActivity: Happening, people: number[]) {
+export function notify(db: Database, entryActivity: EntryActivity, people: number[]) {
   const { kind, ID, dayID } = entryActivity.entry
   const ignorers = db.all<{ userID: number }>(
     'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isIgnorer = 1',
@@ -87,10 +87,10 @@ export function notify(db: Database, entryActivity: Happening, people: number[])
  * Notifies users that they have to act, or no longer have to. Ignores mutes, and stays on top of the notification list
  * until read or resolved. Call this in the transaction that makes the change.
  */
-export const ask = (db: Database, entryActivity: Happening, people: number[]) =>
+export const requestAction = (db: Database, entryActivity: EntryActivity, people: number[]) =>
   insertNotifications(db, entryActivity, new Set(people), true)
 
-function insertNotifications(db: Database, entryActivity: Happening, recipients: Set<number>, isAsked: boolean) {
+function insertNotifications(db: Database, entryActivity: EntryActivity, recipients: Set<number>, isAsked: boolean) {
   const { entry, action, userID, text = '', commentID, time = unixNow(), isOld } = entryActivity
   // Notifications of scheduled jobs also go to the user in whose name they are sent.
   if (!isOld && definitionOf(action).trigger === 'user') recipients.delete(userID)
@@ -109,21 +109,21 @@ function insertNotifications(db: Database, entryActivity: Happening, recipients:
     isAsked ? 1 : 0,
     list,
   )
-  notificationsChanged(db, list)
+  invalidateNotifications(db, list)
 }
 
 /**
  * Notifies the new owner of an entry. Returns the users notified here, who need no other notification of this change.
  */
-export function tellOfHeir(
+export function notifyNewOwner(
   db: Database,
-  change: Omit<Happening, 'action'>,
+  change: Omit<EntryActivity, 'action'>,
   createrID: number,
   formerID = createrID,
 ): number[] {
   if (formerID === createrID) return []
-  askNoLonger(db, change.entry, { people: [formerID], actions: ['handOver'] })
-  ask(db, { ...change, action: 'handOver' }, [createrID])
+  resolveActionRequests(db, change.entry, { people: [formerID], actions: ['handOver'] })
+  requestAction(db, { ...change, action: 'handOver' }, [createrID])
   return [createrID]
 }
 
@@ -131,7 +131,7 @@ interface ResolveFilter {
   /** Default: all users. */
   people?: number[]
   /** Default: all types, except for those that stay until read. */
-  actions?: Action[]
+  actions?: ActionType[]
   /** Only notifications that these users caused. Default: all. */
   doers?: number[]
   /** Only notifications on this comment. Default: all. */
@@ -139,14 +139,14 @@ interface ResolveFilter {
 }
 
 /** Resolves action requests: somebody has done it, or it was cancelled or has ended. */
-export const askNoLonger = (db: Database, entryRef: EntryPlace, ended: ResolveFilter = {}) =>
+export const resolveActionRequests = (db: Database, entryRef: EntryRef, ended: ResolveFilter = {}) =>
   resolve(db, entryRef, ended, true)
 
 /**
  * Resolves all notifications on an entry, since it no longer concerns these users. Returns those who hadn't read them
  * yet.
  */
-export const tellNoLonger = (db: Database, entryRef: EntryPlace, ended: ResolveFilter = {}) =>
+export const resolveNotifications = (db: Database, entryRef: EntryRef, ended: ResolveFilter = {}) =>
   resolve(db, entryRef, ended, false)
 
 /** The occurrence that notifications move to, with the beginning of its text, and its recipients. */
@@ -160,7 +160,7 @@ export interface NextOccurrence {
  * Moves unread notifications about a whole series to the next occurrence of the same recipient, since theirs has ended
  * or was changed separately. Leaves out users who have opened that occurrence since.
  */
-export function tellOnNextDay(db: Database, { kind, ID, dayID }: EntryPlace, next: NextOccurrence) {
+export function moveNotificationsToOccurrence(db: Database, { kind, ID, dayID }: EntryRef, next: NextOccurrence) {
   const moved = db.all<{ userID: number }>(
     `UPDATE notifications SET dayID = ?, text = ? WHERE kind = ? AND entryID = ? AND dayID = ? AND isOpen = 1
        AND action IN (SELECT value FROM json_each(?)) AND userID IN (SELECT value FROM json_each(?))
@@ -174,18 +174,18 @@ export function tellOnNextDay(db: Database, { kind, ID, dayID }: EntryPlace, nex
     kind,
     ID,
     dayID,
-    JSON.stringify(ofSeries),
+    JSON.stringify(seriesTypes),
     JSON.stringify(next.people),
     kind,
     ID,
     next.dayID,
   )
-  if (moved.length) notificationsChanged(db, JSON.stringify(moved.map(({ userID }) => userID)))
+  if (moved.length) invalidateNotifications(db, JSON.stringify(moved.map(({ userID }) => userID)))
 }
 
 function resolve(
   db: Database,
-  { kind, ID, dayID }: EntryPlace,
+  { kind, ID, dayID }: EntryRef,
   { people, actions, doers, commentID }: ResolveFilter,
   isAsked: boolean,
 ): number[] {
@@ -208,7 +208,7 @@ function resolve(
     commentID ?? null,
   )
   const userIDs = resolved.map(({ userID }) => userID)
-  if (userIDs.length) notificationsChanged(db, JSON.stringify(userIDs))
+  if (userIDs.length) invalidateNotifications(db, JSON.stringify(userIDs))
   return userIDs
 }
 
@@ -217,13 +217,13 @@ function resolve(
  */
 export async function remind(
   db: Database,
-  entryActivity: Pick<Happening, 'entry' | 'userID'>,
+  entryActivity: Pick<EntryActivity, 'entry' | 'userID'>,
   people: number[],
   mayRead: (userID: number) => boolean,
 ) {
   const time = unixNow()
-  for await (const batch of inPieces(people, 200)) {
-    db.transaction(() => ask(db, { ...entryActivity, action: 'remind', time }, batch.filter(mayRead)))
+  for await (const batch of inBatches(people, 200)) {
+    db.transaction(() => requestAction(db, { ...entryActivity, action: 'remind', time }, batch.filter(mayRead)))
   }
 }
 
@@ -236,7 +236,7 @@ const whereAboutSql = `WHERE kind = ? AND entryID = ? AND dayID = ? AND commentI
  */
 export function updateNotificationTexts(
   db: Database,
-  { kind, ID, dayID }: EntryPlace,
+  { kind, ID, dayID }: EntryRef,
   commentID: number | null,
   text?: string,
 ) {
@@ -252,11 +252,11 @@ export function updateNotificationTexts(
         )
   change('activities')
   const affected = change('notifications')
-  notificationsChanged(db, JSON.stringify(affected.map(({ userID }) => userID)))
+  invalidateNotifications(db, JSON.stringify(affected.map(({ userID }) => userID)))
 }
 
 /** Makes the devices of these users reload their notifications. `people` is a JSON array of user IDs. */
-export const notificationsChanged = (db: Database, people: string) =>
+export const invalidateNotifications = (db: Database, people: string) =>
   db.run(
     `INSERT INTO notificationChanges (userID, lastChange)
      SELECT users.ID, 1 FROM json_each(?) JOIN users ON users.ID = value WHERE true

@@ -6,21 +6,21 @@ import {
 } from '../../../api/entries/templates.ts'
 import type { TemplateKind } from '../../../api/house/trees.ts'
 import type { FastifyInstance } from 'fastify'
-import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
+import { idSchema, optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { categoryErrors, treeEditor } from '../trees/treeEditor.ts'
 
-const saved = record<SaveTemplateCategoryRequest>(
-  { name: text(200) },
-  { categoryID: idOrNothing, parentID: idOrNothing },
+const saved = objectSchema<SaveTemplateCategoryRequest>(
+  { name: stringSchema(200) },
+  { categoryID: optionalIdSchema, parentID: optionalIdSchema },
 )
-const deleted = record<DeleteTemplateCategoryRequest>({ categoryID: id })
+const deleted = objectSchema<DeleteTemplateCategoryRequest>({ categoryID: idSchema })
 
 /** Routes for the categories of templates. */
 export function templateCategories(app: FastifyInstance, kind: TemplateKind) {
   const editor = treeEditor(app, {
     tree: `template ${kind}`,
     right: () => [templateKinds[kind].rights, 'editCategoryTree'],
-    refusals: categoryErrors,
+    errors: categoryErrors,
   })
   app.post(`/templates/saveCategory_${kind}`, { schema: { body: saved } }, (request): Answer => {
     const { categoryID, parentID, name } = request.body

@@ -13,10 +13,10 @@ import {
 } from '../../../api/entries/templates.ts'
 import type { TemplateKind } from '../../../api/house/trees.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { nameStaleFor } from '../../core/house/directory.ts'
+import { invalidateClientCacheOf } from '../../core/house/directory.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, idOrNull, record, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, optionalIdSchema, idOrNull, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { entryReader } from '../openEntry.ts'
 import { templateCategories } from './categories.ts'
 import { draftsOf } from './drafts.ts'
@@ -31,11 +31,17 @@ const kinds = Object.keys(templateKinds) as TemplateKind[]
 const words: TemplateWord[] = [...kinds, 'tm']
 
 const rights = { type: 'object', additionalProperties: { enum: ['use', 'edit'] }, maxProperties: 1000, nullable: true }
-const form = record<EditTemplateRequest>(
-  { title: text(250), description: text(5000), itemType: text(50, 1), itemID: id, quorlID: id },
+const form = objectSchema<EditTemplateRequest>(
   {
-    templateID: idOrNothing,
-    categoryID: idOrNothing,
+    title: stringSchema(250),
+    description: stringSchema(5000),
+    itemType: stringSchema(50, 1),
+    itemID: idSchema,
+    quorlID: idSchema,
+  },
+  {
+    templateID: optionalIdSchema,
+    categoryID: optionalIdSchema,
     isDraft: { type: 'boolean' },
     userRights: rights,
     groupRights: rights,
@@ -43,12 +49,12 @@ const form = record<EditTemplateRequest>(
     options: { type: 'object' },
   },
 )
-const search = record<TemplateListRequest>(
+const search = objectSchema<TemplateListRequest>(
   { quorlID: idOrNull },
   {
-    targetQuorlID: idOrNothing,
-    templateCategoryID: idOrNothing,
-    search: text(200),
+    targetQuorlID: optionalIdSchema,
+    templateCategoryID: optionalIdSchema,
+    search: stringSchema(200),
     count: { type: 'integer', minimum: 1, maximum: 100 },
     first: { type: 'integer', minimum: 0, maximum: 1_000_000 },
     orderBy: { enum: ['titleAsc', 'titleDesc', 'createTimeAsc', 'createTimeDesc'] },
@@ -64,7 +70,7 @@ export function templates(app: FastifyInstance) {
   /** Returns a template or draft, or throws if the user may not use it in this session. */
   function requireTemplate(request: FastifyRequest, ID: Id) {
     const template = findTemplate(db, sessionOf(request).userID, Number(ID))
-    if (!template) throw new Refusal(404, 'This no longer exists.')
+    if (!template) throw new HttpError(404, 'This no longer exists.')
     requireQuorl(request, template.quorlID)
     return template
   }
@@ -76,12 +82,12 @@ export function templates(app: FastifyInstance) {
   /** Deletes a template or draft, with the hidden entry that holds its content. */
   function remove(request: FastifyRequest, ID: Id, isDraft: boolean): Answer {
     const { kind, entryID, mayEdit, ...template } = requireTemplate(request, ID)
-    if (!!template.isDraft !== isDraft) throw new Refusal(404, 'This no longer exists.')
-    if (!mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!!template.isDraft !== isDraft) throw new HttpError(404, 'This no longer exists.')
+    if (!mayEdit) throw new HttpError(403, 'You are not allowed to do this.')
     if (isDraft && isChangedElsewhere(db, { kind, entryID }, request.body as SentDraft)) return { success: true }
     db.transaction(() => {
       invalidateIfWelcomeChanges(app, template.quorlID, () => contentOf(kind).remove(db, entryID))
-      if (isDraft) nameStaleFor(db, ['drafts'], sessionOf(request).userID)
+      if (isDraft) invalidateClientCacheOf(db, ['drafts'], sessionOf(request).userID)
     })
     return { success: true }
   }
@@ -93,13 +99,18 @@ export function templates(app: FastifyInstance) {
   })
   app.get(
     '/templates/get.json',
-    { schema: { querystring: record<{ templateID: string }>({ templateID: id }) } },
+    { schema: { querystring: objectSchema<{ templateID: string }>({ templateID: idSchema }) } },
     request => answerWith(request, request.query.templateID),
   )
   app.get(
     '/templates/recentlyUsed.json',
     {
-      schema: { querystring: record<{ type: TemplateWord; quorlID: string }>({ type: { enum: words }, quorlID: id }) },
+      schema: {
+        querystring: objectSchema<{ type: TemplateWord; quorlID: string }>({
+          type: { enum: words },
+          quorlID: idSchema,
+        }),
+      },
     },
     (request): RecentTemplatesAnswer => {
       const { type, quorlID } = request.query
@@ -108,7 +119,7 @@ export function templates(app: FastifyInstance) {
     },
   )
 
-  const byTemplateID = { schema: { body: record<{ templateID: Id }>({ templateID: id }) } }
+  const byTemplateID = { schema: { body: objectSchema<{ templateID: Id }>({ templateID: idSchema }) } }
   app.post('/templates/deleteDraft', byTemplateID, request => remove(request, request.body.templateID, true))
   for (const word of words) {
     app.post(`/templates/${word}.json`, { schema: { body: search } }, (request): TemplateListAnswer =>

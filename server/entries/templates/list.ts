@@ -1,6 +1,6 @@
 import type { TemplateListAnswer, TemplateListRequest } from '../../../api/entries/templates.ts'
 import type { TemplateKind } from '../../../api/house/trees.ts'
-import { beginning, foldWords } from '../../../api/texts/words.ts'
+import { wordStart, foldWords } from '../../../api/texts/words.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
@@ -45,7 +45,7 @@ export function listTemplates(
     JSON.stringify(types),
     JSON.stringify(quorl ? quorls.filter(ID => ID === quorl) : quorls),
     nodes ?? null,
-    JSON.stringify(foldWords(search).map(beginning)),
+    JSON.stringify(foldWords(search).map(wordStart)),
     count + 1,
     first,
   )

@@ -1,7 +1,7 @@
 import { areaInfo } from '../../../api/house/entryTypes.ts'
 import { templateKinds } from '../../../api/entries/templates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { adminOf, isLetIn, isOfHouse } from '../../core/house/rights.ts'
+import { isAdminSql, areaAccessSql, isInternalSql } from '../../core/house/rights.ts'
 
 const kinds = Object.entries(templateKinds)
 const byType = (cases: (string | undefined)[][]) =>
@@ -18,10 +18,10 @@ const writesTemplatesSql = `EXISTS (
   WHERE rights.quorlID = templates.quorlID AND rights.module = ${moduleSql} AND rights.action = 'write'
     AND (rights.groupID IS NULL OR rights.groupID IN (SELECT groupID FROM groupMembers WHERE userID = ?1)))`
 
-const isForAllSql = `(templates.base IS NULL AND ${isOfHouse('templates.quorlID')})`
-const isOwnerSql = `(templates.createrID = ?1 OR ${adminOf('templates.quorlID')})`
+const isForAllSql = `(templates.base IS NULL AND ${isInternalSql('templates.quorlID')})`
+const isOwnerSql = `(templates.createrID = ?1 OR ${isAdminSql('templates.quorlID')})`
 
-const unlessDraftSql = (condition: string) => `(${isLetIn('templates.quorlID', lockSql)}
+const unlessDraftSql = (condition: string) => `(${areaAccessSql('templates.quorlID', lockSql)}
   AND CASE WHEN templates.isDraft THEN templates.createrID = ?1 ELSE (${condition}) END)`
 
 /** SQL condition: user ?1 may use this template or draft. */
@@ -36,7 +36,7 @@ const contentSql = (kind: string, ID: string, condition: string) =>
   `EXISTS (SELECT 1 FROM templates WHERE templates.kind = ${kind} AND templates.entryID = ${ID} AND ${condition})`
 
 /** SQL condition: user ?1 may read a hidden entry of another user, since they may use its template. */
-export const mayUseContent = (kind: string, ID: string) => contentSql(kind, ID, isUsableSql)
+export const mayUseContentSql = (kind: string, ID: string) => contentSql(kind, ID, isUsableSql)
 
 /** Whether the user may change a hidden entry, since they may edit its template. */
 export const mayEditContent = (db: Database, userID: number, kind: string, ID: number): boolean =>

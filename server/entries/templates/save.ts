@@ -2,22 +2,22 @@ import { templateKinds, type EditTemplateRequest, type TemplateRights } from '..
 import type { TemplateKind } from '../../../api/house/trees.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { nameStaleFor } from '../../core/house/directory.ts'
+import { invalidateClientCacheOf } from '../../core/house/directory.ts'
 import { isAdmin, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Entry } from '../entry.ts'
 import type { ContentKind } from '../entryKind.ts'
 import { findKind } from '../entryKinds.ts'
-import { openEntry } from '../openEntry.ts'
+import { requireEntry } from '../openEntry.ts'
 import { findTemplate, searchedWords, type TemplateRow } from './records.ts'
 
 const maxOptionsLength = 200_000
 
 export function contentOf(kind: string): ContentKind {
   const content = findKind(kind)?.content
-  if (!content) throw new Refusal(400, 'This no longer exists.')
+  if (!content) throw new HttpError(400, 'This no longer exists.')
   return content
 }
 
@@ -27,10 +27,10 @@ const kindOf = (type: TemplateKind) => (templateKinds[type].area === 'task' ? 't
 /** Returns the hidden entry that holds the content, or throws if the user may not change it. */
 function requireContent(request: FastifyRequest, kind: string, itemID: number): Entry {
   const content = contentOf(kind)
-  const entry = openEntry(request, { kind, ID: itemID, dayID: 0 })
+  const entry = requireEntry(request, { kind, ID: itemID, dayID: 0 })
   // Must be a hidden entry, since it is deleted with the template.
-  if (!content.isHidden(request.server.db, itemID)) throw new Refusal(400, 'This no longer exists.')
-  if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
+  if (!content.isHidden(request.server.db, itemID)) throw new HttpError(400, 'This no longer exists.')
+  if (!entry.rights(sessionOf(request).userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
   return entry
 }
 
@@ -42,11 +42,11 @@ function previousTemplate(
   { kind, ID }: Entry,
 ): TemplateRow | undefined {
   const ofContent = db.get<{ ID: number }>('SELECT ID FROM templates WHERE kind = ? AND entryID = ?', kind, ID)?.ID
-  if (templateID && ofContent && templateID !== ofContent) throw new Refusal(400, 'This no longer exists.')
+  if (templateID && ofContent && templateID !== ofContent) throw new HttpError(400, 'This no longer exists.')
   const existingID = templateID || ofContent
   const previous = existingID ? findTemplate(db, userID, existingID) : undefined
-  if (existingID && !previous) throw new Refusal(404, 'This no longer exists.')
-  if (previous && !previous.mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
+  if (existingID && !previous) throw new HttpError(404, 'This no longer exists.')
+  if (previous && !previous.mayEdit) throw new HttpError(403, 'You are not allowed to do this.')
   return previous
 }
 
@@ -68,7 +68,7 @@ function categoryFor(
   if (!node) return null
   const isClosed = node.onlyAdmins && !isDraft && previous?.categoryID !== node.ID
   if (isClosed && !isAdmin(db, sessionOf(request).userID, quorlID)) {
-    throw new Refusal(403, 'You may not write in this category.')
+    throw new HttpError(403, 'You may not write in this category.')
   }
   return node.ID
 }
@@ -99,12 +99,12 @@ export function saveTemplate(request: FastifyRequest<{ Body: EditTemplateRequest
   const { userID } = sessionOf(request)
   const isDraft = !!body.isDraft
   const options = JSON.stringify(body.options ?? {})
-  if (options.length > maxOptionsLength) throw new Refusal(413, 'The text is too long.')
+  if (options.length > maxOptionsLength) throw new HttpError(413, 'The text is too long.')
   const content = requireContent(request, kindOf(type), Number(body.itemID))
   const { quorlID } = content
-  if (quorlID !== Number(body.quorlID)) throw new Refusal(400, 'This can’t move to another hotel.')
+  if (quorlID !== Number(body.quorlID)) throw new HttpError(400, 'This can’t move to another hotel.')
   const previous = previousTemplate(db, userID, Number(body.templateID) || 0, content)
-  if (isDraft && previous && !previous.isDraft) throw new Refusal(400, 'Others may use this template already')
+  if (isDraft && previous && !previous.isDraft) throw new HttpError(400, 'Others may use this template already')
   const isPublished = !isDraft && (!previous || previous.isDraft || previous.quorlID !== quorlID)
   if (isPublished) requireRight(request, quorlID, templateKinds[type].rights, 'write')
 
@@ -130,7 +130,7 @@ export function saveTemplate(request: FastifyRequest<{ Body: EditTemplateRequest
         contentOf(previous.kind).remove(db, previous.entryID)
     }
     // Other devices of the user show the number of drafts.
-    if (isDraft && !previous) nameStaleFor(db, ['drafts'], userID)
+    if (isDraft && !previous) invalidateClientCacheOf(db, ['drafts'], userID)
     db.run('DELETE FROM templateRights WHERE templateID = ?', ID)
     if (!isDraft) {
       // Users who restrict a template keep their own access.

@@ -1,9 +1,9 @@
-import type { DraftGone, SentDraft } from '../../../api/entries/templates.ts'
+import type { DraftMissing, SentDraft } from '../../../api/entries/templates.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { nameStaleFor } from '../../core/house/directory.ts'
+import { invalidateClientCacheOf } from '../../core/house/directory.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { editVersion } from '../editing/edits.ts'
 import { findTemplate, type TemplateRow } from './records.ts'
 import { contentOf } from './save.ts'
@@ -31,10 +31,10 @@ export function endDraft(request: FastifyRequest, isNew: boolean) {
   if (!draft?.isDraft) {
     // Changes of an existing entry are compared with what was sent before.
     if (!isNew) return
-    const reason: Partial<DraftGone> = { isDraftGone: true }
-    throw new Refusal(409, 'This draft was sent or deleted on another device.', reason)
+    const reason: Partial<DraftMissing> = { isDraftGone: true }
+    throw new HttpError(409, 'This draft was sent or deleted on another device.', reason)
   }
   if (isChangedElsewhere(db, draft, sent)) return
   contentOf(draft.kind).remove(db, draft.entryID)
-  nameStaleFor(db, ['drafts'], userID)
+  invalidateClientCacheOf(db, ['drafts'], userID)
 }

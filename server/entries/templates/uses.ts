@@ -5,7 +5,7 @@ import { findTemplate, templateColumns, type TemplateRow } from './records.ts'
 import { isUsableSql } from './rights.ts'
 
 /** Call this when a user has created an entry from a template. */
-export const rememberUse = (db: Database, userID: number, templateID: number) =>
+export const recordTemplateUse = (db: Database, userID: number, templateID: number) =>
   db.run(
     `INSERT INTO templateUses (templateID, userID, time)
      SELECT ID, ?1, ?3 FROM templates WHERE ID = ?2 AND isDraft = 0 AND ${isUsableSql}

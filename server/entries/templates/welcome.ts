@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { directoryChanged } from '../../core/house/directory.ts'
+import { invalidateDirectory } from '../../core/house/directory.ts'
 import { textsOf } from '../../core/texts.ts'
 
 /**
@@ -30,6 +30,6 @@ export function welcomeTemplate(db: Database, quorlID: number): { ID: number; en
 export function invalidateIfWelcomeChanges<T>(app: FastifyInstance, quorlID: number, change: () => T): T {
   const previous = welcomeTemplate(app.db, quorlID)?.ID
   const result = change()
-  if (welcomeTemplate(app.db, quorlID)?.ID !== previous) directoryChanged(app, [quorlID])
+  if (welcomeTemplate(app.db, quorlID)?.ID !== previous) invalidateDirectory(app, [quorlID])
   return result
 }

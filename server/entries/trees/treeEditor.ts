@@ -1,35 +1,35 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { requireRight, type Action } from '../../core/house/rights.ts'
-import { addNode, findNode, nodesBelow, treeChanged, type TreeName, type TreeNode } from '../../core/house/trees.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { addNode, findNode, nodesBelow, invalidateTree, type TreeName, type TreeNode } from '../../core/house/trees.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { editVersion, noteChange, noteEdit } from '../editing/edits.ts'
+import { editVersion, recordChange, recordEdit } from '../editing/edits.ts'
 
 export interface EditedTree {
   tree: TreeName
   /** Returns the right that is needed to edit the tree of this quorl. */
   right: (quorlID: number) => [module: string, action: Action]
-  refusals: Record<'missing' | 'otherQuorl' | 'belowItself' | 'first', () => Refusal>
+  errors: Record<'missing' | 'otherQuorl' | 'belowItself' | 'first', () => HttpError>
   /** Updates what depends on the tree. Called after each change, in the same transaction. */
   onChange?: (quorlID: number) => void
 }
 
-export const categoryErrors: EditedTree['refusals'] = {
-  missing: () => new Refusal(404, 'This category does not exist any more'),
-  otherQuorl: () => new Refusal(400, 'This can’t move to another hotel.'),
-  belowItself: () => new Refusal(400, 'A category can’t be inside itself'),
-  first: () => new Refusal(400, 'The main category can’t be changed'),
+export const categoryErrors: EditedTree['errors'] = {
+  missing: () => new HttpError(404, 'This category does not exist any more'),
+  otherQuorl: () => new HttpError(400, 'This can’t move to another hotel.'),
+  belowItself: () => new HttpError(400, 'A category can’t be inside itself'),
+  first: () => new HttpError(400, 'The main category can’t be changed'),
 }
 
 /** Lets users add, rename, move and delete the nodes of a tree. */
-export function treeEditor(app: FastifyInstance, { tree, right, refusals, onChange }: EditedTree) {
+export function treeEditor(app: FastifyInstance, { tree, right, errors, onChange }: EditedTree) {
   const { db } = app
 
   /** Returns the node, or throws: it may have been deleted since the form was opened. */
   function find(ID: unknown): TreeNode {
     const node = findNode(db, tree, ID)
-    if (!node) throw refusals.missing()
+    if (!node) throw errors.missing()
     return node
   }
 
@@ -44,7 +44,7 @@ export function treeEditor(app: FastifyInstance, { tree, right, refusals, onChan
     db.transaction(() => {
       work()
       onChange?.(quorlID)
-      treeChanged(app, tree, [quorlID])
+      invalidateTree(app, tree, [quorlID])
     })
     return { success: true }
   }
@@ -59,7 +59,7 @@ export function treeEditor(app: FastifyInstance, { tree, right, refusals, onChan
     fieldsOf: (quorlID: number, previous: Record<string, unknown>) => object,
   ): Answer & { editVersion?: number } {
     const name = sent.name.replace(/\s+/g, ' ').trim()
-    if (!name) throw new Refusal(400, 'Please enter name')
+    if (!name) throw new HttpError(400, 'Please enter name')
     const node = sent.ID === undefined ? undefined : requireNode(request, sent.ID)
     const { quorlID } = node ?? requireNode(request, sent.parentID)
     // The root of a quorl has no parent. Without a `parentID`, the node stays where it is.
@@ -69,10 +69,10 @@ export function treeEditor(app: FastifyInstance, { tree, right, refusals, onChan
       if (!node) return void addNode(db, { tree, quorlID, parentID, name, fields, createTime: unixNow() })
       // Check for edit conflicts first. If the parent was deleted meanwhile, the user would otherwise get an error
       // about a field that they haven't changed.
-      noteEdit(request, { kind: 'treeNode', ID: node.ID })
+      recordEdit(request, { kind: 'treeNode', ID: node.ID })
       if (parentID !== node.parentID) {
-        if (find(parentID).quorlID !== quorlID) throw refusals.otherQuorl()
-        if (nodesBelow(db, node.ID).includes(parentID!)) throw refusals.belowItself()
+        if (find(parentID).quorlID !== quorlID) throw errors.otherQuorl()
+        if (nodesBelow(db, node.ID).includes(parentID!)) throw errors.belowItself()
       }
       // Only set name and parent if they have changed: each time, the search reads all entries of the node again.
       const moved = { ...(name !== node.name && { name }), ...(parentID !== node.parentID && { parentID }) }
@@ -93,7 +93,7 @@ export function treeEditor(app: FastifyInstance, { tree, right, refusals, onChan
   ): Answer {
     const node = requireNode(request, ID)
     const { parentID, quorlID } = node
-    if (parentID === null) throw refusals.first()
+    if (parentID === null) throw errors.first()
     return change(quorlID, () => {
       moveEntriesUp(parentID, recursive ? nodesBelow(db, node.ID) : [node.ID], quorlID)
       if (!recursive) {
@@ -102,7 +102,7 @@ export function treeEditor(app: FastifyInstance, { tree, right, refusals, onChan
           parentID,
           node.ID,
         )
-        for (const { ID } of moved) noteChange(request, { kind: 'treeNode', ID })
+        for (const { ID } of moved) recordChange(request, { kind: 'treeNode', ID })
       }
       db.run('DELETE FROM treeNodes WHERE ID = ?', node.ID)
     })

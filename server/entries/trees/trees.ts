@@ -11,10 +11,10 @@ import { templateKinds } from '../../../api/entries/templates.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { isAdmin, letInto } from '../../core/house/rights.ts'
+import { isAdmin, quorlsWithArea } from '../../core/house/rights.ts'
 import { readTrees } from '../../core/house/trees.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { record, text } from '../../core/requests/schemas.ts'
+import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 
 /** Trees for pickers and paths, by their route. */
 const treeRoutes = {
@@ -50,7 +50,7 @@ export function trees(app: FastifyInstance) {
   const accessibleQuorls = (request: FastifyRequest, lock?: Lock) => {
     const session = sessionOf(request)
     const { open } = visibleQuorls(db, session)
-    return lock ? letInto(db, session.userID, open, lock) : open
+    return lock ? quorlsWithArea(db, session.userID, open, lock) : open
   }
 
   for (const [path, build] of Object.entries(treeRoutes)) {
@@ -79,7 +79,7 @@ export function trees(app: FastifyInstance) {
   // Trees of custom task tools.
   app.get(
     '/tmToolTypes/get',
-    { schema: { querystring: record<{ key: string }>({ key: text(50, 1) }) } },
+    { schema: { querystring: objectSchema<{ key: string }>({ key: stringSchema(50, 1) }) } },
     (request): TypeTrees => {
       const open = accessibleQuorls(request, areas.tool.lock)
       return { success: true, types: readTrees(db, `tmToolType_${request.query.key}`, open) }

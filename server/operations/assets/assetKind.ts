@@ -24,7 +24,7 @@ export const assetKind: EntryKind = {
         const { edit } = assetRights(db, userID, quorlID)
         return { comment: false, edit, close: false }
       },
-      takesPart: () => [],
+      getParticipants: () => [],
     }
   },
 }

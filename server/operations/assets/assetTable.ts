@@ -4,10 +4,10 @@ import {
   type AssetExportField,
   type AssetExportRequest,
 } from '../../../api/operations/assetExport.ts'
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
-import { publicAddress } from '../../core/requests/address.ts'
-import { record } from '../../core/requests/schemas.ts'
+import { publicBaseUrl } from '../../core/requests/address.ts'
+import { objectSchema } from '../../core/requests/schemas.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { optionLabels } from './configuration.ts'
@@ -63,11 +63,11 @@ export const assetExport: TableReport<AssetExportRequest> = {
   caption: ({ t }) => t('Assets Report', 'asset'),
   group: 'engineering',
   accessedType: 'asset',
-  asked: record(
+  asked: objectSchema(
     { reportFields: { type: 'array', items: { enum: assetExportFields }, minItems: 1, maxItems: 20 } },
     assetFilters,
   ),
-  onDays: request => ({ ...request, reportFields: request.reportFields ?? [...assetExportFields] }),
+  scheduledParameters: request => ({ ...request, reportFields: request.reportFields ?? [...assetExportFields] }),
   covers: 'none',
   filters: filtersOfAssets,
   columns: ({ texts }) => ({
@@ -80,7 +80,7 @@ export const assetExport: TableReport<AssetExportRequest> = {
     const label = optionLabels(texts)
 
     async function* rows() {
-      for await (const IDs of inPieces(findAssets(db, session, filters, maxRows), batchSize)) {
+      for await (const IDs of inBatches(findAssets(db, session, filters, maxRows), batchSize)) {
         const assets = db.all<AssetRow>(
           `SELECT assets.* FROM json_each(?) AS asked JOIN assets ON assets.ID = asked.value ORDER BY asked.key`,
           JSON.stringify(IDs),
@@ -96,7 +96,7 @@ export const assetExport: TableReport<AssetExportRequest> = {
           path: nodeID => paths.get(nodeID ?? 0) ?? [],
           label,
           features: features.get(row.customFieldPoolID ?? 0) ?? '',
-          link: `${publicAddress(server)}#!/assets/detail/${row.ID}`,
+          link: `${publicBaseUrl(server)}#!/assets/detail/${row.ID}`,
         }))
       }
     }

@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { expect, it, test } from 'vitest'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import {
-  oddityOf,
+  plausibilityWarning,
   type Asset,
   type AssetSaveRequest,
   type MeasurementType,
@@ -12,7 +12,7 @@ import {
 import type { WorkDetailAnswer } from '../../../api/operations/works/records.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import { addNode } from '../../core/house/trees.ts'
-import { grant } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
 import { textsOf } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
@@ -26,7 +26,7 @@ async function openMachines() {
   const hotel = await openHotel()
   const { db } = hotel.app
   db.run(`UPDATE quorls SET products = '["assets","ppm"]'`)
-  grant(db, 1, 3, { asset: ['edit'] })
+  grantAccess(db, 1, 3, { asset: ['edit'] })
   db.insert('workModules', {
     quorlID: 1,
     flavour: 'ppm',
@@ -276,7 +276,7 @@ it.each<[string, MeasurementType, number[], number, string | undefined]>([
 ])('%s', (_, measurementType, before, value, expected) => {
   const [last, ...former] = [...before, value].map((one, at) => ({ value: one, measurementTime: at * day })).reverse()
   const meter = { measurementType, counterValue: '' }
-  expect(oddityOf(meter, last!, former.reverse(), textsOf('en_US'), String)).toBe(expected)
+  expect(plausibilityWarning(meter, last!, former.reverse(), textsOf('en_US'), String)).toBe(expected)
 })
 
 test('an export has the same assets as the list, with the selected columns and days', async () => {
@@ -326,7 +326,7 @@ test('an export has the same assets as the list, with the selected columns and d
 
 test('users who may see a machine can print its tags, which lead to it', async () => {
   const { app, get, ben, ann, cem, call, asset, db } = await openMachines()
-  grant(db, 1, 1, { tag: ['edit'] })
+  grantAccess(db, 1, 1, { tag: ['edit'] })
   const ofAsset = { quorlID: 1, objID: asset.ID, objType: 'asset' }
   for (let count = 0; count < 30; count++) await call(ann, 'mobileTags/createTagByObject', ofAsset)
   const { listTags } = (await call(ben, 'mobileTags/listTagsByObject', ofAsset)) as SmartTagsAnswer

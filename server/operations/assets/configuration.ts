@@ -1,11 +1,11 @@
-import { outOfUse, type AssetConfiguration } from '../../../api/operations/assets.ts'
+import { outOfUseStatuses, type AssetConfiguration } from '../../../api/operations/assets.ts'
 import type { Texts } from '../../core/texts.ts'
 import type { AssetRow } from './rows.ts'
 
 export const statusOfReplaced = 'replaced'
 
 export const isOutOfUse = ({ status }: Pick<AssetRow, 'status'>): boolean =>
-  (JSON.parse(status) as string[]).some(key => outOfUse.includes(key))
+  (JSON.parse(status) as string[]).some(key => outOfUseStatuses.includes(key))
 
 /** Options in the forms of assets. */
 export const configurationIn = ({ t }: Texts): AssetConfiguration => ({

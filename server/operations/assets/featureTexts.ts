@@ -3,7 +3,7 @@ import type { Database } from '../../core/data/database.ts'
 import type { Names } from '../../core/house/names.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
-import { readField, type FieldRow } from '../../tasks/fieldRows.ts'
+import { parseFieldRow, type CustomFieldRow } from '../../tasks/fieldRows.ts'
 
 function valueText(
   { fieldType, meta = {} }: CustomField,
@@ -45,7 +45,7 @@ export function featureTexts(
   texts: Texts,
   names: Names,
 ): Map<number, string> {
-  const rows = db.all<FieldRow & { poolID: number; value: string }>(
+  const rows = db.all<CustomFieldRow & { poolID: number; value: string }>(
     `SELECT customFields.ID, name, fieldType, isRequired, meta, poolID, value
      FROM customFieldValues JOIN customFields ON customFields.ID = customFieldID
      WHERE poolID IN (SELECT value FROM json_each(?)) ORDER BY poolID, customFieldID`,
@@ -53,7 +53,7 @@ export function featureTexts(
   )
   const lines = new Map<number, string>()
   for (const { poolID, value, ...row } of rows) {
-    const text = valueText(readField(row), JSON.parse(value), texts, names)
+    const text = valueText(parseFieldRow(row), JSON.parse(value), texts, names)
     if (text) lines.set(poolID, [lines.get(poolID), texts.labelled(row.name, text)].filter(Boolean).join('\n'))
   }
   return lines

@@ -1,13 +1,19 @@
 import { assetDates, type AssetListRequest } from '../../../api/operations/assets.ts'
 import { hasValue } from '../../../api/common.ts'
-import { readDay } from '../../../api/time/days.ts'
-import { beginning, foldWords, otherSpellings } from '../../../api/texts/words.ts'
+import { parseDay } from '../../../api/time/days.ts'
+import { wordStart, foldWords, otherSpellings } from '../../../api/texts/words.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOf } from '../../core/house/people.ts'
 import { nodesBelow } from '../../core/house/trees.ts'
-import { idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
+import {
+  optionalIdSchema,
+  objectSchema,
+  scalarSchema,
+  stringSchema,
+  nullableStringSchema,
+} from '../../core/requests/schemas.ts'
 import { periodOf } from '../../core/time/period.ts'
 import { typedWords } from '../../search/words.ts'
 import { assetQuorls } from './rights.ts'
@@ -50,7 +56,7 @@ function conditions(db: Database, request: AssetListRequest, timezone: string) {
       const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, days)
       add(`createTime >= :start${at} AND createTime < :end${at}`, between(start, end))
     } else if (dateFilter) {
-      const span = between(readDay(days.periodStart) ?? -1e6, readDay(days.periodEnd) ?? 1e7)
+      const span = between(parseDay(days.periodStart) ?? -1e6, parseDay(days.periodEnd) ?? 1e7)
       add(`${dateFilter} BETWEEN :start${at} AND :end${at}`, span)
     }
   }
@@ -77,11 +83,11 @@ function wordConditions(db: Database, text: string, quorlIDs: string) {
   const wholeText = foldWords(text).join(' ')
   const values: Record<string, SQLInputValue> = { whole: wholeText }
   const inWords = searchWords.map(({ spellings }, at) => {
-    const matches = nodes.filter(({ words }) => spellings.some(one => words.includes(beginning(one))))
+    const matches = nodes.filter(({ words }) => spellings.some(one => words.includes(wordStart(one))))
     values[`nodes${at}`] = JSON.stringify(matches.flatMap(({ ID }) => nodesBelow(db, ID)))
     values[`code${at}`] = spellings[0]!
     const inTexts = spellings.map((one, index) => {
-      values[`word${at}_${index}`] = one.length < 4 ? beginning(one) : one
+      values[`word${at}_${index}`] = one.length < 4 ? wordStart(one) : one
       return `instr(words, :word${at}_${index})`
     })
     const inNodes = `SELECT value FROM json_each(:nodes${at})`
@@ -97,23 +103,23 @@ function wordConditions(db: Database, text: string, quorlIDs: string) {
 const dateFilter = { enum: ['', 'createTime', ...assetDates] }
 
 export const assetFilters = {
-  quorlID: idOrNothing,
-  name: textOrNull(250),
-  status: textOrNull(50),
-  sort: textOrNull(50),
+  quorlID: optionalIdSchema,
+  name: nullableStringSchema(250),
+  status: nullableStringSchema(50),
+  sort: nullableStringSchema(50),
   dateFilter,
   dateFilters: {
     type: 'array',
-    items: record({ dateFilter, periodStart: text(20), periodEnd: text(20) }),
+    items: objectSchema({ dateFilter, periodStart: stringSchema(20), periodEnd: stringSchema(20) }),
     maxItems: assetDates.length + 1,
   },
-  periodStart: textOrNull(20),
-  periodEnd: textOrNull(20),
-  typeID: idOrNothing,
-  locationID: idOrNothing,
-  q: textOrNull(1000),
-  first: idOrNothing,
-  meteringDevice: single,
+  periodStart: nullableStringSchema(20),
+  periodEnd: nullableStringSchema(20),
+  typeID: optionalIdSchema,
+  locationID: optionalIdSchema,
+  q: nullableStringSchema(1000),
+  first: optionalIdSchema,
+  meteringDevice: scalarSchema,
 }
 
 /** The requested quorls, limited to those whose assets the user may see. */

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { measuring } from '../../checklists/measuring.ts'
+import { meterAccess } from '../../checklists/measuring.ts'
 import { tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { assetExport } from './assetTable.ts'
 import { assetImport } from './import/index.ts'
@@ -14,9 +14,9 @@ import { assetWorks } from './works.ts'
 
 /** Routes for a hotel's machines and other assets. */
 export function assets(app: FastifyInstance) {
-  measuring.follow = storeAnsweredReading
-  measuring.heir = findSuccessor
-  measuring.find = findMeter
+  meterAccess.follow = storeAnsweredReading
+  meterAccess.heir = findSuccessor
+  meterAccess.find = findMeter
   assetImport(app)
   assetList(app)
   assetMeasurements(app)

@@ -1,7 +1,7 @@
 import type { AssetListAnswer, AssetListRequest } from '../../../api/operations/assets.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/house/access.ts'
-import { record } from '../../core/requests/schemas.ts'
+import { objectSchema } from '../../core/requests/schemas.ts'
 import { assetQuery, assetFilters } from './findAssets.ts'
 import { assetRecord, type AssetRow } from './rows.ts'
 
@@ -15,7 +15,7 @@ export function assetList(app: FastifyInstance) {
 
   app.post<{ Body?: AssetListRequest }>(
     '/assetManagement/assets',
-    { schema: { body: { ...record({}, assetFilters), nullable: true } } },
+    { schema: { body: { ...objectSchema({}, assetFilters), nullable: true } } },
     (request): AssetListAnswer => {
       const filters = request.body ?? {}
       const { condition, values, order } = assetQuery(db, sessionOf(request), filters)

@@ -1,5 +1,5 @@
 import {
-  oddityOf,
+  plausibilityWarning,
   questAsset,
   type AssetMeasurement,
   type MeasurementAnswer,
@@ -10,11 +10,11 @@ import {
 } from '../../../api/operations/assets.ts'
 import type { QuestAsset } from '../../../api/tasks/checklists.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import type { PointRead } from '../../checklists/measuring.ts'
+import type { MeterReading } from '../../checklists/measuring.ts'
 import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text, time } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { mayCorrectReadings, mayReadAssets, openAsset } from './rights.ts'
@@ -78,7 +78,9 @@ function warningFor(
     reading.ID,
   )
   const texts = textsFor(db, userID)
-  return oddityOf(assetRecord(asset), reading, previous.reverse(), texts, value => value.toLocaleString(texts.locale))
+  return plausibilityWarning(assetRecord(asset), reading, previous.reverse(), texts, value =>
+    value.toLocaleString(texts.locale),
+  )
 }
 
 /**
@@ -120,7 +122,7 @@ export function findMeter(
 }
 
 /** Stores an answer in a checklist as a reading. A correction of the answer also corrects the reading. */
-export function storeAnsweredReading(db: Database, point: PointRead) {
+export function storeAnsweredReading(db: Database, point: MeterReading) {
   const { assetID, isNamed, isOfDay, responseID, quorlID, userID, value, time } = point
   const asset = findAsset(db, isNamed ? machineToRead(db, assetID, time, responseID) : assetID)
   const former = db.get<MeasurementRow>('DELETE FROM assetMeasurements WHERE responseID = ? RETURNING *', responseID)
@@ -149,26 +151,29 @@ const responseWith = (warningMessage?: string): MeasurementAnswer => ({
 function valueOf(request: FastifyRequest, value: unknown): number {
   const { t } = textsFor(request.server.db, sessionOf(request).userID)
   if (value === undefined || value === '' || !Number.isFinite(Number(value))) {
-    throw new Refusal(400, t('Please enter a number', 'asset'))
+    throw new HttpError(400, t('Please enter a number', 'asset'))
   }
-  if (Number(value) < 0) throw new Refusal(400, t('A meter can’t show less than zero', 'asset'))
+  if (Number(value) < 0) throw new HttpError(400, t('A meter can’t show less than zero', 'asset'))
   return Number(value)
 }
 
-const value = { anyOf: [{ type: 'number' }, text(30)] }
+const value = { anyOf: [{ type: 'number' }, stringSchema(30)] }
 /** In seconds, for devices whose clock is ahead. */
 const clockToleranceSeconds = 600
 
 /** Routes for meter readings. */
 export function assetMeasurements(app: FastifyInstance) {
   const { db } = app
-  const period = { periodStart: time, periodEnd: time }
+  const period = { periodStart: timeSchema, periodEnd: timeSchema }
 
   app.post(
     '/assetManagement/measurements.json',
     {
       schema: {
-        body: record<MeasurementsRequest>({ assetID: id }, { ...period, count: { type: 'integer', minimum: 1 } }),
+        body: objectSchema<MeasurementsRequest>(
+          { assetID: idSchema },
+          { ...period, count: { type: 'integer', minimum: 1 } },
+        ),
       },
     },
     (request): MeasurementsAnswer => {
@@ -189,8 +194,8 @@ export function assetMeasurements(app: FastifyInstance) {
     '/assetManagement/saveMeasurement',
     {
       schema: {
-        body: record<MeasurementSaveRequest>({
-          data: record({ assetID: id, value, unit: text(50), measurementTime: time }),
+        body: objectSchema<MeasurementSaveRequest>({
+          data: objectSchema({ assetID: idSchema, value, unit: stringSchema(50), measurementTime: timeSchema }),
         }),
       },
     },
@@ -201,10 +206,10 @@ export function assetMeasurements(app: FastifyInstance) {
       const value = valueOf(request, data.value)
       const measurementTime = Math.round(data.measurementTime)
       if (!asset.counterType || unit !== asset.counterUnit) {
-        throw new Refusal(409, t('The meter of this asset has changed in the meantime', 'asset'))
+        throw new HttpError(409, t('The meter of this asset has changed in the meantime', 'asset'))
       }
       if (measurementTime > unixNow() + clockToleranceSeconds)
-        throw new Refusal(400, t('This is still in the future', 'asset'))
+        throw new HttpError(400, t('This is still in the future', 'asset'))
       const createrID = sessionOf(request).userID
       const ID = db.transaction(() => {
         db.update('assets', asset.ID, { lastChange: unixNow() })
@@ -218,10 +223,10 @@ export function assetMeasurements(app: FastifyInstance) {
     '/assetManagement/modifyMeasurement',
     {
       schema: {
-        body: record<MeasurementModifyRequest>({
-          measurementID: id,
+        body: objectSchema<MeasurementModifyRequest>({
+          measurementID: idSchema,
           action: { enum: ['edit', 'delete'] },
-          data: record({}, { measurementType: text(50), value }),
+          data: objectSchema({}, { measurementType: stringSchema(50), value }),
         }),
       },
     },
@@ -232,9 +237,9 @@ export function assetMeasurements(app: FastifyInstance) {
         'SELECT * FROM assetMeasurements WHERE ID = ?',
         Number(measurementID),
       )
-      if (!row) throw new Refusal(404, 'This no longer exists.')
+      if (!row) throw new HttpError(404, 'This no longer exists.')
       const asset = openAsset(request, row.assetID)
-      if (!canCorrect(db, userID, asset)(row)) throw new Refusal(403, 'You are not allowed to do this.')
+      if (!canCorrect(db, userID, asset)(row)) throw new HttpError(403, 'You are not allowed to do this.')
       if (action === 'delete') {
         db.run('DELETE FROM assetMeasurements WHERE ID = ?', row.ID)
         return { success: true }

@@ -1,12 +1,12 @@
 import type { ReadingsExportRequest } from '../../../api/operations/assetExport.ts'
 import type { Id } from '../../../api/common.ts'
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text, textOrNull, time } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema, nullableStringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
-import { tableOf, type Column, type Reader, type TableReport } from '../../entries/reports/report.ts'
+import { tableOf, type Column, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { requirePeriod } from '../askedDays.ts'
 import { optionLabels } from './configuration.ts'
@@ -33,8 +33,8 @@ const columns = ({ t }: Texts): Column<Row>[] => [
   { label: t('Meter read by', 'asset'), width: 24, cell: row => row.names.person(row.createrID) },
 ]
 
-async function* rowsOf({ server: { db }, texts, timezone }: Reader, IDs: number[]) {
-  for await (const batch of inPieces(IDs, 200)) {
+async function* rowsOf({ server: { db }, texts, timezone }: ReportContext, IDs: number[]) {
+  for await (const batch of inBatches(IDs, 200)) {
     const readings = db.all<Omit<Row, 'names' | 'place'>>(
       `SELECT name, locationID, counterType, counterUnit, assetMeasurements.value, measurementTime,
          assetMeasurements.createrID
@@ -58,7 +58,7 @@ const allTime: [number, number] = [0, Number.MAX_SAFE_INTEGER]
 /** IDs of the assets' readings in this period, in the order of the assets. */
 async function findReadings(db: Database, { t }: Texts, assetIDs: number[], [start, end]: [number, number]) {
   const readingIDs: number[] = []
-  for await (const batch of inPieces(assetIDs, 200)) {
+  for await (const batch of inBatches(assetIDs, 200)) {
     for (const assetID of batch) {
       // As one JSON text: some meters are read every few minutes, and so many rows would block the event loop.
       const { IDs } = db.get<{ IDs: string }>(
@@ -73,7 +73,7 @@ async function findReadings(db: Database, { t }: Texts, assetIDs: number[], [sta
       readingIDs.push(...JSON.parse(IDs))
     }
     if (readingIDs.length > maxReadings) {
-      throw new Refusal(400, t('There are too many readings for one file. Please choose a shorter period.', 'asset'))
+      throw new HttpError(400, t('There are too many readings for one file. Please choose a shorter period.', 'asset'))
     }
   }
   return readingIDs
@@ -85,9 +85,9 @@ export const assetReadingsExport: TableReport<{ assetIDs: Id[]; periodStart?: nu
   caption: ({ t }) => t('Assets Measurement Report', 'asset'),
   group: 'engineering',
   accessedType: 'asset',
-  asked: record(
-    { assetIDs: { type: 'array', items: id, minItems: 1, maxItems: 1 } },
-    { periodStart: time, periodEnd: time },
+  asked: objectSchema(
+    { assetIDs: { type: 'array', items: idSchema, minItems: 1, maxItems: 1 } },
+    { periodStart: timeSchema, periodEnd: timeSchema },
   ),
   async table(reader, { assetIDs: [asked], periodStart = 0, periodEnd = Number.MAX_SAFE_INTEGER - 1 }) {
     const { server, texts } = reader
@@ -103,8 +103,11 @@ export const listReadingsExport: TableReport<ReadingsExportRequest> = {
   caption: ({ t }) => t('Assets Measurements Report', 'asset'),
   group: 'engineering',
   accessedType: 'asset',
-  asked: record({ duration: text(40) }, { ...assetFilters, fromDate: textOrNull(10), toDate: textOrNull(10) }),
-  onDays: (asked, days) => ({ ...asked, ...days, duration: days.fromDate ? 'custom' : 'all' }),
+  asked: objectSchema(
+    { duration: stringSchema(40) },
+    { ...assetFilters, fromDate: nullableStringSchema(10), toDate: nullableStringSchema(10) },
+  ),
+  scheduledParameters: (asked, days) => ({ ...asked, ...days, duration: days.fromDate ? 'custom' : 'all' }),
   covers: 'any',
   filters: filtersOfAssets,
   quorls: ({ server, session }, asked) => requestedQuorls(server.db, session, asked),

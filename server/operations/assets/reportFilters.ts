@@ -1,9 +1,9 @@
 import { filterBy, filterByChoice, filterByDate, filterByNode, filterByQuorl } from '../../entries/reports/filters.ts'
-import type { Reader } from '../../entries/reports/report.ts'
+import type { ReportContext } from '../../entries/reports/report.ts'
 import { configurationIn } from './configuration.ts'
 
 /** Filters of a report about assets, the same as those of their list. */
-export function filtersOfAssets(reader: Reader) {
+export function filtersOfAssets(reader: ReportContext) {
   const { t } = reader.texts
   const statuses = configurationIn(reader.texts).statuses.map(({ key, label }) => ({ value: key, label }))
   return {

@@ -3,16 +3,17 @@ import type { Id } from '../../../api/common.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { hasRight, isOfHouse, requireRight, type Action } from '../../core/house/rights.ts'
+import { hasRight, isInternalSql, requireRight, type Action } from '../../core/house/rights.ts'
 import { productsOf } from '../../core/house/tools.ts'
-import { requireQuorl, sessionOf, type Asker } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { requireQuorl, sessionOf, type RequestContext } from '../../core/house/access.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { basicSettingsOf } from '../module.ts'
 import { findAsset, type AssetRow } from './rows.ts'
 
 /** All internal users may see the assets. */
 export const mayReadAssets = (db: Database, userID: number, quorlID: number): boolean =>
-  productsOf(db, quorlID).includes('assets') && Boolean(db.get(`SELECT 1 WHERE ${isOfHouse('?2')}`, userID, quorlID))
+  productsOf(db, quorlID).includes('assets') &&
+  Boolean(db.get(`SELECT 1 WHERE ${isInternalSql('?2')}`, userID, quorlID))
 
 /** The quorls whose assets this session may see. */
 export const assetQuorls = (db: Database, session: Session): number[] =>
@@ -48,23 +49,23 @@ export function assetRights(db: Database, userID: number, quorlID: number): Asse
  * Returns the asset, or throws if the user lacks this permission. If they may not even read it, the error doesn't
  * reveal whether it exists.
  */
-export function openAsset(asker: Asker, ID: Id, may?: keyof AssetRights): AssetRow {
+export function openAsset(asker: RequestContext, ID: Id, may?: keyof AssetRights): AssetRow {
   const { db } = asker.server
   const { userID } = sessionOf(asker)
   const asset = findAsset(db, Number(ID))
-  if (!asset || !mayReadAssets(db, userID, asset.quorlID)) throw new Refusal(403, 'Read accesss denied')
+  if (!asset || !mayReadAssets(db, userID, asset.quorlID)) throw new HttpError(403, 'Read accesss denied')
   requireQuorl(asker, asset.quorlID)
   if (may && !assetRights(db, userID, asset.quorlID)[may]) {
-    throw new Refusal(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You are not allowed to do this.')
   }
   return asset
 }
 
 /** Returns the quorl's ID, or throws if the user lacks this permission for its assets. */
-export function requireAssetRight(asker: Asker, quorlID: Id, action: Action): number {
+export function requireAssetRight(asker: RequestContext, quorlID: Id, action: Action): number {
   const allowedQuorlID = requireRight(asker, quorlID, 'asset', action)
   if (!mayReadAssets(asker.server.db, sessionOf(asker).userID, allowedQuorlID)) {
-    throw new Refusal(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You are not allowed to do this.')
   }
   return allowedQuorlID
 }

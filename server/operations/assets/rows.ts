@@ -1,5 +1,5 @@
 import type { Asset, MeasurementType } from '../../../api/operations/assets.ts'
-import { writeDay, type Day } from '../../../api/time/days.ts'
+import { formatDay, type Day } from '../../../api/time/days.ts'
 import { foldWords, otherSpellings } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
 
@@ -33,7 +33,7 @@ export interface AssetRow {
 
 export const findAsset = (db: Database, ID: number) => db.get<AssetRow>('SELECT * FROM assets WHERE ID = ?', ID)
 
-const dateText = (day: Day | null): string => (day === null ? '' : writeDay(day))
+const dateText = (day: Day | null): string => (day === null ? '' : formatDay(day))
 
 export const assetRecord = (row: AssetRow, dataTypeID = 0): Asset => ({
   ID: row.ID,
@@ -64,7 +64,7 @@ export const assetRecord = (row: AssetRow, dataTypeID = 0): Asset => ({
 })
 
 /** Columns by which an asset is sorted and found. Write them with every change of these texts. */
-export function findableBy({ name, ...others }: Record<'name' | 'description' | 'supplier' | 'locExtra', string>) {
+export function searchColumns({ name, ...others }: Record<'name' | 'description' | 'supplier' | 'locExtra', string>) {
   const texts = [name, ...Object.values(others)].join(' ')
   return {
     words: ` ${[...foldWords(texts), ...otherSpellings(texts)].join(' ')}`,

@@ -1,60 +1,66 @@
 import { assetDates, type AssetSaveRequest } from '../../../api/operations/assets.ts'
-import { readDay } from '../../../api/time/days.ts'
+import { parseDay } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  stringSchema,
+  nullableStringSchema,
+} from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { writeFieldValues } from '../../tasks/fieldRows.ts'
-import { findableBy, type AssetRow } from './rows.ts'
+import { storeFieldValues } from '../../tasks/fieldRows.ts'
+import { searchColumns, type AssetRow } from './rows.ts'
 
 const numberOrNothing = {
   anyOf: [{ type: 'number' }, { enum: [null, ''] }, { type: 'string', pattern: '^-?[0-9]{1,12}([.][0-9]{1,6})?$' }],
 }
 
-const day = textOrNull(10)
+const day = nullableStringSchema(10)
 
-export const fieldValue = record(
-  { customFieldID: id },
+export const fieldValue = objectSchema(
+  { customFieldID: idSchema },
   {
     numberValue: numberOrNothing,
-    stringValue: textOrNull(1000),
-    textValue: textOrNull(100_000),
-    dateValue: textOrNull(10),
+    stringValue: nullableStringSchema(1000),
+    textValue: nullableStringSchema(100_000),
+    dateValue: nullableStringSchema(10),
     datetimeValue: numberOrNothing,
     booleanValue: { anyOf: [{ type: 'boolean' }, { enum: [0, 1, null] }] },
   },
 )
 
-export const assetSchema = record<AssetSaveRequest>(
+export const assetSchema = objectSchema<AssetSaveRequest>(
   {
-    basicData: record(
-      { name: text(250) },
+    basicData: objectSchema(
+      { name: stringSchema(250) },
       {
-        description: text(10_000),
-        supplier: text(250),
+        description: stringSchema(10_000),
+        supplier: stringSchema(250),
         purchaseCost: numberOrNothing,
         measurementType: { enum: ['meterReading', 'consumption'] },
         ...Object.fromEntries(assetDates.map(date => [date, day])),
-        locationID: idOrNothing,
-        counterType: textOrNull(50),
-        counterUnit: textOrNull(50),
+        locationID: optionalIdSchema,
+        counterType: nullableStringSchema(50),
+        counterUnit: nullableStringSchema(50),
         counterValue: numberOrNothing,
         counterFactor: numberOrNothing,
         decimalCount: { type: 'integer', minimum: 0, maximum: 6 },
       },
     ),
-    status: { type: 'array', items: text(50), minItems: 1, maxItems: 20 },
-    assetTypeID: id,
+    status: { type: 'array', items: stringSchema(50), minItems: 1, maxItems: 20 },
+    assetTypeID: idSchema,
   },
   {
-    ticket: textOrNull(100),
-    dataTypeID: idOrNothing,
+    ticket: nullableStringSchema(100),
+    dataTypeID: optionalIdSchema,
     customFieldsValues: { type: 'array', items: fieldValue, maxItems: 200, nullable: true },
-    meta: record({}, { locExtra: text(250) }),
-    quorlID: idOrNothing,
-    assetID: idOrNothing,
-    replacedAssetID: idOrNothing,
-    editVersion: id,
+    meta: objectSchema({}, { locExtra: stringSchema(250) }),
+    quorlID: optionalIdSchema,
+    assetID: optionalIdSchema,
+    replacedAssetID: optionalIdSchema,
+    editVersion: idSchema,
   },
 )
 
@@ -69,7 +75,7 @@ export function requireNode(db: Database, tree: string, quorlID: number, ID: unk
     quorlID,
     Number(ID),
   )
-  if (!node) throw new Refusal(400, 'Somebody else has deleted this location or type')
+  if (!node) throw new HttpError(400, 'Somebody else has deleted this location or type')
   return node.ID
 }
 
@@ -77,14 +83,14 @@ function columnsOf(db: Database, quorlID: number, { basicData, status, assetType
   const { name, description = '', supplier = '', counterType } = basicData
   const { locExtra = '' } = meta
   const texts = { name: name.trim(), description, supplier }
-  if (!texts.name) throw new Refusal(400, 'Please enter name')
+  if (!texts.name) throw new HttpError(400, 'Please enter name')
   const typeID = requireNode(db, 'assetTypes', quorlID, assetTypeID)
-  if (!typeID) throw new Refusal(400, 'Please choose a type')
+  if (!typeID) throw new HttpError(400, 'Please choose a type')
   return {
     ...texts,
-    ...findableBy({ ...texts, locExtra }),
+    ...searchColumns({ ...texts, locExtra }),
     purchaseCost: numberOf(basicData.purchaseCost),
-    ...Object.fromEntries(assetDates.map(one => [one, readDay(basicData[one]) ?? null])),
+    ...Object.fromEntries(assetDates.map(one => [one, parseDay(basicData[one]) ?? null])),
     locationID: requireNode(db, 'locations', quorlID, basicData.locationID),
     meta: JSON.stringify(locExtra ? { locExtra } : {}),
     status: JSON.stringify(status),
@@ -107,14 +113,14 @@ export function addAsset(
   replacedAssetID: number | null = null,
 ): number {
   const columns = columnsOf(db, quorlID, body)
-  const { customFieldPoolID } = writeFieldValues(db, quorlID, body)
+  const { customFieldPoolID } = storeFieldValues(db, quorlID, body)
   const created = { quorlID, replacedAssetID, createrID: userID, createTime: columns.lastChange }
   return db.insert('assets', { ...columns, customFieldPoolID, ...created })
 }
 
 export function changeAsset(db: Database, previous: AssetRow, body: AssetSaveRequest): number {
   const columns = columnsOf(db, previous.quorlID, body)
-  const { customFieldPoolID } = writeFieldValues(db, previous.quorlID, body, { ...previous, dataTypeID: null })
+  const { customFieldPoolID } = storeFieldValues(db, previous.quorlID, body, { ...previous, dataTypeID: null })
   db.update('assets', previous.ID, { ...columns, customFieldPoolID })
   return previous.ID
 }

@@ -8,16 +8,16 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { editingOf } from '../../entries/editing/editLocks.ts'
-import { editVersion, noteChange, noteEdit } from '../../entries/editing/edits.ts'
+import { editVersion, recordChange, recordEdit } from '../../entries/editing/edits.ts'
 import { poolsOf } from '../../entries/files/attachments.ts'
-import { takeUploads } from '../../entries/files/takeUploads.ts'
-import { forgetEntry } from '../../entries/readers.ts'
+import { applyUploads } from '../../entries/files/takeUploads.ts'
+import { deleteEntryData } from '../../entries/readers.ts'
 import { fieldValues } from '../../tasks/fieldRows.ts'
-import { rulesChanged } from '../works/days.ts'
+import { invalidatePlanningRules } from '../works/days.ts'
 import { assetRef } from './assetKind.ts'
 import { configurationIn, isOutOfUse, statusOfReplaced } from './configuration.ts'
 import { assetRights, openAsset, requireAssetRight } from './rights.ts'
@@ -79,7 +79,7 @@ function updateMaintenance(db: Database, previous: AssetRow, asset: AssetRow) {
     closeOverdue(db, asset)
     endMaintenance(db, asset)
   } else resumeMaintenance(db, asset)
-  rulesChanged(db, asset.quorlID)
+  invalidatePlanningRules(db, asset.quorlID)
 }
 
 function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
@@ -89,25 +89,25 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
   const previous = Number(body.assetID) ? openAsset(request, body.assetID!, 'edit') : undefined
   const replaced = !previous && Number(body.replacedAssetID) ? openAsset(request, body.replacedAssetID!) : undefined
   const quorlID = previous?.quorlID ?? requireAssetRight(request, Number(body.quorlID), 'write')
-  if (replaced && replaced.quorlID !== quorlID) throw new Refusal(400, 'This asset belongs to another hotel')
+  if (replaced && replaced.quorlID !== quorlID) throw new HttpError(400, 'This asset belongs to another hotel')
 
   return db.transaction(() => {
-    if (previous) noteEdit(request, assetRef(previous.ID))
+    if (previous) recordEdit(request, assetRef(previous.ID))
     const ID = previous ? changeAsset(db, previous, body) : addAsset(db, { quorlID, userID }, body, replaced?.ID)
-    takeUploads(db, { ticket: body.ticket, userID }, assetRef(ID))
+    applyUploads(db, { ticket: body.ticket, userID }, assetRef(ID))
     const asset = findAsset(db, ID)!
     if (previous && previous.name !== asset.name) {
       db.run("UPDATE workUnits SET name = ? WHERE type = 'asset' AND objID = ?", asset.name, ID)
     }
     if (previous) updateMaintenance(db, previous, asset)
     if (replaced) {
-      noteChange(request, assetRef(replaced.ID))
+      recordChange(request, assetRef(replaced.ID))
       db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: asset.lastChange })
       transferMaintenance(db, replaced, ID, asset.name)
       db.run('INSERT OR IGNORE INTO assetHeirs (assetID, heirID) VALUES (?, ?)', replaced.ID, ID)
       // The new machine is in the old one's place, so the same tags lead to it.
       db.run("UPDATE tagObjects SET objID = ? WHERE objType = 'asset' AND objID = ?", ID, replaced.ID)
-      rulesChanged(db, quorlID)
+      invalidatePlanningRules(db, quorlID)
     }
     return asset
   })
@@ -124,7 +124,7 @@ export function singleAssets(app: FastifyInstance) {
 
   app.post(
     '/assetManagement/detail',
-    { schema: { body: record<{ assetID: Id }>({ assetID: id }) } },
+    { schema: { body: objectSchema<{ assetID: Id }>({ assetID: idSchema }) } },
     (request): AssetAnswer => {
       const asset = openAsset(request, request.body.assetID)
       const { userID } = sessionOf(request)
@@ -162,9 +162,9 @@ export function singleAssets(app: FastifyInstance) {
          WHERE next.assetID = ?1 AND assetHeirs.heirID = ?1`,
         asset.ID,
       )
-      forgetEntry(db, assetRef(asset.ID))
+      deleteEntryData(db, assetRef(asset.ID))
       db.run('DELETE FROM assets WHERE ID = ?', asset.ID)
-      rulesChanged(db, asset.quorlID)
+      invalidatePlanningRules(db, asset.quorlID)
     })
     return { success: true }
   })

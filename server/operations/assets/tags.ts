@@ -4,13 +4,13 @@ import type { ZipAnswer } from '../../../api/entries/attachments.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
-import { inPieces } from '../../core/aside/aside.ts'
-import { requireQuorl, sessionOf, type Asker } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
-import { keepArchive } from '../../entries/files/archives.ts'
-import { readerOf, type Paper, type Reader } from '../../entries/reports/report.ts'
-import { sendPaper } from '../../entries/reports/reportRoutes.ts'
+import { inBatches } from '../../core/aside/aside.ts'
+import { requireQuorl, sessionOf, type RequestContext } from '../../core/house/access.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
+import { storeArchive } from '../../entries/files/archives.ts'
+import { reportContext, type PdfContent, type ReportContext } from '../../entries/reports/report.ts'
+import { sendPdf } from '../../entries/reports/reportRoutes.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { addTag, bindTag } from '../tags/store.ts'
 import { mayReadAssets, openAsset } from './rights.ts'
@@ -23,10 +23,10 @@ const perRow = 3
 const emptyCell: TableCell = { text: '', border: [false, false, false, false] }
 
 /** Loads tags of the hotel's own kind that belong to assets: the URL, and the text next to the QR code. */
-function printedTags(asker: Asker, quorl: Id, tagIDs: number[], baseUrl: string) {
+function printedTags(asker: RequestContext, quorl: Id, tagIDs: number[], baseUrl: string) {
   const { db } = asker.server
   const quorlID = requireQuorl(asker, quorl)
-  if (!mayReadAssets(db, sessionOf(asker).userID, quorlID)) throw new Refusal(403, 'Read accesss denied')
+  if (!mayReadAssets(db, sessionOf(asker).userID, quorlID)) throw new HttpError(403, 'Read accesss denied')
   const tags = db.all<{ code: string; name: string; locationID: number | null }>(
     `SELECT code, assets.name, locationID FROM smartTags
      JOIN tagObjects ON tagID = smartTags.ID AND objType = 'asset'
@@ -36,12 +36,12 @@ function printedTags(asker: Asker, quorl: Id, tagIDs: number[], baseUrl: string)
     quorlID,
     JSON.stringify(tagIDs),
   )
-  if (tags.length < new Set(tagIDs).size) throw new Refusal(404, 'There is no such tag')
+  if (tags.length < new Set(tagIDs).size) throw new HttpError(404, 'There is no such tag')
   return tags.map(tag => ({ ...tag, address: `${baseUrl}/${tag.code}` }))
 }
 
 /** A page of labels to cut out and stick on. */
-function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], baseUrl: string): Paper {
+function labelSheet(reader: ReportContext, quorlID: Id, tagIDs: number[], baseUrl: string): PdfContent {
   const tags = printedTags(reader, quorlID, tagIDs, baseUrl)
   const locationPaths = allPathNames(
     reader.server.db,
@@ -65,14 +65,16 @@ function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], baseUrl: stri
       body: [Array.from({ length: perRow }, (_, at) => labels[row * perRow + at] ?? emptyCell)],
     },
   }))
-  return { title: reader.texts.t('Smart tags', 'asset'), page: { fontSize: 9 }, parts: inPieces(rows, 20) }
+  return { title: reader.texts.t('Smart tags', 'asset'), page: { fontSize: 9 }, parts: inBatches(rows, 20) }
 }
 
 /** Routes for the tags of assets. */
 export function assetTags(app: FastifyInstance) {
   const { db } = app
   type OfAsset = { quorlID: Id; objID: Id; objType: 'asset' }
-  const ofAsset = { schema: { body: record<OfAsset>({ quorlID: id, objID: id, objType: { enum: ['asset'] } }) } }
+  const ofAsset = {
+    schema: { body: objectSchema<OfAsset>({ quorlID: idSchema, objID: idSchema, objType: { enum: ['asset'] } }) },
+  }
 
   app.post('/mobileTags/listTagsByObject', ofAsset, (request): SmartTagsAnswer => {
     const asset = openAsset(request, request.body.objID)
@@ -122,14 +124,17 @@ export function assetTags(app: FastifyInstance) {
     '/mobileTags/exportPDF/:quorlID/1/1/0/0/*',
     {
       schema: {
-        params: record<{ quorlID: string; '*': string }>({ quorlID: id, '*': { type: 'string', pattern: tagList } }),
+        params: objectSchema<{ quorlID: string; '*': string }>({
+          quorlID: idSchema,
+          '*': { type: 'string', pattern: tagList },
+        }),
       },
     },
     (request, reply) => {
       const { quorlID, '*': list } = request.params
-      const reader = readerOf(request)
+      const reader = reportContext(request)
       const tagIDs = list.split(',').map(item => parseInt(item))
-      return sendPaper(reply, labelSheet(reader, quorlID, tagIDs, tagBaseUrl(request)), reader, { pdfOption: {} })
+      return sendPdf(reply, labelSheet(reader, quorlID, tagIDs, tagBaseUrl(request)), reader, { pdfOption: {} })
     },
   )
 
@@ -137,9 +142,9 @@ export function assetTags(app: FastifyInstance) {
     '/mobileTags/exportZIP',
     {
       schema: {
-        body: record<TagPicturesRequest>({
-          quorlID: id,
-          tagData: { type: 'array', items: id, minItems: 1, maxItems: maxTags },
+        body: objectSchema<TagPicturesRequest>({
+          quorlID: idSchema,
+          tagData: { type: 'array', items: idSchema, minItems: 1, maxItems: maxTags },
         }),
       },
     },
@@ -147,7 +152,7 @@ export function assetTags(app: FastifyInstance) {
       const { quorlID, tagData } = request.body
       const tags = printedTags(request, quorlID, tagData.map(Number), tagBaseUrl(request))
       const codes = tags.map(({ name, code, address }) => ({ title: `${name} ${code}`, code: address }))
-      return { success: true, requestID: keepArchive(db, sessionOf(request), codes) }
+      return { success: true, requestID: storeArchive(db, sessionOf(request), codes) }
     },
   )
 }

@@ -1,7 +1,7 @@
 import { hasValue, type Answer, type Flag, type Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, single, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, optionalIdSchema, objectSchema, scalarSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { treeEditor } from '../../entries/trees/treeEditor.ts'
 import { typeRefusals } from '../../tasks/typeTrees.ts'
 import type { TypeFields } from './typeFields.ts'
@@ -20,7 +20,7 @@ export function assetTypeEditor(app: FastifyInstance) {
   const types = treeEditor(app, {
     tree: 'assetTypes',
     right: () => ['asset', 'administrate'],
-    refusals: { ...typeRefusals, belowItself: () => new Refusal(400, 'A list can not be child of itself') },
+    errors: { ...typeRefusals, belowItself: () => new HttpError(400, 'A list can not be child of itself') },
   })
 
   /** The custom fields that a type defines. Without a data type, those of its parent apply. */
@@ -30,7 +30,7 @@ export function assetTypeEditor(app: FastifyInstance) {
       Number(dataTypeID) || 0,
       quorlID,
     )
-    if (Number(dataTypeID) && !dataType) throw new Refusal(400, 'Somebody else has deleted this data type')
+    if (Number(dataTypeID) && !dataType) throw new HttpError(400, 'Somebody else has deleted this data type')
     return {
       dataTypeID: dataType?.ID,
       dataTypeName: dataType?.name,
@@ -44,22 +44,36 @@ export function assetTypeEditor(app: FastifyInstance) {
       ...fieldsOf(quorlID, type),
     }))
 
-  const more = { dataTypeID: idOrNothing, parentID: idOrNothing, inheritCustomFields: single }
+  const more = { dataTypeID: optionalIdSchema, parentID: optionalIdSchema, inheritCustomFields: scalarSchema }
   app.post(
     '/assetManagement/saveType',
-    { schema: { body: record<TypeRequest>({ name: text(250) }, { typeID: idOrNothing, ...more }) } },
+    { schema: { body: objectSchema<TypeRequest>({ name: stringSchema(250) }, { typeID: optionalIdSchema, ...more }) } },
     request => save(request, request.body),
   )
 
   app.post(
     '/assetManagement/saveParentAssetType',
-    { schema: { body: record<{ typeID: Id; dataTypeID?: Id | null }>({ typeID: id }, { dataTypeID: idOrNothing }) } },
+    {
+      schema: {
+        body: objectSchema<{ typeID: Id; dataTypeID?: Id | null }>(
+          { typeID: idSchema },
+          { dataTypeID: optionalIdSchema },
+        ),
+      },
+    },
     request => save(request, { ...request.body, name: types.open(request, request.body.typeID).name }),
   )
 
   app.post(
     '/assetManagement/deleteType',
-    { schema: { body: record<{ assetTypeID: Id; recursive?: Flag }>({ assetTypeID: id }, { recursive: single }) } },
+    {
+      schema: {
+        body: objectSchema<{ assetTypeID: Id; recursive?: Flag }>(
+          { assetTypeID: idSchema },
+          { recursive: scalarSchema },
+        ),
+      },
+    },
     request =>
       types.remove(request, request.body.assetTypeID, hasValue(request.body.recursive), (parentID, deletedIDs) =>
         // For an asset of the root type, the form asks for a better type.
@@ -75,8 +89,8 @@ export function assetTypeEditor(app: FastifyInstance) {
     '/assetTypes/:ID/customFields/:fieldID/',
     {
       schema: {
-        body: record<{ assetTypeCustomFieldData: { required: Flag } }>({
-          assetTypeCustomFieldData: record({ required: single }),
+        body: objectSchema<{ assetTypeCustomFieldData: { required: Flag } }>({
+          assetTypeCustomFieldData: objectSchema({ required: scalarSchema }),
         }),
       },
     },
@@ -87,7 +101,7 @@ export function assetTypeEditor(app: FastifyInstance) {
         Number(request.params.fieldID) || 0,
         quorlID,
       )
-      if (!field) throw new Refusal(404, 'This no longer exists.')
+      if (!field) throw new HttpError(404, 'This no longer exists.')
       const typeFields = JSON.parse(fields) as TypeFields
       const required = { ...typeFields.required, [field.ID]: hasValue(request.body.assetTypeCustomFieldData.required) }
       return types.change(quorlID, () =>

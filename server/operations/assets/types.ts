@@ -2,7 +2,7 @@ import type { AssetFieldsAnswer, AssetTypeTrees } from '../../../api/operations/
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { readTrees, type TreeNode } from '../../core/house/trees.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { assetQuorls, mayReadAssets } from './rights.ts'
 import { fieldsOfType, findType } from './typeFields.ts'
 
@@ -11,7 +11,7 @@ function requireType(request: FastifyRequest, ID: unknown): TreeNode {
   const { db } = request.server
   const type = findType(db, ID)
   if (!type || !mayReadAssets(db, sessionOf(request).userID, type.quorlID)) {
-    throw new Refusal(404, 'This no longer exists.')
+    throw new HttpError(404, 'This no longer exists.')
   }
   requireQuorl(request, type.quorlID)
   return type

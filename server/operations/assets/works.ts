@@ -1,12 +1,12 @@
 import type { AssetWork, AssetWorkAnswer } from '../../../api/operations/assets.ts'
 import type { Id } from '../../../api/common.ts'
-import { readDay, type Day } from '../../../api/time/days.ts'
+import { parseDay, type Day } from '../../../api/time/days.ts'
 import { daysIn, type Series } from '../../../api/time/repeats.ts'
 import type { WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
-import { known, type Database } from '../../core/data/database.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { id, record, textOrNull } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { todayIn } from '../works/days.ts'
 import { dayText, dueSince } from '../works/records.ts'
@@ -75,15 +75,15 @@ export function assetWorks(app: FastifyInstance) {
     '/assetManagement/workPerWorkUnit',
     {
       schema: {
-        body: record<{
+        body: objectSchema<{
           objID: Id
           type: 'asset'
           basicSettingsType: 'ppm'
           minDate?: string | null
           maxDate?: string | null
         }>(
-          { objID: id, type: { enum: ['asset'] }, basicSettingsType: { enum: ['ppm'] } },
-          { minDate: textOrNull(10), maxDate: textOrNull(10) },
+          { objID: idSchema, type: { enum: ['asset'] }, basicSettingsType: { enum: ['ppm'] } },
+          { minDate: nullableStringSchema(10), maxDate: nullableStringSchema(10) },
         ),
       },
     },
@@ -91,8 +91,8 @@ export function assetWorks(app: FastifyInstance) {
       const asset = openAsset(request, request.body.objID)
       const { quorlID } = asset
       const timezone = timezoneOfQuorl(db, quorlID)
-      const from = readDay(request.body.minDate) ?? 0
-      const to = readDay(request.body.maxDate)
+      const from = parseDay(request.body.minDate) ?? 0
+      const to = parseDay(request.body.maxDate)
       const existing = readExistingWorks(db, asset, from, to ?? 1e7)
       const existingKeys = new Set(existing.map(({ roomTypeID, day }) => `${roomTypeID} ${day}`))
       const future = futureWorks(db, asset, todayIn(db, quorlID), from, to).filter(
@@ -109,7 +109,7 @@ export function assetWorks(app: FastifyInstance) {
         roomTypeID,
         ...work
       }: PlannedWork): AssetWork =>
-        known({
+        omitNulls({
           ID,
           quorlID,
           userID: userID ?? 0,

@@ -11,14 +11,23 @@ import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, idOrNull, record, single, text, textOrNull, time } from '../../core/requests/schemas.ts'
-import { noteEdit } from '../../entries/editing/edits.ts'
+import { HttpError } from '../../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  idOrNull,
+  objectSchema,
+  scalarSchema,
+  stringSchema,
+  nullableStringSchema,
+  timeSchema,
+} from '../../core/requests/schemas.ts'
+import { recordEdit } from '../../entries/editing/edits.ts'
 import { labelRecord, labelsOfQuorl, labelWithChecklists, labelRef, type LabelRow } from './labels.ts'
 import { flavourSchema, requireWorkAccess } from '../works/openWork.ts'
-import { rulesChanged } from '../works/days.ts'
+import { invalidatePlanningRules } from '../works/days.ts'
 
-const ids = { type: 'array', items: id, maxItems: 10_000 }
+const ids = { type: 'array', items: idSchema, maxItems: 10_000 }
 const count = { type: 'integer', minimum: 1, maximum: 1000 }
 const minutes = { type: 'integer', minimum: 0, maximum: 1439 }
 const weekdays = {
@@ -27,43 +36,43 @@ const weekdays = {
   maxItems: 7,
 }
 const options: Record<keyof LabelOptions, object> = {
-  allowAllActivation: single,
+  allowAllActivation: scalarSchema,
   refreshAfter: count,
   repeatStep: count,
-  repeatType: text(60),
-  repeatNextDate: time,
+  repeatType: stringSchema(60),
+  repeatNextDate: timeSchema,
   etaStart: minutes,
   etaEnd: minutes,
   etdStart: minutes,
   etdEnd: minutes,
   criticalTimeDiff: minutes,
-  allowActivationForWorkUnit: single,
+  allowActivationForWorkUnit: scalarSchema,
   allowedGroupsToActivate: ids,
-  activateButtonText: text(250),
-  allowDeactivationForWorkUnit: single,
+  activateButtonText: stringSchema(250),
+  allowDeactivationForWorkUnit: scalarSchema,
   allowedGroupsToDeactivate: ids,
-  deactivateButtonText: text(250),
-  intervalApplyType: text(60),
+  deactivateButtonText: stringSchema(250),
+  intervalApplyType: stringSchema(60),
   cleaningStep: count,
   skipWeekDays: weekdays,
   cleaningDays: weekdays,
   skipCleaningStep: count,
-  isGreenOption: single,
+  isGreenOption: scalarSchema,
   activePMSLabels: ids,
   cleaningDayLabels: ids,
   allowedLabels: ids,
-  activateChecklistOnSkippedDay: single,
+  activateChecklistOnSkippedDay: scalarSchema,
 }
 
 const credits = { type: 'number', minimum: 0, maximum: 10_000, nullable: true }
-const condition = record({}, { credits, checklistID: idOrNothing })
-const conditions = record({}, { checkin: condition, stay: condition, checkout: condition, commonArea: condition })
+const condition = objectSchema({}, { credits, checklistID: optionalIdSchema })
+const conditions = objectSchema({}, { checkin: condition, stay: condition, checkout: condition, commonArea: condition })
 const roles = ['refresh', 'linenChange', 'earlyCheckin', 'lateCheckout', 'critical', 'rush', 'interval', 'greenOption']
-const labelSchema = record<LabelSaveRequest>(
+const labelSchema = objectSchema<LabelSaveRequest>(
   {
-    name: text(250, 1),
+    name: stringSchema(250, 1),
     color: { type: 'string', pattern: '^#[0-9a-fA-F]{6}$' },
-    quorlID: id,
+    quorlID: idSchema,
     basicSettingsType: flavourSchema,
     activeSettingGroups: { anyOf: [{ const: 'all' }, ids] },
     activeRoutines: { type: 'object', additionalProperties: conditions, maxProperties: 100 },
@@ -73,10 +82,10 @@ const labelSchema = record<LabelSaveRequest>(
     defaultCredits: credits,
     priority: { type: 'integer', minimum: 1, maximum: 10, nullable: true },
     role: { enum: [...roles, null] },
-    options: record({}, options),
-    createrType: textOrNull(60),
-    createrID: idOrNothing,
-    checklistID: idOrNothing,
+    options: objectSchema({}, options),
+    createrType: nullableStringSchema(60),
+    createrID: optionalIdSchema,
+    checklistID: optionalIdSchema,
     version: { type: 'integer' },
   },
 )
@@ -108,7 +117,7 @@ export function labelRoutes(app: FastifyInstance) {
       type,
       JSON.stringify(groups.map(Number)),
     )
-    if (!roomTypeRows.length) throw new Refusal(409, 'You have to activate this label for at least one room type!')
+    if (!roomTypeRows.length) throw new HttpError(409, 'You have to activate this label for at least one room type!')
     return JSON.stringify(roomTypeRows.map(({ ID }) => ID))
   }
 
@@ -127,7 +136,7 @@ export function labelRoutes(app: FastifyInstance) {
       ])
       return [[ID, Object.fromEntries(settings)] as const]
     })
-    if (!selected.length) throw new Refusal(409, 'You have to activate this label for at least one workflow!')
+    if (!selected.length) throw new HttpError(409, 'You have to activate this label for at least one workflow!')
     return Object.fromEntries(selected)
   }
 
@@ -144,7 +153,7 @@ export function labelRoutes(app: FastifyInstance) {
       )
       .map(({ ID }) => ID)
     if (IDs.some(ID => !usedIDs.includes(ID) && !ownIDs.includes(ID)))
-      throw new Refusal(409, 'This no longer exists.')
+      throw new HttpError(409, 'This no longer exists.')
   }
 
   function columnsOf(request: FastifyRequest<{ Body: LabelSaveRequest }>, quorlID: number, type: Flavour): Columns {
@@ -153,10 +162,10 @@ export function labelRoutes(app: FastifyInstance) {
     // Some labels don't say which system they come from.
     const customerID = (isPms && Number(createrID ?? 0)) || null
     if (customerID && !db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', customerID, quorlID)) {
-      throw new Refusal(409, 'This no longer exists.')
+      throw new HttpError(409, 'This no longer exists.')
     }
     if (role === 'interval' && cleansNever(body.options ?? {})) {
-      throw new Refusal(409, 'Please leave at least one weekday on which rooms are cleaned.')
+      throw new HttpError(409, 'Please leave at least one weekday on which rooms are cleaned.')
     }
     const activeRoutines = routines(quorlID, type, body.activeRoutines)
     const knownOptions = Object.entries(body.options ?? {}).filter(([option]) => option in options)
@@ -182,8 +191,8 @@ export function labelRoutes(app: FastifyInstance) {
     '/housekeeping/labels.json',
     {
       schema: {
-        body: record<{ quorlID: Id; basicSettingsType?: Flavour | null }>(
-          { quorlID: id },
+        body: objectSchema<{ quorlID: Id; basicSettingsType?: Flavour | null }>(
+          { quorlID: idSchema },
           { basicSettingsType: flavourSchema },
         ),
       },
@@ -202,12 +211,12 @@ export function labelRoutes(app: FastifyInstance) {
     return db.transaction(() => {
       const columns = columnsOf(request, quorlID, type)
       const previous = ID ? labelOf(quorlID, ID) : undefined
-      if (ID && previous?.flavour !== type) throw new Refusal(409, 'This no longer exists.')
-      if (previous) noteEdit(request, labelRef(previous), version)
+      if (ID && previous?.flavour !== type) throw new HttpError(409, 'This no longer exists.')
+      if (previous) recordEdit(request, labelRef(previous), version)
       if (previous) db.update('workLabels', previous.ID, columns)
       const savedID =
         previous?.ID ?? db.insert('workLabels', { quorlID, flavour: type, activationStatus: 'activated', ...columns })
-      rulesChanged(db, quorlID)
+      invalidatePlanningRules(db, quorlID)
       return { success: true, label: labelWithChecklists(db, labelOf(quorlID, savedID)!) }
     })
   })
@@ -215,7 +224,7 @@ export function labelRoutes(app: FastifyInstance) {
   /** A retry succeeds, too. */
   app.post(
     '/housekeeping/labels/delete',
-    { schema: { body: record<{ ID: Id; quorlID: Id }>({ ID: id, quorlID: id }) } },
+    { schema: { body: objectSchema<{ ID: Id; quorlID: Id }>({ ID: idSchema, quorlID: idSchema }) } },
     (request): Answer => {
       const { ID } = request.body
       const label = labelOf(request.body.quorlID, ID)
@@ -224,7 +233,7 @@ export function labelRoutes(app: FastifyInstance) {
       db.transaction(() => {
         db.run('UPDATE pmsFields SET objID = NULL WHERE fieldID IS NOT NULL AND objID = ?', label.ID)
         db.run('DELETE FROM workLabels WHERE ID = ?', label.ID)
-        rulesChanged(db, quorlID)
+        invalidatePlanningRules(db, quorlID)
       })
       return { success: true }
     },
@@ -234,9 +243,9 @@ export function labelRoutes(app: FastifyInstance) {
     '/housekeeping/labels/setActivationStatus',
     {
       schema: {
-        body: record<{ ID: Id; quorlID: Id; status: 'activated' | 'deactivated' }>({
-          ID: id,
-          quorlID: id,
+        body: objectSchema<{ ID: Id; quorlID: Id; status: 'activated' | 'deactivated' }>({
+          ID: idSchema,
+          quorlID: idSchema,
           status: { enum: ['activated', 'deactivated'] },
         }),
       },
@@ -245,10 +254,10 @@ export function labelRoutes(app: FastifyInstance) {
       const { ID, status } = request.body
       const label = labelOf(request.body.quorlID, ID)
       const quorlID = requireRight(request, request.body.quorlID, label?.flavour ?? 'housekeeping', 'administrate')
-      if (!label) throw new Refusal(409, 'This no longer exists.')
+      if (!label) throw new HttpError(409, 'This no longer exists.')
       db.transaction(() => {
         db.update('workLabels', label.ID, { activationStatus: status })
-        rulesChanged(db, quorlID)
+        invalidatePlanningRules(db, quorlID)
       })
       return { success: true }
     },

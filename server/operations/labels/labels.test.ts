@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { WorkGroup } from '../../../api/operations/works/records.ts'
-import { grant } from '../../core/house/usualRights.ts'
-import { openRooms } from '../fixture.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
+import { createRoomTestHotel } from '../fixture.ts'
 import { dayText } from '../works/records.ts'
 
 async function openLabels() {
-  const rooms = await openRooms()
+  const rooms = await createRoomTestHotel()
   const { cleaning, call, ann, today, db } = rooms
   db.run('UPDATE stays SET departure = ? WHERE departure = ?', today + 4, today + 2)
   const every2Days = {
@@ -77,7 +77,7 @@ test('only administrators can edit labels, and conflicting edits are rejected', 
   expect((await call(ben, 'labels.json', { quorlID: 1 })).success).toBe(false)
   const groupID = db.insert('groups', { quorlID: 1, name: 'Supervisors' })
   db.insert('groupMembers', { groupID, userID: 2 })
-  grant(db, 1, groupID, { housekeeping: ['manage'] })
+  grantAccess(db, 1, groupID, { housekeeping: ['manage'] })
   expect((await call(ben, 'labels.json', { quorlID: 1 })).labels).toHaveLength(2)
   expect((await save(every2Days, ben)).success).toBe(false)
 })
@@ -189,7 +189,7 @@ test('the front office sees problems with the list of stays, but no connected sy
   db.insert('stayLists', { quorlID: 1, path: 'missing.csv' })
   const ask = async (who: typeof ann) => (await app.inject({ url: '/api/pmsCustomers?quorlID=1', headers: who })).json()
   expect(await ask(ben)).toMatchObject({ success: false })
-  grant(db, 1, null, { housekeeping: ['manage'] })
+  grantAccess(db, 1, null, { housekeeping: ['manage'] })
   expect(await ask(ben)).toMatchObject({ customers: [], stayList: { failure: 'missing' } })
   expect(await ask(ann)).toMatchObject({ customers: [{ name: 'Reservations' }] })
 })

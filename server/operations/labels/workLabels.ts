@@ -1,8 +1,8 @@
 import { hasValue, type Id } from '../../../api/common.ts'
-import type { HousekeepingLabel, WantedLabels } from '../../../api/operations/works/labels.ts'
+import type { HousekeepingLabel, LabelAssignments } from '../../../api/operations/works/labels.ts'
 import type { Condition } from '../../../api/operations/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
 import { todayIn } from '../works/days.ts'
 import { resolveWorkRequests } from '../works/giveWork.ts'
@@ -10,7 +10,7 @@ import { workRightsOn } from '../works/openWork.ts'
 import { updateCreditsAndPriority } from './weigh.ts'
 import { entriesOf, labelsOf, type EntryRow } from '../works/records.ts'
 import type { WorkRow } from '../works/rows.ts'
-import { tellOfRush } from '../works/tell.ts'
+import { notifyRush } from '../works/tell.ts'
 
 const isAmong = (IDs: Id[] = [], ID: number) => IDs.some(id => Number(id) === ID)
 
@@ -58,13 +58,13 @@ function switchableLabelsOf(db: Database, work: WorkRow, userID: number) {
  * Sets the labels of a work's entries, as far as this user may switch them. `before` are the labels that the user saw:
  * what others have switched since then stays. Call this inside a transaction.
  */
-export function writeLabels(db: Database, work: WorkRow, requested: WantedLabels, userID: number) {
+export function writeLabels(db: Database, work: WorkRow, requested: LabelAssignments, userID: number) {
   const entries = entriesOf(db, [work.ID])
   const { manage } = workRightsOn(db, work, userID)
   const { activateableLabels, deactivateableLabels } = switchableLabelsOf(db, work, userID)
   const require = (labelID: number, switchable: HousekeepingLabel[]) => {
     if (!manage && !switchable.some(({ ID }) => ID === labelID)) {
-      throw new Refusal(403, 'You are not allowed to do this.')
+      throw new HttpError(403, 'You are not allowed to do this.')
     }
   }
   const labels = new Map(labelsOfQuorl(db, work.quorlID, work.flavour).map(row => [row.ID, labelRecord(row)]))
@@ -89,7 +89,7 @@ export function writeLabels(db: Database, work: WorkRow, requested: WantedLabels
   const isRush = labelsOf(db, entries).some(({ labelID }) => labels.get(labelID)?.role === 'rush')
   if (!isRush) resolveWorkRequests(db, "entryID = ? AND action = 'rush'", work.ID)
   // Recipients take each notification as being about today.
-  if (work.day === todayIn(db, work.quorlID)) tellOfRush(db, work, [...rushLabels], { userID })
+  if (work.day === todayIn(db, work.quorlID)) notifyRush(db, work, [...rushLabels], { userID })
   updateCreditsAndPriority(db, [work.ID])
 }
 

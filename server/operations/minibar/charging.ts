@@ -8,12 +8,12 @@ import type {
 } from '../../../api/operations/minibar.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { isOfHouse, requireRight } from '../../core/house/rights.ts'
+import { isInternalSql, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, time } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { tapTime } from '../../core/requests/tapTime.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { dayIn } from '../works/days.ts'
 import { findUnit, type UnitRow } from '../works/rows.ts'
 import { minibarsOf, reduceStock } from './stock.ts'
@@ -26,17 +26,17 @@ const count = { type: 'integer', minimum: 1, maximum: 1000 }
 function requireMinibarRoom(request: FastifyRequest<{ Body: Charging }>, may: 'use' | 'read'): UnitRow {
   const { db } = request.server
   const unit = findUnit(db, Number(request.body.unitID))
-  if (!unit) throw new Refusal(404, 'This no longer exists.')
+  if (!unit) throw new HttpError(404, 'This no longer exists.')
   requireRight(request, unit.quorlID, 'minibar', may)
   // External users have access to the rooms where they work today, or worked when they entered this offline.
   const hasAccess = db.get(
-    `SELECT 1 WHERE ${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = ?3 AND userID = ?1 AND day = ?4)`,
+    `SELECT 1 WHERE ${isInternalSql('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = ?3 AND userID = ?1 AND day = ?4)`,
     sessionOf(request).userID,
     unit.quorlID,
     unit.ID,
     dayIn(db, unit.quorlID, tapTime(request)),
   )
-  if (!hasAccess) throw new Refusal(403, 'You are not allowed to do this.')
+  if (!hasAccess) throw new HttpError(403, 'You are not allowed to do this.')
   return unit
 }
 
@@ -74,7 +74,7 @@ function articleOf(db: Database, quorlID: number, ID: Id) {
     Number(ID),
     quorlID,
   )
-  if (!article) throw new Refusal(404, 'This no longer exists.')
+  if (!article) throw new HttpError(404, 'This no longer exists.')
   return article
 }
 
@@ -82,7 +82,7 @@ function articleOf(db: Database, quorlID: number, ID: Id) {
 export function minibarCharging(app: FastifyInstance) {
   const { db } = app
 
-  const ofRoom = { schema: { body: record<{ unitID: Id }>({ unitID: id }) } }
+  const ofRoom = { schema: { body: objectSchema<{ unitID: Id }>({ unitID: idSchema }) } }
   app.post('/minibar/searchMinibar', ofRoom, (request): RoomMinibars => {
     const unit = requireMinibarRoom(request, 'read')
     return { success: true, quorlID: unit.quorlID, unitName: unit.name, minibarList: minibarsOf(db, unit.ID) }
@@ -97,7 +97,7 @@ export function minibarCharging(app: FastifyInstance) {
            FROM minibarCharges
            WHERE unitID = ? AND createTime > ? ORDER BY createTime DESC, ID DESC LIMIT 50`,
         unit.ID,
-        unixNow() - 30 * day,
+        unixNow() - 30 * secondsPerDay,
       ),
     }
   })
@@ -106,13 +106,13 @@ export function minibarCharging(app: FastifyInstance) {
     '/minibar/bar/:minibarID/debitMinibarStock',
     {
       schema: {
-        body: record<DebitRequest>(
+        body: objectSchema<DebitRequest>(
           {
-            minibarID: id,
-            unitID: id,
-            charges: { type: 'array', maxItems: 200, items: record({ articleID: id, count }) },
+            minibarID: idSchema,
+            unitID: idSchema,
+            charges: { type: 'array', maxItems: 200, items: objectSchema({ articleID: idSchema, count }) },
           },
-          { createTime: time },
+          { createTime: timeSchema },
         ),
       },
     },
@@ -144,10 +144,10 @@ export function minibarCharging(app: FastifyInstance) {
       schema: {
         body: {
           anyOf: [
-            record({ unitID: id, productID: id, amount: count }, { createTime: time }),
-            record(
-              { unitID: id, price },
-              { createTime: time, salesOutlet: { type: 'integer', minimum: 0, maximum: 9999 } },
+            objectSchema({ unitID: idSchema, productID: idSchema, amount: count }, { createTime: timeSchema }),
+            objectSchema(
+              { unitID: idSchema, price },
+              { createTime: timeSchema, salesOutlet: { type: 'integer', minimum: 0, maximum: 9999 } },
             ),
           ],
         },

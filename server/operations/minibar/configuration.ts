@@ -9,8 +9,8 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { hasRight, requireRight } from '../../core/house/rights.ts'
 import { quorlOf, sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { toHundredths } from './charging.ts'
 
@@ -77,7 +77,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     return requireRight(request, quorlID, 'minibar', mayUse ? 'use' : 'administrate')
   }
 
-  const quorlSchema = { schema: { body: record<{ quorlID?: Id }>({}, { quorlID: id }) } }
+  const quorlSchema = { schema: { body: objectSchema<{ quorlID?: Id }>({}, { quorlID: idSchema }) } }
 
   app.post('/minibar/listTypes', quorlSchema, (request): Answer & { listTypes: MinibarType[] } => ({
     success: true,
@@ -108,9 +108,9 @@ export function minibarConfiguration(app: FastifyInstance) {
     },
   )
 
-  const article = record<MinibarArticleRequest>(
-    { title: text(200, 1), price: { type: 'number', exclusiveMinimum: 0, maximum: 100_000 } },
-    { commodityID: id, quorlID: id },
+  const article = objectSchema<MinibarArticleRequest>(
+    { title: stringSchema(200, 1), price: { type: 'number', exclusiveMinimum: 0, maximum: 100_000 } },
+    { commodityID: idSchema, quorlID: idSchema },
   )
   const columns = ({ title, price, commodityID }: MinibarArticleRequest) => ({
     title,
@@ -131,7 +131,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     )
     if (!duplicate) return
     const { t } = textsFor(db, sessionOf(request).userID)
-    throw new Refusal(400, t('There is already a product with this name', 'housekeeping'))
+    throw new HttpError(400, t('There is already a product with this name', 'housekeeping'))
   }
 
   app.post('/minibar/createArticle', { schema: { body: article } }, (request): Answer & { newArticle: { ID: Id } } => {
@@ -147,7 +147,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     ID: Id,
   ): { ID: number; quorlID: number } {
     const row = db.get<{ ID: number; quorlID: number }>(`SELECT ID, quorlID FROM ${table} WHERE ID = ?`, Number(ID))
-    if (!row) throw new Refusal(404, 'This no longer exists.')
+    if (!row) throw new HttpError(404, 'This no longer exists.')
     requireRight(request, row.quorlID, 'minibar', 'administrate')
     return row
   }
@@ -187,15 +187,17 @@ export function minibarConfiguration(app: FastifyInstance) {
     '/minibar/saveMinibarType',
     {
       schema: {
-        body: record<SaveTypeRequest>(
+        body: objectSchema<SaveTypeRequest>(
           {
-            title: text(200, 1),
-            description: text(10_000),
+            title: stringSchema(200, 1),
+            description: stringSchema(10_000),
             useForRooms: { type: 'boolean' },
-            articleListData: list(record({ articleID: id, count: { type: 'integer', minimum: 1, maximum: 1000 } })),
-            settingGroupListData: list(record({ settingGroupID: id })),
+            articleListData: list(
+              objectSchema({ articleID: idSchema, count: { type: 'integer', minimum: 1, maximum: 1000 } }),
+            ),
+            settingGroupListData: list(objectSchema({ settingGroupID: idSchema })),
           },
-          { typeID: id, quorlID: id },
+          { typeID: idSchema, quorlID: idSchema },
         ),
       },
     },

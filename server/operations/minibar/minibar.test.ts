@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import type { RoomMinibar } from '../../../api/operations/minibar.ts'
-import { grant } from '../../core/house/usualRights.ts'
-import { day, hour, unixNow } from '../../core/time/time.ts'
-import { openRooms } from '../fixture.ts'
-import { giveWork } from '../works/giveWork.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
+import { secondsPerDay, secondsPerHour, unixNow } from '../../core/time/time.ts'
+import { createRoomTestHotel } from '../fixture.ts'
+import { assignWork } from '../works/giveWork.ts'
 
 async function openMinibar() {
-  const { post, db, rooms, roomTypeID, ...people } = await openRooms()
-  grant(db, 1, null, { minibar: ['use', 'read'] })
+  const { post, db, rooms, roomTypeID, ...people } = await createRoomTestHotel()
+  grantAccess(db, 1, null, { minibar: ['use', 'read'] })
   const call = async (who: object, path: string, body: object) =>
     (await post(`/minibar/${path}`, body, { ...who })).json()
   const { newArticle } = await call(people.ann, 'createArticle', { quorlID: 1, title: 'Cola', price: 3.1 })
@@ -47,7 +47,7 @@ test('retries charge a product only once, and the charges of two users add up', 
     [1, 3.1],
   ])
   await call(ben, `resetMinibarStock/${ID}`, { unitID })
-  await take(ann, 'late', 2, unixNow() - hour)
+  await take(ann, 'late', 2, unixNow() - secondsPerHour)
   expect((await bar()).articles[0]!.count, 'taken before it was filled up').toBe(4)
   await take(ann, 'now', 1)
   expect((await bar()).articles[0]!.count).toBe(3)
@@ -59,7 +59,7 @@ test('a late charge from yesterday is accepted, even if the user has no access t
   db.run("UPDATE memberships SET states = 'external' WHERE userID = 2")
   const place = { quorlID: 1, flavour: 'housekeeping', unitID, routineID: cleaning, roomTypeID }
   const workID = db.insert('works', { ...place, day: today - 1, status: 'done', conditions: 'stay' })
-  giveWork(db, workID, 2)
+  assignWork(db, workID, 2)
   await call(ann, `deleteType/${minibarTypeID}`, {})
 
   const take = async (ago: number) =>
@@ -69,7 +69,7 @@ test('a late charge from yesterday is accepted, even if the user has no access t
       charges: [{ articleID, count: 2 }],
       createTime: unixNow() - ago,
     })
-  expect([await take(day), await take(0)]).toMatchObject([{ success: true }, { success: false }])
+  expect([await take(secondsPerDay), await take(0)]).toMatchObject([{ success: true }, { success: false }])
   const { listMinibarCharges } = await call(ann, 'listCharges', { unitID })
   expect(listMinibarCharges).toMatchObject([{ title: 'Cola', count: 2, price: 6.2, userID: 2 }])
 })

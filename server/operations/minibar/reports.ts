@@ -1,15 +1,21 @@
 import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import { namesOf } from '../../core/house/names.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { hasRight } from '../../core/house/rights.ts'
 import { requireQuorl } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
-import { printed } from '../../entries/reports/makeFile.ts'
-import { betweenDays, tableOf, type Reader, type Table, type TableReport } from '../../entries/reports/report.ts'
-import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
+import { pdfReportOf } from '../../entries/reports/makeFile.ts'
+import {
+  withDateSpan,
+  tableOf,
+  type ReportContext,
+  type Table,
+  type TableReport,
+} from '../../entries/reports/report.ts'
+import { pdfRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { periodSchema, requirePeriod, type RequestedPeriod } from '../askedDays.ts'
 import { findUnit, type UnitRow } from '../works/rows.ts'
 
@@ -18,7 +24,7 @@ interface Asked extends RequestedPeriod {
   quorlID?: Id
 }
 
-const salesSchema = record(periodSchema, { unitID: id, quorlID: id })
+const salesSchema = objectSchema(periodSchema, { unitID: idSchema, quorlID: idSchema })
 const maxRows = 50_000
 
 interface SalesScope {
@@ -28,19 +34,19 @@ interface SalesScope {
 }
 
 /** Returns the hotel and the period, or throws if the user may not see the sales of its minibars. */
-function requireSalesAccess(reader: Reader, asked: Asked): SalesScope {
+function requireSalesAccess(reader: ReportContext, asked: Asked): SalesScope {
   const { server, session } = reader
   const quorlID = requireQuorl(reader, asked.quorlID ?? reader.quorlID)
   const isOpen = (['export', 'report', 'administrate'] as const).some(may =>
     hasRight(server.db, session.userID, quorlID, 'minibar', may),
   )
-  if (!isOpen) throw new Refusal(403, 'You are not allowed to do this.')
+  if (!isOpen) throw new HttpError(403, 'You are not allowed to do this.')
   const timezone = timezoneOfQuorl(server.db, quorlID)
   return { timezone, span: [quorlID, ...requirePeriod(timezone, asked)] }
 }
 
 /** Contains the hotel and the days, which an empty report would not show otherwise. */
-function titleOf({ server, texts }: Reader, caption: string, { timezone, span }: SalesScope): string {
+function titleOf({ server, texts }: ReportContext, caption: string, { timezone, span }: SalesScope): string {
   const [quorlID, start, end] = span
   const { name } = server.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', quorlID)!
   const days = new Intl.DateTimeFormat(texts.locale, { dateStyle: 'medium', timeZone: timezone })
@@ -58,7 +64,7 @@ interface Charge {
 }
 
 /** The charges in one room, or in all. */
-function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
+function charges(reader: ReportContext, asked: Asked, unit?: UnitRow): Table {
   const { server, texts } = reader
   const { t } = texts
   const scope = requireSalesAccess(reader, asked)
@@ -70,7 +76,7 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
     ...scope.span,
     unit?.ID ?? null,
   )
-  if (rows.length > maxRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
+  if (rows.length > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
   const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, scope.timezone)
   return tableOf(
     [
@@ -82,7 +88,7 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
       { label: t('Sales outlet', 'housekeeping'), cell: row => row.salesOutlet },
       { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
     ],
-    inPieces(rows, 500),
+    inBatches(rows, 500),
     titleOf(reader, [t('Minibar charges', 'housekeeping'), unit?.name].filter(Boolean).join(' '), scope),
   )
 }
@@ -95,7 +101,7 @@ interface Sale {
 }
 
 /** The quantity of each product that was taken, under its current name. */
-function sales(reader: Reader, asked: Asked): Table {
+function sales(reader: ReportContext, asked: Asked): Table {
   const { t } = reader.texts
   const scope = requireSalesAccess(reader, asked)
   const rows = reader.server.db.all<Sale>(
@@ -112,7 +118,7 @@ function sales(reader: Reader, asked: Asked): Table {
       { label: t('Rooms', 'housekeeping'), cell: row => row.rooms },
       { label: t('Price', 'housekeeping'), isPrice: true, cell: row => row.price },
     ],
-    inPieces(rows, 500),
+    inBatches(rows, 500),
     titleOf(reader, t('Minibar usage', 'housekeeping'), scope),
   )
 }
@@ -121,8 +127,8 @@ const ofMinibars = {
   group: 'housekeeping',
   accessedType: 'minibar',
   asked: salesSchema,
-  onDays: betweenDays,
-  quorls: (reader: Reader, { quorlID, unitID }: Asked) => [
+  scheduledParameters: withDateSpan,
+  quorls: (reader: ReportContext, { quorlID, unitID }: Asked) => [
     findUnit(reader.server.db, Number(unitID ?? 0))?.quorlID ?? Number(quorlID ?? reader.quorlID),
   ],
 } as const
@@ -136,7 +142,7 @@ const reports: [path: string, report: TableReport<Asked>][] = [
       caption: ({ t }) => t('Minibar charges for one room', 'housekeeping'),
       table(reader, asked) {
         const unit = findUnit(reader.server.db, Number(asked.unitID ?? 0))
-        if (!unit) throw new Refusal(404, 'This no longer exists.')
+        if (!unit) throw new HttpError(404, 'This no longer exists.')
         return charges(reader, { ...asked, quorlID: unit.quorlID }, unit)
       },
     },
@@ -164,6 +170,6 @@ const reports: [path: string, report: TableReport<Asked>][] = [
 export function minibarReports(app: FastifyInstance) {
   for (const [path, report] of reports) {
     tableRoute(app, `/minibar/${path}/export`, report, 'reportType')
-    paperRoute(app, `/minibar/${path}/pdf`, printed(report), 'query')
+    pdfRoute(app, `/minibar/${path}/pdf`, pdfReportOf(report), 'query')
   }
 }

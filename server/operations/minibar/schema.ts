@@ -70,4 +70,4 @@ export const minibarSchema = `
   CREATE INDEX chargesByRequest ON minibarCharges (requestKey);
 `
 
-export const filledMinibars = 'ALTER TABLE minibars ADD COLUMN fillTime INTEGER NOT NULL DEFAULT 0'
+export const addFillTime = 'ALTER TABLE minibars ADD COLUMN fillTime INTEGER NOT NULL DEFAULT 0'

@@ -9,7 +9,7 @@ export const hasMinibar = (db: Database, unitID: number) => Boolean(db.get(types
 
 /** The minibars that a room has because of its type. A new one is full. */
 export function minibarsOf(db: Database, unitID: number): RoomMinibar[] {
-  db.whenPossible(() =>
+  db.tryToWrite(() =>
     db.run(
       `INSERT OR IGNORE INTO minibars (unitID, typeID) SELECT DISTINCT ?1, typeID FROM (${typesInRoomSql})`,
       unitID,

@@ -5,11 +5,11 @@ import type { WorkGroup } from '../../../api/operations/works/records.ts'
 import type { WorkUnit } from '../../../api/operations/works/rooms.ts'
 import { isFinished } from '../../../api/operations/works/steps.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import { namesOf } from '../../core/house/names.ts'
 import type { PdfPart } from '../../core/paper/pdf.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
-import type { PaperReport } from '../../entries/reports/report.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import type { PdfReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { daysText, requireDay } from '../askedDays.ts'
 import { labelsOfQuorl } from '../labels/labels.ts'
@@ -31,14 +31,19 @@ interface Asked {
 }
 
 /** The works of a day, grouped by assignee, to be printed and taken along. */
-export const dayList: PaperReport<Asked> = {
+export const dayList: PdfReport<Asked> = {
   type: 'workListPDF',
   caption: ({ t }) => t('Work list', 'housekeeping'),
   group: 'housekeeping',
   accessedType: 'housekeeping',
-  asked: record(
-    { day: text(10), quorlID: id },
-    { routineGroup: text(100), userID: id, routineID: id, roomType: { enum: ['room', 'commonArea'] } },
+  asked: objectSchema(
+    { day: stringSchema(10), quorlID: idSchema },
+    {
+      routineGroup: stringSchema(100),
+      userID: idSchema,
+      routineID: idSchema,
+      roomType: { enum: ['room', 'commonArea'] },
+    },
   ),
   paper(reader, { routineGroup, userID, routineID, roomType, pdfOption, ...wanted }) {
     const { texts, timezone } = reader
@@ -155,6 +160,6 @@ export const dayList: PaperReport<Asked> = {
     })
     const title = `${t('Work list', 'housekeeping')} ${daysText(texts, day)}`
     const none = works.length ? [] : [t('There is nothing for you to do on this day.', 'housekeeping')]
-    return { title, parts: inPieces<PdfPart>([{ text: title, style: 'title' }, ...none, ...parts], 20) }
+    return { title, parts: inBatches<PdfPart>([{ text: title, style: 'title' }, ...none, ...parts], 20) }
   },
 }

@@ -3,9 +3,9 @@ import type { WorkTimeEntry } from '../../../api/operations/works/records.ts'
 import { isFinished } from '../../../api/operations/works/steps.ts'
 import { namesOf } from '../../core/house/names.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import type { PaperReport } from '../../entries/reports/report.ts'
+import type { PdfReport } from '../../entries/reports/report.ts'
 import { daysText, requireDays, requirePeriod } from '../askedDays.ts'
 import { requireWorkAccess } from '../works/openWork.ts'
 import { dayText } from '../works/records.ts'
@@ -15,12 +15,12 @@ const sum = (numbers: (number | null)[]) => numbers.reduce<number>((all, number)
 const hours = (minutes: number) => `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
 
 /** The finished works of each user per day, and the time that they took. */
-export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlID: Id }> = {
+export const dayReport: PdfReport<{ startDate: string; endDate: string; quorlID: Id }> = {
   type: 'workDayReportPDF',
   caption: ({ t }) => t('Work day report', 'housekeeping'),
   group: 'housekeeping',
   accessedType: 'housekeeping',
-  asked: record({ startDate: text(10), endDate: text(10), quorlID: id }),
+  asked: objectSchema({ startDate: stringSchema(10), endDate: stringSchema(10), quorlID: idSchema }),
   paper(reader, { startDate, endDate, ...asked }) {
     const { texts, timezone } = reader
     const { db } = reader.server

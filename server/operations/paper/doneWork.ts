@@ -1,12 +1,12 @@
 import type { Day } from '../../../api/time/days.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import { isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
-import { nextTurn } from '../../core/aside/nextTurn.ts'
+import { yieldToEventLoop } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
-import { breaksBetween, longestBout, workedSeconds } from '../times/breaks.ts'
-import { isFollowed } from '../works/rows.ts'
+import { breaksBetween, maxSessionSeconds, workedSeconds } from '../times/breaks.ts'
+import { isFollowedSql } from '../works/rows.ts'
 
 /** A past work, as reports show it. */
 export interface ReportedWork {
@@ -70,7 +70,7 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
   for (const { day } of days) {
     const works = db.all<ReportedWork>(
       `SELECT works.ID, day, workUnits.name AS unit, routineID, routines.type AS routineType, conditions, flags,
-         status AS workStatus, userID, credits, ${isFollowed} AS isFollowed,
+         status AS workStatus, userID, credits, ${isFollowedSql} AS isFollowed,
          (SELECT name FROM roomTypes WHERE ID = works.roomTypeID) AS task
        FROM works JOIN workUnits ON workUnits.ID = unitID JOIN routines ON routines.ID = routineID
        WHERE works.quorlID = ? AND works.flavour = ? AND day = ?
@@ -92,7 +92,7 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
       if (!doneTime || !isFinished(workStatus)) return { startTime }
       const durations = sessions.map(({ start, end }) => secondsBetween(userID, start, end!))
       // Maintenance may take a whole day.
-      const isForgotten = flavour === 'housekeeping' && durations.some(seconds => seconds > longestBout)
+      const isForgotten = flavour === 'housekeeping' && durations.some(seconds => seconds > maxSessionSeconds)
       return {
         startTime,
         endTime: doneTime,
@@ -100,7 +100,7 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
       }
     }
     yield { day, works: works.map(work => ({ ...work, ...timesOf(work) })) }
-    await nextTurn()
+    await yieldToEventLoop()
   }
 }
 

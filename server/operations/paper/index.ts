@@ -1,12 +1,12 @@
 import type { FastifyInstance } from 'fastify'
-import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
+import { pdfRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { dayList } from './dayList.ts'
 import { dayReport } from './dayReport.ts'
 import { workExport } from './workExport.ts'
 
 /** Routes for exporting works as files. */
 export function workPapers(app: FastifyInstance) {
-  paperRoute(app, '/housekeeping/allocatedWork/pdf', dayList, 'query')
-  paperRoute(app, '/housekeeping/workDayReportPdf', dayReport, 'query')
+  pdfRoute(app, '/housekeeping/allocatedWork/pdf', dayList, 'query')
+  pdfRoute(app, '/housekeeping/workDayReportPdf', dayReport, 'query')
   tableRoute(app, '/qvStatistic/export', workExport)
 }

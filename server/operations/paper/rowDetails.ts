@@ -2,8 +2,8 @@ import { isHeadline } from '../../../api/tasks/quests.ts'
 import type { WorkGroup } from '../../../api/operations/works/records.ts'
 import type { Content, ContentText } from 'pdfmake/interfaces.js'
 import { readChecklist } from '../../checklists/checklists.ts'
-import { withHeirs } from '../../checklists/measuring.ts'
-import { responsesOfAll } from '../../checklists/responses.ts'
+import { withReplacedMachines } from '../../checklists/measuring.ts'
+import { loadAnswersOfAll } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
@@ -18,7 +18,7 @@ export function checklistsBelow(db: Database, works: WorkGroup[]): Map<number, C
   const entries = entriesOf(db, idsOf(works))
   const workOf = new Map(entries.map(({ ID, workID }) => [ID, workID]))
   const labels = labelsOf(db, entries)
-  const answers = responsesOfAll(
+  const answers = loadAnswersOfAll(
     db,
     'workGroup',
     entries.map(({ ID, workID }) => ({ ID: workID, dayID: ID })),
@@ -39,7 +39,7 @@ export function checklistsBelow(db: Database, works: WorkGroup[]): Map<number, C
     if (!checklist || !checklist.quests.length) continue
     const workID = workOf.get(entryID)!
     const rows = answers.get(`${workID} ${entryID}`) ?? []
-    const { quests } = withHeirs(db, checklist, rows)
+    const { quests } = withReplacedMachines(db, checklist, rows)
     const stateOf = new Map(rows.map(({ questID, state }) => [questID, state]))
     const items = quests.map((quest): ContentText =>
       isHeadline(quest)

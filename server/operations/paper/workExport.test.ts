@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
-import { ownSession } from '../../core/accounts/sessions.ts'
-import { readerOf, type Pieces } from '../../entries/reports/report.ts'
-import { openRooms } from '../fixture.ts'
+import { backgroundSession } from '../../core/accounts/sessions.ts'
+import { reportContext, type Batches } from '../../entries/reports/report.ts'
+import { createRoomTestHotel } from '../fixture.ts'
 import { dayText } from '../works/records.ts'
 import { dayList } from './dayList.ts'
 import { dayReport } from './dayReport.ts'
 
 test('the export names the same state differently for each routine', async () => {
-  const { ann, ben, today, mine, step, post } = await openRooms()
+  const { ann, ben, today, mine, step, post } = await createRoomTestHotel()
   const [cleaning] = await mine(ben, 2)
   await step(ben, cleaning!, 'in_progress')
   await step(ben, cleaning!, 'done')
@@ -24,17 +24,17 @@ test('the export names the same state differently for each routine', async () =>
   ])
 })
 
-async function allOf<One>(batches: Pieces<One>) {
+async function allOf<One>(batches: Batches<One>) {
   const all: One[] = []
   for await (const batch of batches) all.push(...batch)
   return all
 }
 
 test('a room that is closed is neither printed on the list nor counted as not done', async () => {
-  const { app, ann, ben, call, mine, rooms, today } = await openRooms()
+  const { app, ann, ben, call, mine, rooms, today } = await createRoomTestHotel()
   await mine(ben, 2)
   await call(ann, 'workUnit/setStatus', { unitID: rooms[0], housekeepingStatus: 'out_of_service' })
-  const reader = readerOf({ server: app, session: ownSession(app.db, 1) })
+  const reader = reportContext({ server: app, session: backgroundSession(app.db, 1) })
   const asked = { quorlID: 1, pdfOption: { creditsTotal: true } }
   const day = dayText(today)
   const list = await dayList.paper(reader, { ...asked, day })

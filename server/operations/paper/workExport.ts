@@ -3,8 +3,8 @@ import type { WorkFlag } from '../../../api/operations/works/records.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
-import { betweenDays, tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import { withDateSpan, tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { periodSchema, requireDays, type RequestedPeriod } from '../askedDays.ts'
 import { flavourSchema, requireWorkAccess } from '../works/openWork.ts'
 import { conditionsOf } from '../works/records.ts'
@@ -28,8 +28,11 @@ export const workExport: TableReport<Asked> = {
   caption: ({ t }) => t('Work Group Report', 'housekeeping'),
   group: 'housekeeping',
   accessedType: 'housekeeping',
-  asked: record({ selectedQuorl: id, ...periodSchema }, { group: text(100), basicSettingsType: flavourSchema }),
-  onDays: betweenDays,
+  asked: objectSchema(
+    { selectedQuorl: idSchema, ...periodSchema },
+    { group: stringSchema(100), basicSettingsType: flavourSchema },
+  ),
+  scheduledParameters: withDateSpan,
   quorls: (_reader, { selectedQuorl }) => [Number(selectedQuorl)],
   table(reader, { selectedQuorl, fromDate, toDate, group, basicSettingsType }) {
     const { texts } = reader

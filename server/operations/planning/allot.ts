@@ -112,7 +112,7 @@ function swapSections(first: CreditsBySection, second: CreditsBySection) {
  * Distributes works, which have to be sorted by location. As few as possible stay unassigned, all users get about the
  * same part of their capacity, and each has rooms side by side, in few sections. Returns the user IDs by work ID.
  */
-export function allot(works: AssignableWork[], helpers: StaffMember[]): Map<number, number> {
+export function balanceWorkload(works: AssignableWork[], helpers: StaffMember[]): Map<number, number> {
   const unassignedIn = (team: StaffLoad[]) => {
     const assigned = new Set(team.flatMap(member => member.works))
     return works.filter(work => !assigned.has(work))

@@ -1,18 +1,18 @@
 import type { Day } from '../../../api/time/days.ts'
-import { closedState } from '../../../api/roomStates.ts'
+import { closedReason } from '../../../api/roomStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
-import { hour } from '../../core/time/time.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
 import { changeRoom } from '../works/changeRoom.ts'
-import { resolveWorkRequests, giveWork } from '../works/giveWork.ts'
+import { resolveWorkRequests, assignWork } from '../works/giveWork.ts'
 import { hasSystem } from '../works/pmsMeaning.ts'
 import { addQuorlDays } from '../works/quorlDays.ts'
 import type { UnitRow } from '../works/rows.ts'
-import { plansChanged } from '../works/days.ts'
+import { invalidatePlans } from '../works/days.ts'
 
 /** In seconds. If a work has been in progress for longer, somebody forgot to end it. */
-export const maxWorkSeconds = 6 * hour
+export const maxWorkSeconds = 6 * secondsPerHour
 
 /**
  * Whether it is known which rooms are used overnight: from a reservation system, or from a list of stays, which is
@@ -31,7 +31,7 @@ export function beginDay(db: Database, quorlID: number, day: Day) {
   addQuorlDays(db, quorlID, day)
   const areGuestsKnown = knowsGuests(db, quorlID, day)
   // The list by which the next days were planned may be outdated now.
-  if (!areGuestsKnown) plansChanged(db, quorlID)
+  if (!areGuestsKnown) invalidatePlans(db, quorlID)
   const rooms = db.all<UnitRow & { wasUsed: 0 | 1 }>(
     `SELECT *, frontOfficeStatus = 'occupied' OR ?2 AND type = 'location' AND roomType = 'room' AND isActive AS wasUsed
      FROM workUnits WHERE quorlID = ?1 AND (wasUsed OR isDnd)`,
@@ -39,7 +39,7 @@ export function beginDay(db: Database, quorlID: number, day: Day) {
     areGuestsKnown ? 0 : 1,
   )
   for (const room of rooms) {
-    const isUsed = room.wasUsed && !closedState(room)
+    const isUsed = room.wasUsed && !closedReason(room)
     const beforeNight = room.frontOfficeStatus === 'occupied' ? null : room.housekeepingStatus
     changeRoom(db, room, {
       isDnd: 0,
@@ -106,5 +106,5 @@ function carryOverInspections(db: Database, quorlID: number, day: Day) {
     quorlID,
     day,
   )
-  for (const { ID } of inspections) giveWork(db, ID, null, { isHandedOver: false })
+  for (const { ID } of inspections) assignWork(db, ID, null, { isHandedOver: false })
 }

@@ -1,4 +1,4 @@
-import { nextStep } from '../../core/aside/inSteps.ts'
+import { runNextStep } from '../../core/aside/inSteps.ts'
 import type { Day } from '../../../api/time/days.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -7,7 +7,7 @@ import { beginDay } from './beginDay.ts'
 import { dayIn, todayIn } from '../works/days.ts'
 import { plannedWorks } from './plannedWorks.ts'
 import { carryOverMaintenance } from './rounds.ts'
-import { share } from './sharing.ts'
+import { distributeWorks } from './sharing.ts'
 import { storeDayPlan } from './writeDay.ts'
 
 /** How many days can be planned ahead. */
@@ -38,12 +38,12 @@ export function planDay(
   if (existingDay && !existingDay.isStale && !isNewDay) return false
   if (isNewDay && !isClockReliable() && hasLaterDayBegun(db, quorlID, flavour, day)) return false
   // If the disk is full, users see the last plan.
-  return db.whenPossible(() =>
+  return db.tryToWrite(() =>
     db.transaction(() => {
       if (isNewDay && flavour === 'housekeeping') beginDay(db, quorlID, day)
       storeDayPlan(db, dayToPlan, plannedWorks(db, dayToPlan, requestedUnits))
       if (isNewDay && flavour === 'ppm') carryOverMaintenance(db, dayToPlan)
-      share(db, dayToPlan)
+      distributeWorks(db, dayToPlan)
       db.run(
         `INSERT INTO workDays (quorlID, flavour, day, hasBegun) VALUES (?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET isStale = 0, hasBegun = excluded.hasBegun`,
@@ -69,5 +69,5 @@ const hasLaterDayBegun = (db: Database, quorlID: number, flavour: Flavour, day: 
 /** Scheduled job: plans the current day in one quorl, even if no user opens it. Returns false when none is left. */
 export function planToday(db: Database): boolean {
   const modules = db.all<{ quorlID: number; flavour: Flavour }>('SELECT quorlID, flavour FROM workModules')
-  return nextStep(modules, ({ quorlID, flavour }) => planDay(db, quorlID, flavour, todayIn(db, quorlID)))
+  return runNextStep(modules, ({ quorlID, flavour }) => planDay(db, quorlID, flavour, todayIn(db, quorlID)))
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { dayOf } from '../../../api/time/days.ts'
 import type { Condition } from '../../../api/operations/works/rooms.ts'
-import { allot, type AssignableWork } from './allot.ts'
+import { balanceWorkload, type AssignableWork } from './allot.ts'
 import { appliesAutomatically, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
 import { wantedWork, type PlannedLabel, type PlannedRoom } from './wantedWorks.ts'
 
@@ -192,7 +192,7 @@ test.for<[string, ReturnType<typeof people>, credits: number[][], string]>([
 ])('distributes rooms: users get %s', ([, helpers, floors, expected]) => {
   const rooms = floors.flatMap((floor, at) => floor.map(credits => ({ sectionID: at + 1, credits })))
   const works = rooms.map((room, at) => ({ ...room, ID: at + 1 }))
-  const assignees = allot(works, helpers)
+  const assignees = balanceWorkload(works, helpers)
   const rows = [...Map.groupBy(works, work => work.sectionID).values()]
   expect(rows.map(row => row.map(({ ID }) => assignees.get(ID) ?? '-').join('')).join(' ')).toBe(expected)
 })
@@ -206,7 +206,7 @@ test('a room that the app assigned is reassigned if that makes space for an unas
     { userID: 1, capacity: 10, sections: [1, 2], works: [assignedWork] },
     { userID: 2, capacity: 10, sections: [1], works: [] },
   ]
-  expect(allot([free], helpers)).toEqual(
+  expect(balanceWorkload([free], helpers)).toEqual(
     new Map([
       [free.ID, 1],
       [assignedWork.ID, 2],

@@ -3,7 +3,7 @@ import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
-import { giveWork, workIsOver } from '../works/giveWork.ts'
+import { assignWork, resolveWorkNotifications } from '../works/giveWork.ts'
 import type { WorkRow } from '../works/rows.ts'
 import { writeStatus } from '../works/writeStatus.ts'
 import { isAbsentSql, noonOf, type DayToDistribute } from './sharing.ts'
@@ -41,7 +41,7 @@ export function carryOverMaintenance(db: Database, { quorlID, day, now }: DayToD
       const planned = days[at + 1]!
       db.update('works', work.ID, { day: planned, planned })
       writeStatus(db, work, 'inactive', { time: now })
-      workIsOver(db, work.ID)
+      resolveWorkNotifications(db, work.ID)
     }
     // It was done ahead of the day.
     if (next.status === 'done') continue
@@ -49,7 +49,7 @@ export function carryOverMaintenance(db: Database, { quorlID, day, now }: DayToD
     const userWork = works.find(({ isHandedOver, isGone }) => isHandedOver && !isGone)
     if (next.isGone && next.status === 'in_progress') writeStatus(db, next, 'paused', { time: now })
     if (next.isGone) db.update('works', next.ID, { isHandedOver: 0 })
-    if (userWork && userWork !== next && !next.isHandedOver) giveWork(db, next.ID, userWork.userID, { time: now })
+    if (userWork && userWork !== next && !next.isHandedOver) assignWork(db, next.ID, userWork.userID, { time: now })
   }
 }
 

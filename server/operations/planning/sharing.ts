@@ -5,13 +5,13 @@ import type { WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
-import { hour } from '../../core/time/time.ts'
-import { giveWork, isReassignableSql } from '../works/giveWork.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
+import { assignWork, isReassignableSql } from '../works/giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
 import { findWork, type WorkRow } from '../works/rows.ts'
-import { tellHolders, tellOfGift, tellOfReturn } from '../works/tell.ts'
+import { notifyAssignees, notifyAssigned, notifyUnassigned } from '../works/tell.ts'
 import { writeStatus } from '../works/writeStatus.ts'
-import { allot, creditsIn, type StaffMember, type AssignableWork } from './allot.ts'
+import { balanceWorkload, creditsIn, type StaffMember, type AssignableWork } from './allot.ts'
 
 export interface DayToDistribute {
   quorlID: number
@@ -22,7 +22,7 @@ export interface DayToDistribute {
 
 /** Users who are absent at noon count as absent on that day. */
 export const noonOf = (db: Database, quorlID: number, day: Day): number =>
-  momentOf({ day, seconds: 12 * hour }, timezoneOfQuorl(db, quorlID))
+  momentOf({ day, seconds: 12 * secondsPerHour }, timezoneOfQuorl(db, quorlID))
 /**
  * SQL: whether a user is absent on a day, or hasn't started work yet: many are registered days before. The arguments
  * are SQL names of values.
@@ -46,7 +46,7 @@ export const assignedCreditsSql = (userID: string, day: string, routineID: strin
  * Distributes the works of a day among the users who are present. `againID` is a work that is being sent back: its new
  * assignee gets the notification about that, and needs no other one.
  */
-export function share(db: Database, day: DayToDistribute, againID?: number) {
+export function distributeWorks(db: Database, day: DayToDistribute, againID?: number) {
   const unassigned = unassignAbsent(db, day)
   assignOpenWorks(db, day)
   const leftWorks = unassigned.filter(({ ID }) => ID !== againID || !findWork(db, ID)!.userID)
@@ -69,8 +69,8 @@ function notifyOfUnassigned(db: Database, leftWorks: LeftWork[], time: number) {
   for (const [userID, userWorks] of Map.groupBy(leftWorks, work => work.userID)) {
     const works = userWorks.map(({ ID }) => findWork(db, ID)!)
     for (const [assignee, assigneeWorks] of Map.groupBy(works, work => work.userID)) {
-      if (assignee) tellOfGift(db, assigneeWorks, assignee, { userID, time })
-      else tellOfReturn(db, assigneeWorks, { userID, time })
+      if (assignee) notifyAssigned(db, assigneeWorks, assignee, { userID, time })
+      else notifyUnassigned(db, assigneeWorks, { userID, time })
     }
   }
 }
@@ -104,7 +104,7 @@ function unassignAbsent(db: Database, { quorlID, flavour, day, now }: DayToDistr
   )
   for (const { ID, status } of leftWorks) {
     if (status === 'in_progress') writeStatus(db, findWork(db, ID)!, 'paused', { time: now })
-    giveWork(db, ID, null, { isHandedOver: false, time: now })
+    assignWork(db, ID, null, { isHandedOver: false, time: now })
   }
   return leftWorks
 }
@@ -149,8 +149,8 @@ function assignOpenWorks(db: Database, { quorlID, flavour, day, now }: DayToDist
         }
       })
     const currentAssignees = new Map(works.map(({ ID, userID }) => [ID, userID]))
-    for (const [ID, userID] of allot(freeWorks, staff)) {
-      if (currentAssignees.get(ID) !== userID) giveWork(db, ID, userID, { isHandedOver: false, time: now })
+    for (const [ID, userID] of balanceWorkload(freeWorks, staff)) {
+      if (currentAssignees.get(ID) !== userID) assignWork(db, ID, userID, { isHandedOver: false, time: now })
     }
   }
 }
@@ -199,8 +199,8 @@ export function assignShare(db: Database, dayToShare: DayToDistribute, userID: n
       next.userID = userID
       time -= next.credits
       takenWorks.push(findWork(db, next.ID)!)
-      giveWork(db, next.ID, userID, { isHandedOver: false, time: now })
+      assignWork(db, next.ID, userID, { isHandedOver: false, time: now })
     }
   }
-  if (takenWorks.length && hasBegun(db, dayToShare)) tellHolders(db, takenWorks, 'takeOff', { userID, time: now })
+  if (takenWorks.length && hasBegun(db, dayToShare)) notifyAssignees(db, takenWorks, 'takeOff', { userID, time: now })
 }

@@ -1,7 +1,7 @@
 import { isAdditional } from '../../../api/operations/works/statusTexts.ts'
-import { isBegun, isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
+import { isStarted, isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
-import { workIsOver } from '../works/giveWork.ts'
+import { resolveWorkNotifications } from '../works/giveWork.ts'
 import { findWork } from '../works/rows.ts'
 import { writeStatus } from '../works/writeStatus.ts'
 import type { DayToPlan, Planned, Routine } from './plannedWorks.ts'
@@ -57,7 +57,7 @@ export function storeDayPlan(db: Database, dayToPlan: DayToPlan, planned: Planne
   for (const [key, work] of existing) {
     // Overdue maintenance isn't in the plan of this day, but stays.
     if (plannedKeys.has(key) || work.isTouched || flavour === 'ppm') continue
-    workIsOver(db, work.ID)
+    resolveWorkNotifications(db, work.ID)
     db.run('DELETE FROM works WHERE ID = ?', work.ID)
   }
 
@@ -106,7 +106,7 @@ export function storeDayPlan(db: Database, dayToPlan: DayToPlan, planned: Planne
     }
     written.set(`${work.unitID} ${work.routineID}`, ID)
     workIDs.push(ID)
-    writeEntries(db, ID, work, existingWork && !isRepeated && isBegun(existingWork.status))
+    writeEntries(db, ID, work, existingWork && !isRepeated && isStarted(existingWork.status))
   }
   updateCreditsAndPriority(db, workIDs)
   for (const { unitID, routineID } of plannedRows) {

@@ -9,20 +9,23 @@ import {
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { hasRight, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, single, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, optionalIdSchema, objectSchema, scalarSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { requireWorkAccess } from '../works/openWork.ts'
-import { rulesChanged } from '../works/days.ts'
+import { invalidatePlanningRules } from '../works/days.ts'
 import type { FieldRow } from '../works/pmsMeaning.ts'
 import { readListState } from './stayLists.ts'
 
-const pmsField = record(
+const pmsField = objectSchema(
   {},
   {
     objType: { enum: pmsTypes },
     syncStatus: { enum: ['', 'noImport'] },
-    objID: idOrNothing,
-    meta: record({}, { activateFilter: single, textFilter: { type: 'array', items: text(250), maxItems: 200 } }),
+    objID: optionalIdSchema,
+    meta: objectSchema(
+      {},
+      { activateFilter: scalarSchema, textFilter: { type: 'array', items: stringSchema(250), maxItems: 200 } },
+    ),
   },
 )
 
@@ -31,17 +34,17 @@ export function pmsFieldRoutes(app: FastifyInstance) {
   const { db } = app
 
   type OfCustomer = { customerID: Id; types?: string }
-  const ofCustomer = record<OfCustomer>({ customerID: id }, { types: text(200) })
+  const ofCustomer = objectSchema<OfCustomer>({ customerID: idSchema }, { types: stringSchema(200) })
   function requireCustomer(request: FastifyRequest<{ Querystring: OfCustomer }>) {
     const customerID = Number(request.query.customerID)
     const customer = db.get<{ quorlID: number }>('SELECT quorlID FROM apiCustomers WHERE ID = ?', customerID)
-    if (!customer) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!customer) throw new HttpError(403, 'You are not allowed to do this.')
     return { customerID, quorlID: requireRight(request, customer.quorlID, 'housekeeping', 'administrate') }
   }
 
   app.get(
     '/api/pmsCustomers',
-    { schema: { querystring: record<{ quorlID: Id }>({ quorlID: id }) } },
+    { schema: { querystring: objectSchema<{ quorlID: Id }>({ quorlID: idSchema }) } },
     async (request): Promise<PmsCustomerList> => {
       // Managers see the problems with the list of stays, since they may be the ones who write it.
       const quorlID = requireWorkAccess(request, request.query.quorlID, 'housekeeping', 'manage')
@@ -80,16 +83,16 @@ export function pmsFieldRoutes(app: FastifyInstance) {
 
   app.put(
     '/api/pmsFieldItems',
-    { schema: { querystring: ofCustomer, body: record<PmsFieldChange>({ ID: id, pmsField }) } },
+    { schema: { querystring: ofCustomer, body: objectSchema<PmsFieldChange>({ ID: idSchema, pmsField }) } },
     (request): Answer => {
       const { customerID, quorlID } = requireCustomer(request)
       const ID = Number(request.body.ID)
       const row = db.get<FieldRow>('SELECT * FROM pmsFields WHERE ID = ? AND customerID = ?', ID, customerID)
-      if (!row) throw new Refusal(404, 'This no longer exists.')
+      if (!row) throw new HttpError(404, 'This no longer exists.')
       const { syncStatus, objID, ...field } = request.body.pmsField as Partial<PmsFieldItem>
       const labelID = Number(objID ?? 0) || null
       const isHere = () => db.get('SELECT 1 FROM workLabels WHERE ID = ? AND quorlID = ?', labelID, quorlID)
-      if (labelID && labelID !== row.objID && !isHere()) throw new Refusal(409, 'This no longer exists.')
+      if (labelID && labelID !== row.objID && !isHere()) throw new HttpError(409, 'This no longer exists.')
       const changes = {
         ...(syncStatus !== undefined && { syncStatus }),
         ...(objID !== undefined && { objID: labelID }),
@@ -99,7 +102,7 @@ export function pmsFieldRoutes(app: FastifyInstance) {
       }
       db.transaction(() => {
         if (Object.keys(changes).length) db.update('pmsFields', ID, changes)
-        rulesChanged(db, quorlID)
+        invalidatePlanningRules(db, quorlID)
       })
       return { success: true }
     },

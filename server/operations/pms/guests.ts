@@ -1,12 +1,12 @@
 import type { Day } from '../../../api/time/days.ts'
-import { isToGo } from '../../../api/operations/works/steps.ts'
+import { isActionable } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
-import { hour, minute, unixNow } from '../../core/time/time.ts'
+import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../works/changeRoom.ts'
-import { roomIsFree } from '../steps/roomStatus.ts'
-import { dayIn, plansChanged, todayIn } from '../works/days.ts'
+import { markRoomVacant } from '../steps/roomStatus.ts'
+import { dayIn, invalidatePlans, todayIn } from '../works/days.ts'
 import { findUnit, worksInRoom } from '../works/rows.ts'
 
 export interface Stay {
@@ -15,7 +15,7 @@ export interface Stay {
 }
 
 /** Records that a guest has arrived. */
-export const guestCame = (db: Database, { ID, unitID }: Stay, time = unixNow()) =>
+export const recordArrival = (db: Database, { ID, unitID }: Stay, time = unixNow()) =>
   db.transaction(() => {
     const unit = findUnit(db, unitID)!
     const { quorlID } = unit
@@ -23,11 +23,11 @@ export const guestCame = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
     changeRoom(db, unit, { frontOfficeStatus: 'occupied' }, time)
     // If the guest leaves today, the cleaning has to wait for that: the day was planned without this guest.
     if (db.get('SELECT 1 FROM stays WHERE ID = ? AND departure <= ?', ID, todayIn(db, quorlID)))
-      plansChanged(db, quorlID)
+      invalidatePlans(db, quorlID)
   })
 
 /** Records that a guest has left, so that the room can be cleaned. Some systems report a departure again each night. */
-export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) =>
+export const recordDeparture = (db: Database, { ID, unitID }: Stay, time = unixNow()) =>
   db.transaction(() => {
     if (db.get("SELECT 1 FROM stays WHERE ID = ? AND state = 'left'", ID)) return
     const { quorlID } = findUnit(db, unitID)!
@@ -35,17 +35,17 @@ export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
     const isEarly = Boolean(db.get('SELECT 1 FROM stays WHERE ID = ? AND departure > ?', ID, day))
     // Whatever departure was booked.
     db.run("UPDATE stays SET state = 'left', departure = ? WHERE ID = ?", day, ID)
-    if (db.get("SELECT 1 FROM stays WHERE unitID = ? AND state = 'here'", unitID)) return plansChanged(db, quorlID)
-    roomIsFree(db, unitID, day, time, isEarly)
+    if (db.get("SELECT 1 FROM stays WHERE unitID = ? AND state = 'here'", unitID)) return invalidatePlans(db, quorlID)
+    markRoomVacant(db, unitID, day, time, isEarly)
     // Usually the departure was expected, and its cleaning is planned. The guest may also have left the day before.
     const isPlanned = worksInRoom(db, unitID, todayIn(db, quorlID)).some(
       ({ routineType, status, conditions }) =>
-        routineType === 'housekeeping' && isToGo(status, false) && conditions.includes('checkout'),
+        routineType === 'housekeeping' && isActionable(status, false) && conditions.includes('checkout'),
     )
     if (isPlanned) return
     // Somebody may have cleaned the room while the guest was still expected to stay, and that step may arrive later.
     db.run("UPDATE workUnits SET dirtyAgain = ? WHERE ID = ? AND housekeepingStatus = 'dirty'", time, unitID)
-    plansChanged(db, quorlID)
+    invalidatePlans(db, quorlID)
   })
 
 interface Departure {
@@ -62,7 +62,7 @@ interface OpenStay extends Stay, Departure {
 }
 
 export const departureTime = ({ departure, etd }: Departure, timezone: string) =>
-  momentOf({ day: departure, seconds: etd * minute }, timezone)
+  momentOf({ day: departure, seconds: etd * secondsPerMinute }, timezone)
 
 /**
  * Estimates when a guest arrived whose arrival nobody reported: now, or the evening before if the guest has slept
@@ -80,7 +80,7 @@ export function arrivalTime({ arrival, ...leaving }: Departure & { arrival: Day 
  * disturb" is still there, and a new guest waits until the room is ready, but not overnight. Returns true if any guest
  * was moved.
  */
-export function letTimePass(db: Database, quorlID: number): boolean {
+export function moveDueGuests(db: Database, quorlID: number): boolean {
   const now = unixNow()
   const timezone = timezoneOfQuorl(db, quorlID)
   const { day, seconds } = localTime(now, timezone)
@@ -96,11 +96,11 @@ export function letTimePass(db: Database, quorlID: number): boolean {
   const dueStays = open.filter(stay =>
     stay.state === 'here'
       ? departureTime(stay, timezone) <= now
-      : stay.arrival < day || (stay.isReady && stay.eta * minute <= seconds),
+      : stay.arrival < day || (stay.isReady && stay.eta * secondsPerMinute <= seconds),
   )
   for (const stay of dueStays) {
-    if (stay.state === 'here') guestLeft(db, stay, departureTime(stay, timezone))
-    else guestCame(db, stay, arrivalTime(stay, timezone))
+    if (stay.state === 'here') recordDeparture(db, stay, departureTime(stay, timezone))
+    else recordArrival(db, stay, arrivalTime(stay, timezone))
   }
   return dueStays.length > 0
 }
@@ -112,5 +112,5 @@ export function letTimePass(db: Database, quorlID: number): boolean {
 export const deleteOldStays = (db: Database) =>
   db.run(
     'DELETE FROM stays WHERE ID IN (SELECT ID FROM stays WHERE arrival < ?1 AND departure < ?1 LIMIT 1000)',
-    unixNow() / (24 * hour) - 365,
+    unixNow() / (24 * secondsPerHour) - 365,
   )

@@ -1,17 +1,17 @@
 import { utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { writeDay } from '../../../api/time/days.ts'
+import { formatDay } from '../../../api/time/days.ts'
 import type { StayListState } from '../../../api/operations/works/pmsFields.ts'
 import { createApp } from '../../app.ts'
 import { localTime } from '../../core/time/localTime.ts'
-import { hour } from '../../core/time/time.ts'
-import { openFirstQuorl } from '../../hotel/firstQuorl.ts'
-import { arrangeHotels } from '../../hotel/hotelsFromFiles.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
+import { createFirstQuorl } from '../../hotel/firstQuorl.ts'
+import { importHotels } from '../../hotel/hotelsFromFiles.ts'
 import { readSettings } from '../../settings.ts'
 import { temporaryFolder } from '../../testing/fixture.ts'
 import { setRoomStatus } from '../steps/roomStatus.ts'
-import { takeStep } from '../steps/takeStep.ts'
+import { applyStep } from '../steps/takeStep.ts'
 import { todayIn } from '../works/days.ts'
 import { planToday } from '../planning/planDay.ts'
 import { findWork, worksOfDay, type UnitRow } from '../works/rows.ts'
@@ -30,19 +30,19 @@ async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
   const app = await createApp(settings)
   onTestFinished(() => app.close())
   const { db } = app
-  await openFirstQuorl(db, settings)
+  await createFirstQuorl(db, settings)
   const file = join(folder, 'hotel.csv')
   const rooms = [101, 102, 103, 104, 105].map(number => `1;${number};Double`)
   writeFileSync(
     file,
     ['Time zone;Europe/Berlin', 'Language;Deutsch', 'Stays;stays.csv', 'Floor;Number;Kind', ...rooms].join('\n'),
   )
-  await arrangeHotels(app, file)
+  await importHotels(app, file)
 
   /** A row with German dates. The arguments are days from today. */
   const row = (room: string | number, arrival: number, departure: number, more = '') => {
     const date = (days: number) =>
-      writeDay(todayIn(db, 1) + days)
+      formatDay(todayIn(db, 1) + days)
         .split('-')
         .reverse()
         .join('.')
@@ -136,7 +136,7 @@ test('if a list comes after a day without one, unused rooms are clean again', as
   expect(at(monday + 48 * hours)).toEqual({ 101: 'stay open', 102: 'checkout waiting' })
   // Nobody has cleaned them today.
   expect(
-    db.get("SELECT 1 FROM roomEvents WHERE event = 'clean' AND createTime > ?", monday / 1000 + 42 * hour),
+    db.get("SELECT 1 FROM roomEvents WHERE event = 'clean' AND createTime > ?", monday / 1000 + 42 * secondsPerHour),
   ).toBeUndefined()
 })
 
@@ -346,12 +346,12 @@ test('a guest with "do not disturb" does not count as gone', async () => {
     )!
   at(monday)
   // This is also true without a list.
-  takeStep(db, workIn('101'), 'delay', 1)
+  applyStep(db, workIn('101'), 'delay', 1)
   expect(at(monday)).toMatchObject({ 101: 'checkout delay', 102: 'checkout open' })
   await list(row(101, -2, 0), row(102, -2, 0))
   expect(at(monday + 6 * hours)).toMatchObject({ 102: 'checkout open' })
   expect(at(monday + 6 * hours)[101]).not.toContain('open')
-  takeStep(db, workIn('101'), 'remove_dnd', 1)
+  applyStep(db, workIn('101'), 'remove_dnd', 1)
   expect(at(monday + 6 * hours)).toMatchObject({ 101: 'checkout open' })
 })
 

@@ -1,8 +1,8 @@
 import type { StayListState } from '../../../api/operations/works/pmsFields.ts'
 import type { FastifyInstance } from 'fastify'
 import { stat } from 'node:fs/promises'
-import { nextStep } from '../../core/aside/inSteps.ts'
-import { inThread } from '../../core/aside/inThread.ts'
+import { runNextStep } from '../../core/aside/inSteps.ts'
+import { createWorker } from '../../core/aside/inThread.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { ReadTable } from '../../core/paper/readSheet.ts'
 import { dateOrderIn } from '../../core/house/dateOrder.ts'
@@ -10,11 +10,11 @@ import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { knowsGuests } from '../planning/beginDay.ts'
 import { dayIn, todayIn } from '../works/days.ts'
-import { letTimePass } from './guests.ts'
+import { moveDueGuests } from './guests.ts'
 import { nameKey, readStays } from './readStays.ts'
 import { importStays } from './takeStays.ts'
 
-const sheetWorker = inThread<typeof import('../../core/paper/readSheet.ts')>(
+const sheetWorker = createWorker<typeof import('../../core/paper/readSheet.ts')>(
   new URL('../../core/paper/readSheet.ts', import.meta.url),
 )
 const limits = { rows: 10_000, signs: 3_000_000 }
@@ -101,7 +101,7 @@ export function importList(
  * Stores the path of a hotel's list. If the hotel's file no longer names one, the remaining guests leave at their
  * expected times.
  */
-export function nameStayList(db: Database, quorlID: number, path: string | null) {
+export function setStayListPath(db: Database, quorlID: number, path: string | null) {
   const stored = db.get<{ path: string | null; problems: string }>(
     'SELECT path, problems FROM stayLists WHERE quorlID = ?',
     quorlID,
@@ -133,8 +133,8 @@ export async function readListState(db: Database, quorlID: number): Promise<Stay
 
 /** Scheduled job: moves the guests of a list at their expected times, in one hotel at a time. */
 export const moveListGuests = (db: Database): boolean =>
-  nextStep(db.all<{ quorlID: number }>('SELECT quorlID FROM stayLists'), ({ quorlID }) =>
-    db.transaction(() => letTimePass(db, quorlID)),
+  runNextStep(db.all<{ quorlID: number }>('SELECT quorlID FROM stayLists'), ({ quorlID }) =>
+    db.transaction(() => moveDueGuests(db, quorlID)),
   )
 
 /**

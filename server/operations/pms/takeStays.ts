@@ -4,9 +4,9 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { changeRoom, undoNightUse } from '../works/changeRoom.ts'
-import { plansChanged } from '../works/days.ts'
+import { invalidatePlans } from '../works/days.ts'
 import type { UnitRow } from '../works/rows.ts'
-import { arrivalTime, guestCame, guestLeft, departureTime, letTimePass, type Stay } from './guests.ts'
+import { arrivalTime, recordArrival, recordDeparture, departureTime, moveDueGuests, type Stay } from './guests.ts'
 import type { ListedStay, StayList } from './readStays.ts'
 
 interface StayRow extends Stay, ListedStay {
@@ -97,7 +97,7 @@ export function importStays(
     else if (stay.departure > existingStay.departure || hasMoreTime) {
       db.update('stays', existingStay.ID, stay)
       // The guest is back since the day of the assumed departure.
-      guestCame(db, existingStay, arrivalTime({ ...stay, arrival: existingStay.departure }, timezone))
+      recordArrival(db, existingStay, arrivalTime({ ...stay, arrival: existingStay.departure }, timezone))
     }
   }
   for (const stay of openStays) {
@@ -110,12 +110,12 @@ export function importStays(
     )
     // Another guest has slept there since, and is still there. So the room doesn't count as a departure.
     if (stay.state === 'here' && hasNewerGuest) db.update('stays', stay.ID, { state: 'left', departure: today - 1 })
-    else if (stay.state === 'here') guestLeft(db, stay)
+    else if (stay.state === 'here') recordDeparture(db, stay)
     else db.run('DELETE FROM stays WHERE ID = ?', stay.ID)
   }
   // If a row can't be read, its guest may have slept in any room.
   if (rows.every(({ problem }) => problem === 'time')) resetUnusedRooms(db, quorlID, usedUnits)
   markUsedRooms(db, usedUnits, today, momentOf({ day: today, seconds: 0 }, timezone))
-  letTimePass(db, quorlID)
-  plansChanged(db, quorlID)
+  moveDueGuests(db, quorlID)
+  invalidatePlans(db, quorlID)
 }

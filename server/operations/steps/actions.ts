@@ -1,18 +1,18 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import type { WantedLabels } from '../../../api/operations/works/labels.ts'
+import type { LabelAssignments } from '../../../api/operations/works/labels.ts'
 import type { StepAnswer, StepRequest } from '../../../api/operations/works/records.ts'
 import { housekeepingStatuses, type HousekeepingStatus } from '../../../api/roomStates.ts'
 import { isFinished, workStatuses, workSteps } from '../../../api/operations/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, text, time } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, optionalIdSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { tapTime } from '../../core/requests/tapTime.ts'
-import { setReader } from '../../entries/readers.ts'
+import { setReaderFlag } from '../../entries/readers.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { timeRemaining } from './details.ts'
 import { setRoomStatus } from './roomStatus.ts'
-import { takeStep } from './takeStep.ts'
+import { applyStep } from './takeStep.ts'
 import { idsSchema, openAvailableWork, openWork, requireWorkAccess } from '../works/openWork.ts'
 import { checkpointsOf } from '../works/records.ts'
 import { findWork, workRef, readUnits, type UnitRow } from '../works/rows.ts'
@@ -26,13 +26,13 @@ export function workActions(app: FastifyInstance) {
     '/housekeeping/allocatedWork/status',
     {
       schema: {
-        body: record<StepRequest>(
-          { workID: id, status: { enum: workSteps } },
+        body: objectSchema<StepRequest>(
+          { workID: idSchema, status: { enum: workSteps } },
           {
-            result: text(100_000),
+            result: stringSchema(100_000),
             seen: { enum: workStatuses },
             questCount: { type: 'integer', minimum: 0 },
-            createTime: time,
+            createTime: timeSchema,
           },
         ),
       },
@@ -43,10 +43,10 @@ export function workActions(app: FastifyInstance) {
       const { status, result, seen, questCount = Infinity } = request.body
       // Checkpoints were added that this user hasn't seen yet.
       if (status === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
-        throw new Refusal(409, 'This work has changed in the meantime')
+        throw new HttpError(409, 'This work has changed in the meantime')
       }
       const { userID } = sessionOf(request)
-      takeStep(db, work, status, userID, { result: result && cleanHtml(result), seen, time })
+      applyStep(db, work, status, userID, { result: result && cleanHtml(result), seen, time })
       const after = findWork(db, work.ID)!
       return { success: true, timeRemaining: timeRemaining(db, after), since: after.since ?? undefined }
     },
@@ -54,26 +54,30 @@ export function workActions(app: FastifyInstance) {
 
   app.post(
     '/housekeeping/work/observe',
-    { schema: { body: record<{ workID: Id; observe: boolean }>({ workID: id, observe: { type: 'boolean' } }) } },
+    {
+      schema: {
+        body: objectSchema<{ workID: Id; observe: boolean }>({ workID: idSchema, observe: { type: 'boolean' } }),
+      },
+    },
     (request): Answer & { ownRole: string[] } => {
       const { observe } = request.body
       const work = openWork(request, request.body.workID)
-      setReader(db, workRef(work), sessionOf(request).userID, 'isObserver', observe)
+      setReaderFlag(db, workRef(work), sessionOf(request).userID, 'isObserver', observe)
       return { success: true, ownRole: observe ? ['observer'] : [] }
     },
   )
 
-  const labelIDs = { type: 'array', items: id, maxItems: 1000 }
+  const labelIDs = { type: 'array', items: idSchema, maxItems: 1000 }
   app.post(
     '/housekeeping/work/assignLabels',
     {
       schema: {
-        body: record<{ workID: Id; works: WantedLabels }>({
-          workID: id,
+        body: objectSchema<{ workID: Id; works: LabelAssignments }>({
+          workID: idSchema,
           works: {
             type: 'object',
             maxProperties: 10,
-            additionalProperties: record({ workLabels: labelIDs }, { before: labelIDs }),
+            additionalProperties: objectSchema({ workLabels: labelIDs }, { before: labelIDs }),
           },
         }),
       },
@@ -90,9 +94,9 @@ export function workActions(app: FastifyInstance) {
     '/housekeeping/workUnit/setStatus',
     {
       schema: {
-        body: record<{ fromWorkID?: Id | null; unitID: Id | Id[]; housekeepingStatus: HousekeepingStatus }>(
+        body: objectSchema<{ fromWorkID?: Id | null; unitID: Id | Id[]; housekeepingStatus: HousekeepingStatus }>(
           { unitID: idsSchema, housekeepingStatus: { enum: housekeepingStatuses } },
-          { fromWorkID: idOrNothing },
+          { fromWorkID: optionalIdSchema },
         ),
       },
     },
@@ -102,7 +106,7 @@ export function workActions(app: FastifyInstance) {
       const units = readUnits(db, IDs)
       const quorlID = requireWorkAccess(request, units[0]?.quorlID ?? 0, 'housekeeping', 'manage')
       const isRoom = (unit: UnitRow) => unit.quorlID === quorlID && unit.type === 'location'
-      if (units.length < IDs.size || !units.every(isRoom)) throw new Refusal(400, 'This no longer exists.')
+      if (units.length < IDs.size || !units.every(isRoom)) throw new HttpError(400, 'This no longer exists.')
       const created = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
       const newWorkCreated = created.find(({ routineType }) => routineType === 'housekeeping')?.ID
       return { success: true, ...(newWorkCreated && { newWorkCreated }) }

@@ -3,21 +3,21 @@ import type { ChecklistHost } from '../../checklists/host.ts'
 import type { Database } from '../../core/data/database.ts'
 import { requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { followUpsFor } from '../../tasks/reading/linked.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { createFollowUpLoader } from '../../tasks/reading/linked.ts'
 import { todayIn } from '../works/days.ts'
 import { assigneeAt } from '../works/giveWork.ts'
 import { openAvailableWork, workRightsOn } from '../works/openWork.ts'
 import { entriesOf, labelsOf } from '../works/records.ts'
-import { takeStep } from './takeStep.ts'
+import { applyStep } from './takeStep.ts'
 import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
-import { isBegun, isToDo } from '../../../api/operations/works/steps.ts'
+import { isStarted, isToDo } from '../../../api/operations/works/steps.ts'
 import { workAsLeft, isMissed } from './visits.ts'
 
 /** If today's round is in progress or done, answers to an earlier round only complete that one. */
 const isNextBegun = (db: Database, { quorlID, unitID, routineID, roomTypeID }: WorkRow) =>
   worksInRoom(db, unitID, todayIn(db, quorlID)).some(
-    work => work.routineID === routineID && work.roomTypeID === roomTypeID && isBegun(work.status),
+    work => work.routineID === routineID && work.roomTypeID === roomTypeID && isStarted(work.status),
   )
 
 /** The checklists of rooms and machines. Each condition and each label of a work has its own. */
@@ -33,7 +33,7 @@ export const workChecklists: ChecklistHost = {
       ? workAsLeft(db, requestedWork, { step: 'in_progress', userID, time: answerTime })
       : requestedWork
     const entry = entriesOf(db, [work.ID]).find(({ ID }) => ID === Number(workID))
-    if (!entry) throw new Refusal(409, 'This checklist has changed in the meantime')
+    if (!entry) throw new HttpError(409, 'This checklist has changed in the meantime')
     const label = labelID ? labelsOf(db, [entry]).find(workLabel => workLabel.labelID === Number(labelID)) : undefined
     const rights = workRightsOn(db, work, userID)
     const unit = findUnit(db, work.unitID)!
@@ -45,12 +45,12 @@ export const workChecklists: ChecklistHost = {
       quorlID: work.quorlID,
       checklistID: (labelID ? label?.checklistID : entry.checklistID) ?? null,
       mode: 'alone',
-      isOfDay: true,
+      isForOneDate: true,
       // If the work is unassigned, the user who answers is its recipient.
       recipients: [work.userID ?? (rights.change ? userID : []), previousAssigneeID || []].flat(),
       isManager: rights.manage,
       ...(unit.type === 'asset' && { assetID: unit.objID }),
-      showFollowUp: followUpsFor(db, userID),
+      showFollowUp: createFollowUpLoader(db, userID),
       answered(_recipientID, isComplete, time) {
         // One tap can answer several items, and only the first one starts the work.
         const now = findWork(db, work.ID)!
@@ -58,7 +58,7 @@ export const workChecklists: ChecklistHost = {
         // again.
         const isIdle = isToDo(now.status) || now.status === 'paused' || (isMissed(now) && !isNextBegun(db, now))
         const begins = isIdle && time >= (now.since ?? 0) && rights.set
-        if (begins) takeStep(db, now, 'in_progress', userID, { time })
+        if (begins) applyStep(db, now, 'in_progress', userID, { time })
         if (isComplete) return { info: 'checklistCompleted' as const }
         return begins ? { info: 'taskStateChanged' as const } : {}
       },
@@ -66,14 +66,14 @@ export const workChecklists: ChecklistHost = {
   },
 
   /** Users who may edit labels may edit the labels' checklists. */
-  mayEdit(request, { quorlID, basicSettingsType }) {
+  requireEdit(request, { quorlID, basicSettingsType }) {
     return requireRight(request, quorlID ?? 0, basicSettingsType === 'ppm' ? 'ppm' : 'housekeeping', 'administrate')
   },
-  isUsedBesides: (db, checklistID) =>
+  isUsedElsewhere: (db, checklistID) =>
     !!db.get(
       `SELECT 1 WHERE EXISTS (SELECT 1 FROM workEntries WHERE checklistID = ?1)
          OR EXISTS (SELECT 1 FROM labelsOfEntries WHERE checklistID = ?1)`,
       checklistID,
     ),
-  isUsedBy: () => false,
+  isChecklistOf: () => false,
 }

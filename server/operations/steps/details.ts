@@ -10,20 +10,20 @@ import type {
 import { isFinished } from '../../../api/operations/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import { readChecklist } from '../../checklists/checklists.ts'
-import { withHeirs } from '../../checklists/measuring.ts'
-import { responsesOf, sentResponses } from '../../checklists/responses.ts'
-import { known, type Database } from '../../core/data/database.ts'
+import { withReplacedMachines } from '../../checklists/measuring.ts'
+import { loadAnswers, toAnswerRecords } from '../../checklists/responses.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { sessionOf } from '../../core/house/access.ts'
 import { readTime } from '../../core/requests/readTime.ts'
-import { id, record } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { commentPool } from '../../entries/comments/commentPool.ts'
 import { commentCount } from '../../entries/commentRows.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
-import { readEntry, readerRow } from '../../entries/readers.ts'
-import { followUpsFor, linkedFile } from '../../tasks/reading/linked.ts'
+import { markEntryRead, findReader } from '../../entries/readers.ts'
+import { createFollowUpLoader, linkedFile } from '../../tasks/reading/linked.ts'
 import { isPerhapsOccupied } from './roomStatus.ts'
 import { labelRecord, labelsOfQuorl } from '../labels/labels.ts'
 import { openAvailableWork, workRightsOn } from '../works/openWork.ts'
@@ -37,7 +37,7 @@ import {
   readTasks,
   reservationRecord,
   staysOn,
-  tellPlaces,
+  addMachineLocations,
   unitRecord,
   type EntryRow,
   type LabelRow,
@@ -63,16 +63,16 @@ function checklistWithAnswers(db: Database, readerID: number, entry: EntryRow, c
   if (!checklist?.quests.length) return {}
   const entryRef = { kind: 'workGroup', ID: entry.workID, dayID: entry.ID }
   const questIDs = new Set(checklist.quests.map(({ ID }) => ID))
-  const rows = responsesOf(db, entryRef).filter(({ questID }) => questIDs.has(questID))
+  const rows = loadAnswers(db, entryRef).filter(({ questID }) => questIDs.has(questID))
   return {
-    checklist: withHeirs(db, checklist, rows),
-    clResponses: sentResponses(db, entryRef, rows, followUpsFor(db, readerID)),
+    checklist: withReplacedMachines(db, checklist, rows),
+    clResponses: toAnswerRecords(db, entryRef, rows, createFollowUpLoader(db, readerID)),
   }
 }
 
 /** The data of a machine that meter readings need. */
 const assetOf = (db: Database, ID: Id) =>
-  known(
+  omitNulls(
     db.get<QuestAsset>(
       `SELECT ID, name, counterType, measurementType, counterUnit AS unit, counterFactor FROM assets WHERE ID = ?`,
       Number(ID),
@@ -88,7 +88,7 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
   const entryRef = workRef(work)
   const files = poolsOf(db, entryRef).get('') ?? noFiles
   const unit = unitRecord(findUnit(db, work.unitID)!)
-  if (unit.type === 'asset') tellPlaces(db, new Map([[work.unitID, unit]]))
+  if (unit.type === 'asset') addMachineLocations(db, new Map([[work.unitID, unit]]))
   const labelsOfHotel = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
 
   const entryRecord = (entry: EntryRow): WorkEntry => {
@@ -128,7 +128,7 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
          WHERE workID = ? ORDER BY ID DESC`,
         work.ID,
       )
-      .map(known),
+      .map(omitNulls),
     reservations: Object.fromEntries(stays.map(stay => [stay.ID, reservationRecord(stay)])),
     timeRemaining: timeRemaining(db, work),
     checklistMeta: checklistMetas(db, entries, labels).get(work.ID) ?? {
@@ -139,7 +139,7 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
     },
     commentPool: commentPool(db, entryRef, readerID),
     commentCount: commentCount(db, entryRef),
-    previousReadTime: readerRow(db, entryRef, readerID)?.readTime || false,
+    previousReadTime: findReader(db, entryRef, readerID)?.readTime || false,
     attachementPoolID: Number(files.attachementPoolID),
     attachements: files.attachements.flatMap(file => linkedFile(db, readerID, file)),
   }
@@ -153,7 +153,10 @@ export function details(app: FastifyInstance) {
     '/housekeeping/work/details',
     {
       schema: {
-        body: record<{ workID: Id; background?: boolean }>({ workID: id }, { background: { type: 'boolean' } }),
+        body: objectSchema<{ workID: Id; background?: boolean }>(
+          { workID: idSchema },
+          { background: { type: 'boolean' } },
+        ),
       },
     },
     (request): WorkDetailAnswer => {
@@ -163,7 +166,7 @@ export function details(app: FastifyInstance) {
       const work = detailsOf(db, row, userID)
       const previous = row.previousID ? findWork(db, row.previousID) : undefined
       const followUp = followUpOf(db, row.ID)
-      if (!request.body.background) readEntry(db, workRef(row), userID, readTime(request))
+      if (!request.body.background) markEntryRead(db, workRef(row), userID, readTime(request))
       return {
         success: true,
         work: {
@@ -185,7 +188,7 @@ export function details(app: FastifyInstance) {
           row.quorlID,
         ),
         hasMinibar: hasMinibar(db, row.unitID),
-        ownRole: readerRow(db, workRef(row), userID)?.isObserver ? ['observer'] : [],
+        ownRole: findReader(db, workRef(row), userID)?.isObserver ? ['observer'] : [],
       }
     },
   )

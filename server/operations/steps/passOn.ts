@@ -1,23 +1,23 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import type { BegunWorks, PassOnRequest } from '../../../api/operations/works/records.ts'
+import type { StartedWorks, PassOnRequest } from '../../../api/operations/works/records.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
-import { isBegun } from '../../../api/operations/works/steps.ts'
+import { isStarted } from '../../../api/operations/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text, time } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import type { Day } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { requireDay } from '../askedDays.ts'
-import { giveWork } from '../works/giveWork.ts'
+import { assignWork } from '../works/giveWork.ts'
 import { idsSchema, openAvailableWork, openWork, requireWorkAccess } from '../works/openWork.ts'
 import { dayIn } from '../works/days.ts'
 import { assignedCreditsSql, hasBegun, isAbsentSql, noonOf } from '../planning/sharing.ts'
 import { possibleRecipients } from '../works/recipients.ts'
 import { workRecords } from '../works/records.ts'
 import type { WorkRow } from '../works/rows.ts'
-import { tellHolders, tellOfGift, tellOfReturn } from '../works/tell.ts'
+import { notifyAssignees, notifyAssigned, notifyUnassigned } from '../works/tell.ts'
 import { writeStatus } from '../works/writeStatus.ts'
 
 function requireMember(db: Database, quorlID: number, userID: number) {
@@ -26,7 +26,7 @@ function requireMember(db: Database, quorlID: number, userID: number) {
     quorlID,
     userID,
   )
-  if (!isHere) throw new Refusal(400, 'This person does not work here')
+  if (!isHere) throw new HttpError(400, 'This person does not work here')
 }
 
 /** Assigns these works to another user, or to nobody. Everybody concerned gets a single notification. */
@@ -36,15 +36,15 @@ function reassignWorks(db: Database, works: WorkRow[], userID: number | null, ac
     for (const work of works) {
       // The next assignee isn't in the room yet.
       if (work.status === 'in_progress') writeStatus(db, work, 'paused', actor)
-      giveWork(db, work.ID, userID, { time: actor.time })
+      assignWork(db, work.ID, userID, { time: actor.time })
     }
     // Assignees are only notified about days that have begun. They haven't looked at the rooms of other days yet, and
     // would take the notification as being about today.
     const startedWorks = works.filter(work => hasBegun(db, work))
-    tellHolders(db, startedWorks, 'takeOff', actor)
-    if (userID) tellOfGift(db, startedWorks, userID, actor)
+    notifyAssignees(db, startedWorks, 'takeOff', actor)
+    if (userID) notifyAssigned(db, startedWorks, userID, actor)
     else
-      tellOfReturn(
+      notifyUnassigned(
         db,
         works,
         actor,
@@ -74,16 +74,20 @@ export function assignmentRoutes(app: FastifyInstance) {
 
   app.post(
     '/housekeeping/work/passOnWork',
-    { schema: { body: record<PassOnRequest>({ workID: idsSchema, userID: id }, { keepBegun: { type: 'boolean' } }) } },
+    {
+      schema: {
+        body: objectSchema<PassOnRequest>({ workID: idsSchema, userID: idSchema }, { keepBegun: { type: 'boolean' } }),
+      },
+    },
     (request): Answer => {
       const works = [request.body.workID].flat().map(ID => openWork(request, ID, 'manage'))
       const userID = Number(request.body.userID)
       for (const quorlID of new Set(works.map(work => work.quorlID))) requireMember(db, quorlID, userID)
       const toReassign = works.filter(work => work.userID !== userID)
-      const startedWorks = toReassign.filter(work => work.userID && isBegun(work.status))
+      const startedWorks = toReassign.filter(work => work.userID && isStarted(work.status))
       if (request.body.keepBegun && startedWorks.length) {
-        const more: BegunWorks = { begun: workRecords(db, startedWorks) }
-        throw new Refusal(409, 'This work has changed in the meantime', more)
+        const more: StartedWorks = { begun: workRecords(db, startedWorks) }
+        throw new HttpError(409, 'This work has changed in the meantime', more)
       }
       reassignWorks(db, toReassign, userID, sessionOf(request).userID)
       return { success: true }
@@ -94,7 +98,7 @@ export function assignmentRoutes(app: FastifyInstance) {
     const work = openAvailableWork(request, request.params.ID)
     const { userID } = sessionOf(request)
     if (work.userID === userID) return { success: true }
-    if (work.userID) throw new Refusal(409, 'Somebody else has taken this already')
+    if (work.userID) throw new HttpError(409, 'Somebody else has taken this already')
     reassignWorks(db, [openWork(request, work.ID, 'set')], userID, userID)
     return { success: true }
   })
@@ -109,10 +113,10 @@ export function assignmentRoutes(app: FastifyInstance) {
     '/housekeeping/work/userCredits.json',
     {
       schema: {
-        body: record<{ quorlID: Id; day: string | number; routineID: Id }>({
-          quorlID: id,
-          day: { anyOf: [text(20), time] },
-          routineID: id,
+        body: objectSchema<{ quorlID: Id; day: string | number; routineID: Id }>({
+          quorlID: idSchema,
+          day: { anyOf: [stringSchema(20), timeSchema] },
+          routineID: idSchema,
         }),
       },
     },
@@ -124,7 +128,7 @@ export function assignmentRoutes(app: FastifyInstance) {
         routineID,
       )
       const quorlID = requireWorkAccess(request, request.body.quorlID, routine?.flavour ?? 'housekeeping', 'manage')
-      if (routine?.quorlID !== quorlID) throw new Refusal(404, 'This no longer exists.')
+      if (routine?.quorlID !== quorlID) throw new HttpError(404, 'This no longer exists.')
       const requestedDay = typeof day === 'number' ? dayIn(db, quorlID, day) : requireDay(day)
       return { success: true, result: readStaffLoad(db, routineID, quorlID, requestedDay) }
     },

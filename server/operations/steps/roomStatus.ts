@@ -7,13 +7,13 @@ import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { planDay } from '../planning/planDay.ts'
-import { share } from '../planning/sharing.ts'
+import { distributeWorks } from '../planning/sharing.ts'
 import { changeRoom } from '../works/changeRoom.ts'
-import { plansChanged, todayIn } from '../works/days.ts'
-import { workIsOver } from '../works/giveWork.ts'
+import { invalidatePlans, todayIn } from '../works/days.ts'
+import { resolveWorkNotifications } from '../works/giveWork.ts'
 import { hasSystem } from '../works/pmsMeaning.ts'
 import { findUnit, findWork, worksInRoom, type UnitRow, type WorkRow } from '../works/rows.ts'
-import { tellHolders } from '../works/tell.ts'
+import { notifyAssignees } from '../works/tell.ts'
 import { resultingRoomStatus, writeStatus } from '../works/writeStatus.ts'
 
 export const isClosed = ({ housekeepingStatus: state }: { housekeepingStatus: string }) =>
@@ -33,7 +33,7 @@ export const isPerhapsOccupied = (db: Database, unit: UnitRow) =>
  * Records when a room became dirty again, so that a "done" that was tapped before is recognised when it arrives late.
  * The status of the work isn't enough for that: checklist answers may have started it again by then.
  */
-export const becameDirty = (db: Database, { ID }: UnitRow, time = unixNow()) =>
+export const recordDirtyTime = (db: Database, { ID }: UnitRow, time = unixNow()) =>
   db.update('workUnits', ID, { dirtyAgain: time })
 
 /** The status of a work that follows from the state of its room; undefined if it stays the same. */
@@ -82,7 +82,7 @@ const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
   )
 
 /** Records that the guest has left, so that the room can be cleaned. */
-export function roomIsFree(db: Database, unitID: number, day: Day, time: number, isEarly: boolean) {
+export function markRoomVacant(db: Database, unitID: number, day: Day, time: number, isEarly: boolean) {
   const unit = findUnit(db, unitID)!
   db.transaction(() => {
     const vacant = { frontOfficeStatus: 'vacant', isDnd: 0, lastUse: day } as const
@@ -114,23 +114,23 @@ export function setRoomStatus(
         // If the front desk had closed the room, it is vacant when it is in service again.
         ...(isClosed({ housekeepingStatus: unit.frontOfficeStatus }) && { frontOfficeStatus: 'vacant' }),
       })
-      if (isToClean(status)) becameDirty(db, unit)
+      if (isToClean(status)) recordDirtyTime(db, unit)
       const works = roomWorksIn(db, unit, today)
       return { unit, works, changes: updateWorks(db, works, status, userID) }
     })
     const changes = rooms.flatMap(room => room.changes)
     const worksWhere = (isMeant: (change: WorkChange) => boolean) => changes.filter(isMeant).map(({ work }) => work)
     // The assignees have these works again, so the notifications about losing them end.
-    for (const { ID } of worksWhere(({ work }) => work.status === 'inactive')) workIsOver(db, ID)
+    for (const { ID } of worksWhere(({ work }) => work.status === 'inactive')) resolveWorkNotifications(db, ID)
     // An inspection that becomes possible needs no notification.
     const openedWorks = worksWhere(
       ({ work, next }) => resultingRoomStatus(work) === 'clean' && (next === 'open' || next === 'rework'),
     )
-    tellHolders(db, openedWorks, 'reopen', { userID })
+    notifyAssignees(db, openedWorks, 'reopen', { userID })
     // Users in a closed room have to leave it.
     const closedWorks = worksWhere(({ next }) => next === 'inactive')
-    tellHolders(db, closedWorks, 'takeOff', { userID })
-    plansChanged(db, quorlID)
+    notifyAssignees(db, closedWorks, 'takeOff', { userID })
+    invalidatePlans(db, quorlID)
     // Bringing a cot doesn't clean a room.
     const unitsToPlan = rooms.flatMap(({ unit, works }) =>
       works.some(work => resultingRoomStatus(work) === 'clean') ? [] : unit,
@@ -181,9 +181,9 @@ function planCleaning(
   planDay(db, quorlID, 'housekeeping', day, { requestedUnits: new Set(units.map(({ ID }) => ID)) })
   const created = units.flatMap(unit => roomWorksIn(db, unit, day))
   for (const work of created) writeStatus(db, work, workStatusFor(work, status, true) ?? work.status, { userID })
-  share(db, { quorlID, flavour: 'housekeeping', day, now: unixNow() })
+  distributeWorks(db, { quorlID, flavour: 'housekeeping', day, now: unixNow() })
   const assigned = created.map(({ ID }) => findWork(db, ID)!)
   const toDo = assigned.filter(work => work.status === 'open' || work.status === 'rework')
-  tellHolders(db, toDo, 'assign', { userID })
+  notifyAssignees(db, toDo, 'assign', { userID })
   return created
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { openRooms } from '../fixture.ts'
+import { createRoomTestHotel } from '../fixture.ts'
 import { dayText } from '../works/records.ts'
 
 test('only supervisors see the status changes of a day', async () => {
-  const { db, ann, ben, cleaning, all, call, step, today, rooms } = await openRooms()
+  const { db, ann, ben, cleaning, all, call, step, today, rooms } = await createRoomTestHotel()
   const works = await all()
   const cleaned = works.find(({ unitID, routineID }) => unitID === rooms[0] && routineID === cleaning)!
   await step(ben, cleaned, 'in_progress')

@@ -1,12 +1,18 @@
 import type { Id } from '../../../api/common.ts'
-import { readDay } from '../../../api/time/days.ts'
+import { parseDay } from '../../../api/time/days.ts'
 import type { DayStatusChange, StatusChangesAnswer } from '../../../api/operations/works/records.ts'
 import type { FastifyInstance } from 'fastify'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  stringSchema,
+  nullableStringSchema,
+} from '../../core/requests/schemas.ts'
 import { periodOf } from '../../core/time/period.ts'
-import { requireOverview } from '../works/openWork.ts'
+import { requireOverviewAccess } from '../works/openWork.ts'
 
 interface Asked {
   quorlID: Id
@@ -28,22 +34,22 @@ export function statusChanges(app: FastifyInstance) {
     '/housekeeping/workStatusChange.json',
     {
       schema: {
-        body: record<Asked>(
-          { quorlID: id, startTime: text(10) },
+        body: objectSchema<Asked>(
+          { quorlID: idSchema, startTime: stringSchema(10) },
           {
-            routineGroup: textOrNull(200),
-            routineID: idOrNothing,
+            routineGroup: nullableStringSchema(200),
+            routineID: optionalIdSchema,
             count: { anyOf: [{ enum: ['all'] }, { type: 'integer', minimum: 1, maximum: 1000 }] },
-            sort: text(20),
+            sort: stringSchema(20),
           },
         ),
       },
     },
     (request): StatusChangesAnswer => {
       const { startTime, routineGroup, routineID, count = defaultCount, sort } = request.body
-      const { quorlID, flavours } = requireOverview(request, request.body.quorlID)
-      const day = readDay(startTime)
-      if (day === undefined) throw new Refusal(400, 'Please enter a valid date')
+      const { quorlID, flavours } = requireOverviewAccess(request, request.body.quorlID)
+      const day = parseDay(startTime)
+      if (day === undefined) throw new HttpError(400, 'Please enter a valid date')
       const { start, end } = periodOf(timezoneOfQuorl(db, quorlID), {
         periodStart: startTime,
         periodEnd: startTime,

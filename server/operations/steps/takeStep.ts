@@ -1,20 +1,20 @@
-import { follow, isFinished, isToDo, type WorkStatus, type WorkStep } from '../../../api/operations/works/steps.ts'
+import { stepOutcome, isFinished, isToDo, type WorkStatus, type WorkStep } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
-import type { Action } from '../../entries/telling/actions.ts'
+import type { ActionType } from '../../entries/telling/actions.ts'
 import { beginning } from '../../entries/richText.ts'
 import { planDay } from '../planning/planDay.ts'
 import { carryOverMaintenance } from '../planning/rounds.ts'
-import { share } from '../planning/sharing.ts'
+import { distributeWorks } from '../planning/sharing.ts'
 import { changeRoom } from '../works/changeRoom.ts'
-import { dayIn, plansChanged, todayIn } from '../works/days.ts'
-import { giveWork } from '../works/giveWork.ts'
+import { dayIn, invalidatePlans, todayIn } from '../works/days.ts'
+import { assignWork } from '../works/giveWork.ts'
 import { checklistMetas, entriesOf } from '../works/records.ts'
 import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
-import { tellHolders, tellOfStep } from '../works/tell.ts'
+import { notifyAssignees, notifyStep } from '../works/tell.ts'
 import { latestSince, writeStatus } from '../works/writeStatus.ts'
-import { becameDirty, isClosed, isPerhapsOccupied, isToClean, workStatusFor } from './roomStatus.ts'
+import { recordDirtyTime, isClosed, isPerhapsOccupied, isToClean, workStatusFor } from './roomStatus.ts'
 import {
   isFutureDay,
   isMissed,
@@ -25,13 +25,13 @@ import {
   type StepAttempt,
 } from './visits.ts'
 
-const hasChanged = () => new Refusal(409, 'This work has changed in the meantime')
+const hasChanged = () => new HttpError(409, 'This work has changed in the meantime')
 
 /**
  * Applies a step to a work, with all that follows from it. Throws if newer changes conflict with it. `time` is when the
  * user tapped: queued steps arrive later.
  */
-export function takeStep(
+export function applyStep(
   db: Database,
   requested: WorkRow,
   step: WorkStep,
@@ -44,8 +44,8 @@ export function takeStep(
   const decision = resolveAttempt(attempt, context)
   if (decision === 'refused') {
     const isPast = hasDayEnded(db, context.actedOn ?? requested, time)
-    if (isPast) throw new Refusal(409, 'This day is over. Today’s rooms are in the list.')
-    throw isFutureDay(db, requested) ? new Refusal(409, 'This is still in the future') : hasChanged()
+    if (isPast) throw new HttpError(409, 'This day is over. Today’s rooms are in the list.')
+    throw isFutureDay(db, requested) ? new HttpError(409, 'This is still in the future') : hasChanged()
   }
   if (decision === 'known' && step !== 'in_progress') return
   db.transaction(() => {
@@ -89,7 +89,7 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
   if (isDnd && !isPerhapsOccupied(db, unit)) throw hasChanged()
   db.transaction(() => {
     changeRoom(db, unit, { isDnd }, time)
-    const { status } = follow(step, work)
+    const { status } = stepOutcome(step, work)
     if (status !== work.status) writeStatus(db, work, status, { userID, time })
     // A work in progress keeps the time of its start.
     else if (isToDo(status) || isFinished(status)) db.update('works', work.ID, { since: latestSince(work, time) })
@@ -134,9 +134,9 @@ function assignToActor(db: Database, work: WorkRow, userID: number, time: number
     work.ID,
   )
   if (isAssignee && (lastAssignment?.createTime ?? 0) <= time) return
-  giveWork(db, work.ID, userID, { isHandedOver: !isAssignee || Boolean(work.isHandedOver), time })
+  assignWork(db, work.ID, userID, { isHandedOver: !isAssignee || Boolean(work.isHandedOver), time })
   // On the next day, the previous assignee would take the notification as being about today's room.
-  if (!isAssignee && !hasDayEnded(db, work)) tellHolders(db, [work], 'takeOff', { userID })
+  if (!isAssignee && !hasDayEnded(db, work)) notifyAssignees(db, [work], 'takeOff', { userID })
 }
 
 /**
@@ -163,7 +163,7 @@ function updateStatuses(
 ) {
   if (outcome.room && !isClosed(unit) && !hasDayEnded(db, actedOnWork)) {
     changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
-    if (isToClean(outcome.room)) becameDirty(db, unit, time)
+    if (isToClean(outcome.room)) recordDirtyTime(db, unit, time)
   }
   // If an inspector sends back a room of the day before, that is a new work of today.
   const current = (step === 'rework' && hasDayEnded(db, work) && createReworkToday(db, work)) || work
@@ -181,7 +181,7 @@ function updateStatuses(
   const isAgain = step === 'rework' || (step === 'open' && work.userID)
   const assigneeID = isAgain && assignRework(db, current, work.userID, time)
   const action = actionTypes[step]
-  if (action) tellOfStep(db, current, { action, userID, text: beginning(result) }, assigneeID || undefined)
+  if (action) notifyStep(db, current, { action, userID, text: beginning(result) }, assigneeID || undefined)
 }
 
 /** Makes a work unassigned again if the user who aborts it got it only by starting it, perhaps at the wrong door. */
@@ -198,13 +198,13 @@ function undoAssignment(db: Database, { ID, userID, isHandedOver }: WorkRow, tim
     current.createTime,
   )
   // If a user had unassigned the work, the app doesn't assign it now either.
-  if (isByStart) giveWork(db, ID, null, { isHandedOver: previous !== undefined, time })
+  if (isByStart) assignWork(db, ID, null, { isHandedOver: previous !== undefined, time })
 }
 
 /** Creates today's work in a room that was finished the day before. */
 function createReworkToday(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
   const today = todayIn(db, quorlID)
-  plansChanged(db, quorlID)
+  invalidatePlans(db, quorlID)
   planDay(db, quorlID, 'housekeeping', today, { requestedUnits: new Set([unitID]) })
   return worksInRoom(db, unitID, today).find(work => work.routineID === routineID)
 }
@@ -215,10 +215,10 @@ function createReworkToday(db: Database, { quorlID, unitID, routineID }: WorkRow
  */
 function assignRework(db: Database, work: WorkRow, previousAssigneeID: number | null, time: number): number | null {
   if (!work.userID || (work.userID !== previousAssigneeID && !work.isHandedOver)) {
-    giveWork(db, work.ID, previousAssigneeID, { isHandedOver: false, time })
+    assignWork(db, work.ID, previousAssigneeID, { isHandedOver: false, time })
   }
   const { quorlID, flavour, day } = work
-  share(db, { quorlID, flavour, day, now: time }, work.ID)
+  distributeWorks(db, { quorlID, flavour, day, now: time }, work.ID)
   return findWork(db, work.ID)!.userID
 }
 
@@ -231,7 +231,7 @@ function storeInspectionResult(db: Database, { ID: workID }: WorkRow, time: numb
 }
 
 /** Notifications to the observers of a work, by step. */
-const actionTypes: Partial<Record<WorkStep, Action>> = {
+const actionTypes: Partial<Record<WorkStep, ActionType>> = {
   in_progress: 'process',
   done: 'do',
   open: 'reopen',

@@ -1,17 +1,17 @@
 import {
-  follow,
-  isBegun,
+  stepOutcome,
+  isStarted,
   isFinished,
   isToDo,
-  offeredSteps,
+  availableSteps,
   type Outcome,
   type WorkStatus,
   type WorkStep,
 } from '../../../api/operations/works/steps.ts'
 import type { WorkFlag } from '../../../api/operations/works/records.ts'
-import { canBeAhead } from '../../../api/operations/works/statusTexts.ts'
+import { canBeDoneEarly } from '../../../api/operations/works/statusTexts.ts'
 import type { Database } from '../../core/data/database.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { assigneeAt } from '../works/giveWork.ts'
 import { workRightsOn } from '../works/openWork.ts'
 import { dayIn, todayIn } from '../works/days.ts'
@@ -87,7 +87,7 @@ export const hasDayEnded = (db: Database, { flavour, day, quorlID }: WorkRow, ti
 export const isFutureDay = (db: Database, { flavour, day, quorlID, flags, conditions }: WorkRow) =>
   flavour === 'housekeeping' &&
   day > todayIn(db, quorlID) &&
-  !canBeAhead({ flags: flags.split(',') as WorkFlag[], conditions: conditions.split(',') })
+  !canBeDoneEarly({ flags: flags.split(',') as WorkFlag[], conditions: conditions.split(',') })
 
 /** Whether a maintenance round counts as not done. A user may still have done it offline. */
 export const isMissed = ({ flavour, status }: WorkRow) => flavour === 'ppm' && status === 'inactive'
@@ -106,7 +106,7 @@ function canTakeStep(db: Database, work: WorkRow, { step, userID, time }: StepAt
     isDnd: false,
     isOfOtherDay: hasDayEnded(db, work, time) || isFutureDay(db, work),
   }
-  return [...offeredSteps(stepConditions), ...offeredSteps({ ...stepConditions, hidesStart: true })].includes(step)
+  return [...availableSteps(stepConditions), ...availableSteps({ ...stepConditions, hidesStart: true })].includes(step)
 }
 
 /** The last change that matters for this user's step: somebody started or finished the work, or the user changed it. */
@@ -132,7 +132,7 @@ export function workAsLeft(db: Database, work: WorkRow, { step, userID, time }: 
   const status = isLeft ? last.newStatus : work.status
   // Somebody who tapped "Start" less than a minute ago may still be at the door. Then an error tells them that the room
   // was reassigned.
-  const isInRoom = status === 'in_progress' || step === 'done' || time < unixNow() - minute
+  const isInRoom = status === 'in_progress' || step === 'done' || time < unixNow() - secondsPerMinute
   return isInRoom ? { ...work, userID, status } : work
 }
 
@@ -157,7 +157,7 @@ export function readStepContext(db: Database, requested: WorkRow, attempt: StepA
     actedOn,
     unit,
     isOpen: actedOn !== undefined && canTakeStep(db, actedOn, attempt),
-    outcome: follow(step, {
+    outcome: stepOutcome(step, {
       status: work.status,
       makes: resultingRoomStatus(work),
       previous: previous?.status,
@@ -192,11 +192,11 @@ export function resolveAttempt(
   if (!isOpen) return outcome.status === status && isOwnVisit ? 'known' : 'refused'
   if (time < dirtyAgain) return isLater ? 'refused' : 'before'
   // The user's checklist answers may have started the work, and the clocks of two devices differ.
-  if (isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + minute)) return 'new'
+  if (isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + secondsPerMinute)) return 'new'
   const hasSeen =
     !seen || [status, visit?.newStatus ?? status].some(candidate => progressOf(candidate) === progressOf(seen))
   return hasSeen && !isLater ? 'new' : 'refused'
 }
 
 /** Only distinguishes whether a work is not started, in progress, or how it was finished. */
-const progressOf = (status: WorkStatus) => (isFinished(status) ? status : isBegun(status) ? 'in_progress' : 'open')
+const progressOf = (status: WorkStatus) => (isFinished(status) ? status : isStarted(status) ? 'in_progress' : 'open')

@@ -4,14 +4,14 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { hasRight, requireRight } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { entryReader } from '../../entries/openEntry.ts'
 import { placeRecord } from './place.ts'
 import { addTag, bindTag, findTag, findTagByCode, objectsOf, locationOfMachine, type TagRow } from './store.ts'
 
 const type = { enum: ['brisq', 'nfc'] }
-const code = text(200, 1)
+const code = stringSchema(200, 1)
 const objType = { enum: ['roomLocation', 'article', 'asset'] }
 
 /** Routes for the tags on doors and machines: what they lead to, and who may place them. */
@@ -74,11 +74,11 @@ export function tags(app: FastifyInstance) {
 
   app.post(
     '/mobileTags/get',
-    { schema: { body: record<{ type?: TagType; code?: string; ID?: Id }>({}, { type, code, ID: id }) } },
+    { schema: { body: objectSchema<{ type?: TagType; code?: string; ID?: Id }>({}, { type, code, ID: idSchema }) } },
     (request): SmartTag => {
       const { type = 'brisq', code = '', ID } = request.body
       const tag = ID ? findTag(db, Number(ID)) : findTagByCode(db, type, code)
-      if (!tag && ID) throw new Refusal(404, 'There is no such tag')
+      if (!tag && ID) throw new HttpError(404, 'There is no such tag')
       return tagRecord(request, tag ?? { quorlID: null, typeName: type, code })
     },
   )
@@ -87,9 +87,9 @@ export function tags(app: FastifyInstance) {
     '/mobileTags/setQuorlID',
     {
       schema: {
-        body: record<{ quorlID: Id; tagID?: Id; tagCode: string; tagType: TagType }>(
-          { quorlID: id, tagCode: code, tagType: type },
-          { tagID: idOrNothing },
+        body: objectSchema<{ quorlID: Id; tagID?: Id; tagCode: string; tagType: TagType }>(
+          { quorlID: idSchema, tagCode: code, tagType: type },
+          { tagID: optionalIdSchema },
         ),
       },
     },
@@ -97,7 +97,7 @@ export function tags(app: FastifyInstance) {
       const { tagCode, tagType } = request.body
       const quorlID = requireRight(request, request.body.quorlID, 'tag', 'edit')
       const tag = findTagByCode(db, tagType, tagCode) ?? addTag(db, quorlID, tagType, tagCode)
-      if (tag.quorlID && tag.quorlID !== quorlID) throw new Refusal(409, 'This tag belongs to another hotel')
+      if (tag.quorlID && tag.quorlID !== quorlID) throw new HttpError(409, 'This tag belongs to another hotel')
       db.update('smartTags', tag.ID, { quorlID })
       return tagRecord(request, { ...tag, quorlID })
     },
@@ -106,7 +106,7 @@ export function tags(app: FastifyInstance) {
   /** Returns the tag, or throws if the user may not place tags in its quorl. */
   function requireTag(request: FastifyRequest, ID: Id): TagRow & { quorlID: number } {
     const tag = findTag(db, Number(ID))
-    if (!tag?.quorlID) throw new Refusal(404, 'There is no such tag')
+    if (!tag?.quorlID) throw new HttpError(404, 'There is no such tag')
     return { ...tag, quorlID: requireRight(request, tag.quorlID, 'tag', 'edit') }
   }
 
@@ -118,12 +118,20 @@ export function tags(app: FastifyInstance) {
         : type === 'article' || db.get('SELECT 1 FROM assets WHERE ID = ? AND quorlID = ?', ID, quorlID)
           ? entryReader(db, sessionOf(request)).find({ kind: type, ID, dayID: 0 })
           : undefined
-    if (!isThere) throw new Refusal(404, 'This no longer exists.')
+    if (!isThere) throw new HttpError(404, 'This no longer exists.')
   }
 
   app.post(
     '/mobileTags/addMetaObject',
-    { schema: { body: record<{ tagID: Id; objType: TaggedType; objID: Id }>({ tagID: id, objType, objID: id }) } },
+    {
+      schema: {
+        body: objectSchema<{ tagID: Id; objType: TaggedType; objID: Id }>({
+          tagID: idSchema,
+          objType,
+          objID: idSchema,
+        }),
+      },
+    },
     (request): Answer => {
       const { objType, objID } = request.body
       const tag = requireTag(request, request.body.tagID)
@@ -140,7 +148,15 @@ export function tags(app: FastifyInstance) {
 
   app.post(
     '/mobileTags/deleteMetaObject',
-    { schema: { body: record<{ tagID: Id; objType: TaggedType; objID: Id }>({ tagID: id, objType, objID: id }) } },
+    {
+      schema: {
+        body: objectSchema<{ tagID: Id; objType: TaggedType; objID: Id }>({
+          tagID: idSchema,
+          objType,
+          objID: idSchema,
+        }),
+      },
+    },
     (request): Answer => {
       const { objType, objID } = request.body
       const { ID } = requireTag(request, request.body.tagID)
@@ -149,19 +165,23 @@ export function tags(app: FastifyInstance) {
     },
   )
 
-  app.post('/mobileTags/resetTag', { schema: { body: record<{ tagID: Id }>({ tagID: id }) } }, (request): Answer => {
-    db.run('DELETE FROM smartTags WHERE ID = ?', requireTag(request, request.body.tagID).ID)
-    return { success: true }
-  })
+  app.post(
+    '/mobileTags/resetTag',
+    { schema: { body: objectSchema<{ tagID: Id }>({ tagID: idSchema }) } },
+    (request): Answer => {
+      db.run('DELETE FROM smartTags WHERE ID = ?', requireTag(request, request.body.tagID).ID)
+      return { success: true }
+    },
+  )
 
   app.post('/mobileTags/createEmpty', (request): SmartTag => {
-    if (!canPlaceTags(request)) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!canPlaceTags(request)) throw new HttpError(403, 'You are not allowed to do this.')
     return tagRecord(request, addTag(db, null))
   })
 
   app.post(
     '/mobileTags/createTags',
-    { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } },
+    { schema: { body: objectSchema<{ quorlID: Id }>({ quorlID: idSchema }) } },
     (request): Answer & { tags: Record<string, Pick<TagRow, 'typeName' | 'code'>[]> } => {
       const quorlID = requireRight(request, request.body.quorlID, 'tag', 'edit')
       const { typeName, code } = addTag(db, quorlID)

@@ -7,9 +7,9 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { guestsList, repairsList, tasksList, type TaskList } from '../../tasks/kinds.ts'
 import { findTasks } from '../../tasks/lists/findTasks.ts'
-import { readerOf } from '../../tasks/lists/listSources.ts'
+import { listReaderOf } from '../../tasks/lists/listSources.ts'
 import { taskEvents } from '../../tasks/reading/record.ts'
-import { dayOnNow, onUntil, readDaysInList } from '../../tasks/rows.ts'
+import { currentOccurrenceSql, currentUntil, readOccurrencesForList } from '../../tasks/rows.ts'
 import { todayIn } from '../works/days.ts'
 import { planDay } from '../planning/planDay.ts'
 import { findArrivingStay, reservationRecord, staysOn, unitRecord, workRecords } from '../works/records.ts'
@@ -26,10 +26,10 @@ const maxOccurrences = 1000
 const currentOccurrences = (db: Database, quorlID: number, eventIDs: number[]) =>
   db.all<{ eventID: number }>(
     `WITH open AS (SELECT value AS eventID FROM json_each(?))
-     SELECT ${dayOnNow('SELECT * FROM taskDays AS day WHERE day.taskID = taskDays.taskID AND (isDone OR eventID IN open)')} AS eventID
+     SELECT ${currentOccurrenceSql('SELECT * FROM taskDays AS day WHERE day.taskID = taskDays.taskID AND (isDone OR eventID IN open)')} AS eventID
      FROM taskDays WHERE eventID IN open GROUP BY taskID`,
     JSON.stringify(eventIDs),
-    onUntil(timezoneOfQuorl(db, quorlID)),
+    currentUntil(timezoneOfQuorl(db, quorlID)),
   )
 
 interface TaggedLocation {
@@ -49,10 +49,10 @@ function openTasksAt(
   // Occurrences that were missed over the years would leave no space for today's.
   const period = list.byDeadline ? { periodStart: `@${unixNow()}` } : {}
   const filters: TaskListRequest = { filter: 'all', sort: 'priority', locationID, ...period }
-  const { eventIDs } = findTasks(db, list, readerOf(db, session, list), filters, maxOccurrences)
+  const { eventIDs } = findTasks(db, list, listReaderOf(db, session, list), filters, maxOccurrences)
   const currentIDs = new Set(currentOccurrences(db, quorlID, eventIDs).map(({ eventID }) => eventID))
   const shownIDs = eventIDs.filter(eventID => currentIDs.has(eventID)).slice(0, maxTasks)
-  return taskEvents(db, session.userID, readDaysInList(db, shownIDs))
+  return taskEvents(db, session.userID, readOccurrencesForList(db, shownIDs))
 }
 
 /** Everything that a user at this location needs. */

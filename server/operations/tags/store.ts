@@ -1,4 +1,4 @@
-import { codeLength, codeSigns, type TaggedType, type TagType } from '../../../api/operations/tags.ts'
+import { codeLength, codeCharacters, type TaggedType, type TagType } from '../../../api/operations/tags.ts'
 import { randomInt } from 'node:crypto'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -16,7 +16,8 @@ export const findTagByCode = (db: Database, typeName: TagType, code: string) =>
   db.get<TagRow>('SELECT * FROM smartTags WHERE code = ? AND typeName = ?', code, typeName)
 
 /** Short enough to be typed, and can't be guessed from another code. */
-const generateCode = () => Array.from({ length: codeLength }, () => codeSigns[randomInt(codeSigns.length)]).join('')
+const generateCode = () =>
+  Array.from({ length: codeLength }, () => codeCharacters[randomInt(codeCharacters.length)]).join('')
 
 export function addTag(
   db: Database,

@@ -1,10 +1,10 @@
 import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../../core/time/time.ts'
-import { openRooms } from '../fixture.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
+import { createRoomTestHotel } from '../fixture.ts'
 
 test('a tag at a room shows its works to the user who scans it', async () => {
-  const { post, ann, ben, cem, db } = await openRooms()
+  const { post, ann, ben, cem, db } = await createRoomTestHotel()
   const call = async (who: object, path: string, body: object) =>
     (await post(`/mobileTags/${path}`, body, { ...who })).json()
   const tag = { type: 'brisq', code: 'door-101' }
@@ -61,14 +61,14 @@ test('a tag at a room shows its works to the user who scans it', async () => {
 })
 
 test('a tag only shows the current occurrence of a daily task', async () => {
-  const { post, ann, db } = await openRooms()
+  const { post, ann, db } = await createRoomTestHotel()
   const call = async (path: string, body: object) => (await post(path, body, { ...ann })).json()
   db.run(`UPDATE quorls SET products = '["housekeeping", "tasks2"]'`)
   const { ID: locationID } = db.get<{ ID: number }>("SELECT ID FROM treeNodes WHERE name = '101'")!
   await call('/tasks2/edit', {
     editOptions: { taskID: 0, type: 'TASK' },
     stateOptions: { finishType: 'one' },
-    timeOptions: { start: `@${unixNow() + 600 - 2 * day}`, repeatType: 'daily', rate: 1 },
+    timeOptions: { start: `@${unixNow() + 600 - 2 * secondsPerDay}`, repeatType: 'daily', rate: 1 },
     basicData: { head: 'Fridge', text: '', quorlID: 1, isPublic: 1, locationID, deadlineType: 'deadline' },
     recipients: { user: [2] },
   })
@@ -76,6 +76,6 @@ test('a tag only shows the current occurrence of a daily task', async () => {
   const { ID: tagID } = await call('/mobileTags/setQuorlID', tag)
   await call('/mobileTags/addMetaObject', { tagID, objType: 'roomLocation', objID: locationID })
   const { location } = await call('/mobileTags/get', { type: 'brisq', code: 'fridge' })
-  const days = location.events.map(({ deadline }: TaskEvent) => Math.round((deadline - unixNow()) / day))
+  const days = location.events.map(({ deadline }: TaskEvent) => Math.round((deadline - unixNow()) / secondsPerDay))
   expect(days).toEqual([0])
 })

@@ -1,8 +1,8 @@
 import type { Database } from '../../core/data/database.ts'
-import { hour } from '../../core/time/time.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
 
 /** In seconds. Nobody works in a room for longer without a break, so the user forgot to finish it. */
-export const longestBout = 4 * hour
+export const maxSessionSeconds = 4 * secondsPerHour
 
 export interface Break {
   userID: number

@@ -1,8 +1,8 @@
 import type { Database } from '../../core/data/database.ts'
-import { hour, unixNow } from '../../core/time/time.ts'
+import { secondsPerHour, unixNow } from '../../core/time/time.ts'
 
 /** In seconds. If working time or a break is longer, the user forgot to end it. */
-export const maxTimeSeconds = 14 * hour
+export const maxTimeSeconds = 14 * secondsPerHour
 
 /** SQL: what user ?1 did after ?2 and until ?3, which are steps, answers and comments. */
 const actionsSql = `

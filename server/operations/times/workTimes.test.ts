@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkTimeEntry } from '../../../api/operations/works/records.ts'
-import { grant } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
 import { dayOf, momentOf } from '../../core/time/localTime.ts'
-import { openRooms } from '../fixture.ts'
-import { giveWork } from '../works/giveWork.ts'
+import { createRoomTestHotel } from '../fixture.ts'
+import { assignWork } from '../works/giveWork.ts'
 import { dayText } from '../works/records.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -15,7 +15,7 @@ const goTo = (hours: number, day = today) => void vi.setSystemTime(at(hours, day
 test("a forgotten working time ends with the user's last action, and a forgotten break when they go on", async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(7)
-  const { ann, ben, mine, post, step } = await openRooms()
+  const { ann, ben, mine, post, step } = await createRoomTestHotel()
   const set = (who: object, type: string, state: string) => post('/workTime/workTimeSet', { type, state }, { ...who })
   const times = async (who: object): Promise<(number | undefined)[][]> => {
     const { result } = (await post('/workTime/workTime.json', {}, { ...who })).json() as { result: WorkTimeEntry[] }
@@ -53,7 +53,7 @@ test("a forgotten working time ends with the user's last action, and a forgotten
 test('with shifts, users who go home leave their rooms to the next shift, but keep those for which they come back', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(15)
-  const { db, ben, mine, post, step } = await openRooms()
+  const { db, ben, mine, post, step } = await createRoomTestHotel()
   db.run(`UPDATE workModules SET settings = '{"basicSettings":{"activateShiftOption":"1"}}'`)
   const tap = (state: string) => post('/workTime/workTimeSet', { type: 'work', state }, { ...ben })
   const benWorks = async (day: number) =>
@@ -85,14 +85,14 @@ test('with shifts, users who go home leave their rooms to the next shift, but ke
 test('a user who goes home only leaves the rooms of hotels with shifts, and keeps the maintenance', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(15)
-  const { db, ben, rooms, roomTypeID, post } = await openRooms()
+  const { db, ben, rooms, roomTypeID, post } = await createRoomTestHotel()
   db.run(`UPDATE workModules SET settings = '{"basicSettings":{"activateShiftOption":"1"}}'`)
   db.insert('workModules', { quorlID: 1, flavour: 'ppm' })
   const place = { quorlID: 1, flavour: 'ppm' }
   const routineID = db.insert('routines', { ...place, type: 'maintenance', name: 'Maintenance', stepGroup: 'ppm' })
   const round = { ...place, day: today, unitID: rooms[0], routineID, roomTypeID, status: 'open', conditions: '' }
   for (const other of [round, { ...round, quorlID: 2, flavour: 'housekeeping' }]) {
-    giveWork(db, db.insert('works', other), 2)
+    assignWork(db, db.insert('works', other), 2)
   }
   for (const state of ['start', 'end']) await post('/workTime/workTimeSet', { type: 'work', state }, { ...ben })
   expect(db.all('SELECT userID FROM works')).toEqual([{ userID: 2 }, { userID: 2 }])
@@ -101,7 +101,7 @@ test('a user who goes home only leaves the rooms of hotels with shifts, and keep
 test('working times are visible to users who manage that work', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(7)
-  const { app, ann, ben, enter, mine, post } = await openRooms()
+  const { app, ann, ben, enter, mine, post } = await createRoomTestHotel()
   await mine(ben, 2)
   for (const [hour, state] of [
     [7, 'start'],
@@ -110,7 +110,7 @@ test('working times are visible to users who manage that work', async () => {
     goTo(hour)
     for (const who of [ann, ben, enter(4)]) await post('/workTime/workTimeSet', { type: 'work', state }, { ...who })
   }
-  grant(app.db, 1, 3, { ppm: ['manage'] })
+  grantAccess(app.db, 1, 3, { ppm: ['manage'] })
   const seenBy = async (who: object) => {
     const body = { startTime: '23.06.2027', endTime: '23.06.2027', quorlID: 1, users: [1, 2, 4] }
     return Object.keys((await post('/workTime/workTimeAll.json', body, { ...who })).json().result)
@@ -121,7 +121,7 @@ test('working times are visible to users who manage that work', async () => {
 test('times that were tapped offline count from the tap, and change nothing that has begun since', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(7)
-  const { ben, mine, post, step } = await openRooms()
+  const { ben, mine, post, step } = await createRoomTestHotel()
   const set = (state: string, createTime?: number, headers = {}) =>
     post('/workTime/workTimeSet', { type: 'work', state, createTime }, { ...ben, ...headers })
   const times = async () => {

@@ -2,18 +2,18 @@ import { hasValue, type Answer, type Id } from '../../../api/common.ts'
 import type { Day } from '../../../api/time/days.ts'
 import type { OwnTimes, WorkTimeEntry, WorkTimeRequest } from '../../../api/operations/works/records.ts'
 import type { FastifyInstance } from 'fastify'
-import { known, type Database } from '../../core/data/database.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text, time } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { tapTime } from '../../core/requests/tapTime.ts'
 import { momentOf, readDay } from '../../core/time/localTime.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { endForgotten, maxTimeSeconds } from './forgottenTimes.ts'
-import { giveWork, isReassignableSql } from '../works/giveWork.ts'
+import { assignWork, isReassignableSql } from '../works/giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
-import { requireOverview } from '../works/openWork.ts'
+import { requireOverviewAccess } from '../works/openWork.ts'
 import { dayIn } from '../works/days.ts'
 
 type Kind = WorkTimeEntry['type']
@@ -58,7 +58,7 @@ function unassignRooms(db: Database, userID: number, quorlID: number, today: Day
     momentOf({ day: today, seconds: 0 }, timezoneOfQuorl(db, quorlID)),
     quorlID,
   )
-  for (const { ID } of openWorks) giveWork(db, ID, null)
+  for (const { ID } of openWorks) assignWork(db, ID, null)
 }
 
 const hasShifts = (db: Database, quorlID: number) =>
@@ -79,23 +79,23 @@ export function workTimes(app: FastifyInstance) {
 
   app.post('/workTime/workTime.json', (request): OwnTimes => {
     const { userID, homequorlID } = sessionOf(request)
-    db.whenPossible(() => endForgotten(db))
+    db.tryToWrite(() => endForgotten(db))
     const times = db.all<WorkTimeEntry>(
       'SELECT type, userID, startTime, endTime FROM workTimes WHERE userID = ? AND startTime > ? ORDER BY startTime',
       userID,
-      unixNow() - 2 * day,
+      unixNow() - 2 * secondsPerDay,
     )
     const handsOverRooms = hasShifts(db, homequorlID) && hasRoomsToday(db, userID, homequorlID)
-    return { success: true, result: times.map(known), leavesRooms: handsOverRooms }
+    return { success: true, result: times.map(omitNulls), leavesRooms: handsOverRooms }
   })
 
   app.post(
     '/workTime/workTimeSet',
     {
       schema: {
-        body: record<WorkTimeRequest>(
+        body: objectSchema<WorkTimeRequest>(
           { type: { enum: ['work', 'pause'] }, state: { enum: ['start', 'end'] } },
-          { createTime: time },
+          { createTime: timeSchema },
         ),
       },
     },
@@ -122,19 +122,30 @@ export function workTimes(app: FastifyInstance) {
     '/workTime/workTimeAll.json',
     {
       schema: {
-        body: record<{ startTime: string; endTime: string; quorlID: Id; users: Id[]; onlyOpenWorkTime?: boolean }>(
-          { startTime: text(10), endTime: text(10), quorlID: id, users: { type: 'array', items: id, maxItems: 5000 } },
+        body: objectSchema<{
+          startTime: string
+          endTime: string
+          quorlID: Id
+          users: Id[]
+          onlyOpenWorkTime?: boolean
+        }>(
+          {
+            startTime: stringSchema(10),
+            endTime: stringSchema(10),
+            quorlID: idSchema,
+            users: { type: 'array', items: idSchema, maxItems: 5000 },
+          },
           { onlyOpenWorkTime: { type: 'boolean' } },
         ),
       },
     },
     (request): Answer & { result: Record<string, WorkTimeEntry[]> } => {
       const { startTime, endTime, users, onlyOpenWorkTime } = request.body
-      const { quorlID, flavours } = requireOverview(request, request.body.quorlID)
+      const { quorlID, flavours } = requireOverviewAccess(request, request.body.quorlID)
       const timezone = timezoneOfQuorl(db, quorlID)
       const [first, last] = [readDay(startTime), readDay(endTime)]
-      if (first === undefined || last === undefined) throw new Refusal(400, 'Please enter a valid date')
-      db.whenPossible(() => endForgotten(db))
+      if (first === undefined || last === undefined) throw new HttpError(400, 'Please enter a valid date')
+      db.tryToWrite(() => endForgotten(db))
       const times = db.all<WorkTimeEntry>(
         // Working times are personal: return only those of users whose work the reader manages on these days.
         `SELECT type, userID, startTime, endTime FROM workTimes
@@ -154,7 +165,10 @@ export function workTimes(app: FastifyInstance) {
         last,
         JSON.stringify(flavours),
       )
-      return { success: true, result: Object.fromEntries(Map.groupBy(times.map(known), entry => String(entry.userID))) }
+      return {
+        success: true,
+        result: Object.fromEntries(Map.groupBy(times.map(omitNulls), entry => String(entry.userID))),
+      }
     },
   )
 }

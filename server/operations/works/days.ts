@@ -1,6 +1,6 @@
 import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
-import { nameStale } from '../../core/house/directory.ts'
+import { invalidateClientCache } from '../../core/house/directory.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -13,11 +13,11 @@ export function dayIn(db: Database, quorlID: number, time: number): Day {
 export const todayIn = (db: Database, quorlID: number): Day => dayIn(db, quorlID, unixNow())
 
 /** Call this after changes of rooms, stays or rules. The days are planned again when somebody reads them. */
-export const plansChanged = (db: Database, quorlID: number) =>
+export const invalidatePlans = (db: Database, quorlID: number) =>
   db.run('UPDATE workDays SET isStale = 1 WHERE quorlID = ?', quorlID)
 
 /** Call this after every change of rooms, room types, labels and other rules. */
-export function rulesChanged(db: Database, quorlID: number) {
-  plansChanged(db, quorlID)
-  nameStale(db, ['settingGroups'], [quorlID])
+export function invalidatePlanningRules(db: Database, quorlID: number) {
+  invalidatePlans(db, quorlID)
+  invalidateClientCache(db, ['settingGroups'], [quorlID])
 }

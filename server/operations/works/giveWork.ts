@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { notificationsChanged } from '../../entries/telling/happenings.ts'
+import { invalidateNotifications } from '../../entries/telling/happenings.ts'
 import { excerpt } from '../../entries/richText.ts'
 
 /** SQL: works that others can do when the assignee goes home, including paused ones. */
@@ -98,7 +98,7 @@ function keepUnassignedNotification(db: Database, workID: number) {
     previousAssignment.userID,
     lastAssignment.createTime,
   )
-  if (notifications.length) notificationsChanged(db, JSON.stringify(notifications.map(({ userID }) => userID)))
+  if (notifications.length) invalidateNotifications(db, JSON.stringify(notifications.map(({ userID }) => userID)))
 }
 
 const namesOf = (works: NamedWork[]) =>
@@ -106,7 +106,7 @@ const namesOf = (works: NamedWork[]) =>
 
 function limitNotificationTo(db: Database, { ID, userID }: SharedNotification, works: NamedWork[]) {
   if (works.length) db.update('notifications', ID, { entryID: works[0]!.ID, text: namesOf(works) })
-  notificationsChanged(db, JSON.stringify([userID]))
+  invalidateNotifications(db, JSON.stringify([userID]))
 }
 
 /** Ends notifications that requested an action in a room: it was reassigned, or its day has ended. */
@@ -116,14 +116,14 @@ export function resolveWorkRequests(db: Database, condition: string, ...values: 
      WHERE kind = 'workGroup' AND isAsked = 1 AND action != 'mention' AND isOpen = 1 AND ${condition} RETURNING userID`,
     ...values,
   )
-  if (recipients.length) notificationsChanged(db, JSON.stringify(recipients.map(({ userID }) => userID)))
+  if (recipients.length) invalidateNotifications(db, JSON.stringify(recipients.map(({ userID }) => userID)))
 }
 
 /**
  * Ends the notifications that requested an action on this work. Only "no longer yours" stays, until the user has the
  * work again.
  */
-export function workIsOver(db: Database, workID: number) {
+export function resolveWorkNotifications(db: Database, workID: number) {
   keepAssignedNotification(db, workID)
   keepLostNotification(db, workID)
   keepUnassignedNotification(db, workID)
@@ -138,13 +138,13 @@ export function workIsOver(db: Database, workID: number) {
  * Assigns a work, or unassigns it if `userID` is null. Never do this elsewhere: this also records the history, since a
  * work only contains its current assignee.
  */
-export function giveWork(
+export function assignWork(
   db: Database,
   workID: number,
   userID: number | null,
   { isHandedOver = true, time = unixNow() } = {},
 ) {
   db.update('works', workID, { userID, isHandedOver: isHandedOver ? 1 : 0 })
-  workIsOver(db, workID)
+  resolveWorkNotifications(db, workID)
   db.insert('workAssignments', { workID, userID, createTime: time })
 }

@@ -1,9 +1,9 @@
 import type { Id } from '../../../api/common.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
-import { requireQuorl, sessionOf, type Asker } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id } from '../../core/requests/schemas.ts'
+import { requireQuorl, sessionOf, type RequestContext } from '../../core/house/access.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { assigneeAt } from './giveWork.ts'
 import { reachIn, workRights, type Reach, type WorkRights } from '../rights.ts'
@@ -34,13 +34,13 @@ export function workRightsOn(db: Database, work: WorkRow, userID: number): WorkR
  * Returns the work, or throws if the user lacks this permission. If they may not even read it, the error doesn't reveal
  * whether it exists.
  */
-export function openWork(asker: Asker, ID: Id, may: keyof WorkRights = 'read'): WorkRow {
+export function openWork(asker: RequestContext, ID: Id, may: keyof WorkRights = 'read'): WorkRow {
   const { db } = asker.server
   const work = findWork(db, Number(ID))
   const rights = work && workRightsOn(db, work, sessionOf(asker).userID)
-  if (!rights?.read) throw new Refusal(403, 'Read accesss denied')
+  if (!rights?.read) throw new HttpError(403, 'Read accesss denied')
   requireQuorl(asker, work!.quorlID)
-  if (!rights[may]) throw new Refusal(403, 'You are not allowed to do this.')
+  if (!rights[may]) throw new HttpError(403, 'You are not allowed to do this.')
   return work!
 }
 
@@ -49,14 +49,14 @@ export function openWork(asker: Asker, ID: Id, may: keyof WorkRights = 'read'): 
  * their list. If it was still unassigned at the `time` of the tap, they get it: the new assignee may not have been
  * there.
  */
-export function openAvailableWork(asker: Asker, ID: Id, time = unixNow()): WorkRow {
+export function openAvailableWork(asker: RequestContext, ID: Id, time = unixNow()): WorkRow {
   const { db } = asker.server
   const { userID } = sessionOf(asker)
   const work = findWork(db, Number(ID))
   if (work?.userID && !workRightsOn(db, work, userID).read) {
     const { own, isOfHouse } = reachIn(db, userID, work.quorlID, work.flavour)
     if (own && isOfHouse) {
-      if (assigneeAt(db, work.ID, time)) throw new Refusal(409, 'Somebody else has taken this already')
+      if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Somebody else has taken this already')
       requireQuorl(asker, work.quorlID)
       return work
     }
@@ -65,27 +65,32 @@ export function openAvailableWork(asker: Asker, ID: Id, time = unixNow()): WorkR
 }
 
 /** IDs of works or rooms. */
-export const idsSchema = { anyOf: [...id.anyOf, { type: 'array', items: id, minItems: 1, maxItems: 5000 }] }
+export const idsSchema = { anyOf: [...idSchema.anyOf, { type: 'array', items: idSchema, minItems: 1, maxItems: 5000 }] }
 
 /** Rooms or machines. Many requests leave it out for rooms. */
 export const flavourSchema = { enum: ['housekeeping', 'ppm', null] }
 
 /** Returns the quorl's ID, or throws if the user has no access to these works. */
-export function requireWorkAccess(asker: Asker, quorlID: Id, flavour: Flavour, may: keyof Reach = 'own'): number {
+export function requireWorkAccess(
+  asker: RequestContext,
+  quorlID: Id,
+  flavour: Flavour,
+  may: keyof Reach = 'own',
+): number {
   const allowedQuorlID = requireQuorl(asker, quorlID)
   if (!reachIn(asker.server.db, sessionOf(asker).userID, allowedQuorlID, flavour)[may]) {
-    throw new Refusal(403, 'You are not allowed to do this.')
+    throw new HttpError(403, 'You are not allowed to do this.')
   }
   return allowedQuorlID
 }
 
 /** Returns the quorl's ID, and the flavours of which the user may see all works. Throws if there is none. */
-export function requireOverview(asker: Asker, quorlID: Id): { quorlID: number; flavours: Flavour[] } {
+export function requireOverviewAccess(asker: RequestContext, quorlID: Id): { quorlID: number; flavours: Flavour[] } {
   const allowedQuorlID = requireQuorl(asker, quorlID)
   const { userID } = sessionOf(asker)
   const flavours = (['housekeeping', 'ppm'] as const).filter(
     candidate => reachIn(asker.server.db, userID, allowedQuorlID, candidate).all,
   )
-  if (!flavours.length) throw new Refusal(403, 'You are not allowed to do this.')
+  if (!flavours.length) throw new HttpError(403, 'You are not allowed to do this.')
   return { quorlID: allowedQuorlID, flavours }
 }

@@ -2,9 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createApp } from '../../app.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import { dayOf, momentOf } from '../../core/time/localTime.ts'
-import { openRooms } from '../fixture.ts'
-import { guestCame, guestLeft, type Stay } from '../pms/guests.ts'
-import { plansChanged, todayIn } from './days.ts'
+import { createRoomTestHotel } from '../fixture.ts'
+import { recordArrival, recordDeparture, type Stay } from '../pms/guests.ts'
+import { invalidatePlans, todayIn } from './days.ts'
 import { planDay } from '../planning/planDay.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -14,7 +14,7 @@ async function openSummer() {
   const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
   const at = (hours: number, day = today) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
   vi.useFakeTimers({ toFake: ['Date'], now: at(7) * 1000 })
-  const hotel = await openRooms()
+  const hotel = await createRoomTestHotel()
   const { app, db } = hotel
   return {
     ...hotel,
@@ -41,13 +41,13 @@ test('the totals of a day are kept, whatever happens to its guests, works and us
     unitID,
   })
   const staying = book(rooms[2], today - 1, today + 2)
-  guestCame(db, staying, at(15, today - 1))
+  recordArrival(db, staying, at(15, today - 1))
 
   const [early, late] = await mine(ben, 2)
   goTo(8)
   for (const what of ['delay', 'remove_dnd', 'delay', 'in_progress', 'done']) await step(ben, early!, what)
   goTo(9)
-  guestLeft(db, leaving)
+  recordDeparture(db, leaving)
   await call(ann, 'work/passOnWork', { workID: late!.ID, userID: 4 })
   goTo(10)
   for (const what of ['in_progress', 'done']) await step(enter(4), late!, what)
@@ -58,10 +58,10 @@ test('the totals of a day are kept, whatever happens to its guests, works and us
   // The room was cleaned for a guest who stays, but now leaves.
   goTo(13)
   db.run('UPDATE stays SET departure = ? WHERE unitID = ?', today, rooms[0])
-  guestLeft(db, db.get<Stay>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
-  plansChanged(db, 1)
+  recordDeparture(db, db.get<Stay>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
+  invalidatePlans(db, 1)
   planDay(db, 1, 'housekeeping', today)
-  guestCame(db, book(rooms[1], today, today + 1))
+  recordArrival(db, book(rooms[1], today, today + 1))
 
   const changes = db.all('SELECT newStatus, conditions FROM workChanges WHERE workID = ? AND userID = 2', early!.ID)
   expect(changes).toContainEqual({ newStatus: 'in_progress', conditions: 'stay' })
@@ -93,7 +93,7 @@ test('the totals of a day are kept, whatever happens to its guests, works and us
   }
   expect(await daysAfterRestart()).toEqual([day])
   // The reservation system reports a departure late, and then nobody uses the app for days.
-  guestLeft(db, staying, at(23))
+  recordDeparture(db, staying, at(23))
   goTo(9, today + 4)
   expect(await daysAfterRestart()).toMatchObject([
     { ...day, stayovers: 0, checkouts: 3 },
@@ -104,7 +104,7 @@ test('the totals of a day are kept, whatever happens to its guests, works and us
 })
 
 test('the result of an inspection is kept when the room is inspected again', async () => {
-  const { db, ann, ben, mine, step, call, inspection } = await openRooms()
+  const { db, ann, ben, mine, step, call, inspection } = await createRoomTestHotel()
   const [room] = await mine(ben, 2)
   const quest = { questType: 'quest', quest: 'Bath', response: 'none' } as const
   const checklist = saveChecklist(db, 1, null, { quests: [quest, quest], mode: 'alone' })

@@ -33,11 +33,11 @@ const plannedCountsSql = `
   HAVING count(*) > 0`
 
 /** The number of works of each kind that are planned on a day. Undefined if there are none. */
-export const planOf = (db: Database, quorlID: number, day: Day) =>
+export const plannedCountsOf = (db: Database, quorlID: number, day: Day) =>
   db.get<Record<(typeof countColumns)[number], number>>(plannedCountsSql, quorlID, day)
 
 /** Stores the plan of a day once, since it changes with guests who arrive and leave. */
-export const keepPlan = (db: Database, quorlID: number, day: Day) =>
+export const storePlannedCounts = (db: Database, quorlID: number, day: Day) =>
   db.run(
     `UPDATE quorlDays SET (${countColumns.join()}) = (${plannedCountsSql})
      WHERE quorlID = ?1 AND day = ?2 AND checkoutsToClean IS NULL`,

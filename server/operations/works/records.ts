@@ -1,14 +1,14 @@
 import type { ChecklistMeta } from '../../../api/tasks/checklists.ts'
-import { writeDay, type Day } from '../../../api/time/days.ts'
+import { formatDay, type Day } from '../../../api/time/days.ts'
 import type { WorkFlag, WorkGroup, WorkLabel, WorkTask } from '../../../api/operations/works/records.ts'
 import type { Condition, Reservation, UnitNotes, WorkUnit } from '../../../api/operations/works/rooms.ts'
 import { progressOf } from '../../checklists/responses.ts'
-import { known, type Database } from '../../core/data/database.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
 import { pmsInterpreter } from './pmsMeaning.ts'
 import { readUnits, type UnitRow, type WorkRow } from './rows.ts'
 
 /** Formats a day as "24.12.2026". */
-export const dayText = (day: Day): string => writeDay(day).split('-').reverse().join('.')
+export const dayText = (day: Day): string => formatDay(day).split('-').reverse().join('.')
 
 const splitWords = <Word extends string>(words: string) => words.split(',').filter(Boolean) as Word[]
 
@@ -174,7 +174,7 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
       rows.map(({ unitID }) => unitID),
     ).map(unit => [unit.ID, unitRecord(unit)]),
   )
-  if (first.flavour === 'ppm') tellPlaces(db, units)
+  if (first.flavour === 'ppm') addMachineLocations(db, units)
   const days = [...new Set(rows.map(({ day }) => day))]
   const stays = Map.groupBy(
     days.flatMap(day => staysOn(db, [...units.keys()], day)),
@@ -218,7 +218,7 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
 }
 
 /** Adds the locations of the machines. */
-export function tellPlaces(db: Database, units: Map<number, WorkUnit>) {
+export function addMachineLocations(db: Database, units: Map<number, WorkUnit>) {
   const rows = db.all<{ unitID: number; locationID: number }>(
     `SELECT workUnits.ID AS unitID, locationID FROM workUnits JOIN assets ON assets.ID = objID
      WHERE type = 'asset' AND locationID IS NOT NULL AND workUnits.ID IN (SELECT value FROM json_each(?))`,
@@ -250,7 +250,7 @@ export const baseRecord = (row: WorkRow, workUnit: WorkUnit) => ({
     !row.isFollowed &&
     workUnit.housekeepingStatus !== 'inspected' && { isUninspected: true as const }),
   credits: row.credits,
-  ...known({
+  ...omitNulls({
     eta: row.eta as number | undefined,
     etd: row.etd as number | undefined,
     priority: row.priority as number | undefined,

@@ -55,8 +55,8 @@ export interface WorkRow {
   isFollowed: 0 | 1
 }
 
-export const isFollowed = 'EXISTS (SELECT 1 FROM works AS next WHERE next.previousID = works.ID)'
-const selectWorksSql = `SELECT works.*, routines.type AS routineType, ${isFollowed} AS isFollowed
+export const isFollowedSql = 'EXISTS (SELECT 1 FROM works AS next WHERE next.previousID = works.ID)'
+const selectWorksSql = `SELECT works.*, routines.type AS routineType, ${isFollowedSql} AS isFollowed
   FROM works JOIN routines ON routines.ID = routineID`
 
 export const findWork = (db: Database, ID: number) => db.get<WorkRow>(`${selectWorksSql} WHERE works.ID = ?`, ID)

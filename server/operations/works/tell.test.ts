@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import type { NotificationRecord } from '../../../api/entries/notifications.ts'
-import { grant } from '../../core/house/usualRights.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { setAbsence } from '../../user/profile/absencePlan.ts'
-import { shareOutWorks } from '../absence.ts'
-import { openRooms } from '../fixture.ts'
-import { giveWork } from './giveWork.ts'
+import { replanAbsence } from '../absence.ts'
+import { createRoomTestHotel } from '../fixture.ts'
+import { assignWork } from './giveWork.ts'
 import { planToday } from '../planning/planDay.ts'
 
-type Rooms = Awaited<ReturnType<typeof openRooms>>
+type Rooms = Awaited<ReturnType<typeof createRoomTestHotel>>
 type TestStep = (rooms: Rooms, works: { first: { ID: unknown }; second: { ID: unknown } }) => unknown
 
 const [ann, ben, dora] = [1, 2, 4]
@@ -29,7 +29,8 @@ const comment: TestStep = ({ call, ben }, { first }) =>
 const fallIll =
   (...people: number[]): TestStep =>
   ({ db }) => {
-    for (const one of people) setAbsence(db, one, { startTime: unixNow() - day, endTime: unixNow() + day })
+    for (const one of people)
+      setAbsence(db, one, { startTime: unixNow() - secondsPerDay, endTime: unixNow() + secondsPerDay })
     planToday(db)
   }
 
@@ -68,7 +69,7 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
   ],
   [
     'are unassigned, and somebody comments',
-    [({ db }, { first }) => giveWork(db, Number(first.ID), null), comment],
+    [({ db }, { first }) => assignWork(db, Number(first.ID), null), comment],
     { ann: '101: Comment by Ben Bo', ben: '', dora: '' },
   ],
   [
@@ -81,7 +82,7 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     [
       ({ db, inspection }) => {
         const inspections = db.all<{ ID: number }>('SELECT ID FROM works WHERE routineID = ?', inspection)
-        for (const { ID } of inspections) giveWork(db, ID, dora)
+        for (const { ID } of inspections) assignWork(db, ID, dora)
       },
       set('out_of_service'),
       set('dirty'),
@@ -119,14 +120,14 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
   ],
   [
     'belong to a user who falls ill, and so does the manager',
-    [({ db }) => grant(db, 1, null, { housekeeping: ['manage'] }), fallIll(ann, ben)],
+    [({ db }) => grantAccess(db, 1, null, { housekeeping: ['manage'] }), fallIll(ann, ben)],
     { ann: '', ben: '', dora: '101: Given back by Ben Bo | 101: Given back by Ann Lee' },
   ],
   [
     'are partly assigned to a user who is back',
     [
       ({ db, cleaning }) => db.insert('routineStaff', { routineID: cleaning, userID: dora, capacity: 100 }),
-      ({ db }) => shareOutWorks(db, dora, unixNow() - day, unixNow() + day),
+      ({ db }) => replanAbsence(db, dora, unixNow() - secondsPerDay, unixNow() + secondsPerDay),
     ],
     { ann: '', ben: '101: No longer yours: Dora Fox', dora: '' },
   ],
@@ -136,7 +137,7 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     { ann: '', ben: '101: No longer yours: Ann Lee', dora: '' },
   ],
 ])('notifications when rooms %s', async ([, steps, expected]) => {
-  const rooms = await openRooms()
+  const rooms = await createRoomTestHotel()
   const { db, ben: own } = rooms
   const [first, second] = await rooms.mine(own, ben)
   db.run('DELETE FROM notifications')
@@ -156,7 +157,7 @@ test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
 })
 
 test('a step that was tapped long ago notifies a user who has opened the room since', async () => {
-  const { ann, ben: own, call, mine, post, step } = await openRooms()
+  const { ann, ben: own, call, mine, post, step } = await createRoomTestHotel()
   const [room] = await mine(own, ben)
   const now = unixNow()
   const tap = (who: object, status: string, ago: number) =>

@@ -1,10 +1,10 @@
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import type { Action } from '../../entries/telling/actions.ts'
-import { ask, notify, type Happening } from '../../entries/telling/happenings.ts'
+import type { ActionType } from '../../entries/telling/actions.ts'
+import { requestAction, notify, type EntryActivity } from '../../entries/telling/happenings.ts'
 import { excerpt } from '../../entries/richText.ts'
-import { workIsOver } from './giveWork.ts'
+import { resolveWorkNotifications } from './giveWork.ts'
 import { reachIn } from '../rights.ts'
 import { findUnit, workRef, type WorkRow } from './rows.ts'
 
@@ -45,16 +45,27 @@ interface Actor {
   time?: number
 }
 
-function requestActionOn(db: Database, works: WorkRow[], action: Action, people: number[], { userID, time }: Actor) {
+function requestActionOn(
+  db: Database,
+  works: WorkRow[],
+  action: ActionType,
+  people: number[],
+  { userID, time }: Actor,
+) {
   const [first] = works
-  if (first) ask(db, { entry: entryOf(first), action, userID, text: namesOf(db, works), time }, people)
+  if (first) requestAction(db, { entry: entryOf(first), action, userID, text: namesOf(db, works), time }, people)
 }
 
-export const tellOfGift = (db: Database, works: WorkRow[], userID: number, actor: Actor) =>
+export const notifyAssigned = (db: Database, works: WorkRow[], userID: number, actor: Actor) =>
   requestActionOn(db, works, 'assign', [userID], actor)
 
 /** Notifies the managers that these works are unassigned. */
-export function tellOfReturn(db: Database, works: WorkRow[], actor: Actor, previousAssignees: (number | null)[] = []) {
+export function notifyUnassigned(
+  db: Database,
+  works: WorkRow[],
+  actor: Actor,
+  previousAssignees: (number | null)[] = [],
+) {
   const [first] = works
   if (!first) return
   const managers = presentManagers(db, first.quorlID, first.flavour)
@@ -68,27 +79,27 @@ export function tellOfReturn(db: Database, works: WorkRow[], actor: Actor, previ
 }
 
 /** Sends each assignee a single notification about all of their works. It replaces the earlier ones about these. */
-export function tellHolders(db: Database, works: WorkRow[], action: Action, actor: Actor) {
-  for (const { ID } of works) workIsOver(db, ID)
+export function notifyAssignees(db: Database, works: WorkRow[], action: ActionType, actor: Actor) {
+  for (const { ID } of works) resolveWorkNotifications(db, ID)
   for (const [assignee, assigneeWorks] of Map.groupBy(works, ({ userID }) => userID)) {
     if (assignee) requestActionOn(db, assigneeWorks, action, [assignee], actor)
   }
 }
 
 /** Notifies the assignee that this room comes first now. */
-export function tellOfRush(db: Database, work: WorkRow, labels: string[], { userID }: Actor) {
+export function notifyRush(db: Database, work: WorkRow, labels: string[], { userID }: Actor) {
   if (!labels.length || !work.userID) return
-  ask(db, { entry: entryOf(work), action: 'rush', userID, text: labels.join(', ') }, [work.userID])
+  requestAction(db, { entry: entryOf(work), action: 'rush', userID, text: labels.join(', ') }, [work.userID])
 }
 
 /**
  * Notifies the observers of a work, and requests an action from `askedUserID`. The notification has the current time,
  * even if the step was tapped long ago.
  */
-export function tellOfStep(
+export function notifyStep(
   db: Database,
   work: WorkRow,
-  { action, userID, text }: Pick<Happening, 'action' | 'userID' | 'text'>,
+  { action, userID, text }: Pick<EntryActivity, 'action' | 'userID' | 'text'>,
   askedUserID?: number,
 ) {
   const happening = { entry: entryOf(work), action, userID, text }
@@ -96,7 +107,7 @@ export function tellOfStep(
     "SELECT userID FROM entryReaders WHERE kind = 'workGroup' AND entryID = ? AND isObserver = 1",
     work.ID,
   )
-  if (askedUserID) ask(db, happening, [askedUserID])
+  if (askedUserID) requestAction(db, happening, [askedUserID])
   notify(
     db,
     happening,

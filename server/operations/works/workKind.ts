@@ -30,7 +30,7 @@ export const workKind: EntryKind = {
         return { comment: true, edit: change, close: manage }
       },
       // If nobody is assigned, comments notify the managers.
-      takesPart: () => (userID ? [userID] : presentManagers(db, quorlID, flavour)),
+      getParticipants: () => (userID ? [userID] : presentManagers(db, quorlID, flavour)),
     }
   },
 }

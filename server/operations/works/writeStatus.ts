@@ -3,8 +3,8 @@ import { isAdditional } from '../../../api/operations/works/statusTexts.ts'
 import { isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { workIsOver } from './giveWork.ts'
-import { keepPlan } from './quorlDays.ts'
+import { resolveWorkNotifications } from './giveWork.ts'
+import { storePlannedCounts } from './quorlDays.ts'
 import type { WorkRow } from './rows.ts'
 
 interface StatusChange {
@@ -38,11 +38,11 @@ export function writeStatus(
     conditions: work.conditions,
     createTime: time,
   })
-  if (isFinished(status)) workIsOver(db, work.ID)
+  if (isFinished(status)) resolveWorkNotifications(db, work.ID)
   // The plan of the day is stored when the first room is cleaned. Common areas don't count, since they may be cleaned
   // at night.
   const isRoomCleaned = resultingRoomStatus(work) === 'clean' && work.conditions !== 'commonArea'
-  if (isRoomCleaned && (status === 'in_progress' || isFinished(status))) keepPlan(db, work.quorlID, work.day)
+  if (isRoomCleaned && (status === 'in_progress' || isFinished(status))) storePlannedCounts(db, work.quorlID, work.day)
 }
 
 /** The state of a room that results from finishing this work. */

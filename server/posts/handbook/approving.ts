@@ -1,13 +1,13 @@
-import { sortedBy } from '../../../api/texts/words.ts'
+import { titleSortKey } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { recordChangeBy } from '../../entries/editing/edits.ts'
 import { updateNotificationTexts } from '../../entries/telling/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
-import { approvalsOf, approversOf, partIn } from './rights.ts'
-import { articlePlace, articleRow, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
-import { resolveApprovalRequests, requestApproval, resolveReviewRequests, tellOfVersion } from './tell.ts'
+import { approvalsOf, approversOf, relationTo } from './rights.ts'
+import { articleRef, articleRow, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { resolveApprovalRequests, requestApproval, resolveReviewRequests, notifyVersion } from './tell.ts'
 import { markAuthorsRead } from './versionReaders.ts'
 
 // A version is pending until it has enough approvals (`approve`). Then it is published, and readers see it. Rules and
@@ -44,11 +44,11 @@ export function recheckApproval(db: Database, article: ArticleRow) {
   const version = versionRow(db, article.pendingID)!
   const needed = approvalsNeeded(db, article)
   // The author may have become an approver, and needn't save the version again.
-  if (partIn(db, article, version.createrID).isApprover) addApproval(db, version, version.createrID)
+  if (relationTo(db, article, version.createrID).isApprover) addApproval(db, version, version.createrID)
   const approvals = approvalsOf(db, article, version)
   if (approvals.length < needed) return requestApproval(db, article, version, needed)
   const userID = approvals.at(-1)?.reviewerID ?? version.createrID
-  recordChangeBy(db, articlePlace(article), userID)
+  recordChangeBy(db, articleRef(article), userID)
   publishVersion(db, article, version, userID)
 }
 
@@ -75,24 +75,24 @@ export function publishVersion(db: Database, article: ArticleRow, version: Versi
     pendingID: article.pendingID === version.ID ? null : article.pendingID,
     isPublished: 1,
     title: version.title,
-    words: sortedBy(version.title),
+    words: titleSortKey(version.title),
     lastChange: now,
     ...(!isMinor && nextReview(article.reviewInterval, now)),
   })
   if (previous && !isMinor && article.versionDeletionDays) {
     db.run(
       'UPDATE articleVersions SET deletionTime = ? WHERE articleID = ? AND version = ? AND deletionTime IS NULL',
-      now + article.versionDeletionDays * day,
+      now + article.versionDeletionDays * secondsPerDay,
       article.ID,
       previous.version,
     )
   }
   if (article.isTemplate) return
-  if (isMinor) updateNotificationTexts(db, articlePlace(article), null, beginning(textOf(db, version)))
-  else tellOfVersion(db, articleRow(db, article.ID)!, version, userID, !previous)
+  if (isMinor) updateNotificationTexts(db, articleRef(article), null, beginning(textOf(db, version)))
+  else notifyVersion(db, articleRow(db, article.ID)!, version, userID, !previous)
 }
 
 export const nextReview = (interval: number | null, from: number) => ({
-  reviewTime: interval ? from + interval * day : null,
+  reviewTime: interval ? from + interval * secondsPerDay : null,
   isReviewTold: 0 as const,
 })

@@ -1,12 +1,12 @@
 import type { Database } from '../../core/data/database.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
-import { forgetEntry } from '../../entries/readers.ts'
+import { deleteEntryData } from '../../entries/readers.ts'
 import { plainText } from '../../entries/richText.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { listRecords } from './records.ts'
-import { articleRights, mayRead, partIn, readersOf, seesVersion } from './rights.ts'
-import { articlePlace, articleRow, versionRow, type ArticleRow } from './rows.ts'
+import { articleRights, mayRead, relationTo, readersOf, seesVersion } from './rights.ts'
+import { articleRef, articleRow, versionRow, type ArticleRow } from './rows.ts'
 import { isListedSql } from './wikiRows.ts'
 
 const rowsOf = (db: Database, IDs: number[]) => IDs.map(ID => articleRow(db, ID)!)
@@ -15,16 +15,16 @@ const versionIn = (part: string) => Number(/^version\/(\d+)$/.exec(part)?.[1] ??
 
 export const articleEntry = (db: Database, article: ArticleRow): Entry => {
   const { ID, quorlID, title, createrID, createTime } = article
-  const relationOf = (userID: number) => partIn(db, article, userID)
+  const relationOf = (userID: number) => relationTo(db, article, userID)
   return {
-    ...articlePlace(article),
+    ...articleRef(article),
     itemType: 'article',
     quorlID,
     title,
     createrID,
     createTime,
     mayRead: userID => mayRead(db, ID, userID),
-    mayOpenPart(userID, part) {
+    mayOpenFilesOf(userID, part) {
       const versionID = versionIn(part)
       const version = versionRow(db, versionID)
       return !versionID || (!!version && seesVersion(version, relationOf(userID), userID))
@@ -37,14 +37,14 @@ export const articleEntry = (db: Database, article: ArticleRow): Entry => {
       const { edit } = articleRights(relationOf(userID))
       return { comment: false, edit, close: false }
     },
-    addressees: () => readersOf(db, article),
-    takesPart: () => [createrID],
+    getRecipients: () => readersOf(db, article),
+    getParticipants: () => [createrID],
   }
 }
 
 /** Call this inside a transaction. */
 export function removeArticle(db: Database, ID: number) {
-  forgetEntry(db, { kind: 'article', ID })
+  deleteEntryData(db, { kind: 'article', ID })
   db.run('DELETE FROM articles WHERE ID = ?', ID)
 }
 
@@ -53,7 +53,7 @@ export const articleKind: EntryKind = {
   name: 'article',
   attachmentBase: 'article/attachement',
   search: {
-    findables: (db, IDs, enough) =>
+    searchItems: (db, IDs, enough) =>
       db
         .all<ArticleRow & { text: string; tags: string }>(
           `SELECT articles.*, text, tags FROM articles JOIN articleVersions ON articleVersions.ID = currentID

@@ -1,26 +1,26 @@
 import type { VersionNumber } from '../../../api/posts/articles.ts'
 import type { Id } from '../../../api/common.ts'
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import { namesOf } from '../../core/house/names.ts'
 import type { PdfPart } from '../../core/paper/pdf.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { poolsOf } from '../../entries/files/attachments.ts'
 import { picturesIn, printedFiles } from '../../entries/files/printedFiles.ts'
-import type { PaperReport } from '../../entries/reports/report.ts'
+import type { PdfReport } from '../../entries/reports/report.ts'
 import { categoryPath } from './categoryTree.ts'
 import { requireArticleRight } from './openArticle.ts'
 import { visibleVersions } from './records.ts'
-import { articlePlace, partOf, reviewersOf, textOf, versionRow } from './rows.ts'
+import { articleRef, partOf, reviewersOf, textOf, versionRow } from './rows.ts'
 import { hasNumber, versionNumber } from './versions.ts'
 
 /** The PDF of an article: of the published version, or of another one by its number. */
-export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
+export const articlePdf: PdfReport<{ ID: Id; version?: VersionNumber }> = {
   type: 'articlePDF',
   caption: ({ t }) => t('Article', 'handbook'),
   group: 'article',
   accessedType: 'handbook',
-  asked: record({ ID: id }, { version: versionNumber }),
+  asked: objectSchema({ ID: idSchema }, { version: versionNumber }),
   async paper(reader, { ID, version: number, pdfOption: options }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server
@@ -28,13 +28,13 @@ export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
     const version = number
       ? visibleVersions(db, article, session.userID).find(hasNumber(number))
       : versionRow(db, article.currentID)
-    if (!version) throw new Refusal(404, 'This no longer exists.')
+    if (!version) throw new HttpError(404, 'This no longer exists.')
     const { title, createrID, createTime, subversion } = version
     const shownNumber = subversion ? `${version.version}.${subversion}` : version.version
     const approvers = reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)
     const names = namesOf(db, { people: [createrID, ...approvers] }, texts, timezone)
     const files = options.attachements
-      ? (poolsOf(db, articlePlace(article)).get(partOf(version))?.attachements ?? [])
+      ? (poolsOf(db, articleRef(article)).get(partOf(version))?.attachements ?? [])
       : []
     const html = textOf(db, version)
     const { pictures, others } = await picturesIn(settings.dataDir, html, files)
@@ -58,6 +58,6 @@ export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
       { html, pictures },
       ...(await printedFiles(settings.dataDir, others, options.picturesPerRow)),
     ]
-    return { title, parts: inPieces(parts, 200) }
+    return { title, parts: inBatches(parts, 200) }
   },
 }

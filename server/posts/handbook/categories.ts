@@ -3,17 +3,17 @@ import type { Answer, Id, RecipientsJson } from '../../../api/common.ts'
 import type { CategoryTreeNode, HandbookCategoryTrees } from '../../../api/house/trees.ts'
 import type { FastifyInstance } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { letInto } from '../../core/house/rights.ts'
+import { quorlsWithArea } from '../../core/house/rights.ts'
 import { readTrees } from '../../core/house/trees.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
+import { idSchema, optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { categoryErrors, treeEditor } from '../../entries/trees/treeEditor.ts'
-import { copyRulesDown, visibleCategories, spreadRights } from './categoryTree.ts'
+import { copyRulesDown, visibleCategories, updateCategoryRights } from './categoryTree.ts'
 import { moveWikiPages } from './wikiRows.ts'
 
-const IDs = { type: 'array', items: id, maxItems: 1000 }
-const people = { ...record({}, { user: IDs, group: IDs, groups: IDs }), nullable: true }
-const name = text(200, 1)
+const IDs = { type: 'array', items: idSchema, maxItems: 1000 }
+const people = { ...objectSchema({}, { user: IDs, group: IDs, groups: IDs }), nullable: true }
+const name = stringSchema(200, 1)
 
 /** Returns the users and groups that a category names for a permission, or null if it inherits the permission. */
 const permissionOf = (people?: (RecipientsJson & { groups?: Id[] }) | null): RecipientsJson | null =>
@@ -34,7 +34,7 @@ export function categories(app: FastifyInstance) {
 
   app.get('/handbook/categories', (request, reply) => {
     const session = sessionOf(request)
-    const open = letInto(db, session.userID, visibleQuorls(db, session).open, 'noHandbook')
+    const open = quorlsWithArea(db, session.userID, visibleQuorls(db, session).open, 'noHandbook')
     const known = visibleCategories(db, session.userID, open)
     const pruned = (node: CategoryTreeNode): CategoryTreeNode => ({
       ...node,
@@ -54,17 +54,17 @@ export function categories(app: FastifyInstance) {
   const editor = treeEditor(app, {
     tree: 'handbookCats',
     right: () => ['handbook', 'category'],
-    refusals: categoryErrors,
-    onChange: quorlID => spreadRights(db, quorlID),
+    errors: categoryErrors,
+    onChange: quorlID => updateCategoryRights(db, quorlID),
   })
 
   app.post(
     '/handbook/createCategory',
     {
       schema: {
-        body: record<{ name: string; parentID: Id; defaultTemplateID?: Id | null }>(
-          { name, parentID: id },
-          { defaultTemplateID: idOrNothing },
+        body: objectSchema<{ name: string; parentID: Id; defaultTemplateID?: Id | null }>(
+          { name, parentID: idSchema },
+          { defaultTemplateID: optionalIdSchema },
         ),
       },
     },
@@ -78,11 +78,11 @@ export function categories(app: FastifyInstance) {
     '/handbook/changeCategory',
     {
       schema: {
-        body: record<ChangeCategoryRequest>(
-          { categoryID: id, name },
+        body: objectSchema<ChangeCategoryRequest>(
+          { categoryID: idSchema, name },
           {
-            newParent: idOrNothing,
-            defaultTemplateID: idOrNothing,
+            newParent: optionalIdSchema,
+            defaultTemplateID: optionalIdSchema,
             readRights: people,
             editRights: people,
             approvalBy: people,
@@ -103,7 +103,7 @@ export function categories(app: FastifyInstance) {
 
   app.post(
     '/handbook/deleteCategory',
-    { schema: { body: record<{ categoryID: Id }>({ categoryID: id }) } },
+    { schema: { body: objectSchema<{ categoryID: Id }>({ categoryID: idSchema }) } },
     (request): Answer => {
       const ID = Number(request.body.categoryID)
       return editor.remove(request, ID, false, parentID => {

@@ -1,6 +1,6 @@
 import type { HandbookCategory } from '../../../api/posts/articles.ts'
 import type { RecipientsJson } from '../../../api/common.ts'
-import { inherited, saysItself } from '../../../api/house/inheritance.ts'
+import { inheritedValue, setsField } from '../../../api/house/inheritance.ts'
 import type { Database } from '../../core/data/database.ts'
 import { findNode, pathTo, readTrees, type TreeNode } from '../../core/house/trees.ts'
 import { maySeeCategorySql } from './rights.ts'
@@ -15,7 +15,7 @@ export const categoryPath = (db: Database, categoryID: number) => pathTo<Handboo
 
 /** Returns who approves articles in a category, and how many approvals they need; 0 if none. */
 export function approvalRule(path: HandbookCategory[]): { permission: RecipientsJson | 0 | null; count: number } {
-  const node = path.findLast(one => saysItself('approvalPermission', one.approvalPermission))
+  const node = path.findLast(one => setsField('approvalPermission', one.approvalPermission))
   const permission = node?.approvalPermission ?? null
   return { permission, count: permission ? Math.max(1, Number(node?.approveCount) || 1) : 0 }
 }
@@ -26,13 +26,13 @@ const actions = { read: 'readPermission', edit: 'editPermission', approve: 'appr
  * Stores who has which permission in each category of the quorl, including inherited ones. Call this after each change
  * of the tree.
  */
-export function spreadRights(db: Database, quorlID: number) {
+export function updateCategoryRights(db: Database, quorlID: number) {
   db.run('DELETE FROM handbookRights WHERE categoryID IN (SELECT ID FROM treeNodes WHERE quorlID = ?)', quorlID)
 
   function spread(path: HandbookCategory[]) {
     const category = path.at(-1)!
     for (const [action, field] of Object.entries(actions)) {
-      const people = inherited<RecipientsJson | 0>(path, field)
+      const people = inheritedValue<RecipientsJson | 0>(path, field)
       if (people) write(Number(category.ID), action, people)
     }
     for (const child of category.children ?? []) spread([...path, child])
@@ -70,7 +70,7 @@ export function copyRulesDown(db: Database, categoryID: number) {
     const count = { approveCount: category.approveCount ?? null }
     db.update('treeNodes', ID, { fields: JSON.stringify({ ...count, ...rules, ...Object.fromEntries(ownFields) }) })
   }
-  if (!saysItself('readPermission', category.readPermission)) return
+  if (!setsField('readPermission', category.readPermission)) return
   db.run(
     `INSERT INTO articlePeople (articleID, action, userID, groupID)
      SELECT articles.ID, 'read', userID, groupID FROM articles JOIN handbookRights USING (categoryID)

@@ -5,27 +5,27 @@ import type {
   DiscardChangesAnswer,
 } from '../../../api/posts/articles.ts'
 import { hasValue, type Answer, type Id } from '../../../api/common.ts'
-import { sortedBy } from '../../../api/texts/words.ts'
+import { titleSortKey } from '../../../api/texts/words.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isAdmin } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { outdated, Refusal } from '../../core/refusal.ts'
-import { id, record, textOrNull } from '../../core/requests/schemas.ts'
+import { editConflict, HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { noteChange } from '../../entries/editing/edits.ts'
-import { askNoLonger, notify } from '../../entries/telling/happenings.ts'
-import { readerRow } from '../../entries/readers.ts'
+import { recordChange } from '../../entries/editing/edits.ts'
+import { resolveActionRequests, notify } from '../../entries/telling/happenings.ts'
+import { findReader } from '../../entries/readers.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { approvalsNeeded, approve } from './approving.ts'
 import { articleEntry, removeArticle } from './articleKind.ts'
 import { approveDeletion, deletionApprovalsOf, deletionApprovalsNeeded } from './deleting.ts'
 import { openArticle, requireArticleRight, type ByID } from './openArticle.ts'
 import { pendingVersion } from './records.ts'
-import { partIn } from './rights.ts'
+import { relationTo } from './rights.ts'
 import { resolveApprovalRequests, requestApproval } from './tell.ts'
-import { articlePlace, articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { articleRef, articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 
-const oneArticle = { articleID: id }
+const oneArticle = { articleID: idSchema }
 const yesOrNo = [true, false, 1, 0, '1', '0']
 
 /** Routes for approving or declining new versions and deletions. */
@@ -36,9 +36,9 @@ export function decisions(app: FastifyInstance) {
     '/article/approveArticle',
     {
       schema: {
-        body: record<ApproveArticleRequest>(
+        body: objectSchema<ApproveArticleRequest>(
           { ...oneArticle, approval: { enum: yesOrNo } },
-          { versionTime: { type: 'integer' }, infoText: textOrNull(100_000) },
+          { versionTime: { type: 'integer' }, infoText: nullableStringSchema(100_000) },
         ),
       },
     },
@@ -47,13 +47,13 @@ export function decisions(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const article = requireArticleRight(request, articleID, 'approve')
       const version = versionRow(db, article.pendingID)
-      if (version?.approval !== 'pending') throw new Refusal(409, 'This has been decided already')
+      if (version?.approval !== 'pending') throw new HttpError(409, 'This has been decided already')
       // The author may have changed the version since the approver has loaded it.
-      const readTime = versionTime ?? readerRow(db, articlePlace(article), userID)?.readTime ?? 0
-      if (readTime < version.createTime) throw outdated()
+      const readTime = versionTime ?? findReader(db, articleRef(article), userID)?.readTime ?? 0
+      if (readTime < version.createTime) throw editConflict()
       db.transaction(() => {
         // Forms that are open elsewhere are based on the previous version.
-        noteChange(request, articlePlace(article))
+        recordChange(request, articleRef(article))
         if (hasValue(approval)) return approve(db, article, version, userID)
         resolveApprovalRequests(db, article)
         const feedback = { createrID: userID, createTime: unixNow(), text: cleanHtml(infoText ?? '') }
@@ -75,7 +75,7 @@ export function decisions(app: FastifyInstance) {
       isPublished ? currentID : 0,
     )
   function restorePending(article: ArticleRow, { ID, title, feedback }: Pick<VersionRow, 'ID' | 'title' | 'feedback'>) {
-    const shown = article.isPublished ? {} : { currentID: ID, title, words: sortedBy(title) }
+    const shown = article.isPublished ? {} : { currentID: ID, title, words: titleSortKey(title) }
     db.update('articles', article.ID, { ...shown, pendingID: ID })
     if (feedback) return
     db.update('articleVersions', ID, { approval: 'pending' })
@@ -86,17 +86,17 @@ export function decisions(app: FastifyInstance) {
   // Pending changes can be withdrawn by their author, and by approvers.
   app.post(
     '/article/finallyDeclineArticle',
-    { schema: { body: record<{ articleID: Id }>(oneArticle) } },
+    { schema: { body: objectSchema<{ articleID: Id }>(oneArticle) } },
     (request): DiscardChangesAnswer => {
       const { userID } = sessionOf(request)
       const article = openArticle(request, request.body.articleID)
-      const version = pendingVersion(db, article, partIn(db, article, userID), userID)
-      if (!version) throw new Refusal(409, 'This has been decided already')
+      const version = pendingVersion(db, article, relationTo(db, article, userID), userID)
+      if (!version) throw new HttpError(409, 'This has been decided already')
       const previous = replacedVersion(article, version)
       const deletesArticle = !article.isPublished && !previous
       db.transaction(() => {
         if (deletesArticle) return removeArticle(db, article.ID)
-        noteChange(request, articlePlace(article))
+        recordChange(request, articleRef(article))
         resolveApprovalRequests(db, article)
         db.update('articles', article.ID, { pendingID: null })
         if (previous) restorePending(article, previous)
@@ -122,7 +122,7 @@ export function decisions(app: FastifyInstance) {
   function requireAdministrator(request: FastifyRequest<ByID>): ArticleRow {
     const article = openArticle(request, request.params.ID)
     if (!isAdmin(db, sessionOf(request).userID, article.quorlID))
-      throw new Refusal(403, 'You are not allowed to do this.')
+      throw new HttpError(403, 'You are not allowed to do this.')
     return article
   }
 
@@ -139,7 +139,7 @@ export function decisions(app: FastifyInstance) {
     '/article.json/:ID/deletionApproval',
     {
       schema: {
-        body: record<DeletionApprovalRequest>({
+        body: objectSchema<DeletionApprovalRequest>({
           approval: { enum: [...yesOrNo, 'approveDeletion', 'declineDeletion'] },
         }),
       },
@@ -149,12 +149,12 @@ export function decisions(app: FastifyInstance) {
       const { trashUserID } = article
       const { approval } = request.body
       const { userID } = sessionOf(request)
-      if (!trashUserID) throw new Refusal(409, 'This has been decided already')
+      if (!trashUserID) throw new HttpError(409, 'This has been decided already')
       db.transaction(() => {
         if (hasValue(approval) && approval !== 'declineDeletion') return approveDeletion(db, article, userID)
         db.run('DELETE FROM deletionApprovals WHERE articleID = ?', article.ID)
         db.update('articles', article.ID, { trashUserID: null })
-        askNoLonger(db, articlePlace(article), { actions: ['discard'] })
+        resolveActionRequests(db, articleRef(article), { actions: ['discard'] })
         notify(db, { entry: articleEntry(db, article), action: 'decline', userID }, [trashUserID])
       })
       return deletionResponse(article)

@@ -1,11 +1,11 @@
 import type { Database } from '../../core/data/database.ts'
 import { adminsOf, isAdmin } from '../../core/house/rights.ts'
-import { tellOfEnd } from '../../entries/notifications/gone.ts'
-import { ask } from '../../entries/telling/happenings.ts'
+import { notifyRemoved } from '../../entries/notifications/gone.ts'
+import { requestAction } from '../../entries/telling/happenings.ts'
 import { approvalsNeeded } from './approving.ts'
 import { articleEntry, removeArticle } from './articleKind.ts'
 import { mayRead } from './rights.ts'
-import { articlePlace, type ArticleRow } from './rows.ts'
+import { articleRef, type ArticleRow } from './rows.ts'
 
 const activeAdmins = (db: Database, { ID, quorlID }: ArticleRow) =>
   adminsOf(db, quorlID).filter(userID => mayRead(db, ID, userID))
@@ -33,7 +33,7 @@ export function deletionApprovalsOf(db: Database, article: ArticleRow) {
 export function deleteIfApproved(db: Database, article: ArticleRow, userID = article.trashUserID!): boolean {
   const isApproved = deletionApprovalsOf(db, article).length >= deletionApprovalsNeeded(db, article)
   if (isApproved) {
-    tellOfEnd(db, articlePlace(article), 'delete', userID, [article.createrID])
+    notifyRemoved(db, articleRef(article), 'delete', userID, [article.createrID])
     removeArticle(db, article.ID)
   }
   return isApproved
@@ -46,5 +46,5 @@ export function approveDeletion(db: Database, article: ArticleRow, userID: numbe
   }
   if (deleteIfApproved(db, article, article.trashUserID ?? userID) || article.trashUserID) return
   db.update('articles', article.ID, { trashUserID: userID })
-  ask(db, { entry: articleEntry(db, article), action: 'discard', userID }, activeAdmins(db, article))
+  requestAction(db, { entry: articleEntry(db, article), action: 'discard', userID }, activeAdmins(db, article))
 }

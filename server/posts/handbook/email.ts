@@ -5,11 +5,11 @@ import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { sessionOf } from '../../core/house/access.ts'
-import { publicAddress } from '../../core/requests/address.ts'
+import { publicBaseUrl } from '../../core/requests/address.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
-import { countMails } from '../../core/sending/allowance.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import { enforceMailLimit } from '../../core/sending/allowance.ts'
 import type { Mail } from '../../core/sending/mail.ts'
 import { textsForRequest, type Texts } from '../../core/texts.ts'
 import { fileFolder, findPool, type AttachmentRow } from '../../entries/files/attachments.ts'
@@ -17,7 +17,7 @@ import { filesDir } from '../../entries/files/storedFile.ts'
 import { plainLines } from '../../entries/richText.ts'
 import { pages } from './import/importedPictures.ts'
 import { requireArticleRight } from './openArticle.ts'
-import { articlePlace, partOf, textOf, versionRow } from './rows.ts'
+import { articleRef, partOf, textOf, versionRow } from './rows.ts'
 
 type EncodedFile = NonNullable<Mail['attachments']>[number]
 
@@ -33,17 +33,17 @@ const withPictures = (html: string, sent: Set<string | undefined>) =>
 /** Sends the published version of an article to any email address. */
 export function emailArticles(app: FastifyInstance) {
   const { db, settings } = app
-  const form = record<SendArticleRequest>({
-    articleID: id,
-    title: text(250, 1),
-    text: text(20_000),
-    emailAddresses: { type: 'array', items: text(250, 1), minItems: 1, maxItems: 20 },
-    attachements: { type: 'array', items: id, maxItems: 50 },
+  const form = objectSchema<SendArticleRequest>({
+    articleID: idSchema,
+    title: stringSchema(250, 1),
+    text: stringSchema(20_000),
+    emailAddresses: { type: 'array', items: stringSchema(250, 1), minItems: 1, maxItems: 20 },
+    attachements: { type: 'array', items: idSchema, maxItems: 50 },
   })
 
   async function encodeFile({ title, mimeType, file }: AttachmentRow, { t }: Texts) {
     if (!file)
-      throw new Refusal(400, t('%title is a link, and can’t be sent as a file', 'handbook', { '%title': title }))
+      throw new HttpError(400, t('%title is a link, and can’t be sent as a file', 'handbook', { '%title': title }))
     const content = await readFile(join(filesDir(settings.dataDir), file), 'base64')
     return {
       filename: title,
@@ -74,24 +74,27 @@ export function emailArticles(app: FastifyInstance) {
     const { body } = request
     const texts = textsForRequest(request)
     const article = requireArticleRight(request, body.articleID, 'extract')
-    if (!article.isPublished) throw new Refusal(400, 'This article is waiting for approval')
+    if (!article.isPublished) throw new HttpError(400, 'This article is waiting for approval')
     const invalidAddress = body.emailAddresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
     if (invalidAddress !== undefined) {
-      throw new Refusal(400, texts.t('%address is not an e-mail address.', 'handbook', { '%address': invalidAddress }))
+      throw new HttpError(
+        400,
+        texts.t('%address is not an e-mail address.', 'handbook', { '%address': invalidAddress }),
+      )
     }
 
     const version = versionRow(db, article.currentID)!
-    const pool = findPool(db, articlePlace(article), partOf(version))
+    const pool = findPool(db, articleRef(article), partOf(version))
     const files = db.all<AttachmentRow>(
       'SELECT * FROM attachments WHERE poolID = ? AND ID IN (SELECT value FROM json_each(?))',
       pool?.ID ?? 0,
       JSON.stringify(body.attachements.map(Number)),
     )
-    if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'This no longer exists.')
+    if (files.length < new Set(body.attachements.map(Number)).size) throw new HttpError(404, 'This no longer exists.')
     const attachments: EncodedFile[] = []
     for (const file of files) {
       attachments.push(await encodeFile(file, texts))
-      if (sizeOf(attachments) > maxBytes) throw new Refusal(413, 'These files are too large for an e-mail')
+      if (sizeOf(attachments) > maxBytes) throw new HttpError(413, 'These files are too large for an e-mail')
     }
 
     const sender = db.get<{ name: string; place: string }>(
@@ -101,7 +104,7 @@ export function emailArticles(app: FastifyInstance) {
     )!
     const from = `${sender.name}, ${sender.place}`
     const message = body.text.trim()
-    const content = await pages.withWholeLinks(textOf(db, version), publicAddress(app))
+    const content = await pages.withWholeLinks(textOf(db, version), publicBaseUrl(app))
     const pictures = await picturesOf(content, pool?.ID, attachments, texts)
     const mail = {
       subject: body.title,
@@ -111,7 +114,7 @@ export function emailArticles(app: FastifyInstance) {
       attachments: [...attachments, ...pictures],
     }
     const addresses = new Set(body.emailAddresses.map(address => address.trim()))
-    countMails(db, sessionOf(request).userID, addresses.size)
+    enforceMailLimit(db, sessionOf(request).userID, addresses.size)
     for (const to of addresses) await app.sendMail({ to, ...mail })
     return { success: true }
   })

@@ -1,8 +1,8 @@
 import type { ArticleAnswer, SaveArticleRequest } from '../../../api/posts/articles.ts'
 import { addNode } from '../../core/house/trees.ts'
-import { grant } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
 import { openHotel } from '../../testing/fixture.ts'
-import { spreadRights } from './categoryTree.ts'
+import { updateCategoryRights } from './categoryTree.ts'
 
 export const [ann, ben, cem, dora, eli, fay] = [1, 2, 3, 4, 5, 6]
 
@@ -19,7 +19,7 @@ export async function openHandbook() {
   db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, 5), (1, 6)')
   db.run("INSERT INTO groups (ID, quorlID, name) VALUES (9, 1, 'Writers')")
   for (const userID of [ben, dora]) db.run('INSERT INTO groupMembers (groupID, userID) VALUES (9, ?)', userID)
-  grant(db, 1, 9, { handbook: ['write', 'private'] })
+  grantAccess(db, 1, 9, { handbook: ['write', 'private'] })
 
   const node = (quorlID: number, parentID: number | null, name: string, fields = {}) =>
     addNode(db, { tree: 'handbookCats', quorlID, parentID, name, fields, createTime: 1 })
@@ -28,7 +28,7 @@ export async function openHandbook() {
   const fire = node(1, root, 'Fire', { approvalPermission: { user: [ben, eli], group: [] }, approveCount: 2 })
   const kitchen = node(1, root, 'Kitchen')
   const staff = node(1, root, 'Staff', { readPermission: { user: [dora], group: [] } })
-  for (const quorlID of [1, 2]) spreadRights(db, quorlID)
+  for (const quorlID of [1, 2]) updateCategoryRights(db, quorlID)
 
   const headers = new Map<number, ReturnType<typeof hotel.enter>>()
   const headersOf = (who: number) => headers.get(who) ?? headers.set(who, hotel.enter(who)).get(who)!

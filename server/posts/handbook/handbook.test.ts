@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { drawPicture } from '../../core/pictures.ts'
+import { processImage } from '../../core/pictures.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
 
@@ -98,7 +98,7 @@ test('sends an article by email, with its files', async () => {
   const baseMedia = [{ type: 'text', format: 'txt', baseData: Buffer.from('Plan').toString('base64'), hash: 1 }]
   await call(dora, 'article/attachement/uploadBase64', { ticket, baseMedia })
   const dot = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="2" height="2"/>')
-  const picture = (await drawPicture(dot, one => one.png().toBuffer())).toString('base64')
+  const picture = (await processImage(dot, one => one.png().toBuffer())).toString('base64')
   const { files } = await call(dora, 'article/attachement/uploadBase64', {
     ticket,
     baseMedia: [{ type: 'image', format: 'png', baseData: picture, hash: 2 }],

@@ -1,9 +1,9 @@
 import type { Answer, Id, RecipientsJson } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { adminsOf, requireArea } from '../../core/house/rights.ts'
-import { id, record } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
-import { paperRoute } from '../../entries/reports/reportRoutes.ts'
+import { pdfRoute } from '../../entries/reports/reportRoutes.ts'
 import { articlePdf } from './articlePdf.ts'
 import { categories } from './categories.ts'
 import { decisions } from './decisions.ts'
@@ -36,13 +36,13 @@ const routes = [
 export function handbook(app: FastifyInstance) {
   const { db } = app
   for (const route of routes) route(app)
-  paperRoute(app, '/handbook/pdf/:ID/:version?', articlePdf, 'params')
+  pdfRoute(app, '/handbook/pdf/:ID/:version?', articlePdf, 'params')
   everyMinute(app, 'Maintaining the handbook', () => maintainHandbook(db))
 
   /** Returns the administrators, who may read and edit everything, whatever an article or category says. */
   app.post(
     '/handbook/alwaysAllowedToRead',
-    { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } },
+    { schema: { body: objectSchema<{ quorlID: Id }>({ quorlID: idSchema }) } },
     (request): Answer & Record<'notPublicRead' | 'notPublicEdit' | 'minimumRead' | 'minimumEdit', RecipientsJson> => {
       const admins = adminsOf(db, requireArea(request, request.body.quorlID, 'noHandbook'))
       const people = { user: admins, group: [] }

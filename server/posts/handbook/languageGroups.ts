@@ -3,17 +3,17 @@ import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { mainLanguages, nameOf } from '../../core/languages.ts'
+import { mainLanguages, languageName } from '../../core/languages.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
-import { noteChange } from '../../entries/editing/edits.ts'
-import { openToChange, openArticle, type ByID } from './openArticle.ts'
-import { articleRights, mayRead, partIn } from './rights.ts'
-import { articlePlace, type ArticleRow } from './rows.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import { recordChange } from '../../entries/editing/edits.ts'
+import { requireEditableArticle, openArticle, type ByID } from './openArticle.ts'
+import { articleRights, mayRead, relationTo } from './rights.ts'
+import { articleRef, type ArticleRow } from './rows.ts'
 
 /** Articles can also be written in languages that the app itself doesn't have. */
-const articleLanguages = [...mainLanguages, ...['ar_EG.utf8', 'vi_VN.utf8'].map(ID => ({ ID, name: nameOf(ID) }))]
+const articleLanguages = [...mainLanguages, ...['ar_EG.utf8', 'vi_VN.utf8'].map(ID => ({ ID, name: languageName(ID) }))]
 
 /** Returns the selected language, or else that of the quorl. */
 export const articleLanguage = (db: Database, quorlID: number, selected?: string | null): string =>
@@ -38,11 +38,11 @@ export function joinGroup(request: FastifyRequest, article: ArticleRow, groupID:
   const members = membersOf(db, article, group)
   // The original was deleted.
   if (!members.length) return
-  const mayAdd = members.some(one => mayRead(db, one.ID, userID) && articleRights(partIn(db, one, userID)).edit)
-  if (!mayAdd) throw new Refusal(403, 'You are not allowed to do this.')
+  const mayAdd = members.some(one => mayRead(db, one.ID, userID) && articleRights(relationTo(db, one, userID)).edit)
+  if (!mayAdd) throw new HttpError(403, 'You are not allowed to do this.')
   for (const one of [...members, article]) {
     if (one.langGroup === group) continue
-    noteChange(request, articlePlace(one))
+    recordChange(request, articleRef(one))
     db.update('articles', one.ID, { langGroup: group })
   }
 }
@@ -73,7 +73,7 @@ export function languageGroups(app: FastifyInstance) {
         lang: one.lang,
         categoryID: one.categoryID,
         langGroup: one.langGroup,
-        currentUserRights: { read, delete: read && articleRights(partIn(db, one, userID)).delete },
+        currentUserRights: { read, delete: read && articleRights(relationTo(db, one, userID)).delete },
         curentVersion: { title: read ? one.title : '' },
       })),
       languagesInUse: [...new Set(inUse)],
@@ -83,18 +83,18 @@ export function languageGroups(app: FastifyInstance) {
 
   app.post<ByID & { Body: { langGroup: Id } }>(
     '/article.json/:ID/langGroup/add',
-    { schema: { body: record<{ langGroup: Id }>({ langGroup: id }) } },
+    { schema: { body: objectSchema<{ langGroup: Id }>({ langGroup: idSchema }) } },
     (request): Answer => {
-      const article = openToChange(request, request.params.ID)
+      const article = requireEditableArticle(request, request.params.ID)
       db.transaction(() => joinGroup(request, article, request.body.langGroup))
       return { success: true }
     },
   )
 
   app.post<ByID>('/article.json/:ID/remove', (request): Answer => {
-    const article = openToChange(request, request.params.ID)
+    const article = requireEditableArticle(request, request.params.ID)
     db.transaction(() => {
-      noteChange(request, articlePlace(article))
+      recordChange(request, articleRef(article))
       // The article needs a new group ID, since its own ID may belong to the group that it leaves.
       db.run(
         `UPDATE articles SET langGroup = 1 + (SELECT max(langGroup, ${minGroupID}) FROM articles ORDER BY langGroup DESC LIMIT 1)
@@ -107,13 +107,13 @@ export function languageGroups(app: FastifyInstance) {
 
   app.post<ByID & { Body: { lang: string } }>(
     '/article.json/:ID/setLang',
-    { schema: { body: record<{ lang: string }>({ lang: text(50, 1) }) } },
+    { schema: { body: objectSchema<{ lang: string }>({ lang: stringSchema(50, 1) }) } },
     (request): Answer => {
-      const article = openToChange(request, request.params.ID)
+      const article = requireEditableArticle(request, request.params.ID)
       const { lang } = request.body
-      if (!articleLanguages.some(one => one.ID === lang)) throw new Refusal(400, 'This no longer exists.')
+      if (!articleLanguages.some(one => one.ID === lang)) throw new HttpError(400, 'This no longer exists.')
       db.transaction(() => {
-        noteChange(request, articlePlace(article))
+        recordChange(request, articleRef(article))
         db.update('articles', article.ID, { lang })
       })
       return { success: true }

@@ -4,9 +4,9 @@ import type { TagCloud } from '../../../api/account/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { letInto } from '../../core/house/rights.ts'
+import { quorlsWithArea } from '../../core/house/rights.ts'
 import { namedQuorl, sessionOf } from '../../core/house/access.ts'
-import { idOrNothing, record, single, textOrNull } from '../../core/requests/schemas.ts'
+import { optionalIdSchema, objectSchema, scalarSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { tagCloud } from '../../entries/tagCloud.ts'
 import { categoryRow, visibleCategories, rootOf } from './categoryTree.ts'
 import { listRecords } from './records.ts'
@@ -21,16 +21,16 @@ const orderSql = {
   createTimeDesc: { articles: 'lastChange DESC, ID DESC', categories: 'createTime DESC, ID DESC' },
 }
 
-const listRequest = record<HandbookListRequest>(
+const listRequest = objectSchema<HandbookListRequest>(
   {},
   {
-    categoryID: idOrNothing,
-    quorlID: idOrNothing,
-    sort: textOrNull(20),
-    sortFirst: textOrNull(20),
-    ID: idOrNothing,
-    singleItem: single,
-    first: idOrNothing,
+    categoryID: optionalIdSchema,
+    quorlID: optionalIdSchema,
+    sort: nullableStringSchema(20),
+    sortFirst: nullableStringSchema(20),
+    ID: optionalIdSchema,
+    singleItem: scalarSchema,
+    first: optionalIdSchema,
   },
 )
 
@@ -83,7 +83,7 @@ export function articleList(app: FastifyInstance) {
 
   function list(request: FastifyRequest, filters: HandbookListRequest): HandbookListAnswer {
     const { userID } = sessionOf(request)
-    const open = letInto(db, userID, visibleQuorls(db, sessionOf(request)).open, 'noHandbook')
+    const open = quorlsWithArea(db, userID, visibleQuorls(db, sessionOf(request)).open, 'noHandbook')
     const isSingle = hasValue(filters.singleItem)
     const article = filters.ID ? readable(Number(filters.ID), userID, open) : undefined
     const info = filters.ID && !article ? ({ info: 'article_access_denied' } as const) : {}
@@ -136,7 +136,7 @@ export function articleList(app: FastifyInstance) {
   /** Returns the tags of the articles that the user may read, with their frequency. */
   app.get('/handbook/getTagCloud', (request): TagCloud => {
     const { userID } = sessionOf(request)
-    const open = letInto(db, userID, visibleQuorls(db, sessionOf(request)).open, 'noHandbook')
+    const open = quorlsWithArea(db, userID, visibleQuorls(db, sessionOf(request)).open, 'noHandbook')
     const rows = db.find<{ tags: string }>(
       `SELECT (SELECT tags FROM articleVersions WHERE ID = currentID) AS tags FROM articles
        WHERE isPublished = 1 AND isTemplate = 0 AND quorlID IN (SELECT value FROM json_each($quorls)) AND ${isListedSql}

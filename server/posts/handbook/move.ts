@@ -2,14 +2,14 @@ import type { Id } from '../../../api/common.ts'
 import type { MoveSelectionAnswer, MoveSelectionRequest } from '../../../api/posts/articles.ts'
 import type { FastifyInstance } from 'fastify'
 import { hasRight, requireArea } from '../../core/house/rights.ts'
-import { nodesBelow, treeChanged } from '../../core/house/trees.ts'
+import { nodesBelow, invalidateTree } from '../../core/house/trees.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
-import { noteChange } from '../../entries/editing/edits.ts'
-import { categoryRow, visibleCategories, spreadRights } from './categoryTree.ts'
-import { articleRights, mayRead, partIn, writesInCategory } from './rights.ts'
-import { articlePlace, articleRow } from './rows.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
+import { recordChange } from '../../entries/editing/edits.ts'
+import { categoryRow, visibleCategories, updateCategoryRights } from './categoryTree.ts'
+import { articleRights, mayRead, relationTo, writesInCategory } from './rights.ts'
+import { articleRef, articleRow } from './rows.ts'
 
 /** Moves several articles and categories, and returns those that the user may not move. */
 export function moveSelection(app: FastifyInstance) {
@@ -18,12 +18,12 @@ export function moveSelection(app: FastifyInstance) {
 
   app.post(
     '/article/moveSelection',
-    { schema: { body: record<MoveSelectionRequest>({ itemsList: items, destinationID: id }) } },
+    { schema: { body: objectSchema<MoveSelectionRequest>({ itemsList: items, destinationID: idSchema }) } },
     (request): MoveSelectionAnswer => {
       const { userID } = sessionOf(request)
       const target = categoryRow(db, Number(request.body.destinationID))
       if (!target || !visibleCategories(db, userID, [target.quorlID]).has(target.ID)) {
-        throw new Refusal(404, 'This category does not exist any more')
+        throw new HttpError(404, 'This category does not exist any more')
       }
       const quorlID = requireArea(request, target.quorlID, 'noHandbook')
       const mayWrite = writesInCategory(db, target.ID, userID)
@@ -33,9 +33,9 @@ export function moveSelection(app: FastifyInstance) {
       function moveArticle(ID: number) {
         const article = articleRow(db, ID)
         if (!article || article.isTemplate || !mayRead(db, ID, userID)) return []
-        const isMovable = mayWrite && article.quorlID === quorlID && articleRights(partIn(db, article, userID)).edit
+        const isMovable = mayWrite && article.quorlID === quorlID && articleRights(relationTo(db, article, userID)).edit
         if (!isMovable) return [{ ID, itemType: 'article' as const, curentVersion: { title: article.title } }]
-        noteChange(request, articlePlace(article))
+        recordChange(request, articleRef(article))
         db.update('articles', ID, { categoryID: target!.ID })
         return []
       }
@@ -44,7 +44,7 @@ export function moveSelection(app: FastifyInstance) {
         if (category?.quorlID !== quorlID) return []
         const isMovable = mayMoveCategories && category.parentID !== null && !nodesBelow(db, ID).includes(target!.ID)
         if (!isMovable) return [{ ID, type: 'category' as const, name: category.name }]
-        noteChange(request, { kind: 'treeNode', ID })
+        recordChange(request, { kind: 'treeNode', ID })
         db.update('treeNodes', ID, { parentID: target!.ID })
         return []
       }
@@ -58,8 +58,8 @@ export function moveSelection(app: FastifyInstance) {
           type === 'article' ? moveArticle(ID) : moveCategory(ID),
         )
         if (selected.some(({ type }) => type === 'category')) {
-          spreadRights(db, quorlID)
-          treeChanged(app, 'handbookCats', [quorlID])
+          updateCategoryRights(db, quorlID)
+          invalidateTree(app, 'handbookCats', [quorlID])
         }
         return { success: true, criticalError: null, unsuccessfulEdits }
       })

@@ -4,9 +4,9 @@ import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf, type PoolFields } from '../../entries/files/attachments.ts'
 import { listRoles } from '../../entries/readers.ts'
 import { categoryPath } from './categoryTree.ts'
-import { approvalsOf, articleRights, partIn, seesVersion, type ArticleRelation } from './rights.ts'
+import { approvalsOf, articleRights, relationTo, seesVersion, type ArticleRelation } from './rights.ts'
 import {
-  articlePlace,
+  articleRef,
   partOf,
   reviewersOf,
   textOf,
@@ -59,7 +59,7 @@ export function pendingVersion(db: Database, article: ArticleRow, relation: Arti
 
 /** Returns the versions that the user may see, newest first. */
 export function visibleVersions(db: Database, article: ArticleRow, userID: number): VersionRow[] {
-  const relation = partIn(db, article, userID)
+  const relation = relationTo(db, article, userID)
   return db
     .all<VersionRow>(
       `SELECT ${versionColumns} FROM articleVersions WHERE articleID = ? ORDER BY version DESC, subversion DESC`,
@@ -71,9 +71,9 @@ export function visibleVersions(db: Database, article: ArticleRow, userID: numbe
 /** Returns an article with all that its page and its form show to this user. */
 export function articleRecord(db: Database, article: ArticleRow, userID: number): ArticleRecord {
   const { ID, quorlID, categoryID, isTemplate, pendingID, createrID } = article
-  const relation = partIn(db, article, userID)
+  const relation = relationTo(db, article, userID)
   const rights = articleRights(relation)
-  const entryRef = articlePlace(article)
+  const entryRef = articleRef(article)
   const pools = poolsOf(db, entryRef)
   const current = versionRow(db, article.currentID)!
   const pending = pendingVersion(db, article, relation, userID)
@@ -140,7 +140,8 @@ export const listRecords = (db: Database, articles: ArticleRow[], userID: number
     const { version, title, createTime } = heads.find(head => head.ID === currentID)!
     const next = isTemplate ? undefined : heads.find(head => head.ID === pendingID)
     const isNew = !article.isPublished
-    const isPending = next?.approval === 'pending' && (isNew || seesVersion(next, partIn(db, article, userID), userID))
+    const isPending =
+      next?.approval === 'pending' && (isNew || seesVersion(next, relationTo(db, article, userID), userID))
     const isDeclined = next?.approval === 'declined' && isNew
     return {
       ID,

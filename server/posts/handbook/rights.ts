@@ -1,7 +1,7 @@
 import type { ArticleRight } from '../../../api/posts/articles.ts'
 import type { Database } from '../../core/data/database.ts'
-import { adminOf, hasRight, isLetIn, isOfHouse } from '../../core/house/rights.ts'
-import { mayEditContent, mayUseContent } from '../../entries/templates/rights.ts'
+import { isAdminSql, hasRight, areaAccessSql, isInternalSql } from '../../core/house/rights.ts'
+import { mayEditContent, mayUseContentSql } from '../../entries/templates/rights.ts'
 import { reviewersOf, type ArticleRow, type VersionRow } from './rows.ts'
 
 // SQL conditions about the user $reader.
@@ -22,23 +22,23 @@ const hasPermissionSql = (category: string, action: string, otherwise: string) =
   WHEN EXISTS (SELECT 1 FROM handbookRights WHERE categoryID = ${category} AND action = '${action}')
   THEN ${isNamedInCategorySql(category, action)} ELSE ${otherwise} END`
 
-const isMemberSql = (quorl: string) => forReaderSql(isLetIn(quorl, "'noHandbook'"))
-const isAdminSql = (quorl: string) => forReaderSql(adminOf(quorl))
+const isMemberSql = (quorl: string) => forReaderSql(areaAccessSql(quorl, "'noHandbook'"))
+const isHandbookAdminSql = (quorl: string) => forReaderSql(isAdminSql(quorl))
 const mayWriteArticlesSql = (quorl: string) => `EXISTS (
   SELECT 1 FROM rights
   WHERE rights.quorlID = ${quorl} AND module = 'handbook' AND action = 'write'
     AND (groupID IS NULL OR groupID IN ${ownGroupsSql}))`
 
 const readsCategorySql = (category: string, quorl: string) =>
-  hasPermissionSql(category, 'read', forReaderSql(isOfHouse(quorl)))
+  hasPermissionSql(category, 'read', forReaderSql(isInternalSql(quorl)))
 const editsCategorySql = (category: string, quorl: string) =>
   hasPermissionSql(category, 'edit', mayWriteArticlesSql(quorl))
 
-const isApproverSql = `(${isAdminSql('articles.quorlID')} OR ${isNamedInCategorySql('articles.categoryID', 'approve')})`
+const isApproverSql = `(${isHandbookAdminSql('articles.quorlID')} OR ${isNamedInCategorySql('articles.categoryID', 'approve')})`
 
 /** The user may read a row of `articles`. `seesVersion` decides which of its versions. */
 export const mayReadArticleSql = `(${isMemberSql('articles.quorlID')} AND CASE
-  WHEN articles.isTemplate THEN articles.createrID = $reader OR ${forReaderSql(mayUseContent("'article'", 'articles.ID'))}
+  WHEN articles.isTemplate THEN articles.createrID = $reader OR ${forReaderSql(mayUseContentSql("'article'", 'articles.ID'))}
   ELSE articles.createrID = $reader OR ${isApproverSql} OR articles.isPublished AND (
     articles.readBase != 2 AND ${readsCategorySql('articles.categoryID', 'articles.quorlID')}
     OR articles.readBase != 5 AND ${isNamedInArticleSql('read')})
@@ -47,11 +47,11 @@ export const mayReadArticleSql = `(${isMemberSql('articles.quorlID')} AND CASE
 const nodeColumns = ['treeNodes.ID', 'treeNodes.quorlID'] as const
 
 /** The user may write articles in a category. */
-const mayWriteInSql = `(${isAdminSql('treeNodes.quorlID')} OR ${editsCategorySql(...nodeColumns)})`
+const mayWriteInSql = `(${isHandbookAdminSql('treeNodes.quorlID')} OR ${editsCategorySql(...nodeColumns)})`
 
 /** The user may see a category. */
 export const maySeeCategorySql = `(${isMemberSql('treeNodes.quorlID')} AND (
-  ${isAdminSql('treeNodes.quorlID')} OR ${readsCategorySql(...nodeColumns)}
+  ${isHandbookAdminSql('treeNodes.quorlID')} OR ${readsCategorySql(...nodeColumns)}
   OR ${isNamedInCategorySql('treeNodes.ID', 'edit')} OR ${isNamedInCategorySql('treeNodes.ID', 'approve')}
   OR EXISTS (SELECT 1 FROM articles
     WHERE categoryID = treeNodes.ID AND isTemplate = 0
@@ -122,9 +122,9 @@ export interface ArticleRelation {
   canEditTemplate: boolean
 }
 
-export function partIn(db: Database, article: ArticleRow, userID: number): ArticleRelation {
+export function relationTo(db: Database, article: ArticleRow, userID: number): ArticleRelation {
   const [row] = db.find<Record<'isAdmin' | 'isApprover' | 'isEditor', 0 | 1>>(
-    `SELECT ${isAdminSql('articles.quorlID')} AS isAdmin, ${isApproverSql} AS isApprover,
+    `SELECT ${isHandbookAdminSql('articles.quorlID')} AS isAdmin, ${isApproverSql} AS isApprover,
        NOT isTemplate AND (editBase != 2 AND ${editsCategorySql('articles.categoryID', 'articles.quorlID')}
          OR editBase != 5 AND ${isNamedInArticleSql('edit')}) AS isEditor
      FROM articles WHERE ID = $ID`,

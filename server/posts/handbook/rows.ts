@@ -1,6 +1,6 @@
 import type { ApprovalState, ArticleBase } from '../../../api/posts/articles.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { EntryPlace } from '../../entries/entry.ts'
+import type { EntryRef } from '../../entries/entry.ts'
 import type { Part } from '../../entries/files/attachments.ts'
 
 export interface ArticleRow {
@@ -57,7 +57,7 @@ export const versionRow = (db: Database, ID: number | null) =>
 export const textOf = (db: Database, { ID }: Pick<VersionRow, 'ID'>): string =>
   db.get<{ text: string }>('SELECT text FROM articleVersions WHERE ID = ?', ID)!.text
 
-export const articlePlace = ({ ID }: Pick<ArticleRow, 'ID'>): EntryPlace => ({ kind: 'article', ID, dayID: 0 })
+export const articleRef = ({ ID }: Pick<ArticleRow, 'ID'>): EntryRef => ({ kind: 'article', ID, dayID: 0 })
 
 /** Each version has its own files. */
 export const partOf = ({ ID }: Pick<VersionRow, 'ID'>): Part => `version/${ID}`

@@ -2,58 +2,66 @@ import type { ArticleRights, SaveArticleAnswer, SaveArticleRequest } from '../..
 import { hasValue, type Id, type RecipientsJson } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { addChosen } from '../../core/house/chosen.ts'
+import { insertForRecipients } from '../../core/house/chosen.ts'
 import { hasRight, requireArea, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, single, text, textOrNull, unused } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  scalarSchema,
+  stringSchema,
+  nullableStringSchema,
+  unused,
+} from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { editVersion, noteEdit } from '../../entries/editing/edits.ts'
+import { editVersion, recordEdit } from '../../entries/editing/edits.ts'
 import { findPool } from '../../entries/files/attachments.ts'
-import { savedSession, sessionFiles } from '../../entries/files/uploadSessions.ts'
-import { openEntry } from '../../entries/openEntry.ts'
-import { readEntry } from '../../entries/readers.ts'
-import { cleanHtml, longestText } from '../../entries/richText.ts'
+import { requireSavedSession, sessionFiles } from '../../entries/files/uploadSessions.ts'
+import { requireEntry } from '../../entries/openEntry.ts'
+import { markEntryRead } from '../../entries/readers.ts'
+import { cleanHtml, maxTextLength } from '../../entries/richText.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
-import { rememberUse } from '../../entries/templates/uses.ts'
+import { recordTemplateUse } from '../../entries/templates/uses.ts'
 import { invalidFields } from '../postForm.ts'
 import { nextReview } from './approving.ts'
 import { categoryRow, rootOf } from './categoryTree.ts'
 import { joinGroup, articleLanguage } from './languageGroups.ts'
 import { articleRecord } from './records.ts'
-import { articleRights, partIn, writesInCategory } from './rights.ts'
-import { articlePlace, articleRow, partOf, versionRow, type ArticleRow } from './rows.ts'
+import { articleRights, relationTo, writesInCategory } from './rights.ts'
+import { articleRef, articleRow, partOf, versionRow, type ArticleRow } from './rows.ts'
 import { markVersionRead } from './versionReaders.ts'
-import { addArticle, writeText, type ArticleText } from './writing.ts'
+import { addArticle, saveText, type ArticleText } from './writing.ts'
 
 type Body = { Body: SaveArticleRequest }
 
-const IDs = { type: 'array', items: id, maxItems: 1000 }
+const IDs = { type: 'array', items: idSchema, maxItems: 1000 }
 const bases = { enum: [5, 3, 2] }
-const people = record({}, { read: IDs, edit: IDs })
+const people = objectSchema({}, { read: IDs, edit: IDs })
 const days = { type: 'integer', minimum: 0, maximum: 10_000, nullable: true }
-const articleForm = record<SaveArticleRequest>(
-  { title: text(10_000), text: text(longestText), quorlID: id },
+const articleForm = objectSchema<SaveArticleRequest>(
+  { title: stringSchema(10_000), text: stringSchema(maxTextLength), quorlID: idSchema },
   {
-    tags: text(5000),
-    category: idOrNothing,
-    lang: textOrNull(50),
-    langGroup: idOrNothing,
+    tags: stringSchema(5000),
+    category: optionalIdSchema,
+    lang: nullableStringSchema(50),
+    langGroup: optionalIdSchema,
     notify: { type: 'array', items: { enum: ['creater', 'editors', 'everyone', 'individualSelection'] }, maxItems: 4 },
     recipients: IDs,
     groupRecipients: IDs,
-    base: record({}, { read: bases, edit: bases }),
+    base: objectSchema({}, { read: bases, edit: bases }),
     userRights: people,
     groupRights: people,
-    ticket: textOrNull(200),
+    ticket: nullableStringSchema(200),
     reviewInterval: days,
     versionDeletionDays: days,
-    comments: textOrNull(5000),
-    templateID: idOrNothing,
-    type: textOrNull(20),
-    newVersion: single,
-    isDraft: single,
-    editVersion: id,
+    comments: nullableStringSchema(5000),
+    templateID: optionalIdSchema,
+    type: nullableStringSchema(20),
+    newVersion: scalarSchema,
+    isDraft: scalarSchema,
+    editVersion: idSchema,
     notifyChoice: unused,
     createFromArticle: unused,
   },
@@ -66,7 +74,7 @@ function writePeople(
   people: RecipientsJson,
 ) {
   db.run('DELETE FROM articlePeople WHERE articleID = ? AND action = ?', articleID, action)
-  addChosen(db, 'articlePeople', { articleID, action }, quorlID, people)
+  insertForRecipients(db, 'articlePeople', { articleID, action }, quorlID, people)
 }
 
 /** Routes for saving articles, including the content of templates and drafts. */
@@ -76,11 +84,11 @@ export function saveArticles(app: FastifyInstance) {
   function save(request: FastifyRequest<Body>, quorlID: number, previous?: ArticleRow): SaveArticleAnswer {
     const { body } = request
     const { userID } = sessionOf(request)
-    const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
+    const session = body.ticket ? requireSavedSession(db, body.ticket, userID) : undefined
     const base = versionRow(db, previous?.pendingID ?? previous?.currentID ?? null)
     const hasFiles = session
       ? sessionFiles(db, session).length > 0
-      : !!previous && !!base && !!findPool(db, articlePlace(previous), partOf(base))
+      : !!previous && !!base && !!findPool(db, articleRef(previous), partOf(base))
     const fields = invalidFields(body, hasFiles)
     if (fields.length) {
       return { success: false, error: 'validationFailure', dataValidation: { fields } } as SaveArticleAnswer
@@ -114,12 +122,12 @@ export function saveArticles(app: FastifyInstance) {
     const author = { userID, ticket: body.ticket, hash: null }
 
     return db.transaction(() => {
-      if (previous) noteEdit(request, articlePlace(previous))
+      if (previous) recordEdit(request, articleRef(previous))
       const templateID = Number(body.templateID) || null
       const ID =
         previous?.ID ??
         addArticle(db, { ...row, title, quorlID, templateID, isTemplate: isTemplate ? 1 : 0, createrID: userID })
-      if (!previous && !isTemplate) rememberUse(db, userID, templateID ?? 0)
+      if (!previous && !isTemplate) recordTemplateUse(db, userID, templateID ?? 0)
       if (previous) db.update('articles', ID, row)
       if (choosesReaders) {
         for (const right of ['read', 'edit'] as const) {
@@ -130,12 +138,12 @@ export function saveArticles(app: FastifyInstance) {
       }
       writePeople(db, { ID, quorlID }, 'notify', { user: body.recipients, group: body.groupRecipients })
       if (body.langGroup && !isTemplate) joinGroup(request, articleRow(db, ID)!, body.langGroup)
-      writeText(db, articleRow(db, ID)!, content, author, hasValue(body.newVersion))
+      saveText(db, articleRow(db, ID)!, content, author, hasValue(body.newVersion))
       const article = articleRow(db, ID)!
-      if (!previous) readEntry(db, articlePlace(article), userID)
+      if (!previous) markEntryRead(db, articleRef(article), userID)
       markVersionRead(db, article, userID)
       endDraft(request, !previous)
-      const version = editVersion(db, articlePlace(article))
+      const version = editVersion(db, articleRef(article))
       return { success: true, article: articleRecord(db, article, userID), editVersion: version }
     })
   }
@@ -146,12 +154,12 @@ export function saveArticles(app: FastifyInstance) {
    */
   function mayChooseReaders(request: FastifyRequest<Body>, quorlID: number, previous?: ArticleRow): boolean {
     const { userID } = sessionOf(request)
-    if (previous) return articleRights(partIn(db, previous, userID)).administrate
+    if (previous) return articleRights(relationTo(db, previous, userID)).administrate
     const mayChoose = (['private', 'administrate'] as const).some(right =>
       hasRight(db, userID, quorlID, 'handbook', right),
     )
     const { read = 5, edit = 5 } = request.body.base ?? {}
-    if (!mayChoose && (read !== 5 || edit !== 5)) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!mayChoose && (read !== 5 || edit !== 5)) throw new HttpError(403, 'You are not allowed to do this.')
     return mayChoose
   }
 
@@ -163,15 +171,15 @@ export function saveArticles(app: FastifyInstance) {
   ): number {
     const selectedID = Number(request.body.category) || previous?.categoryID
     const category = selectedID ? categoryRow(db, selectedID) : rootOf(db, quorlID)
-    if (category?.quorlID !== quorlID) throw new Refusal(400, 'This category does not exist any more')
+    if (category?.quorlID !== quorlID) throw new HttpError(400, 'This category does not exist any more')
     const isMoved = category.ID !== previous?.categoryID
     if (!isTemplate && isMoved && !writesInCategory(db, category.ID, sessionOf(request).userID)) {
-      throw new Refusal(403, 'You may not write in this category.')
+      throw new HttpError(403, 'You may not write in this category.')
     }
     return category.ID
   }
 
-  const options = { bodyLimit: 2 * longestText, schema: { body: articleForm } }
+  const options = { bodyLimit: 2 * maxTextLength, schema: { body: articleForm } }
   app.post('/article/create', options, request => {
     const { quorlID, type, isDraft } = request.body
     // The category decides who may write an article, and nobody else sees a draft.
@@ -182,8 +190,8 @@ export function saveArticles(app: FastifyInstance) {
     )
   })
   app.post<Body & { Params: { ID: Id } }>('/article/change/:ID', options, request => {
-    const entry = openEntry(request, { kind: 'article', ID: Number(request.params.ID), dayID: 0 })
-    if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
+    const entry = requireEntry(request, { kind: 'article', ID: Number(request.params.ID), dayID: 0 })
+    if (!entry.rights(sessionOf(request).userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
     return save(request, entry.quorlID, articleRow(db, entry.ID)!)
   })
 }

@@ -1,4 +1,4 @@
-import { followedBySearch } from '../../search/followedBySearch.ts'
+import { searchTriggers } from '../../search/followedBySearch.ts'
 
 /** Approved versions are never overwritten. */
 export const handbookSchema = `
@@ -97,22 +97,23 @@ export const handbookSchema = `
   ) STRICT, WITHOUT ROWID;
 `
 
-export const articlesInSearch = followedBySearch(
+export const articlesInSearch = searchTriggers(
   'articles',
   'currentID, isPublished, quorlID',
   row => `VALUES ('article', ${row}.ID)`,
 )
 
 /** The app has these languages by now, so articles use the names of their catalogs. */
-export const languagesOfCatalogs = `
+export const renameArticleLanguages = `
   UPDATE articles SET lang = lang || '.stavora' WHERE lang LIKE '%.utf8' AND lang NOT IN ('ar_EG.utf8', 'vi_VN.utf8');
 `
 
-export const articlesThatWait = 'CREATE INDEX articlesThatWait ON articles (pendingID) WHERE pendingID IS NOT NULL'
+export const indexPendingArticles = 'CREATE INDEX articlesThatWait ON articles (pendingID) WHERE pendingID IS NOT NULL'
 
-export const unwantedArticles = 'CREATE INDEX unwantedArticles ON articles (trashUserID) WHERE trashUserID IS NOT NULL'
+export const indexArticlesToDelete =
+  'CREATE INDEX unwantedArticles ON articles (trashUserID) WHERE trashUserID IS NOT NULL'
 
-export const articlesInOrder = `
+export const sortArticlesNaturally = `
   -- Lists are sorted by the latest change, or by title, with chapter 2 before chapter 10.
   DROP INDEX articlesByTime;
   CREATE INDEX articlesByChange ON articles (categoryID, isTemplate, lastChange, ID);
@@ -123,7 +124,7 @@ export const articlesInOrder = `
  * From now on, `createTime` is when a version was published, not when it was written. For existing versions, that is
  * when their approvers were recorded as readers.
  */
-export const versionsInForce = `
+export const setPublishingTimes = `
   UPDATE articleVersions SET createTime = max(createTime, coalesce((
     SELECT max(readTime) FROM versionApprovals JOIN versionReaders ON userID = reviewerID
     WHERE versionID = articleVersions.ID AND versionReaders.articleID = articleVersions.articleID

@@ -4,19 +4,19 @@ import type { RightsOverview } from '../../../api/rights.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/house/access.ts'
 import { readTime } from '../../core/requests/readTime.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { editingOf } from '../../entries/editing/editLocks.ts'
 import { remind } from '../../entries/telling/happenings.ts'
-import { readEntry, setReader } from '../../entries/readers.ts'
+import { markEntryRead, setReaderFlag } from '../../entries/readers.ts'
 import { approvalsNeeded, nextReview } from './approving.ts'
 import { articleEntry } from './articleKind.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { openArticle, requireArticleRight, type ByID } from './openArticle.ts'
 import { articleRecord, hasRead, pendingVersion } from './records.ts'
-import { articleRights, mayRead, partIn } from './rights.ts'
-import { articlePlace, versionRow } from './rows.ts'
+import { articleRights, mayRead, relationTo } from './rights.ts'
+import { articleRef, versionRow } from './rows.ts'
 import { resolveReviewRequests } from './tell.ts'
 import { markVersionRead } from './versionReaders.ts'
 import { articlePermissions } from './whoMay.ts'
@@ -28,13 +28,13 @@ export function singleArticles(app: FastifyInstance) {
   app.get<ByID & { Querystring: { background?: string } }>('/article.json/:ID', (request): ArticleAnswer => {
     const { userID } = sessionOf(request)
     const row = openArticle(request, request.params.ID)
-    const relation = partIn(db, row, userID)
+    const relation = relationTo(db, row, userID)
     const article = articleRecord(db, row, userID)
     // An article that was loaded in the background hasn't been read yet.
     if (!request.query.background) {
       const until = readTime(request)
-      readEntry(db, articlePlace(row), userID, until)
-      db.whenPossible(() => markVersionRead(db, row, userID, until))
+      markEntryRead(db, articleRef(row), userID, until)
+      db.tryToWrite(() => markVersionRead(db, row, userID, until))
     }
     const { permission } = approvalRule(categoryPath(db, row.categoryID))
     return {
@@ -45,7 +45,7 @@ export function singleArticles(app: FastifyInstance) {
       approvalPermission: permission,
       approvalCount: approvalsNeeded(db, row),
       feedback: JSON.parse(pendingVersion(db, row, relation, userID)?.feedback ?? 'null'),
-      ...editingOf(db, articlePlace(row), userID),
+      ...editingOf(db, articleRef(row), userID),
     }
   })
 
@@ -58,18 +58,26 @@ export function singleArticles(app: FastifyInstance) {
     ['ignore', 'isIgnorer', true],
     ['unignore', 'isIgnorer', false],
   ] as const) {
-    app.post(`/article/${word}`, { schema: { body: record<{ id: Id }>({ id }) } }, (request): Answer => {
-      setReader(db, articlePlace(openArticle(request, request.body.id)), sessionOf(request).userID, field, value)
-      return { success: true }
-    })
+    app.post(
+      `/article/${word}`,
+      { schema: { body: objectSchema<{ id: Id }>({ id: idSchema }) } },
+      (request): Answer => {
+        setReaderFlag(db, articleRef(openArticle(request, request.body.id)), sessionOf(request).userID, field, value)
+        return { success: true }
+      },
+    )
   }
 
   app.post<ByID & { Body: { unreadID: Id[] } }>(
     '/article/remind/:ID/',
-    { schema: { body: record<{ unreadID: Id[] }>({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
+    {
+      schema: {
+        body: objectSchema<{ unreadID: Id[] }>({ unreadID: { type: 'array', items: idSchema, maxItems: 10_000 } }),
+      },
+    },
     async (request): Promise<Answer> => {
       const article = requireArticleRight(request, request.params.ID, 'edit', 'approve')
-      if (!article.isPublished) throw new Refusal(400, 'Nobody can read this article yet')
+      if (!article.isPublished) throw new HttpError(400, 'Nobody can read this article yet')
       const entryActivity = { entry: articleEntry(db, article), userID: sessionOf(request).userID }
       const current = versionRow(db, article.currentID)!
       // Some may have read it since the user loaded the list of those who haven't.
@@ -81,7 +89,7 @@ export function singleArticles(app: FastifyInstance) {
 
   app.post(
     '/article/updateReview',
-    { schema: { body: record<{ articleID: Id }>({ articleID: id }) } },
+    { schema: { body: objectSchema<{ articleID: Id }>({ articleID: idSchema }) } },
     (request): Answer => {
       const article = requireArticleRight(request, request.body.articleID, 'edit', 'approve')
       db.transaction(() => {

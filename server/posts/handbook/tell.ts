@@ -1,11 +1,17 @@
 import type { ArticleNotify } from '../../../api/posts/articles.ts'
 import type { Database } from '../../core/data/database.ts'
-import { activity, ask, askNoLonger, notify, type Happening } from '../../entries/telling/happenings.ts'
+import {
+  recordActivity,
+  requestAction,
+  resolveActionRequests,
+  notify,
+  type EntryActivity,
+} from '../../entries/telling/happenings.ts'
 import { notifiedUsers } from '../../entries/readers.ts'
 import { beginning } from '../../entries/richText.ts'
 import { articleEntry } from './articleKind.ts'
 import { approvalsOf, approversOf, readersOf } from './rights.ts'
-import { articlePlace, reviewersOf, textOf, type ArticleRow, type VersionRow } from './rows.ts'
+import { articleRef, reviewersOf, textOf, type ArticleRow, type VersionRow } from './rows.ts'
 
 /** Returns the authors of all versions, and the users who are named as editors. */
 const editorsOf = (db: Database, articleID: number): number[] =>
@@ -35,7 +41,7 @@ const recipientsByChoice: Record<ArticleNotify, (db: Database, article: ArticleR
 }
 
 /** Notifies users of a published version: those whom the article names and its followers, if they may read it. */
-export function tellOfVersion(
+export function notifyVersion(
   db: Database,
   article: ArticleRow,
   version: VersionRow,
@@ -45,7 +51,7 @@ export function tellOfVersion(
   const entry = articleEntry(db, article)
   const action = isFirst ? ('create' as const) : ('edit' as const)
   const entryActivity = { entry, action, userID: version.createrID, text: beginning(textOf(db, version)) }
-  activity(db, entryActivity)
+  recordActivity(db, entryActivity)
   const choices: ArticleNotify[] = JSON.parse(article.notify)
   const readers = new Set(readersOf(db, article))
   const recipients = [...choices.flatMap(one => recipientsByChoice[one](db, article)), ...notifiedUsers(db, entry)]
@@ -60,7 +66,7 @@ export function tellOfVersion(
 }
 
 /** Requests an action only from users who weren't asked since then. Some may have been added later. */
-function requestActionOnce(db: Database, entryActivity: Happening, people: number[], since: number) {
+function requestActionOnce(db: Database, entryActivity: EntryActivity, people: number[], since: number) {
   const { entry, action } = entryActivity
   const alreadyAsked = new Set(
     db
@@ -76,7 +82,7 @@ function requestActionOnce(db: Database, entryActivity: Happening, people: numbe
       .map(({ userID }) => userID),
   )
   const remaining = people.filter(userID => !alreadyAsked.has(userID))
-  if (remaining.length) ask(db, entryActivity, remaining)
+  if (remaining.length) requestAction(db, entryActivity, remaining)
 }
 
 /**
@@ -101,11 +107,11 @@ export function requestApproval(
 
 /** Resolves the approval requests: the version was approved, declined or withdrawn. */
 export const resolveApprovalRequests = (db: Database, article: ArticleRow) =>
-  askNoLonger(db, articlePlace(article), { actions: ['submit'] })
+  resolveActionRequests(db, articleRef(article), { actions: ['submit'] })
 
 /** Resolves the review requests: the article was reviewed or rewritten. */
 export const resolveReviewRequests = (db: Database, article: ArticleRow) =>
-  askNoLonger(db, articlePlace(article), { actions: ['review'] })
+  resolveActionRequests(db, articleRef(article), { actions: ['review'] })
 
 /**
  * Requests a review from the author and the editors. If the author has left, the approvers are asked, too, since the

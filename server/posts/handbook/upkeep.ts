@@ -1,9 +1,9 @@
 import type { Database } from '../../core/data/database.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
-import { askNoLonger } from '../../entries/telling/happenings.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
+import { resolveActionRequests } from '../../entries/telling/happenings.ts'
 import { recheckApproval } from './approving.ts'
 import { deleteIfApproved } from './deleting.ts'
-import { articlePlace, type ArticleRow } from './rows.ts'
+import { articleRef, type ArticleRow } from './rows.ts'
 import { requestReview } from './tell.ts'
 
 /** Batch size. The rest follows a minute later, so that no request has to wait. */
@@ -16,7 +16,7 @@ function recheckPendingVersions(db: Database, now: number) {
      WHERE pendingID IS NOT NULL AND approval = 'pending' AND isTemplate = 0 ORDER BY pendingID`,
   )
   const batches = Math.ceil(pending.length / batchSize)
-  const first = (Math.floor(now / minute) % batches) * batchSize
+  const first = (Math.floor(now / secondsPerMinute) % batches) * batchSize
   for (const article of pending.slice(first, first + batchSize)) db.transaction(() => recheckApproval(db, article))
 }
 
@@ -39,7 +39,7 @@ function reassignReviews(db: Database) {
   )
   for (const { userID, ...article } of orphaned) {
     db.transaction(() => {
-      askNoLonger(db, articlePlace(article), { people: [userID], actions: ['review'] })
+      resolveActionRequests(db, articleRef(article), { people: [userID], actions: ['review'] })
       requestReview(db, article)
     })
   }

@@ -1,6 +1,6 @@
 import type { ArticleVersion, ListedArticle, VersionNumber } from '../../../api/posts/articles.ts'
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { addFile, poolFor } from '../../entries/files/attachments.ts'
 import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
 import { maintainHandbook } from './upkeep.ts'
@@ -34,7 +34,7 @@ test('a version is published after two approvals, and is never overwritten', asy
   await decide(eli, true)
   expect([await titles(fay), actionsFor(fay)]).toEqual([['Alarm', null], ['create']])
   // It counts from now on, since nobody could read it before.
-  expect((await read(fay, ID)).article.curentVersion.createTime).toBeGreaterThan(unixNow() - day)
+  expect((await read(fay, ID)).article.curentVersion.createTime).toBeGreaterThan(unixNow() - secondsPerDay)
 
   // Ben is an approver, so his own version needs only one more approval.
   await change(ben, ID, 'Alarm, calmly')
@@ -175,7 +175,7 @@ test('pending versions follow the current rules and approvers', async () => {
   expect([requestedUsers('submit', alarm), requestedUsers('create', alarm)]).toEqual([[], [ann, eli, fay]])
   expect((await read(fay, alarm)).article.curentVersion.title).toBe('Alarm')
 
-  db.run('UPDATE notifications SET timestamp = ?', unixNow() - day)
+  db.run('UPDATE notifications SET timestamp = ?', unixNow() - secondsPerDay)
   const { editVersion } = await get(fay, `article.json/${alarm}`)
   await change(dora, alarm, 'Alarm!')
   await rule(1, [eli])
@@ -193,7 +193,7 @@ test('pending versions follow the current rules and approvers', async () => {
   const late = { ...form('Alarm?'), newVersion: true, editVersion }
   expect((await call(dora, `article/change/${alarm}`, late)).success).toBe(false)
 
-  db.run('UPDATE articles SET reviewTime = ?', unixNow() - day)
+  db.run('UPDATE articles SET reviewTime = ?', unixNow() - secondsPerDay)
   expect(requestedUsers('review', alarm)).toEqual([dora])
   leave(dora)
   expect(requestedUsers('review', alarm)).toEqual([ann])
@@ -408,7 +408,7 @@ test('stores all versions and their readers, and deletes versions after a while'
   expect((await list(true))[1]).not.toHaveProperty('deletionTime')
   await remove(dora, first!)
   app.db.run('UPDATE articleVersions SET deletionTime = 1 WHERE deletionTime IS NOT NULL')
-  app.db.run('UPDATE articles SET reviewTime = ?', unixNow() - day)
+  app.db.run('UPDATE articles SET reviewTime = ?', unixNow() - secondsPerDay)
   maintainHandbook(app.db)
   maintainHandbook(app.db)
   expect(numbers(await list(false))).toEqual(['2.1', '2.0'])

@@ -8,21 +8,21 @@ import type {
 import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { inThread } from '../../core/aside/inThread.ts'
+import { createWorker } from '../../core/aside/inThread.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { poolsOf } from '../../entries/files/attachments.ts'
 import { entryRoles } from '../../entries/readers.ts'
 import { openArticle, requireArticleRight, type ByID } from './openArticle.ts'
 import { versionRecord, visibleVersions } from './records.ts'
 import { readersOf } from './rights.ts'
-import { articlePlace, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { articleRef, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 
-const compareWorker = inThread<typeof import('./compare.ts')>(new URL('compare.ts', import.meta.url))
+const compareWorker = createWorker<typeof import('./compare.ts')>(new URL('compare.ts', import.meta.url))
 
-export const versionNumber = { anyOf: [...id.anyOf, { type: 'string', pattern: '^[0-9]{1,9}\\.[0-9]{1,9}$' }] }
+export const versionNumber = { anyOf: [...idSchema.anyOf, { type: 'string', pattern: '^[0-9]{1,9}\\.[0-9]{1,9}$' }] }
 
 /** Returns a filter for versions with this number. If several match, the first one has the latest small changes. */
 export function hasNumber(requested: VersionNumber) {
@@ -33,7 +33,7 @@ export function hasNumber(requested: VersionNumber) {
 const numberOf = ({ version, subversion }: VersionRow): VersionNumber => `${version}.${subversion}`
 
 /** How long the deletion of a version can be undone. */
-const undoSeconds = 7 * day
+const undoSeconds = 7 * secondsPerDay
 
 /** Returns the files that were added and removed. They are compared by name, since each version has its own copies. */
 function changedFiles(previous: AttachmentRecord[], current: AttachmentRecord[]) {
@@ -54,7 +54,7 @@ export function versions(app: FastifyInstance) {
     '/article/getArticleVersions/:ID',
     {
       schema: {
-        body: record<ArticleVersionsRequest>(
+        body: objectSchema<ArticleVersionsRequest>(
           { versionNumber: { anyOf: [...versionNumber.anyOf, { type: 'null' }] } },
           { withText: { type: 'boolean' }, onlyNewVersions: { type: 'boolean' } },
         ),
@@ -64,7 +64,7 @@ export function versions(app: FastifyInstance) {
       const { versionNumber: requested, withText, onlyNewVersions = true } = request.body
       const article = openArticle(request, request.params.ID)
       const visible = visibleVersions(db, article, sessionOf(request).userID)
-      const pools = poolsOf(db, articlePlace(article))
+      const pools = poolsOf(db, articleRef(article))
       const named = requested === null ? visible : visible.filter(hasNumber(requested))
       // The texts of all versions together would be too long.
       const text = withText && requested !== null && named[0] ? { text: textOf(db, named[0]) } : {}
@@ -84,7 +84,7 @@ export function versions(app: FastifyInstance) {
     '/article/showArticleVersionComparison/:ID',
     {
       schema: {
-        body: record<{ versionA: VersionNumber; versionB: VersionNumber }>({
+        body: objectSchema<{ versionA: VersionNumber; versionB: VersionNumber }>({
           versionA: versionNumber,
           versionB: versionNumber,
         }),
@@ -102,9 +102,9 @@ export function versions(app: FastifyInstance) {
       const order = ({ approval, version, subversion }: VersionRow) =>
         (approval === 'approved' ? 0 : 1e9) + version + subversion / 1e6
       const [previous, current] = chosen.sort((a, b) => order(a) - order(b))
-      if (!previous || !current) throw new Refusal(404, 'This no longer exists.')
+      if (!previous || !current) throw new HttpError(404, 'This no longer exists.')
       const content = (one: VersionRow) => ({ title: one.title, text: textOf(db, one), tags: one.tags })
-      const pools = poolsOf(db, articlePlace(article))
+      const pools = poolsOf(db, articleRef(article))
       const filesOf = (one: VersionRow) => versionRecord(db, one, pools).attachements
       const [before, after] = [filesOf(previous), filesOf(current)]
       const compared = await compareWorker.compare(content(previous), content(current))
@@ -122,7 +122,7 @@ export function versions(app: FastifyInstance) {
 
   app.post<ByID & { Body: { versionNumber: Id } }>(
     '/article/getArticleVersionRead/:ID',
-    { schema: { body: record<{ versionNumber: Id }>({ versionNumber: id }) } },
+    { schema: { body: objectSchema<{ versionNumber: Id }>({ versionNumber: idSchema }) } },
     (request): ArticleReadersAnswer => {
       const article = openArticle(request, request.params.ID)
       const version = Number(request.body.versionNumber)
@@ -141,7 +141,7 @@ export function versions(app: FastifyInstance) {
       const isCurrent = versionRow(db, article.currentID)!.version === version
       // Users who have read it stay in the list, even if they have left or may no longer read it.
       const readers = [...new Set([...(isCurrent ? readersOf(db, article) : []), ...readTimes.keys()])]
-      const roles = entryRoles(db, { ...articlePlace(article), createrID: article.createrID }, readers)
+      const roles = entryRoles(db, { ...articleRef(article), createrID: article.createrID }, readers)
       return {
         success: true,
         recipients: roles
@@ -161,7 +161,7 @@ export function versions(app: FastifyInstance) {
    */
   function scheduleDeletion(article: ArticleRow, versionID: Id, deletionTime: number | null) {
     const version = versionRow(db, Number(versionID))
-    if (version?.articleID !== article.ID) throw new Refusal(404, 'This no longer exists.')
+    if (version?.articleID !== article.ID) throw new HttpError(404, 'This no longer exists.')
     const rows = db.all<{ ID: number }>(
       'SELECT ID FROM articleVersions WHERE articleID = ? AND version = ? AND (subversion = ? OR ? = 0)',
       article.ID,
@@ -170,14 +170,18 @@ export function versions(app: FastifyInstance) {
       version.subversion,
     )
     if (rows.some(({ ID }) => ID === article.currentID || ID === article.pendingID)) {
-      throw new Refusal(409, 'This version is still needed')
+      throw new HttpError(409, 'This version is still needed')
     }
     for (const { ID } of rows) db.update('articleVersions', ID, { deletionTime })
   }
 
   app.post<ByID & { Body: { versions: Id[] } }>(
     '/article.json/:ID/deleteVersion',
-    { schema: { body: record<{ versions: Id[] }>({ versions: { type: 'array', items: id, maxItems: 1000 } }) } },
+    {
+      schema: {
+        body: objectSchema<{ versions: Id[] }>({ versions: { type: 'array', items: idSchema, maxItems: 1000 } }),
+      },
+    },
     (request): Answer => {
       const article = requireArticleRight(request, request.params.ID, 'delete')
       db.transaction(() => request.body.versions.forEach(ID => scheduleDeletion(article, ID, unixNow() + undoSeconds)))
@@ -187,7 +191,7 @@ export function versions(app: FastifyInstance) {
 
   app.post<ByID & { Body: { versionID: Id } }>(
     '/article.json/:ID/activateVersion',
-    { schema: { body: record<{ versionID: Id }>({ versionID: id }) } },
+    { schema: { body: objectSchema<{ versionID: Id }>({ versionID: idSchema }) } },
     (request): Answer => {
       const article = requireArticleRight(request, request.params.ID, 'delete')
       db.transaction(() => scheduleDeletion(article, request.body.versionID, null))

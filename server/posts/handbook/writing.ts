@@ -1,16 +1,16 @@
-import { isOvertaken } from '../../../api/posts/articles.ts'
-import { sortedBy } from '../../../api/texts/words.ts'
+import { isSuperseded } from '../../../api/posts/articles.ts'
+import { titleSortKey } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { restoreShownFiles, takeUploads } from '../../entries/files/takeUploads.ts'
+import { restoreShownFiles, applyUploads } from '../../entries/files/takeUploads.ts'
 import { notify } from '../../entries/telling/happenings.ts'
 import { approvalsNeeded, approve, nextVersion, publishVersion } from './approving.ts'
 import { articleEntry } from './articleKind.ts'
 import { choosePlacement } from './placement.ts'
 import { pendingVersion } from './records.ts'
-import { partIn } from './rights.ts'
-import { articlePlace, articleRow, partOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { relationTo } from './rights.ts'
+import { articleRef, articleRow, partOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 import { resolveApprovalRequests, requestApproval } from './tell.ts'
 
 export type ArticleText = Pick<VersionRow, 'title' | 'tags' | 'comments'> & { text: string }
@@ -26,7 +26,7 @@ export const addArticle = (db: Database, article: NewArticle): number =>
     createTime: unixNow(),
     lastChange: unixNow(),
     ...article,
-    words: sortedBy(article.title),
+    words: titleSortKey(article.title),
     isPublished: 0,
   } satisfies Partial<ArticleRow>)
 
@@ -42,15 +42,9 @@ export interface Author {
  * Stores a text as a published or a pending version, and returns the ID of the version: `placement.ts` lists the cases.
  * Call this inside a transaction.
  */
-export function writeText(
-  db: Database,
-  article: ArticleRow,
-  text: ArticleText,
-  author: Author,
-  isNew: boolean,
-): number {
+export function saveText(db: Database, article: ArticleRow, text: ArticleText, author: Author, isNew: boolean): number {
   const { userID } = author
-  const relation = partIn(db, article, userID)
+  const relation = relationTo(db, article, userID)
   const needed = approvalsNeeded(db, article)
   const needsApproval = needed > (relation.isApprover ? 1 : 0)
   const pending = versionRow(db, article.pendingID)
@@ -60,7 +54,7 @@ export function writeText(
   // is its author, and no newer version was published since.
   const continuesPending =
     visiblePending?.approval === 'pending' ||
-    (visiblePending?.createrID === userID && !isOvertaken(visiblePending, current))
+    (visiblePending?.createrID === userID && !isSuperseded(visiblePending, current))
   const continuedVersion = continuesPending ? visiblePending : undefined
   const placement = choosePlacement({
     isTemplate: !!article.isTemplate && !!current,
@@ -73,7 +67,7 @@ export function writeText(
     },
   })
   if (placement === 'taken') {
-    throw new Refusal(
+    throw new HttpError(
       409,
       'Changes by somebody else are waiting for approval. Please save yours when they are decided.',
     )
@@ -84,9 +78,9 @@ export function writeText(
     placement === 'same' || placement === 'pending'
       ? overwriteVersion(db, base!, text, author)
       : addVersion(db, article, text, author, placement)
-  const entryRef = articlePlace(article)
+  const entryRef = articleRef(article)
   const isHidden = !!article.isTemplate
-  takeUploads(db, { ...author, isHidden }, entryRef, partOf(version), base && [entryRef, partOf(base)])
+  applyUploads(db, { ...author, isHidden }, entryRef, partOf(version), base && [entryRef, partOf(base)])
   restoreShownFiles(db, entryRef, partOf(version), text.text)
   if (base && base.ID === article.pendingID && placement === 'new') replacePending(db, article, base, version)
 
@@ -99,7 +93,7 @@ export function writeText(
   }
   db.update('articles', article.ID, {
     pendingID: version.ID,
-    ...(!article.isPublished && { currentID: version.ID, title: text.title, words: sortedBy(text.title) }),
+    ...(!article.isPublished && { currentID: version.ID, title: text.title, words: titleSortKey(text.title) }),
   })
   if (relation.isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
   // Approvers of the previous text have to look again, and its requests are resolved.

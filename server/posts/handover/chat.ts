@@ -1,20 +1,20 @@
 import type { DeliveryStatus, MessengerInformation } from '../../../api/entries/comments.ts'
 import type { FastifyInstance } from 'fastify'
-import { known, type Database } from '../../core/data/database.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
 import { quorlOptions } from '../../core/house/people.ts'
 import { productsOf } from '../../core/house/tools.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import type { CommentRow } from '../../entries/commentRows.ts'
 import type { Guest } from '../../entries/entry.ts'
 import { findEntry } from '../../entries/entryKinds.ts'
 import { findPool } from '../../entries/files/attachments.ts'
-import { ask, askNoLonger, notify } from '../../entries/telling/happenings.ts'
+import { requestAction, resolveActionRequests, notify } from '../../entries/telling/happenings.ts'
 import { notifiedUsers } from '../../entries/readers.ts'
 import { excerpt, plainText } from '../../entries/richText.ts'
 import { recipientsOf } from '../records.ts'
 import { optionsOf, postRow, type PostHead, type PostRow } from '../rows.ts'
-import { withTimeout, NotDone, outside, type GuestMessage, type HandoverOptions } from './outside.ts'
+import { withTimeout, FinalRejection, externalSystems, type GuestMessage, type HandoverOptions } from './outside.ts'
 
 const guestOptions = (post: PostHead) => (optionsOf(post) as HandoverOptions).guest
 
@@ -26,7 +26,7 @@ export function guestOf(db: Database, post: PostHead): Guest | undefined {
 }
 
 export const mayChat = (db: Database, post: PostHead): boolean =>
-  Boolean(outside.messenger && guestOptions(post)) && productsOf(db, post.quorlID).includes('facebookBot')
+  Boolean(externalSystems.messenger && guestOptions(post)) && productsOf(db, post.quorlID).includes('facebookBot')
 
 const chatThreadID = (db: Database, postID: number) =>
   db.get<{ ID: number }>(
@@ -50,7 +50,7 @@ export function messengerInformation(db: Database, post: PostRow): MessengerInfo
     ...(logo && { hotelPic: `/${logo}` }),
     userName: guest?.name,
     ...(guest?.picture && { userPicture: guest.picture }),
-    commentStatus: Object.fromEntries(messages.map(({ commentID, ...status }) => [commentID, known(status)])),
+    commentStatus: Object.fromEntries(messages.map(({ commentID, ...status }) => [commentID, omitNulls(status)])),
     ...(!mayChat(db, post) && { deactivateCommentBox: true, deactivationReason: 'disconnected' }),
   }
 }
@@ -82,7 +82,7 @@ export function guestChats(app: FastifyInstance) {
 
   /** Sends the queued messages of a handover in order. */
   async function sendAll(postID: number) {
-    if (!outside.messenger || sending.has(postID)) return
+    if (!externalSystems.messenger || sending.has(postID)) return
     sending.add(postID)
     try {
       for (let next = nextIn(postID); next; next = nextIn(postID)) if (!(await send(postID, next))) return
@@ -95,7 +95,7 @@ export function guestChats(app: FastifyInstance) {
   async function send(postID: number, comment: CommentRow): Promise<boolean> {
     const { ID, text, contentType, createTime, writtenTime } = comment
     // The text may be wrong by now, and nobody expects it any more.
-    if ((writtenTime ?? createTime) < unixNow() - day) return markFailed(postID, comment)
+    if ((writtenTime ?? createTime) < unixNow() - secondsPerDay) return markFailed(postID, comment)
     const post = postRow(db, postID)!
     const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
     const files = db.all<GuestMessage['files'][number]>(
@@ -103,7 +103,7 @@ export function guestChats(app: FastifyInstance) {
       pool?.ID ?? 0,
     )
     try {
-      const sent = outside.messenger!.send({
+      const sent = externalSystems.messenger!.send({
         ID,
         to: guestOptions(post)!.address,
         text: contentType === 'text/html' ? plainText(text) : text,
@@ -112,7 +112,7 @@ export function guestChats(app: FastifyInstance) {
       await withTimeout(sent.then(() => messageReached(db, ID, 'sent')))
       return true
     } catch (error) {
-      return error instanceof NotDone && markFailed(postID, comment)
+      return error instanceof FinalRejection && markFailed(postID, comment)
     }
   }
 
@@ -126,7 +126,8 @@ export function guestChats(app: FastifyInstance) {
         unixNow(),
         commentID,
       )
-      if (entry && changes) ask(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
+      if (entry && changes)
+        requestAction(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
     })
     return true
   }
@@ -155,11 +156,11 @@ export const messageReached = (db: Database, commentID: number, step: 'sent' | '
       'SELECT entryID AS ID FROM comments JOIN commentThreads ON commentThreads.ID = threadID WHERE comments.ID = ?',
       commentID,
     )
-    if (post) askNoLonger(db, { kind: 'handover', dayID: 0, ...post }, { actions: ['unsent'], commentID })
+    if (post) resolveActionRequests(db, { kind: 'handover', dayID: 0, ...post }, { actions: ['unsent'], commentID })
   })
 
 /** Call this when the messenger delivers a message from a guest. */
-export function hearGuest(db: Database, postID: number, text: string) {
+export function receiveGuestMessage(db: Database, postID: number, text: string) {
   const post = postRow(db, postID)!
   const guest = guestOf(db, post)!
   db.transaction(() => {

@@ -1,14 +1,14 @@
 import type { Checklist, QuestResponse } from '../../../api/tasks/checklists.ts'
-import { hungChecklist, readChecklist } from '../../checklists/checklists.ts'
+import { attachedChecklist, readChecklist } from '../../checklists/checklists.ts'
 import type { ChecklistHost } from '../../checklists/host.ts'
-import { withHeirs } from '../../checklists/measuring.ts'
-import { responsesOf, sentResponses } from '../../checklists/responses.ts'
+import { withReplacedMachines } from '../../checklists/measuring.ts'
+import { loadAnswers, toAnswerRecords } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import type { EntryPlace } from '../../entries/entry.ts'
-import { openEntry } from '../../entries/openEntry.ts'
-import { followUpsFor } from '../../tasks/reading/linked.ts'
+import { HttpError } from '../../core/refusal.ts'
+import type { EntryRef } from '../../entries/entry.ts'
+import { requireEntry } from '../../entries/openEntry.ts'
+import { createFollowUpLoader } from '../../tasks/reading/linked.ts'
 import { recipientsOf } from '../records.ts'
 
 /** The recipients share one set of answers. */
@@ -21,7 +21,7 @@ export const handoverChecklists: ChecklistHost = {
   use(request, { handoverID }) {
     const { db } = request.server
     const { userID } = sessionOf(request)
-    const entry = openEntry(request, { kind: 'handover', ID: Number(handoverID ?? 0), dayID: 0 })
+    const entry = requireEntry(request, { kind: 'handover', ID: Number(handoverID ?? 0), dayID: 0 })
     const { kind, ID, dayID, quorlID } = entry
     return {
       kind,
@@ -29,30 +29,30 @@ export const handoverChecklists: ChecklistHost = {
       dayID,
       quorlID,
       mode,
-      checklistID: hungChecklist(db, entry),
+      checklistID: attachedChecklist(db, entry),
       recipients: recipientsOf(db, entry),
       isManager: entry.rights(userID).close,
-      showFollowUp: followUpsFor(db, userID),
+      showFollowUp: createFollowUpLoader(db, userID),
     }
   },
 
-  mayEdit() {
-    throw new Refusal(403, 'The checklist of a handover stays as it is')
+  requireEdit() {
+    throw new HttpError(403, 'The checklist of a handover stays as it is')
   },
-  isUsedBesides: () => true,
-  isUsedBy: () => false,
+  isUsedElsewhere: () => true,
+  isChecklistOf: () => false,
 }
 
 /** Returns the checklist with its answers, or undefined if there is none. */
 export function answeredChecklist(
   db: Database,
-  entryRef: EntryPlace,
+  entryRef: EntryRef,
   readerID: number,
 ): (Checklist & { responses: QuestResponse[] }) | undefined {
-  const checklistID = hungChecklist(db, entryRef)
+  const checklistID = attachedChecklist(db, entryRef)
   const checklist = checklistID && readChecklist(db, checklistID)
   if (!checklist) return undefined
-  const answers = responsesOf(db, entryRef)
-  const responses = sentResponses(db, entryRef, answers, followUpsFor(db, readerID))
-  return { ...withHeirs(db, checklist, answers), mode, responses }
+  const answers = loadAnswers(db, entryRef)
+  const responses = toAnswerRecords(db, entryRef, answers, createFollowUpLoader(db, readerID))
+  return { ...withReplacedMachines(db, checklist, answers), mode, responses }
 }

@@ -4,13 +4,13 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import { namesOf } from '../../core/house/names.ts'
 import { textsOf } from '../../core/texts.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { addFile, poolFor } from '../../entries/files/attachments.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 import { handovers } from '../handovers.ts'
 import { postRow } from '../rows.ts'
-import { hearGuest, messageReached } from './chat.ts'
-import { NotDone, outside, type GuestMessage, type HandoverOptions, type PartnerJob } from './outside.ts'
+import { receiveGuestMessage, messageReached } from './chat.ts'
+import { FinalRejection, externalSystems, type GuestMessage, type HandoverOptions, type PartnerJob } from './outside.ts'
 
 const handoverTo = (recipients: number[]) => ({
   public: 1,
@@ -24,8 +24,8 @@ const handoverTo = (recipients: number[]) => ({
 async function openHandover(options: HandoverOptions = {}) {
   const hotel = await openHotel()
   onTestFinished(() => {
-    outside.partners.clear()
-    outside.messenger = undefined
+    externalSystems.partners.clear()
+    externalSystems.messenger = undefined
   })
   const [ann, ben, dora] = [hotel.enter(1), hotel.enter(2), hotel.enter(4)]
   const { ID } = (await hotel.post('/handover/create', handoverTo([2]), ann)).json().handover
@@ -55,7 +55,7 @@ const partner = {
 
 function connect(work: (job: PartnerJob) => string[] | Promise<string[]> = () => ['<p>Done</p>']) {
   const run = vi.fn(async (job: PartnerJob) => work(job))
-  outside.partners.set('reviews', { run })
+  externalSystems.partners.set('reviews', { run })
   return run
 }
 
@@ -90,7 +90,7 @@ test('a job for a partner is started once, however often it is requested, and ag
 
 test('a partner gets the fields that it has asked for, and its hidden fields are sent nowhere else', async () => {
   const run = connect(() => {
-    throw new NotDone('<p>Too long</p>')
+    throw new FinalRejection('<p>Too long</p>')
   })
   const { hotel, call, read, dora, ID } = await openHandover({ partner })
   const order = (fields: object, who?: ReturnType<Hotel['enter']>) =>
@@ -124,7 +124,7 @@ test('a partner gets the fields that it has asked for, and its hidden fields are
 
   run.mockImplementationOnce(() => {
     hotel.app.db.run("UPDATE partnerJobs SET status = 'done' WHERE status = 'pending'")
-    throw new NotDone('Done already')
+    throw new FinalRejection('Done already')
   })
   const { jobID: again } = await order({ text: '<p>Sorry</p>' })
   expect((await call('/api/runJob', { jobID: again })).status).toBe('done')
@@ -148,7 +148,7 @@ test('messages to a guest are sent in order and retried after errors, and the gu
     call('/handover/comments/create', { subjectID: ID, threadID, text, contentType: 'text/plain', createTime }, who)
 
   expect((await write('Hello')).success).toBe(false)
-  outside.messenger = { send }
+  externalSystems.messenger = { send }
   expect((await write('Hello', dora)).success).toBe(false)
   await write('Hello')
   await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(1))
@@ -157,7 +157,7 @@ test('messages to a guest are sent in order and retried after errors, and the gu
   await write(lines)
   await vi.waitFor(() => expect(sent).toEqual(['Hello', lines]))
 
-  hearGuest(db, ID, 'Yes <3')
+  receiveGuestMessage(db, ID, 'Yes <3')
   const { messengerInformation, commentPool } = await read()
   const messages = Object.values(commentPool!.threads.find(({ type }) => type === 'BOT')!.comments)
   expect(messages.map(({ createrID, text }) => [createrID, text])).toEqual([
@@ -176,9 +176,9 @@ test('messages to a guest are sent in order and retried after errors, and the gu
 
   let arrive!: () => void
   send.mockImplementationOnce(() => new Promise(done => (arrive = done)))
-  send.mockRejectedValueOnce(new NotDone())
+  send.mockRejectedValueOnce(new FinalRejection())
   for (const text of ['On its way', 'Refused']) await write(text)
-  await write('Kept by a phone without a connection', undefined, unixNow() - 2 * day)
+  await write('Kept by a phone without a connection', undefined, unixNow() - 2 * secondsPerDay)
   await write('Next')
   arrive()
   await vi.waitFor(() => expect(sent).toEqual(['Hello', lines, 'Next']))
@@ -203,7 +203,7 @@ test('messages to a guest are sent in order and retried after errors, and the gu
   }
   const isRead = await startSending('Reached her in an earlier attempt')
   messageReached(db, isRead, 'read')
-  settle.refused(new NotDone())
+  settle.refused(new FinalRejection())
   const isLate = await startSending('Arrives after it was given up')
   db.run('UPDATE guestMessages SET error = 1 WHERE commentID = ?', isLate)
   settle.late()

@@ -1,10 +1,10 @@
 import type { ApiAction, ApiActionResult, ApiField, DoActionRequest, JobStatus } from '../../../api/posts/handovers.ts'
 import type { Database } from '../../core/data/database.ts'
-import { outdated, Refusal } from '../../core/refusal.ts'
+import { editConflict, HttpError } from '../../core/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { cleanHtml, hasContent } from '../../entries/richText.ts'
 import { optionsOf, postRow, type PostRow } from '../rows.ts'
-import { outside, type HandoverOptions } from './outside.ts'
+import { externalSystems, type HandoverOptions } from './outside.ts'
 
 export interface JobRow {
   ID: number
@@ -20,7 +20,7 @@ export interface JobRow {
 
 export const partnerOf = (post: PostRow) => (optionsOf(post) as HandoverOptions).partner
 
-const isConnected = (post: PostRow) => outside.partners.has(partnerOf(post)?.apiType ?? '')
+const isConnected = (post: PostRow) => externalSystems.partners.has(partnerOf(post)?.apiType ?? '')
 
 const isHidden = (field: ApiField) => field.type === 'hidden'
 
@@ -59,7 +59,7 @@ function requestedFields({ fields = [] }: ApiAction, sent: FieldValues): FieldVa
       if (isHidden(field)) return [[key, { name: key, value: (field as { value?: unknown }).value }]]
       const value = Object.hasOwn(sent, key) ? sent[key] : undefined
       if (isFilled(value)) return [[key, typeof value === 'string' ? cleanHtml(value) : value]]
-      if (!field.optional) throw new Refusal(400, 'Something that the partner needs is missing')
+      if (!field.optional) throw new HttpError(400, 'Something that the partner needs is missing')
       return []
     }),
   )
@@ -74,7 +74,7 @@ export function createJob(
 ): number {
   const post = postRow(db, postID)!
   const action = isConnected(post) && partnerOf(post)!.actions.find(one => one.action === actionName)
-  if (!action) throw new Refusal(404, 'This no longer exists.')
+  if (!action) throw new HttpError(404, 'This no longer exists.')
   const fields = JSON.stringify(requestedFields(action, { ...sent }))
   const pending = db.get<JobRow>(
     "SELECT * FROM partnerJobs WHERE postID = ? AND action = ? AND status = 'pending'",
@@ -82,7 +82,7 @@ export function createJob(
     actionName,
   )
   if (pending && pending.fields !== fields)
-    throw new Refusal(409, 'Somebody has just started this. Please wait for the result.')
+    throw new HttpError(409, 'Somebody has just started this. Please wait for the result.')
   // Two users who read a guest's review at the same time must not both answer it.
   const isDone = db.get(
     "SELECT 1 FROM partnerJobs WHERE postID = ? AND action = ? AND status = 'done' AND ID > ?",
@@ -90,7 +90,7 @@ export function createJob(
     actionName,
     Number(lastJobID ?? Number.MAX_SAFE_INTEGER),
   )
-  if (isDone) throw outdated()
+  if (isDone) throw editConflict()
   const { label } = action
   return (
     pending?.ID ??

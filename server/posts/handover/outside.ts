@@ -1,6 +1,6 @@
 import type { ApiAction } from '../../../api/posts/handovers.ts'
 import { setTimeout } from 'node:timers/promises'
-import { minute } from '../../core/time/time.ts'
+import { secondsPerMinute } from '../../core/time/time.ts'
 
 /** A job for a partner. If it is unclear whether it has arrived, it is sent again with the same `ID`. */
 export interface PartnerJob {
@@ -24,7 +24,7 @@ export interface Partner {
  * A partner or messenger has rejected a job or message, so it isn't sent again. The error message of a partner is
  * markup for the user.
  */
-export class NotDone extends Error {}
+export class FinalRejection extends Error {}
 
 /** A message from the hotel to a guest. Like a job, it may be sent again with the same `ID`. */
 export interface GuestMessage {
@@ -42,10 +42,10 @@ export interface Messenger {
 }
 
 /** The external systems that this server is connected to. Each connector manages its own credentials. */
-export const outside: { partners: Map<string, Partner>; messenger?: Messenger } = { partners: new Map() }
+export const externalSystems: { partners: Map<string, Partner>; messenger?: Messenger } = { partners: new Map() }
 
 /** Timeout in milliseconds. Sending a video takes long on a bad connection. */
-const timeoutMs = 5 * minute * 1000
+const timeoutMs = 5 * secondsPerMinute * 1000
 
 /**
  * Rejects after a timeout, so that a system that never responds doesn't block what comes next. The response may still

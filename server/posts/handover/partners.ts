@@ -3,14 +3,14 @@ import type { DoActionAnswer, DoActionRequest, RunJobAnswer } from '../../../api
 import type { FastifyInstance } from 'fastify'
 import { setTimeout } from 'node:timers/promises'
 import { sessionOf } from '../../core/house/access.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
-import { hour, minute, unixNow } from '../../core/time/time.ts'
-import { openEntry } from '../../entries/openEntry.ts'
+import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
+import { requireEntry } from '../../entries/openEntry.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { postRow } from '../rows.ts'
 import { findJob, createJob, partnerOf, type JobRow } from './jobs.ts'
-import { withTimeout, NotDone, outside } from './outside.ts'
+import { withTimeout, FinalRejection, externalSystems } from './outside.ts'
 
 /** How long a request waits for a partner, in milliseconds. Then the app asks again. */
 const maxWaitMs = 20_000
@@ -19,7 +19,7 @@ const maxWaitMs = 20_000
 export function partners(app: FastifyInstance) {
   const { db } = app
   const open = (request: Parameters<typeof sessionOf>[0], ID: Id = 0) =>
-    openEntry(request, { kind: 'handover', ID: Number(ID), dayID: 0 })
+    requireEntry(request, { kind: 'handover', ID: Number(ID), dayID: 0 })
 
   app.get('/api/partner', () => ({ success: true, partners: [] }))
 
@@ -27,14 +27,14 @@ export function partners(app: FastifyInstance) {
     '/api/doAction',
     {
       schema: {
-        body: record<DoActionRequest>(
+        body: objectSchema<DoActionRequest>(
           {
             itemType: { const: 'handover' },
-            itemID: id,
-            actionType: text(100, 1),
+            itemID: idSchema,
+            actionType: stringSchema(100, 1),
             fields: { anyOf: [{ type: 'object' }, { type: 'array', maxItems: 0 }] },
           },
-          { lastJobID: id },
+          { lastJobID: idSchema },
         ),
       },
     },
@@ -48,7 +48,7 @@ export function partners(app: FastifyInstance) {
 
   app.post(
     '/api/runJob',
-    { schema: { body: record<{ jobID: Id }>({ jobID: id }) } },
+    { schema: { body: objectSchema<{ jobID: Id }>({ jobID: idSchema }) } },
     async (request): Promise<RunJobAnswer> => {
       const job = findJob(db, Number(request.body.jobID))
       open(request, job?.postID)
@@ -80,14 +80,14 @@ export function partners(app: FastifyInstance) {
         ID,
       )
     try {
-      const partner = outside.partners.get(apiType)
+      const partner = externalSystems.partners.get(apiType)
       if (!partner) throw new Error('The partner is not connected')
       const results = partner.run({ ID, reference, action, fields: JSON.parse(fields) })
       await withTimeout(results.then(results => finish('done', results)))
     } catch (error) {
-      if (error instanceof NotDone) finish('failed', [error.message])
+      if (error instanceof FinalRejection) finish('failed', [error.message])
       // The partner may have carried it out or not, so the job stays pending, and nobody can start another one.
-      else if (createTime < unixNow() - hour) finish('failed', [])
+      else if (createTime < unixNow() - secondsPerHour) finish('failed', [])
     }
   }
 
@@ -96,7 +96,7 @@ export function partners(app: FastifyInstance) {
   everyMinute(app, 'Running partner jobs', () => {
     const interrupted = db.all<JobRow>(
       "SELECT * FROM partnerJobs WHERE status = 'pending' AND createTime < ?",
-      unixNow() - minute,
+      unixNow() - secondsPerMinute,
     )
     for (const job of interrupted) void run(job)
   })

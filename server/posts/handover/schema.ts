@@ -1,4 +1,4 @@
-export const outsideSchema = `
+export const partnersSchema = `
   -- Actions that users requested from partner systems for a handover.
   CREATE TABLE partnerJobs (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,

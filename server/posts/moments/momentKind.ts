@@ -8,7 +8,7 @@ import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
 import { commentReactions, noReactions } from '../../entries/comments/reactions.ts'
-import { listRoles, readerRow } from '../../entries/readers.ts'
+import { listRoles, findReader } from '../../entries/readers.ts'
 import { beginning } from '../../entries/richText.ts'
 
 export interface MomentRow {
@@ -41,7 +41,7 @@ export function momentEntry(db: Database, { ID, quorlID, text, createrID, create
       const edit = createrID === userID || hasRight(db, userID, quorlID, 'moment', 'edit')
       return { comment: true, edit, close: edit }
     },
-    takesPart: () => [createrID],
+    getParticipants: () => [createrID],
   }
 }
 
@@ -68,7 +68,7 @@ export function momentRecord(db: Database, moment: MomentRow, readerID: number):
       firstReadTime,
     })),
     currentUserRights: { comment, edit, delete: edit, ignore: true },
-    previousReadTime: readerRow(db, entry, readerID)?.readTime || false,
+    previousReadTime: findReader(db, entry, readerID)?.readTime || false,
   }
 }
 

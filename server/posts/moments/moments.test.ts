@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
 test('moments are visible to internal users, and can be changed by their author', async () => {
@@ -37,6 +37,6 @@ test('moments are visible to internal users, and can be changed by their author'
   const { moment: unsuitable } = await call('/moments/save', { quorlID: 1, text: '<p>Guest asleep</p>' }, ann)
   const takeDown = async () => (await call(`/moments/delete/${unsuitable.ID}`, {})).success
   expect(await takeDown()).toBe(false)
-  grant(hotel.app.db, 1, 3, { moment: ['edit'] })
+  grantAccess(hotel.app.db, 1, 3, { moment: ['edit'] })
   expect(await takeDown()).toBe(true)
 })

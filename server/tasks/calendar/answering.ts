@@ -1,12 +1,12 @@
 import type { ParticipationAction, ParticipationState } from '../../../api/tasks/calendar.ts'
 import type { TaskActions } from '../../../api/tasks/taskActions.ts'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
-import type { Action } from '../../entries/telling/actions.ts'
-import { participantsOf } from './people.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
+import type { ActionType } from '../../entries/telling/actions.ts'
+import { invitedUsers } from './people.ts'
 import { rightsOn } from './rights.ts'
-import { answersOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import { answersOf, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
 import { remind, notifyOfAnswer } from './tell.ts'
 import { isOver } from './times.ts'
 
@@ -17,7 +17,7 @@ const states: Record<OwnAction, Exclude<ParticipationState, 'pending'>> = {
   maybe: 'maybe',
   deny: 'denied',
 }
-const notificationTypes: Record<OwnAction, Action> = { accept: 'accept', maybe: 'maybe', deny: 'deny' }
+const notificationTypes: Record<OwnAction, ActionType> = { accept: 'accept', maybe: 'maybe', deny: 'deny' }
 
 interface Invitation {
   userID: number
@@ -49,7 +49,7 @@ export function offeredActions(
 export function invitationsOf(db: Database, day: AppointmentDay) {
   if (!optionsOf(day).hasParticipation || day.isTemplate) return []
   const answers = answersOf(db, day)
-  const invited = day.isKept && isOver(day) ? [...answers.keys()] : participantsOf(db, day)
+  const invited = day.isKept && isOver(day) ? [...answers.keys()] : invitedUsers(db, day)
   return invited.map(userID => ({
     userID,
     state: answers.get(userID)?.state ?? ('pending' as const),
@@ -76,7 +76,7 @@ export function storeInvited(db: Database, { eventID, createTime }: AppointmentD
 }
 
 /** Seconds in which a second reminder counts as a double tap. */
-const minReminderIntervalSeconds = minute
+const minReminderIntervalSeconds = secondsPerMinute
 
 /** Stores the answer to an invitation, or reminds another user to answer. Call this inside a transaction. */
 export function answerInvitation(
@@ -94,10 +94,10 @@ export function answerInvitation(
   const { manage } = rightsOn(db, day, userID)
   const offers = offeredActions(invited, { userID, manage }, day.endTime < unixNow()).elements[invitedID] ?? []
   if (!offers.some(offer => offer.action === action)) {
-    throw new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
+    throw new HttpError(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
   }
   if (action === 'remind') {
-    const { kind, ID, dayID } = placeOfDay(day)
+    const { kind, ID, dayID } = appointmentRef(day)
     const wasReminded = db.get(
       `SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND dayID = ? AND action = 'remind' AND userID = ?
          AND timestamp > ?`,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { hour } from '../../core/time/time.ts'
-import { closeEnded } from '../../entries/notifications/ended.ts'
-import { runForLong } from '../../testing/fixture.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
+import { resolveEnded } from '../../entries/notifications/ended.ts'
+import { simulateLongUptime } from '../../testing/fixture.ts'
 import { ann, at, ben, dora, createCalendarTestHotel } from './fixture.ts'
 import { remindOfAppointments } from './reminders.ts'
 
@@ -158,7 +158,7 @@ test('reminders are sent once, but not to users who declined or muted the appoin
   const open = (hour: number) => {
     vi.useFakeTimers({ toFake: ['Date'], now: at(1, hour) * 1000 })
     remindOfAppointments(app.db)
-    closeEnded(app.db)
+    resolveEnded(app.db)
     vi.useRealTimers()
     return app.db.all("SELECT userID FROM notifications WHERE action = 'start' AND isOpen = 1").length
   }
@@ -169,7 +169,7 @@ test('reminders are sent once, but not to users who declined or muted the appoin
     edit(ann, 'Dinner', {
       editOptions,
       notificationOptions: { role: { RECIPIENTS: 60 } },
-      timeOptions: { start: `@${begins}`, end: `@${begins + hour}` },
+      timeOptions: { start: `@${begins}`, end: `@${begins + secondsPerHour}` },
     })
   const { event: place } = await dinner(at(1, 18))
   expect(open(17.5)).toBe(1)
@@ -180,7 +180,7 @@ test('reminders are sent once, but not to users who declined or muted the appoin
   expect(open(17.6)).toBe(0)
 
   // If the server clock was a month ahead, reminders still work afterwards.
-  runForLong()
+  simulateLongUptime()
   await create('Lunch', {
     timeOptions: { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
     notificationOptions: { role: { RECIPIENTS: 60 } },
@@ -201,7 +201,7 @@ test('an unread invitation to a series moves to the next occurrence after the fi
   await detail(dora, { taskID, dayID: repeats![1]!.dayID })
   const invitedOn = (days: number) => {
     vi.useFakeTimers({ toFake: ['Date'], now: at(days, 12) * 1000 })
-    closeEnded(app.db)
+    resolveEnded(app.db)
     vi.useRealTimers()
     return app.db.all("SELECT userID FROM notifications WHERE action = 'invite' AND isOpen = 1")
   }

@@ -9,16 +9,16 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { sessionOf } from '../../core/house/access.ts'
 import { readTime } from '../../core/requests/readTime.ts'
-import { id, idOrNothing, record, time } from '../../core/requests/schemas.ts'
+import { idSchema, optionalIdSchema, objectSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { editingOf } from '../../entries/editing/editLocks.ts'
-import { noteChange } from '../../entries/editing/edits.ts'
-import { readEntry, setIgnorer } from '../../entries/readers.ts'
+import { recordChange } from '../../entries/editing/edits.ts'
+import { markEntryRead, setMuted } from '../../entries/readers.ts'
 import { occurrenceKeySchema, deleteBody, type OccurrenceKey } from '../openTask.ts'
 import { answerInvitation } from './answering.ts'
 import { appointmentsIn, periodOf } from './month.ts'
 import { openAppointment, openAppointmentFor } from './openAppointment.ts'
 import { calendarEvent, updatesOf } from './record.ts'
-import { findAnyOccurrence, laterOccurrences, placeOfDay } from './rows.ts'
+import { findAnyOccurrence, laterOccurrences, appointmentRef } from './rows.ts'
 import { appointmentSeries } from './series.ts'
 import { notifyOfDeletion } from './tell.ts'
 
@@ -28,7 +28,7 @@ export function calendar2(app: FastifyInstance) {
 
   app.post(
     '/calendar2.json',
-    { schema: { body: record<AppointmentsRequest>({ start: time, end: time }) } },
+    { schema: { body: objectSchema<AppointmentsRequest>({ start: timeSchema, end: timeSchema }) } },
     (request): AppointmentsAnswer => {
       const session = sessionOf(request)
       const { open } = visibleQuorls(db, session)
@@ -39,17 +39,22 @@ export function calendar2(app: FastifyInstance) {
   const detail = (request: FastifyRequest, key: OccurrenceKey, isReading: boolean): AppointmentDetailAnswer => {
     const day = openAppointment(request, key, findAnyOccurrence)
     const { userID } = sessionOf(request)
-    const previousReadTime = isReading && readEntry(db, placeOfDay(day), userID, readTime(request))
+    const previousReadTime = isReading && markEntryRead(db, appointmentRef(day), userID, readTime(request))
     const event = { ...calendarEvent(db, userID, day), ...(previousReadTime && { previousReadTime }) }
-    return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...editingOf(db, placeOfDay(day), userID) }
+    return {
+      success: true,
+      event,
+      updateHistory: updatesOf(db, day.taskID),
+      ...editingOf(db, appointmentRef(day), userID),
+    }
   }
   app.post(
     '/calendar2/detail',
     {
       schema: {
-        body: record<OccurrenceKey & { background?: boolean }>(
-          { taskID: id },
-          { dayID: idOrNothing, background: { type: 'boolean' } },
+        body: objectSchema<OccurrenceKey & { background?: boolean }>(
+          { taskID: idSchema },
+          { dayID: optionalIdSchema, background: { type: 'boolean' } },
         ),
       },
     },
@@ -61,9 +66,9 @@ export function calendar2(app: FastifyInstance) {
     request => detail(request, request.query, false),
   )
 
-  const action = record<ParticipationRequest>(
-    { taskID: id, action: { enum: ['accept', 'maybe', 'deny', 'remind'] } },
-    { dayID: idOrNothing, userID: idOrNothing },
+  const action = objectSchema<ParticipationRequest>(
+    { taskID: idSchema, action: { enum: ['accept', 'maybe', 'deny', 'remind'] } },
+    { dayID: optionalIdSchema, userID: optionalIdSchema },
   )
   app.post('/calendar2/doAction', { schema: { body: action } }, (request): Answer => {
     const { action, userID: invitedID } = request.body
@@ -78,7 +83,7 @@ export function calendar2(app: FastifyInstance) {
     const day = openAppointmentFor('manage', request, place)
     db.transaction(() => {
       // The earlier occurrences change, too: their rule now ends before this one.
-      if (editMode === 'future') noteChange(request, placeOfDay(day))
+      if (editMode === 'future') recordChange(request, appointmentRef(day))
       appointmentSeries.remove(db, day, editMode, dayIDs =>
         notifyOfDeletion(db, day, dayIDs, sessionOf(request).userID, editMode),
       )
@@ -92,7 +97,7 @@ export function calendar2(app: FastifyInstance) {
   ] as const) {
     app.post(`/calendar2/${path}`, { schema: { body: occurrenceKeySchema } }, (request): Answer => {
       const day = openAppointment(request, request.body)
-      setIgnorer(db, [day, ...laterOccurrences(db, day)].map(placeOfDay), sessionOf(request).userID, value)
+      setMuted(db, [day, ...laterOccurrences(db, day)].map(appointmentRef), sessionOf(request).userID, value)
       return { success: true }
     })
   }

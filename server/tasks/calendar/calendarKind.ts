@@ -1,13 +1,13 @@
-import { memorizedWord, noticeWord } from '../../../api/house/entryTypes.ts'
+import { savedItemTypeOf, notificationTypeOf } from '../../../api/house/entryTypes.ts'
 import type { Database } from '../../core/data/database.ts'
-import { ofSeries } from '../../entries/telling/actions.ts'
+import { seriesTypes } from '../../entries/telling/actions.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { beginning } from '../../entries/richText.ts'
 import { locationText } from '../categories.ts'
-import { goesOn } from '../series/series.ts'
+import { hasLaterOccurrences } from '../series/series.ts'
 import { calendarSearch } from './calendarSearch.ts'
-import { participantsOf } from './people.ts'
+import { invitedUsers } from './people.ts'
 import { calendarEvent } from './record.ts'
 import { mayRead, rightsOn } from './rights.ts'
 import {
@@ -35,7 +35,7 @@ function nextAfter(db: Database, { ID, dayID }: Pick<Entry, 'ID' | 'dayID'>, tim
        AND action IN (SELECT value FROM json_each(?))`,
     ID,
     dayID,
-    JSON.stringify(ofSeries),
+    JSON.stringify(seriesTypes),
   )
   if (!unread.length) return undefined
   const next = db.get<{ dayID: number }>(
@@ -45,7 +45,7 @@ function nextAfter(db: Database, { ID, dayID }: Pick<Entry, 'ID' | 'dayID'>, tim
   )
   const day = next && findDay(db, ID, next.dayID)
   const userIDs = unread.map(({ userID }) => userID)
-  return day && { dayID: day.dayID, text: beginning(day.text), people: participantsOf(db, day, userIDs) }
+  return day && { dayID: day.dayID, text: beginning(day.text), people: invitedUsers(db, day, userIDs) }
 }
 
 function entryOf(db: Database, day: AppointmentDay): Entry {
@@ -58,22 +58,22 @@ function entryOf(db: Database, day: AppointmentDay): Entry {
     ...notificationHead(day),
     createrID,
     createTime,
-    itemType: noticeWord({ type, dayID }),
-    memorizedAs: memorizedWord({ type, dayID }),
+    itemType: notificationTypeOf({ type, dayID }),
+    watchListType: savedItemTypeOf({ type, dayID }),
     itemID: eventID,
     info: { taskID, dayID },
     where: () => locationText(db, day),
-    goesOn: () => goesOn(day),
+    goesOn: () => hasLaterOccurrences(day),
     mayRead: userID => mayRead(db, day, userID),
     rights: userID => rightsOn(db, day, userID),
-    takesPart: () => commentAudience(db, day),
+    getParticipants: () => commentAudience(db, day),
   }
 }
 
 /** Tasks and appointments never share an ID, so requests identify both by `taskID`. */
 export const calendarKind: EntryKind = {
   name: 'calendar',
-  hasDays: true,
+  hasOccurrences: true,
   commentBase: 'calendar/comments',
   attachmentBase: 'tasks/attachement',
   search: calendarSearch,

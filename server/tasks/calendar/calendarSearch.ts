@@ -1,5 +1,5 @@
 import { plainText } from '../../entries/richText.ts'
-import type { Findable, Searchable } from '../../entries/searchable.ts'
+import type { SearchItem, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
 import { appointmentRow } from './record.ts'
 import { invitationsOf } from './answering.ts'
@@ -25,7 +25,7 @@ const idsOf = (entries: { itemID?: number }[]) => entries.map(({ itemID }) => it
 
 /** A series has one search result for each version. Occurrences with comments have their own. */
 export const calendarSearch: Searchable = {
-  findables(db, IDs, enough) {
+  searchItems(db, IDs, enough) {
     const rows = db.all<Row>(
       `WITH found AS (
          SELECT taskID, versionID, min(dayID) AS dayID FROM appointmentDays
@@ -40,7 +40,7 @@ export const calendarSearch: Searchable = {
       db,
       rows.map(({ locationID }) => locationID ?? 0),
     )
-    return rows.map((row): Findable => {
+    return rows.map((row): SearchItem => {
       const place = paths.get(row.locationID ?? 0) ?? []
       return {
         ID: row.ID,
@@ -57,7 +57,7 @@ export const calendarSearch: Searchable = {
   },
 
   /** Returns the next occurrence, or the last one if all have ended. */
-  dayToOpen(db, { ID, dayID }) {
+  occurrenceToOpen(db, { ID, dayID }) {
     const day = db.get<{ dayID: number }>(
       `SELECT day.dayID FROM appointmentDays AS day JOIN appointmentDays AS found USING (taskID, versionID)
        WHERE taskID = ?1 AND found.dayID = ?2 AND NOT ${hasComments('found')} AND NOT ${hasComments('day')}

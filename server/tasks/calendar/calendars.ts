@@ -3,14 +3,14 @@ import type { CalendarListAnswer, CalendarRecord } from '../../../api/tasks/cale
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { adminsOf, letInto } from '../../core/house/rights.ts'
+import { adminsOf, quorlsWithArea } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
 import { calendarRights, visibleCalendarsSql, writableQuorls, type VisibleCalendar } from './rights.ts'
 
 const ownColor = '#5b6b7f'
 
 /** Creates a calendar that all internal users see and can add appointments to. */
-export function addHouseCalendar(db: Database, quorl: Pick<VisibleCalendar, 'quorlID' | 'name' | 'color'>): number {
+export function createSharedCalendar(db: Database, quorl: Pick<VisibleCalendar, 'quorlID' | 'name' | 'color'>): number {
   const calendarID = db.insert('calendars', quorl)
   db.insert('calendarMembers', { calendarID })
   return calendarID
@@ -21,7 +21,7 @@ function createPersonalCalendar(db: Database, userID: number, writable: Set<numb
   const { homequorlID } = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!
   if (!writable.has(homequorlID)) return
   if (db.get('SELECT 1 FROM calendars WHERE quorlID = ? AND userID = ?', homequorlID, userID)) return
-  db.whenPossible(() => db.insert('calendars', { quorlID: homequorlID, userID, name: '', color: ownColor }))
+  db.tryToWrite(() => db.insert('calendars', { quorlID: homequorlID, userID, name: '', color: ownColor }))
 }
 
 interface MemberRow {
@@ -49,7 +49,7 @@ const readersOf = (db: Database, { quorlID, userID }: VisibleCalendar, members: 
 
 /** Returns the calendars that the user sees, their own first. */
 function calendarRecords(db: Database, userID: number, quorlIDs: number[]): CalendarRecord[] {
-  const open = letInto(db, userID, quorlIDs, 'noCalendar')
+  const open = quorlsWithArea(db, userID, quorlIDs, 'noCalendar')
   const writable = writableQuorls(db, userID, open)
   createPersonalCalendar(db, userID, writable)
   const calendars = db.all<VisibleCalendar>(

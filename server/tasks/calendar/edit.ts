@@ -4,30 +4,30 @@ import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { hasRight, requireArea } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { Refusal, refuseForm } from '../../core/refusal.ts'
-import { idOrNothing, single, textOrNull } from '../../core/requests/schemas.ts'
-import { editVersion, noteEdit } from '../../entries/editing/edits.ts'
+import { HttpError, formError } from '../../core/refusal.ts'
+import { optionalIdSchema, scalarSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
+import { editVersion, recordEdit } from '../../entries/editing/edits.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
-import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
+import { recordTemplateUse, templateOf } from '../../entries/templates/uses.ts'
 import { formBody, time } from '../changing/formSchema.ts'
-import { hasPeople, newCreater, peopleIn } from '../people.ts'
+import { hasPeople, newCreater, usersIn } from '../people.ts'
 import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor, calendarRights, mayCreate, mayRead, rightsOn } from './rights.ts'
-import { optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
-import { readWish, type AppointmentInput } from './saving.ts'
+import { optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
+import { parseAppointmentInput, type AppointmentInput } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
 import { notifyOfSave } from './tell.ts'
 
-const date = textOrNull(10)
+const date = nullableStringSchema(10)
 /** A date such as "24.12.2026", or "@" and unix seconds. */
 const lastDay = { type: 'string', pattern: `${time.pattern}|^[0-9]{1,2}[.][0-9]{1,2}[.][0-9]{4}$`, nullable: true }
 
 const body = formBody({
   editOptions: { type: { enum: ['CALENDAR', 'CALENDAR_TEMPLATE', null] } },
-  basicData: { calendarID: idOrNothing },
-  stateOptions: { finishType: textOrNull(20), recipientEdit: single, participation: single },
+  basicData: { calendarID: optionalIdSchema },
+  stateOptions: { finishType: nullableStringSchema(20), recipientEdit: scalarSchema, participation: scalarSchema },
   timeOptions: { end: time, startDate: date, endDate: date, repeatEndDate: lastDay },
 })
 
@@ -47,14 +47,14 @@ function requireCalendar(
   if (calendar?.quorlID === quorlID && (rights?.edit || rights?.editSelf)) return
   // Templates and drafts are saved without the invalid calendar.
   if (input.isTemplate) input.calendarID = null
-  else if (!input.calendarID) throw new Refusal(400, 'Please choose a calendar')
-  else throw new Refusal(403, 'You may not add appointments to this calendar')
+  else if (!input.calendarID) throw new HttpError(400, 'Please choose a calendar')
+  else throw new HttpError(403, 'You may not add appointments to this calendar')
 }
 
 /** Throws if users were invited, but none of them has access to the calendars of this quorl. */
 function requireRecipients(db: Database, quorlID: number, { options, isTemplate }: AppointmentInput) {
   if (isTemplate || options.recipients.all || !hasPeople(options.recipients)) return
-  if (!peopleIn(db, quorlID, options.recipients, 'noCalendar').length) throw refuseForm('NO_VALID_USER_LEFT')
+  if (!usersIn(db, quorlID, options.recipients, 'noCalendar').length) throw formError('NO_VALID_USER_LEFT')
 }
 
 /** Route that creates and edits appointments, including the content of templates and drafts. */
@@ -70,13 +70,13 @@ export function editAppointments(app: FastifyInstance) {
       const quorlID = requireQuorl(request, basicData.quorlID)
       const timezone = timezoneOfQuorl(db, quorlID)
       const previous = Number(editOptions.taskID) ? openAppointment(request, editOptions) : undefined
-      const input = readWish(db, request.body, timezone)
+      const input = parseAppointmentInput(db, request.body, timezone)
       const day = db.transaction(() => {
         const saved = previous ? change(request, previous, input) : create(request, quorlID, input)
         endDraft(request, !previous)
         return saved
       })
-      const version = editVersion(db, placeOfDay(day))
+      const version = editVersion(db, appointmentRef(day))
       const isLost = !mayRead(db, day, userID)
       return { success: true, event: calendarEvent(db, userID, day), editVersion: version, isLost }
     },
@@ -84,7 +84,7 @@ export function editAppointments(app: FastifyInstance) {
 
   const requireTemplates = (userID: number, quorlID: number) => {
     if (!hasRight(db, userID, quorlID, 'calendarTemplate', 'write')) {
-      throw new Refusal(403, 'You are not allowed to do this.')
+      throw new HttpError(403, 'You are not allowed to do this.')
     }
   }
 
@@ -94,14 +94,14 @@ export function editAppointments(app: FastifyInstance) {
     // Drafts don't need the permission to create appointments: users who may edit appointments need them, too, and
     // nobody else can see them.
     if (input.isDraft) requireArea(request, quorlID, 'noCalendar')
-    else if (!mayCreate(db, userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+    else if (!mayCreate(db, userID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
     if (input.isTemplate && !input.isDraft) requireTemplates(userID, quorlID)
     requireCalendar(db, userID, quorlID, input)
     input.options.templateID = templateOf(db, userID, 'calendar', input.options.templateID)
     requireRecipients(db, quorlID, input)
     const day = createAppointment(db, quorlID, input, { userID, ticket: basicData.ticket })
     if (input.isTemplate) return day
-    rememberUse(db, userID, input.options.templateID ?? 0)
+    recordTemplateUse(db, userID, input.options.templateID ?? 0)
     if (!silent && editOptions.sendCreateNotification !== false) notifyOfSave(db, day, userID)
     return day
   }
@@ -110,9 +110,9 @@ export function editAppointments(app: FastifyInstance) {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
-    if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
-    noteEdit(request, placeOfDay(day))
-    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'This can’t move to another hotel.')
+    if (!rights.edit) throw new HttpError(403, 'You are not allowed to do this.')
+    recordEdit(request, appointmentRef(day))
+    if (Number(basicData.quorlID) !== day.quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
     input.isTemplate = !!day.isTemplate
     // The form of the app sends no observers, so keep them.
     if (!request.body.observers) input.options.observers = optionsOf(day).observers

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
-import { inSteps } from '../../core/aside/inSteps.ts'
+import { createBackgroundLoop } from '../../core/aside/inSteps.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
-import { paperRoute } from '../../entries/reports/reportRoutes.ts'
+import { pdfRoute } from '../../entries/reports/reportRoutes.ts'
 import { calendar2 } from './calendar2.ts'
 import { calendars } from './calendars.ts'
 import { editAppointments } from './edit.ts'
@@ -14,8 +14,8 @@ export function calendar(app: FastifyInstance) {
   calendars(app)
   calendar2(app)
   editAppointments(app)
-  paperRoute(app, '/calendar2/showCalendarEventPDFVersion', appointmentPdf)
-  const grow = inSteps(app, 'Adding the next occurrences of appointments', () => addDueOccurrences(app.db))
+  pdfRoute(app, '/calendar2/showCalendarEventPDFVersion', appointmentPdf)
+  const grow = createBackgroundLoop(app, 'Adding the next occurrences of appointments', () => addDueOccurrences(app.db))
   everyMinute(app, 'Appointment job', () => {
     void grow()
     remindOfAppointments(app.db)

@@ -1,12 +1,12 @@
 import type { AppointmentRow } from '../../../api/tasks/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
-import { letInto } from '../../core/house/rights.ts'
-import { day, hour, unixNow } from '../../core/time/time.ts'
+import { quorlsWithArea } from '../../core/house/rights.ts'
+import { secondsPerDay, secondsPerHour, unixNow } from '../../core/time/time.ts'
 import { appointmentRow, type RowColumns } from './record.ts'
 import { isInvolvedSql, isInvitedSql, visibleCalendarsSql, type VisibleCalendar } from './rights.ts'
 
-const week = 7 * day
-const maxLengthSeconds = 367 * day
+const week = 7 * secondsPerDay
+const maxLengthSeconds = 367 * secondsPerDay
 
 /** More than any view of the calendar shows. */
 const maxRows = 5000
@@ -14,9 +14,9 @@ const maxRows = 5000
 /** `end` is the start of the last requested day, except in requests for the next 24 hours, where it is the end. */
 export function periodOf({ start, end }: { start: number; end: number }) {
   // All-day appointments are stored in UTC, so today's may have ended up to 12 hours ago.
-  if (end - start === day) return { from: Math.floor(start - 12 * hour), to: Math.ceil(end) }
+  if (end - start === secondsPerDay) return { from: Math.floor(start - 12 * secondsPerHour), to: Math.ceil(end) }
   // The day on which daylight saving time ends has 25 hours.
-  return { from: Math.floor(start), to: Math.ceil(end + day + hour) }
+  return { from: Math.floor(start), to: Math.ceil(end + secondsPerDay + secondsPerHour) }
 }
 
 /** Returns the appointments of these quorls that the user sees in a period, sorted by time. */
@@ -26,7 +26,7 @@ export function appointmentsIn(
   quorlIDs: number[],
   { from, to }: ReturnType<typeof periodOf>,
 ): AppointmentRow[] {
-  const quorls = letInto(db, userID, quorlIDs, 'noCalendar')
+  const quorls = quorlsWithArea(db, userID, quorlIDs, 'noCalendar')
   const calendars = db.all<VisibleCalendar>(
     `${visibleCalendarsSql} AND quorlID IN (SELECT value FROM json_each(?2))`,
     userID,

@@ -1,5 +1,5 @@
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
-import type { Action } from '../../entries/telling/actions.ts'
+import type { ActionType } from '../../entries/telling/actions.ts'
 import type { Answers, SnapshotDay } from './picture.ts'
 import { isMoved, isOver } from './times.ts'
 
@@ -29,7 +29,7 @@ import { isMoved, isOver } from './times.ts'
 /** A notification about one occurrence. */
 export interface News {
   userID: number
-  action: Action
+  action: ActionType
   day: SnapshotDay
   /** Whether the user had answered the invitation that they lose. */
   hasAnswered?: boolean
@@ -56,7 +56,7 @@ export interface Change {
   newCreators?: number[]
 }
 
-const laterVariants: Partial<Record<Action, Action>> = {
+const laterVariants: Partial<Record<ActionType, ActionType>> = {
   edit: 'editAll',
   move: 'moveAll',
   callOff: 'callOffAll',

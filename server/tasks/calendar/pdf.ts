@@ -4,12 +4,12 @@ import type { Id } from '../../../api/common.ts'
 import type { PdfEdge } from '../../../api/entries/pdf.ts'
 import { join } from 'node:path'
 import type { PdfPart, PdfPicture } from '../../core/paper/pdf.ts'
-import { drawPicture } from '../../core/pictures.ts'
-import { publicAddress } from '../../core/requests/address.ts'
-import { id, idOrNothing, record } from '../../core/requests/schemas.ts'
+import { processImage } from '../../core/pictures.ts'
+import { publicBaseUrl } from '../../core/requests/address.ts'
+import { idSchema, optionalIdSchema, objectSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
 import { printedFiles } from '../../entries/files/printedFiles.ts'
-import type { PaperReport, Reader } from '../../entries/reports/report.ts'
+import type { PdfReport, ReportContext } from '../../entries/reports/report.ts'
 import { allPathNames } from '../categories.ts'
 import { taskNames } from '../paper/names.ts'
 import { factTable, joined, type Words } from '../paper/pdfContent.ts'
@@ -57,13 +57,16 @@ function commentParts(event: CalendarEvent, { texts: { t }, names }: Words): Pdf
   ]
 }
 
-const logoOf = ({ server: { db, settings } }: Reader, quorlID: number): Promise<PdfPicture | string> | string => {
+const logoOf = (
+  { server: { db, settings } }: ReportContext,
+  quorlID: number,
+): Promise<PdfPicture | string> | string => {
   const { name, logo } = db.get<{ name: string; logo: string | null }>(
     'SELECT name, logo FROM quorls WHERE ID = ?',
     quorlID,
   )!
   if (!logo) return name
-  return drawPicture(join(settings.dataDir, logo.replace(/\?.*/, '')), picture =>
+  return processImage(join(settings.dataDir, logo.replace(/\?.*/, '')), picture =>
     picture.resize({ height: 120 }).png().toBuffer(),
   ).then(
     picture => ({ image: `data:image/png;base64,${picture.toString('base64')}` }),
@@ -71,7 +74,7 @@ const logoOf = ({ server: { db, settings } }: Reader, quorlID: number): Promise<
   )
 }
 
-async function edgeOf(reader: Reader, slots: PdfEdge | undefined, event: CalendarEvent) {
+async function edgeOf(reader: ReportContext, slots: PdfEdge | undefined, event: CalendarEvent) {
   if (!Array.isArray(slots)) return slots
   const words: Record<string, () => Promise<PdfPicture | string> | string> = {
     '...': () => '',
@@ -79,7 +82,7 @@ async function edgeOf(reader: Reader, slots: PdfEdge | undefined, event: Calenda
     title: () => event.title,
     date: () => '%date',
     page: () => '%page / %pages',
-    url: () => `${publicAddress(reader.server)}#!/calendar/detail/${event.taskID}/${event.dayID}`,
+    url: () => `${publicBaseUrl(reader.server)}#!/calendar/detail/${event.taskID}/${event.dayID}`,
   }
   const [left, center, right] = await Promise.all(
     (slots as (string | null)[]).map(slot => (slot && Object.hasOwn(words, slot) ? words[slot]!() : (slot ?? ''))),
@@ -88,12 +91,12 @@ async function edgeOf(reader: Reader, slots: PdfEdge | undefined, event: Calenda
 }
 
 /** PDF of an appointment. */
-export const appointmentPdf: PaperReport<{ taskID: Id; dayID?: Id }> = {
+export const appointmentPdf: PdfReport<{ taskID: Id; dayID?: Id }> = {
   type: 'appointmentPDF',
   caption: ({ t }) => t('Appointment', 'calendar'),
   group: 'calendar',
   accessedType: 'calendar',
-  asked: record({ taskID: id }, { dayID: idOrNothing }),
+  asked: objectSchema({ taskID: idSchema }, { dayID: optionalIdSchema }),
   async paper(reader, { pdfOption, header, footer, ...address }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server

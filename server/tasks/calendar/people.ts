@@ -40,7 +40,7 @@ export const chosenUsers = (
     )
     .map(({ userID }) => userID)
 
-export const participantsOf = (db: Database, day: AppointmentDay, among?: number[]): number[] =>
+export const invitedUsers = (db: Database, day: AppointmentDay, among?: number[]): number[] =>
   chosenUsers(db, day, 0, among)
 
 export interface Mark {

@@ -2,14 +2,14 @@ import type { AppointmentRow, CalendarEvent, ParticipationState } from '../../..
 import type { TaskRole, TaskUpdate } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime } from '../../core/time/localTime.ts'
-import { day as secondsOfDay, minute, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay as secondsOfDay, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { commentPool } from '../../entries/comments/commentPool.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
 import { repeatOf } from '../series/rule.ts'
 import { invitationsOf, offeredActions } from './answering.ts'
-import { marksOf, observersOf, participantsOf } from './people.ts'
+import { marksOf, observersOf, invitedUsers } from './people.ts'
 import { rightsOn } from './rights.ts'
-import { filesOfVersion, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import { filesOfVersion, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
 
 /** Columns that the month view needs. */
 export type RowColumns = Pick<
@@ -51,14 +51,14 @@ const repeatsOf = (db: Database, { taskID, startTime }: AppointmentDay) =>
 /** Returns the offset of a time zone from UTC, in minutes. */
 function offsetAt(time: number, timezone: string): number {
   const { day, seconds } = localTime(time, timezone)
-  return Math.round((day * secondsOfDay + seconds - time) / minute)
+  return Math.round((day * secondsOfDay + seconds - time) / secondsPerMinute)
 }
 
 function rolesOf(db: Database, day: AppointmentDay): CalendarEvent['roles'] {
   const roles: Record<string, TaskRole[]> = {}
   const add = (userID: number, role: TaskRole) => (roles[userID] ??= []).push(role)
   add(day.createrID, 'CREATER')
-  for (const userID of participantsOf(db, day)) add(userID, 'RECIPIENT')
+  for (const userID of invitedUsers(db, day)) add(userID, 'RECIPIENT')
   for (const userID of observersOf(db, day)) add(userID, 'SUBSCRIBER')
   for (const { userID, isIgnorer } of marksOf(db, day)) if (isIgnorer) add(userID, 'IGNORER')
   return roles
@@ -72,7 +72,7 @@ export function calendarEvent(db: Database, userID: number, day: AppointmentDay)
   const { recipients } = options
   const hasChosen = recipients.all || recipients.user?.length || recipients.group?.length
   const own = invitations.find(invitation => invitation.userID === userID)
-  const place = placeOfDay(day)
+  const place = appointmentRef(day)
   const files = poolsOf(db, filesOfVersion(day.versionID)).get('') ?? noFiles
   return {
     ...appointmentRow({ ...day, ownState: own?.state }),

@@ -1,12 +1,12 @@
 import type { Database } from '../../core/data/database.ts'
-import { hour, minute, noClockBeyond, unixNow } from '../../core/time/time.ts'
+import { secondsPerHour, secondsPerMinute, latestPlausibleTime, unixNow } from '../../core/time/time.ts'
 import { storeInvited } from './answering.ts'
-import { participantsOf } from './people.ts'
+import { invitedUsers } from './people.ts'
 import { readDays } from './rows.ts'
 import { notifyOfStart } from './tell.ts'
 
 /** All-day appointments count from 8 am, so that nobody is reminded at night. */
-const allDayReminderSeconds = 8 * hour
+const allDayReminderSeconds = 8 * secondsPerHour
 
 /** Returns the different reminder times. There are only a few, even with many appointments. */
 const usedMinutes = (db: Database) =>
@@ -40,7 +40,7 @@ const endedAppointments = (db: Database, since: number, now: number) =>
  */
 export function remindOfAppointments(db: Database) {
   const now = unixNow()
-  db.run('UPDATE remindedUntil SET time = ? WHERE time > ?', now, noClockBeyond())
+  db.run('UPDATE remindedUntil SET time = ? WHERE time > ?', now, latestPlausibleTime())
   const since = db.get<{ time: number }>('SELECT time FROM remindedUntil')?.time
   const due = usedMinutes(db).flatMap(minutes =>
     db.all<{ eventID: number; role: string }>(
@@ -48,8 +48,8 @@ export function remindOfAppointments(db: Database) {
          JOIN appointmentVersions ON appointmentVersions.ID = versionID
        WHERE isTemplate = 0 AND begins > ?1 - ?5 AND begins <= ?2 AND minutes = ?3 AND endTime > ?4
          AND begins + iif(isAllDay, ?5, 0) > ?1 AND begins + iif(isAllDay, ?5, 0) <= ?2`,
-      (since ?? now) + minutes * minute,
-      now + minutes * minute,
+      (since ?? now) + minutes * secondsPerMinute,
+      now + minutes * secondsPerMinute,
       minutes,
       now,
       allDayReminderSeconds,
@@ -59,7 +59,7 @@ export function remindOfAppointments(db: Database) {
   db.transaction(() => {
     if (since === undefined) db.run('INSERT INTO remindedUntil (time) VALUES (?)', now)
     else db.run('UPDATE remindedUntil SET time = max(time, ?)', now)
-    for (const day of endedAppointments(db, since ?? now, now)) storeInvited(db, day, participantsOf(db, day))
+    for (const day of endedAppointments(db, since ?? now, now)) storeInvited(db, day, invitedUsers(db, day))
     const roles = Map.groupBy(due, ({ eventID }) => eventID)
     for (const day of readDays(db, [...roles.keys()])) {
       notifyOfStart(

@@ -1,10 +1,10 @@
 import { areas } from '../../../api/house/entryTypes.ts'
 import type { Database } from '../../core/data/database.ts'
-import { adminOf, isAdmin, isLetIn, isOfHouse, rightsTable } from '../../core/house/rights.ts'
+import { isAdminSql, isAdmin, areaAccessSql, isInternalSql, rightsTable } from '../../core/house/rights.ts'
 import { productsOf } from '../../core/house/tools.ts'
 import type { EntryRights } from '../../entries/entry.ts'
-import { mayEditContent, mayUseContent } from '../../entries/templates/rights.ts'
-import { namesUserSql, participantsOf } from './people.ts'
+import { mayEditContent, mayUseContentSql } from '../../entries/templates/rights.ts'
+import { namesUserSql, invitedUsers } from './people.ts'
 import { optionsOf, type AppointmentDay } from './rows.ts'
 
 const lockSql = `'${areas.calendar.lock}'`
@@ -14,17 +14,17 @@ const isMemberSql = (condition = '') => `EXISTS (
   WHERE calendarID = calendars.ID ${condition} AND ${namesUserSql('member', '?1', 'true')})`
 
 /** SQL: whether user ?1 sees a row of `calendars`, and the public appointments in it. */
-export const isVisibleSql = `(${isLetIn('calendars.quorlID', lockSql)} AND CASE WHEN calendars.userID IS NULL
-  THEN ${adminOf('calendars.quorlID')} OR ${isOfHouse('calendars.quorlID')} AND ${isMemberSql()}
+export const isVisibleSql = `(${areaAccessSql('calendars.quorlID', lockSql)} AND CASE WHEN calendars.userID IS NULL
+  THEN ${isAdminSql('calendars.quorlID')} OR ${isInternalSql('calendars.quorlID')} AND ${isMemberSql()}
   ELSE calendars.userID = ?1 END)`
 
 /** SQL: whether user ?1 manages all appointments of a calendar that they see. */
 export const isEditorSql = `CASE WHEN calendars.userID IS NULL
-  THEN ${adminOf('calendars.quorlID')} OR ${isMemberSql('AND isEditor')} ELSE true END`
+  THEN ${isAdminSql('calendars.quorlID')} OR ${isMemberSql('AND isEditor')} ELSE true END`
 
 const isNamedSql = (condition: string) => `EXISTS (SELECT 1 FROM appointmentPeople AS person
   WHERE versionID = appointmentVersions.ID ${condition}
-    AND ${namesUserSql('person', '?1', isOfHouse('appointmentDays.quorlID'))})`
+    AND ${namesUserSql('person', '?1', isInternalSql('appointmentDays.quorlID'))})`
 
 /** SQL: whether user ?1 is invited. */
 export const isInvitedSql = isNamedSql('AND isObserver = 0')
@@ -35,7 +35,7 @@ export const isInvitedSql = isNamedSql('AND isObserver = 0')
  */
 const isTakenOverSql = `(
   EXISTS (SELECT 1 FROM calendars JOIN memberships USING (quorlID, userID)
-    WHERE calendars.ID = appointmentVersions.calendarID AND isActivated = '0' AND ${adminOf('calendars.quorlID')})
+    WHERE calendars.ID = appointmentVersions.calendarID AND isActivated = '0' AND ${isAdminSql('calendars.quorlID')})
   AND (SELECT min(instr(',' || states || ',', ',external,') > 0) FROM memberships
     WHERE quorlID = appointmentDays.quorlID AND isActivated != '0' AND userID IN (
       SELECT coalesce(person.userID, groupMembers.userID)
@@ -58,9 +58,9 @@ const isInVisibleCalendarSql = `EXISTS (SELECT 1 FROM calendars
 export const mayRead = (db: Database, { eventID }: Pick<AppointmentDay, 'eventID'>, userID: number): boolean =>
   !!db.get(
     `SELECT 1 FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = versionID
-     WHERE eventID = ?2 AND ${isLetIn('appointmentDays.quorlID', lockSql)}
+     WHERE eventID = ?2 AND ${areaAccessSql('appointmentDays.quorlID', lockSql)}
        AND CASE WHEN isTemplate
-         THEN createrID = ?1 OR ${mayUseContent("'calendar'", 'appointmentDays.taskID')}
+         THEN createrID = ?1 OR ${mayUseContentSql("'calendar'", 'appointmentDays.taskID')}
          ELSE ${isInvolvedSql} OR ${isInVisibleCalendarSql} END`,
     userID,
     eventID,
@@ -106,7 +106,7 @@ const takesOverAsGuest = (db: Database, day: AppointmentDay, userID: number): bo
   !!db.get(
     `SELECT 1 FROM calendars JOIN memberships AS creater USING (quorlID)
      WHERE calendars.ID = ?2 AND calendars.userID IS NOT NULL AND creater.userID = ?3 AND creater.isActivated = '0'
-       AND ${isOfHouse('calendars.quorlID')}`,
+       AND ${isInternalSql('calendars.quorlID')}`,
     userID,
     day.calendarID,
     day.createrID,
@@ -114,7 +114,7 @@ const takesOverAsGuest = (db: Database, day: AppointmentDay, userID: number): bo
 
 export function rightsOn(db: Database, day: AppointmentDay, userID: number): AppointmentRights {
   const calendar = day.calendarID ? calendarFor(db, userID, day.calendarID) : undefined
-  const isParticipant = participantsOf(db, day).includes(userID)
+  const isParticipant = invitedUsers(db, day).includes(userID)
   return appointmentRights(day, {
     // Administrators don't manage personal calendars.
     isAdmin: isAdmin(db, userID, day.quorlID) && (!!day.isTemplate || !day.calendarID || !!calendar),

@@ -1,7 +1,7 @@
 import type { ParticipationState } from '../../../api/tasks/calendar.ts'
 import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { Entry, EntryPlace } from '../../entries/entry.ts'
+import type { Entry, EntryRef } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'
 import type { Moments, Times } from './times.ts'
 
@@ -103,7 +103,7 @@ const nextOf = (db: Database, column: string, ID: number, select: string) =>
     ID,
   )
 
-export const placeOfDay = ({ taskID, dayID }: Pick<AppointmentDay, 'taskID' | 'dayID'>): EntryPlace => ({
+export const appointmentRef = ({ taskID, dayID }: Pick<AppointmentDay, 'taskID' | 'dayID'>): EntryRef => ({
   kind: 'calendar',
   ID: taskID,
   dayID,
@@ -116,7 +116,7 @@ export const notificationHead = ({ title, startTime, isAllDay }: AppointmentDay)
 })
 
 /** Returns the key for the files of a version, which its occurrences share. */
-export const filesOfVersion = (versionID: number): EntryPlace => ({ kind: 'calendarVersion', ID: versionID, dayID: 0 })
+export const filesOfVersion = (versionID: number): EntryRef => ({ kind: 'calendarVersion', ID: versionID, dayID: 0 })
 
 export const optionsOf = ({ options }: Pick<AppointmentDay, 'options'>): AppointmentOptions => JSON.parse(options)
 

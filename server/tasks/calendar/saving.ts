@@ -2,9 +2,9 @@ import type { AppointmentEditRequest } from '../../../api/tasks/calendar.ts'
 import { hasValue } from '../../../api/common.ts'
 import type { Series } from '../../../api/time/repeats.ts'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
-import { day as secondsOfDay, hour, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay as secondsOfDay, secondsPerHour, unixNow } from '../../core/time/time.ts'
 import { parseCommonFields, parseSeries, readTime } from '../changing/saving.ts'
 import type { AppointmentOptions } from './rows.ts'
 import { momentsOn, type Moments, type Times } from './times.ts'
@@ -32,7 +32,7 @@ type TimeOptions = AppointmentEditRequest['timeOptions']
 
 const maxDays = 366
 
-const noTimes = () => new Refusal(400, 'Please choose when it begins and ends')
+const noTimes = () => new HttpError(400, 'Please choose when it begins and ends')
 
 function parseTimes(time: Partial<TimeOptions>, timezone: string): Times & { firstDay: Day } {
   if ('allDay' in time && time.allDay) {
@@ -49,8 +49,8 @@ function parseTimes(time: Partial<TimeOptions>, timezone: string): Times & { fir
   const { start, end } = time as { start?: string; end?: string }
   const [from, to] = [readTime(start), readTime(end)]
   if (!from || !to) throw noTimes()
-  if (from === to) throw new Refusal(400, 'Start and end time should not be equal!')
-  if (to < from) throw new Refusal(400, 'The end is before the start.')
+  if (from === to) throw new HttpError(400, 'Start and end time should not be equal!')
+  if (to < from) throw new HttpError(400, 'The end is before the start.')
   const [first, last] = [localTime(from, timezone), localTime(to, timezone)]
   return checked({
     isAllDay: 0,
@@ -62,18 +62,22 @@ function parseTimes(time: Partial<TimeOptions>, timezone: string): Times & { fir
 }
 
 function checked<One extends Times>(times: One): One {
-  if (times.laterDays < 0) throw new Refusal(400, 'The end is before the start.')
-  if (times.laterDays > maxDays) throw new Refusal(400, 'An appointment lasts a year at most')
+  if (times.laterDays < 0) throw new HttpError(400, 'The end is before the start.')
+  if (times.laterDays > maxDays) throw new HttpError(400, 'An appointment lasts a year at most')
   return times
 }
 
 /** Returns default times for a draft or template that has none: the next full hour. */
 function defaultTimes(timezone: string) {
-  const start = Math.ceil(unixNow() / hour) * hour
-  return parseTimes({ start: `@${start}`, end: `@${start + hour}` }, timezone)
+  const start = Math.ceil(unixNow() / secondsPerHour) * secondsPerHour
+  return parseTimes({ start: `@${start}`, end: `@${start + secondsPerHour}` }, timezone)
 }
 
-export function readWish(db: Database, request: AppointmentEditRequest, timezone: string): AppointmentInput {
+export function parseAppointmentInput(
+  db: Database,
+  request: AppointmentEditRequest,
+  timezone: string,
+): AppointmentInput {
   const { basicData, stateOptions, timeOptions, editOptions } = request
   const isTemplate = editOptions.type === 'CALENDAR_TEMPLATE'
   const hasTimes = !isTemplate || ('allDay' in timeOptions ? timeOptions.startDate : timeOptions.start)

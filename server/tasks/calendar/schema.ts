@@ -1,4 +1,4 @@
-import { followedBySearch } from '../../search/followedBySearch.ts'
+import { searchTriggers } from '../../search/followedBySearch.ts'
 
 /**
  * An appointment or series is a row in `appointments`, each of its occurrences a row in `appointmentDays`. Requests
@@ -141,9 +141,9 @@ export const calendarSchema = `
     DELETE FROM attachmentPools WHERE kind = 'calendarVersion' AND entryID = OLD.ID;
   END;
 
-  ${followedBySearch('appointments', 'isDraft', row => `VALUES ('calendar', ${row}.ID)`)}
-  ${followedBySearch('appointmentDays', 'versionID', row => `VALUES ('calendar', ${row}.taskID)`)}
-  ${followedBySearch(
+  ${searchTriggers('appointments', 'isDraft', row => `VALUES ('calendar', ${row}.ID)`)}
+  ${searchTriggers('appointmentDays', 'versionID', row => `VALUES ('calendar', ${row}.taskID)`)}
+  ${searchTriggers(
     'appointmentVersions',
     'title, text, locationID, locExtra, options',
     row => `VALUES ('calendar', ${row}.taskID)`,
@@ -163,11 +163,11 @@ export const calendarSchema = `
 `
 
 /** Keeps the list of invited users after an appointment has ended, since groups change. */
-export const guestsOfThePast = `
+export const addIsKept = `
   ALTER TABLE appointmentDays ADD isKept INTEGER NOT NULL DEFAULT 0; -- whether it has ended, and appointmentAnswers has a row for each invited user
 `
 
 /** For a job that runs every minute and resolves the reminders of appointments that have ended. */
-export const reminderOfStart = `
+export const indexStartReminders = `
   CREATE INDEX beginningSoon ON notifications (entryID) WHERE action = 'start' AND isOpen = 1;
 `

@@ -1,5 +1,5 @@
 import { seriesOf } from '../series/series.ts'
-import { takeNumbers } from './numbers.ts'
+import { reserveIDs } from './numbers.ts'
 import type { AppointmentDay } from './rows.ts'
 import { momentsOn, type Moments, type Times } from './times.ts'
 import { renewVersion } from './versions.ts'
@@ -24,7 +24,7 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
   span: ({ startTime, endTime, isAllDay }) => ({ start: startTime, end: isAllDay ? startTime : endTime }),
 
   addDays(db, { ID: taskID, quorlID, isTemplate }, days) {
-    const first = takeNumbers(db, 'taskDays', days.length)
+    const first = reserveIDs(db, 'taskDays', days.length)
     days.forEach((day, at) =>
       db.insert('appointmentDays', { ...day, eventID: first + at, taskID, quorlID, isTemplate }),
     )

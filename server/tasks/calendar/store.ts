@@ -1,17 +1,17 @@
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { closeToFollowers } from '../../entries/readers.ts'
+import { removeFollowersWithoutAccess } from '../../entries/readers.ts'
 import { filesIn } from '../../entries/files/attachments.ts'
-import { takeUploads } from '../../entries/files/takeUploads.ts'
+import { applyUploads } from '../../entries/files/takeUploads.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { storeInvited } from './answering.ts'
-import { takeNumbers } from './numbers.ts'
-import { participantsOf } from './people.ts'
+import { reserveIDs } from './numbers.ts'
+import { invitedUsers } from './people.ts'
 import { answersTo, takeSnapshot, visibleContent } from './picture.ts'
 import { mayRead } from './rights.ts'
-import { answersOf, filesOfVersion, findDay, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import { answersOf, filesOfVersion, findDay, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
 import type { AppointmentInput } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { notifyOfSave } from './tell.ts'
@@ -30,15 +30,15 @@ export function createAppointment(
   input: AppointmentInput,
   author: Author,
 ): AppointmentDay {
-  const taskID = takeNumbers(db, 'tasks')
+  const taskID = reserveIDs(db, 'tasks')
   const versionID = writeVersion(db, taskID, input, { createrID: author.userID, createTime: unixNow() })
-  takeUploads(db, { ...author, isHidden: input.isTemplate }, filesOfVersion(versionID))
+  applyUploads(db, { ...author, isHidden: input.isTemplate }, filesOfVersion(versionID))
   const { firstDay } = input.series
   const isTemplate = input.isTemplate ? 1 : 0
   const dayID = isTemplate ? 0 : dayIDOf(firstDay)
   const all = { quorlID, versionID, isTemplate }
   db.insert('appointments', { ID: taskID, ...all, isDraft: input.isDraft ? 1 : 0, firstDay })
-  const eventID = takeNumbers(db, 'taskDays')
+  const eventID = reserveIDs(db, 'taskDays')
   db.insert('appointmentDays', { eventID, taskID, dayID, ...all, planned: firstDay, ...input.moments })
   appointmentSeries.start(db, findDay(db, taskID, dayID)!, input)
   return findDay(db, taskID, dayID)!
@@ -61,7 +61,7 @@ function removeObservers(db: Database, { taskID }: AppointmentDay) {
     taskID,
   )
   for (const day of followed.flatMap(({ dayID }) => findDay(db, taskID, dayID) ?? [])) {
-    closeToFollowers(db, placeOfDay(day), userID => mayRead(db, day, userID))
+    removeFollowersWithoutAccess(db, appointmentRef(day), userID => mayRead(db, day, userID))
   }
 }
 
@@ -83,19 +83,19 @@ export function changeAppointment(
   // The other occurrences of a series keep their version.
   const previous = repeats(day) ? undefined : day.versionID
   const files = filesIn(db, filesOfVersion(day.versionID))
-  const invited = participantsOf(db, day)
+  const invited = invitedUsers(db, day)
   const [content, before] = [serializeContent(db, day), takeSnapshot(db, day)]
   // If only this occurrence changes, nobody loses another one, so other answers don't matter.
   const answers = answersTo(db, mode === 'future' ? before : [day])
   const versionID = writeVersion(db, taskID, adjusted, { createrID, createTime }, previous)
   passFiles(db, day.versionID, versionID, day, mode)
   const isHidden = adjusted.isTemplate
-  takeUploads(db, { ...author, isHidden }, filesOfVersion(versionID), '', [filesOfVersion(day.versionID)])
+  applyUploads(db, { ...author, isHidden }, filesOfVersion(versionID), '', [filesOfVersion(day.versionID)])
   db.update('appointmentDays', eventID, { versionID, ...adjusted.moments }, 'eventID')
   appointmentSeries.change(db, findDay(db, taskID, day.dayID)!, { ...day, files }, adjusted, mode)
   if (day.isKept) {
     // Users who have joined a group since then weren't invited, unless the author adds them now.
-    const still = participantsOf(db, findDay(db, taskID, day.dayID)!)
+    const still = invitedUsers(db, findDay(db, taskID, day.dayID)!)
     const invitedByName = adjusted.options.recipients.user?.map(Number) ?? []
     const known = [...answersOf(db, day).keys()].filter(userID => still.includes(userID) || !invited.includes(userID))
     const added = still.filter(userID => !invited.includes(userID) || invitedByName.includes(userID))

@@ -1,33 +1,40 @@
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
-import type { Action } from '../../entries/telling/actions.ts'
-import { tellOfEnd, tellWhoKnew } from '../../entries/notifications/gone.ts'
-import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '../../entries/telling/happenings.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
+import type { ActionType } from '../../entries/telling/actions.ts'
+import { notifyRemoved, notifyRemovedTo } from '../../entries/notifications/gone.ts'
+import {
+  recordActivity,
+  requestAction,
+  notify,
+  resolveNotifications,
+  notifyNewOwner,
+  moveNotificationsToOccurrence,
+} from '../../entries/telling/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
-import { answerersOf } from '../people.ts'
+import { responsibleUsers } from '../people.ts'
 import { isAskedAgain, newsOf, pairsOf, type Change, type News, type Pair } from './news.ts'
-import { observersOf, participantsOf } from './people.ts'
+import { observersOf, invitedUsers } from './people.ts'
 import { answersTo, takeSnapshot, visibleContent, type SnapshotDay } from './picture.ts'
-import { answersOf, notificationHead, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import { answersOf, notificationHead, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
 import { isOver } from './times.ts'
 
-const entryOf = (day: AppointmentDay) => ({ ...placeOfDay(day), quorlID: day.quorlID })
+const entryOf = (day: AppointmentDay) => ({ ...appointmentRef(day), quorlID: day.quorlID })
 
 /**
  * Notifications for invited users. They are resolved when the appointment is over, or when the user is no longer
  * invited.
  */
-export const forGuests: Action[] = ['invite', 'move', 'moveAll', 'remind', 'start']
-const ofAnswers: Action[] = ['accept', 'maybe', 'deny']
-const ofLosses: Action[] = ['callOff', 'callOffAll', 'takeOff', 'takeOffAll']
+export const forGuests: ActionType[] = ['invite', 'move', 'moveAll', 'remind', 'start']
+const ofAnswers: ActionType[] = ['accept', 'maybe', 'deny']
+const ofLosses: ActionType[] = ['callOff', 'callOffAll', 'takeOff', 'takeOffAll']
 
 /** Returns who is notified of comments on an appointment. */
 export function commentAudience(db: Database, day: AppointmentDay): number[] {
   const { commentCreater = true, commentRecipient = true, commentSubscriber = true } = optionsOf(day).notificationConfig
   return [
     ...(commentCreater ? [day.createrID] : []),
-    ...(commentRecipient ? participantsOf(db, day) : []),
+    ...(commentRecipient ? invitedUsers(db, day) : []),
     ...(commentSubscriber ? observersOf(db, day) : []),
   ]
 }
@@ -47,7 +54,7 @@ function moveToNextOccurrence(db: Database, pair: Pair, after: SnapshotDay[], mo
     )
     for (const userID of people) moved.add(userID)
     const { dayID, text } = next!
-    if (people.length) tellOnNextDay(db, placeOfDay(was!), { dayID, text: beginning(text), people })
+    if (people.length) moveNotificationsToOccurrence(db, appointmentRef(was!), { dayID, text: beginning(text), people })
   }
 }
 
@@ -56,7 +63,7 @@ function moveToNextOccurrence(db: Database, pair: Pair, after: SnapshotDay[], mo
  * stay.
  */
 const beginsSoon = ({ begins, settings }: SnapshotDay) =>
-  Object.values(settings.reminder).some(minutes => begins - Number(minutes) * minute <= unixNow())
+  Object.values(settings.reminder).some(minutes => begins - Number(minutes) * secondsPerMinute <= unixNow())
 
 /**
  * Resolves notifications that are no longer true because an occurrence was moved or is for other users. Deletes the
@@ -73,11 +80,12 @@ function resolveObsolete(db: Database, pairs: Pair[], { taskID }: AppointmentDay
     if (!was || !now || !dayIDs.has(now.dayID)) continue
     const removed = [...was.people.invited].filter(person => !now.people.invited.has(person))
     if (removed.length) {
-      tellNoLonger(db, placeOfDay(now), { people: removed, actions: [...forGuests, 'edit', 'editAll'] })
-      tellNoLonger(db, placeOfDay(now), { doers: removed, actions: ofAnswers })
+      resolveNotifications(db, appointmentRef(now), { people: removed, actions: [...forGuests, 'edit', 'editAll'] })
+      resolveNotifications(db, appointmentRef(now), { doers: removed, actions: ofAnswers })
     }
-    if (!beginsSoon(now)) tellNoLonger(db, placeOfDay(now), { actions: ['start'] })
-    if (isAskedAgain(pair)) tellNoLonger(db, placeOfDay(now), { actions: [...ofAnswers, 'invite', 'move', 'moveAll'] })
+    if (!beginsSoon(now)) resolveNotifications(db, appointmentRef(now), { actions: ['start'] })
+    if (isAskedAgain(pair))
+      resolveNotifications(db, appointmentRef(now), { actions: [...ofAnswers, 'invite', 'move', 'moveAll'] })
   }
   // The user who moved it knows the new time, so keep their answer.
   db.run(
@@ -94,7 +102,7 @@ function resolveObsolete(db: Database, pairs: Pair[], { taskID }: AppointmentDay
 function cancellationNotifier({ day, hasAnswered }: News) {
   const { notificationType, notificationConfig } = day.settings
   const isSilent = notificationType === 'NONE' || notificationConfig.createRecipient === false
-  return isSilent && !hasAnswered ? tellOfEnd : tellWhoKnew
+  return isSilent && !hasAnswered ? notifyRemoved : notifyRemovedTo
 }
 
 /** Sends the notifications. `existing` is an occurrence that still exists. */
@@ -107,8 +115,8 @@ function send(db: Database, all: News[], existing: AppointmentDay, userID: numbe
     const people = news.map(item => item.userID)
     const happening = { entry: entryOf(day), action, userID, text: beginning(day.text) }
     if (ofLosses.includes(action))
-      cancellationNotifier(news[0]!)(db, placeOfDay(existing), action, userID, people, notificationHead(day))
-    else if (forGuests.includes(action)) ask(db, happening, people)
+      cancellationNotifier(news[0]!)(db, appointmentRef(existing), action, userID, people, notificationHead(day))
+    else if (forGuests.includes(action)) requestAction(db, happening, people)
     else if (isWanted) notify(db, happening, people)
   }
 }
@@ -136,8 +144,8 @@ export function notifyOfSave(
   const news = { entry: entryOf(main.now!), userID, text: beginning(main.now!.text) }
   if (previous) moveToNextOccurrence(db, saved, after, said.mode)
   resolveObsolete(db, pairs, day, userID)
-  activity(db, { ...news, action: previous ? 'edit' : 'add' })
-  const newCreators = tellOfHeir(db, news, main.now!.createrID, main.was?.createrID)
+  recordActivity(db, { ...news, action: previous ? 'edit' : 'add' })
+  const newCreators = notifyNewOwner(db, news, main.now!.createrID, main.was?.createrID)
   send(db, newsOf({ ...said, pairs, main, newCreators }), day, userID, isWanted)
 }
 
@@ -156,13 +164,13 @@ export function notifyOfDeletion(db: Database, day: AppointmentDay, dayIDs: numb
  * Notifies the creator of an answer; everybody else finds it in the appointment. Resolves the notification of the
  * user's previous answer.
  */
-export function notifyOfAnswer(db: Database, day: AppointmentDay, userID: number, action: Action) {
-  tellNoLonger(db, placeOfDay(day), { actions: ofAnswers, doers: [userID] })
+export function notifyOfAnswer(db: Database, day: AppointmentDay, userID: number, action: ActionType) {
+  resolveNotifications(db, appointmentRef(day), { actions: ofAnswers, doers: [userID] })
   notify(db, { entry: entryOf(day), action, userID }, [day.createrID])
 }
 
 export const remind = (db: Database, day: AppointmentDay, userID: number, people: number[]) =>
-  ask(db, { entry: entryOf(day), action: 'remind', userID }, people)
+  requestAction(db, { entry: entryOf(day), action: 'remind', userID }, people)
 
 /**
  * Reminds users that an appointment begins soon, except those who declined. The notification names its creator or, if
@@ -170,12 +178,12 @@ export const remind = (db: Database, day: AppointmentDay, userID: number, people
  */
 export function notifyOfStart(db: Database, day: AppointmentDay, roles: string[]) {
   const answers = answersOf(db, day)
-  const coming = participantsOf(db, day).filter(userID => answers.get(userID)?.state !== 'denied')
+  const coming = invitedUsers(db, day).filter(userID => answers.get(userID)?.state !== 'denied')
   const people = [
     ...(roles.includes('CREATER') ? [day.createrID] : []),
     ...(roles.includes('RECIPIENTS') ? coming : []),
     ...(roles.includes('SUBSCRIBER') ? observersOf(db, day) : []),
   ]
-  const [host = day.createrID] = answerersOf(db, day).includes(day.createrID) ? [] : coming
+  const [host = day.createrID] = responsibleUsers(db, day).includes(day.createrID) ? [] : coming
   notify(db, { entry: entryOf(day), action: 'start', userID: host }, people)
 }

@@ -1,5 +1,5 @@
 import { momentOf, type Day } from '../../core/time/localTime.ts'
-import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay as secondsOfDay, unixNow } from '../../core/time/time.ts'
 
 /** Times of day in the hotel, in seconds since midnight. */
 export interface Times {

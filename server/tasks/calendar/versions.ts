@@ -1,10 +1,10 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
-import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
+import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
 import { serializeOptions } from '../changing/saving.ts'
 import type { PreviousDay, VersionRow } from '../series/kind.ts'
-import { takeOver } from '../series/takeOver.ts'
+import { mergeChange } from '../series/takeOver.ts'
 import { filesOfVersion, optionsOf, type AppointmentDay } from './rows.ts'
 import type { Content } from './saving.ts'
 import { timesOf } from './times.ts'
@@ -90,7 +90,7 @@ export function renewVersion(
   all: AppointmentDay[],
 ) {
   const [own, previous, now] = [readVersion(row), readVersion(before), readVersion(day)]
-  const renewed = takeOver(own, previous, now, all.map(readVersion))
+  const renewed = mergeChange(own, previous, now, all.map(readVersion))
   // The times belong together, so they are merged as one value.
   const times = isDeepStrictEqual(timesOf(previous), timesOf(now)) ? timesOf(own) : timesOf(now)
   if (visibilityOf(previous) !== visibilityOf(now)) {
@@ -100,6 +100,6 @@ export function renewVersion(
   const versionID = writeVersion(db, day.taskID, { ...renewed, ...times }, renewed)
   passFiles(db, row.ID, versionID, before, 'future')
   copyFiles(db, filesOfVersion(row.ID), '', filesOfVersion(versionID), '')
-  followFiles(db, before.files, filesOfVersion(day.versionID), [[filesOfVersion(versionID)]])
+  syncFiles(db, before.files, filesOfVersion(day.versionID), [[filesOfVersion(versionID)]])
   return versionID
 }

@@ -1,18 +1,18 @@
 import type { StatusActionRequest } from '../../../api/tasks/tasks.ts'
-import { act, entryState, isOpen, type Target, type Work } from '../../../api/tasks/taskStates.ts'
+import { applyAction, entryState, isOpen, type ActionTarget, type TaskProgress } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { hasWaited } from '../../core/requests/tapTime.ts'
+import { wasQueuedOffline } from '../../core/requests/tapTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { takeNewUploads } from '../../entries/files/takeUploads.ts'
+import { applyNewUploads } from '../../entries/files/takeUploads.ts'
 import { cleanHtml } from '../../entries/richText.ts'
-import { ofTrouble, type Action } from '../../entries/telling/actions.ts'
-import { tellNoLonger } from '../../entries/telling/happenings.ts'
+import { problemTypes, type ActionType } from '../../entries/telling/actions.ts'
+import { resolveNotifications } from '../../entries/telling/happenings.ts'
 import { findOffer, invalidAction } from '../actions.ts'
 import { builtInLists } from '../kinds.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
-import { filesOfResult, optionsOf, placeOfDay, recipientsOf, workOf, type DayRow } from '../rows.ts'
+import { filesOfResult, optionsOf, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { deleteDeadlineReminders } from './alarms.ts'
-import { clearEarlierProblems, toldOfDeed } from './deeds.ts'
+import { clearEarlierProblems, completionNotice } from './deeds.ts'
 import { storeStep, type Step } from './history.ts'
 import { resumeParked } from './parking.ts'
 import { openRecipients, remind } from './reminding.ts'
@@ -22,10 +22,16 @@ import { notifyOfStep } from './tell.ts'
  * Applies a status action, or throws if it isn't allowed. `now` is when the user tapped: queued actions arrive later.
  * Call this inside a transaction.
  */
-export function doAction(db: Database, day: DayRow, userID: number, request: StatusActionRequest, now = unixNow()) {
+export function applyStatusAction(
+  db: Database,
+  day: OccurrenceRow,
+  userID: number,
+  request: StatusActionRequest,
+  now = unixNow(),
+) {
   const { action } = request
   const recipients = recipientsOf(db, [day.eventID])
-  const work = workOf(day, recipients)
+  const work = taskProgress(day, recipients)
   if (isInProgressAlready(work, userID, action)) return
   const requestedTarget = readTarget(request.userID)
   const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, action, requestedTarget)
@@ -44,28 +50,30 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     if (['regress', 'reopen', 'cancel'].includes(action))
       db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', day.eventID)
     resolveObsolete(db, day, after, step)
-    takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(historyRow))
+    applyNewUploads(db, { ticket: request.ticket, userID }, taskRef(day), filesOfResult(historyRow))
     if (action === 'do') clearEarlierProblems(db, day, historyRow, doer)
     const notification =
-      action === 'do' ? toldOfDeed(db, day, historyRow) : { action: notificationTypeOf(action, day), text: result }
+      action === 'do'
+        ? completionNotice(db, day, historyRow)
+        : { action: notificationTypeOf(action, day), text: result }
     const { privateResult } = optionsOf(day)
     const mayReadText = (person: number) => mayReadResult(rightsOn(db, day, person), historyRow, person)
     // If many recipients do the same task separately, don't notify them of each other's completions, unless there is a
     // result to read or a problem. Missing answers alone don't count.
-    const isForAll = doer === userID && (result || ofTrouble.includes(notification.action)) && !privateResult
-    const news = { ...notification, userID, hasWaited: hasWaited(now), ...(!isForAll && { onlyTo: doer }) }
+    const isForAll = doer === userID && (result || problemTypes.includes(notification.action)) && !privateResult
+    const news = { ...notification, userID, hasWaited: wasQueuedOffline(now), ...(!isForAll && { onlyTo: doer }) }
     return { ...news, ...(privateResult && { mayReadText }) }
   })
 }
 
-const readTarget = (userID: StatusActionRequest['userID']): Target | undefined =>
+const readTarget = (userID: StatusActionRequest['userID']): ActionTarget | undefined =>
   userID === undefined ? undefined : userID === 'global' ? 'global' : Number(userID)
 
 /**
  * Whether the user is already working on the task. Queued checklist answers start it, and arrive before the "Begin"
  * that was tapped first.
  */
-const isInProgressAlready = (work: Work, userID: number, action: string) =>
+const isInProgressAlready = (work: TaskProgress, userID: number, action: string) =>
   ['accept', 'process'].includes(action) &&
   entryState(work) === 'inProcess' &&
   work.recipients.some(recipient => recipient.userID === userID && recipient.state === 'inProcess')
@@ -74,7 +82,13 @@ const isInProgressAlready = (work: Work, userID: number, action: string) =>
  * Whether the task was reopened, or its result rejected, after `time`. If every recipient does it separately, only
  * their own part counts.
  */
-const isReopened = (db: Database, { eventID }: DayRow, { finishType }: Work, target: Target, time: number) =>
+const isReopened = (
+  db: Database,
+  { eventID }: OccurrenceRow,
+  { finishType }: TaskProgress,
+  target: ActionTarget,
+  time: number,
+) =>
   !!db.get(
     `SELECT 1 FROM taskHistory WHERE eventID = ?1 AND action IN ('reopen', 'regress') AND createTime > ?2
        AND (?3 IS NULL OR userID IS NULL OR userID = ?3)`,
@@ -87,14 +101,19 @@ const isReopened = (db: Database, { eventID }: DayRow, { finishType }: Work, tar
  * Returns the progress after a step. If "done for all" is reopened, recipients who had completed the task themselves
  * stay done.
  */
-function progressAfter(db: Database, day: DayRow, work: Work, { action, target, userID }: Step): Work {
+function progressAfter(
+  db: Database,
+  day: OccurrenceRow,
+  work: TaskProgress,
+  { action, target, userID }: Step,
+): TaskProgress {
   const undone = action === 'reopen' && target === 'global' ? recipientsDoneByOthers(db, day) : []
-  if (!undone.length) return act(work, action, target, userID)
-  return undone.reduce((reopened, recipientID) => act(reopened, 'reopen', recipientID, userID), work)
+  if (!undone.length) return applyAction(work, action, target, userID)
+  return undone.reduce((reopened, recipientID) => applyAction(reopened, 'reopen', recipientID, userID), work)
 }
 
 /** Returns the recipients who are done only because somebody completed the task for all. */
-const recipientsDoneByOthers = (db: Database, { eventID }: DayRow): number[] =>
+const recipientsDoneByOthers = (db: Database, { eventID }: OccurrenceRow): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT taskRecipients.userID FROM taskRecipients JOIN taskHistory ON taskHistory.ID = stepID
@@ -107,7 +126,12 @@ const recipientsDoneByOthers = (db: Database, { eventID }: DayRow): number[] =>
  * Ends what is no longer true after a step: parking, deadline notifications, and "Accepted" notifications of a user who
  * declines.
  */
-function resolveObsolete(db: Database, day: DayRow, after: Work, { action, userID, time = unixNow() }: Step) {
+function resolveObsolete(
+  db: Database,
+  day: OccurrenceRow,
+  after: TaskProgress,
+  { action, userID, time = unixNow() }: Step,
+) {
   const isDone = entryState(after) === 'done'
   // Completing a task ends its parking, even if it was parked after the tap.
   if (!['accept', 'cancel', 'dispatch'].includes(action)) resumeParked(db, day, isDone ? unixNow() : time)
@@ -117,17 +141,17 @@ function resolveObsolete(db: Database, day: DayRow, after: Work, { action, userI
     isDone ? undefined : after.recipients.flatMap(recipient => (isOpen(recipient) ? [] : recipient.userID)),
   )
   // A user who declines the task is no longer the one who accepted it.
-  if (action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
+  if (action === 'cancel') resolveNotifications(db, taskRef(day), { actions: ['accept', 'process'], doers: [userID] })
 }
 
 /** Returns the type of the notification for a step. */
-export function notificationTypeOf(action: string, { list }: Pick<DayRow, 'list'>): Action {
+export function notificationTypeOf(action: string, { list }: Pick<OccurrenceRow, 'list'>): ActionType {
   // For lost property, "given back" would mean that the owner has it.
   if (action === 'cancel' && !builtInLists.includes(list)) return 'decline'
   return notificationTypes[action] ?? 'edit'
 }
 
-const notificationTypes: Record<string, Action> = {
+const notificationTypes: Record<string, ActionType> = {
   accept: 'accept',
   process: 'process',
   do: 'do',

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { dayOf, momentOf } from '../../core/time/localTime.ts'
-import { hour, unixNow } from '../../core/time/time.ts'
+import { secondsPerHour, unixNow } from '../../core/time/time.ts'
 import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
 import { sendDeadlineReminders } from './alarms.ts'
 
@@ -68,7 +68,7 @@ async function createHotelWithDeadlines() {
   return {
     ...hotel,
     db,
-    timeOptions: { start: `@${unixNow() + 2 * hour}` },
+    timeOptions: { start: `@${unixNow() + 2 * secondsPerHour}` },
     ring() {
       db.run('UPDATE taskAlarms SET time = 1')
       sendDeadlineReminders(db)

@@ -1,9 +1,9 @@
 import type { Database } from '../../core/data/database.ts'
-import { noClockBeyond, unixNow } from '../../core/time/time.ts'
-import { ofDeadlines, type Action } from '../../entries/telling/actions.ts'
-import { notificationsChanged, notify } from '../../entries/telling/happenings.ts'
-import { answerersOf } from '../people.ts'
-import { placeOfDay, readDays, type DayRow } from '../rows.ts'
+import { latestPlausibleTime, unixNow } from '../../core/time/time.ts'
+import { deadlineTypes, type ActionType } from '../../entries/telling/actions.ts'
+import { invalidateNotifications, notify } from '../../entries/telling/happenings.ts'
+import { responsibleUsers } from '../people.ts'
+import { taskRef, readOccurrences, type OccurrenceRow } from '../rows.ts'
 import { involvedIn, usersToAct, usersToNotify, subscribersOf } from './tell.ts'
 
 interface AlarmRow {
@@ -11,8 +11,8 @@ interface AlarmRow {
   type: string
 }
 
-const usersByAlarmType: Record<string, (db: Database, day: DayRow) => number[]> = {
-  CREATER: answerersOf,
+const usersByAlarmType: Record<string, (db: Database, day: OccurrenceRow) => number[]> = {
+  CREATER: responsibleUsers,
   RECIPIENTS: usersToAct,
   SUBSCRIBER: subscribersOf,
   escalation: (db, day) => usersToNotify(db, involvedIn(db, day), 'escalation'),
@@ -22,22 +22,24 @@ const usersByAlarmType: Record<string, (db: Database, day: DayRow) => number[]> 
 export function sendDeadlineReminders(db: Database) {
   const now = unixNow()
   markAsDue(db, now)
-  db.run('UPDATE taskAlarms SET rang = NULL WHERE rang > ?', noClockBeyond())
+  db.run('UPDATE taskAlarms SET rang = NULL WHERE rang > ?', latestPlausibleTime())
   const due = db.all<AlarmRow>('SELECT eventID, type FROM taskAlarms WHERE rang IS NULL AND time <= ?', now)
   if (!due.length) return
   db.transaction(() => {
-    const days = new Map(readDays(db, [...new Set(due.map(alarm => alarm.eventID))]).map(day => [day.eventID, day]))
+    const days = new Map(
+      readOccurrences(db, [...new Set(due.map(alarm => alarm.eventID))]).map(day => [day.eventID, day]),
+    )
     for (const { eventID, type } of due) {
       db.run('UPDATE taskAlarms SET rang = ? WHERE eventID = ? AND type = ?', unixNow(), eventID, type)
     }
-    const actionOf = ({ eventID, type }: AlarmRow): Action =>
+    const actionOf = ({ eventID, type }: AlarmRow): ActionType =>
       type === 'escalation' ? 'escalation' : (days.get(eventID)?.deadline ?? 0) > now ? 'deadline' : 'due'
     // A user with several roles in a task is notified once.
     for (const sameAlarms of Map.groupBy(due, alarm => `${alarm.eventID} ${actionOf(alarm)}`).values()) {
       const action = actionOf(sameAlarms[0]!)
       const day = days.get(sameAlarms[0]!.eventID)
       if (!day || day.state === 'done') continue
-      const entry = { ...placeOfDay(day), quorlID: day.quorlID }
+      const entry = { ...taskRef(day), quorlID: day.quorlID }
       const users = sameAlarms.flatMap(({ type }) => usersByAlarmType[type]?.(db, day) ?? [])
       if (action !== 'deadline') deleteEarlierReminders(db, day, users)
       notify(db, { entry, action, userID: day.createrID }, users)
@@ -62,11 +64,15 @@ function markAsDue(db: Database, now: number) {
       sameTask.map(({ userID }) => userID),
     )
   }
-  if (changed.length) notificationsChanged(db, JSON.stringify(changed.map(({ userID }) => userID)))
+  if (changed.length) invalidateNotifications(db, JSON.stringify(changed.map(({ userID }) => userID)))
 }
 
 /** Deletes the deadline notifications of earlier occurrences: the current one replaces them. */
-const deleteEarlierReminders = (db: Database, { taskID, dayID }: Pick<DayRow, 'taskID' | 'dayID'>, userIDs: number[]) =>
+const deleteEarlierReminders = (
+  db: Database,
+  { taskID, dayID }: Pick<OccurrenceRow, 'taskID' | 'dayID'>,
+  userIDs: number[],
+) =>
   deleteReminders(
     db,
     `entryID = ?1 AND dayID IN (
@@ -80,7 +86,7 @@ const deleteEarlierReminders = (db: Database, { taskID, dayID }: Pick<DayRow, 't
  * Deletes deadline notifications for recipients who have completed or declined their part, or for all users if the task
  * is done.
  */
-export const deleteDeadlineReminders = (db: Database, { taskID, dayID }: DayRow, userIDs?: number[]) =>
+export const deleteDeadlineReminders = (db: Database, { taskID, dayID }: OccurrenceRow, userIDs?: number[]) =>
   deleteReminders(db, 'entryID = ? AND dayID = ?', [taskID, dayID], userIDs)
 
 function deleteReminders(db: Database, condition: string, values: number[], userIDs?: number[]) {
@@ -90,8 +96,8 @@ function deleteReminders(db: Database, condition: string, values: number[], user
        AND (?4 IS NULL OR userID IN (SELECT value FROM json_each(?4)))
      RETURNING userID`,
     ...values,
-    JSON.stringify(ofDeadlines),
+    JSON.stringify(deadlineTypes),
     userIDs ? JSON.stringify(userIDs) : null,
   )
-  if (deleted.length) notificationsChanged(db, JSON.stringify(deleted.map(({ userID }) => userID)))
+  if (deleted.length) invalidateNotifications(db, JSON.stringify(deleted.map(({ userID }) => userID)))
 }

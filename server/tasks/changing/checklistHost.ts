@@ -1,19 +1,19 @@
 import type { ChecklistSubject } from '../../../api/tasks/checklists.ts'
 import { checklistModes } from '../../../api/tasks/quests.ts'
-import { act, activeOf, entryState } from '../../../api/tasks/taskStates.ts'
+import { applyAction, activeRecipientsOf, entryState } from '../../../api/tasks/taskStates.ts'
 import type { FastifyRequest } from 'fastify'
 import type { ChecklistHost } from '../../checklists/host.ts'
 import type { Database } from '../../core/data/database.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { hasWaited } from '../../core/requests/tapTime.ts'
-import { noteChange } from '../../entries/editing/edits.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { wasQueuedOffline } from '../../core/requests/tapTime.ts'
+import { recordChange } from '../../entries/editing/edits.ts'
 import { offeredActions } from '../actions.ts'
-import { followUpsFor } from '../reading/linked.ts'
+import { createFollowUpLoader } from '../reading/linked.ts'
 import { listOfType } from '../kinds.ts'
 import { openTask, requireTaskRight } from '../openTask.ts'
 import { formRights, rightsOn } from '../rights.ts'
-import { findDay, placeOfDay, recipientsOf, workOf, type DayRow } from '../rows.ts'
+import { findOccurrence, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { storeStep } from './history.ts'
 import { resumeParked } from './parking.ts'
 import { notifyOfStep } from './tell.ts'
@@ -28,33 +28,33 @@ export const taskChecklists: ChecklistHost = {
     const { db } = request.server
     const { userID } = sessionOf(request)
     const day = openTask(request, occurrenceKeyOf(item))
-    const work = workOf(day, recipientsOf(db, [day.eventID]))
+    const work = taskProgress(day, recipientsOf(db, [day.eventID]))
     const { edit, readResults } = rightsOn(db, day, userID)
     return {
-      ...placeOfDay(day),
+      ...taskRef(day),
       checklistID: day.checklistID,
       mode: checklistModes[work.finishType],
       quorlID: day.quorlID,
-      recipients: activeOf(work).map(recipient => recipient.userID),
+      recipients: activeRecipientsOf(work).map(recipient => recipient.userID),
       // A task that doesn't repeat may be moved to another month and done again.
-      isOfDay: day.repeatType !== 'noRepeat',
+      isForOneDate: day.repeatType !== 'noRepeat',
       isManager: edit && (readResults || work.finishType !== 'all'),
-      showFollowUp: followUpsFor(db, userID),
+      showFollowUp: createFollowUpLoader(db, userID),
       answered: (...answer) => afterAnswer(db, day, userID, ...answer),
     }
   },
 
-  mayEdit(request: FastifyRequest, item) {
+  requireEdit(request: FastifyRequest, item) {
     const { db } = request.server
     const { userID } = sessionOf(request)
     if (item.taskID) return requireTaskRight('edit', request, occurrenceKeyOf(item)).quorlID
     const quorlID = requireQuorl(request, item.quorlID ?? 0)
     const list = listOfType(db, String(item.type ?? 'TASK'), quorlID)
-    if (!formRights(db, userID, quorlID, list).create) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!formRights(db, userID, quorlID, list).create) throw new HttpError(403, 'You are not allowed to do this.')
     return quorlID
   },
 
-  isUsedBesides: (db, checklistID, { taskID, dayID }) =>
+  isUsedElsewhere: (db, checklistID, { taskID, dayID }) =>
     !!db.get(
       `SELECT 1 FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID
        WHERE checklistID = ? AND NOT (taskID = ? AND dayID = ?) LIMIT 1`,
@@ -63,16 +63,16 @@ export const taskChecklists: ChecklistHost = {
       Number(dayID ?? 0),
     ),
 
-  isUsedBy: (db, checklistID, { taskID, dayID }) =>
-    Boolean(taskID) && findDay(db, Number(taskID), Number(dayID ?? 0))?.checklistID === checklistID,
+  isChecklistOf: (db, checklistID, { taskID, dayID }) =>
+    Boolean(taskID) && findOccurrence(db, Number(taskID), Number(dayID ?? 0))?.checklistID === checklistID,
 
-  noteChange: (request, { taskID }) => noteChange(request, { kind: 'task', ID: Number(taskID) }),
+  noteChange: (request, { taskID }) => recordChange(request, { kind: 'task', ID: Number(taskID) }),
 }
 
 /** Called after each answer: starts the task, and offers to complete it once all questions are answered. */
 function afterAnswer(
   db: Database,
-  day: DayRow,
+  day: OccurrenceRow,
   userID: number,
   recipientID: number,
   isComplete: boolean,
@@ -80,23 +80,23 @@ function afterAnswer(
 ) {
   resumeParked(db, day, answerTime)
   const recipients = recipientsOf(db, [day.eventID])
-  const work = workOf(day, recipients)
+  const work = taskProgress(day, recipients)
   const own = recipients.find(recipient => recipient.userID === recipientID)
   // The task may have been completed while the answer was queued offline.
   const isOver = ['inEvaluation', 'done'].includes(entryState(work))
   const isStarting = !isOver && (own?.state === 'pending' || own?.state === 'inProgress')
   if (isStarting) {
     notifyOfStep(db, day, () => {
-      const after = act(work, 'process', recipientID, userID)
+      const after = applyAction(work, 'process', recipientID, userID)
       const time = Math.max(answerTime, own.since)
       storeStep(db, day, recipients, after, { userID, action: 'process', target: recipientID, time })
       const onlyTo = work.finishType === 'all' ? recipientID : undefined
-      return { action: 'process', userID, onlyTo, hasWaited: hasWaited(answerTime) }
+      return { action: 'process', userID, onlyTo, hasWaited: wasQueuedOffline(answerTime) }
     })
   }
   if (isComplete) {
-    const current = findDay(db, day.taskID, day.dayID)!
-    const { elements } = offeredActions(workOf(current, recipientsOf(db, [day.eventID])), {
+    const current = findOccurrence(db, day.taskID, day.dayID)!
+    const { elements } = offeredActions(taskProgress(current, recipientsOf(db, [day.eventID])), {
       userID,
       ...rightsOn(db, current, userID),
     })

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
-import { day, unixNow } from '../../core/time/time.ts'
-import { runForLong } from '../../testing/fixture.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
+import { simulateLongUptime } from '../../testing/fixture.ts'
 import { ann, ben, openTaskHotel } from '../fixture.ts'
 import { sendDeadlineReminders } from './alarms.ts'
 
 test('deadline reminders are sent once, and again if the server clock was ahead', async () => {
   const { app, call } = await openTaskHotel()
-  const deadline = unixNow() + 2 * day
+  const deadline = unixNow() + 2 * secondsPerDay
   await call(ann, 'tasks2/edit', {
     editOptions: { taskID: 0, type: 'TASK' },
     stateOptions: { finishType: 'one' },
@@ -27,7 +27,11 @@ test('deadline reminders are sent once, and again if the server clock was ahead'
   }
   const soon = deadline - 1800
   // A server that has just started can't be sure that its clock is right.
-  expect([remindersAt(deadline + 30 * day), remindersAt(deadline - day), remindersAt(soon)]).toEqual([['due'], [], []])
-  runForLong()
-  expect([remindersAt(deadline - day), remindersAt(soon), remindersAt(soon)]).toEqual([[], ['deadline'], []])
+  expect([
+    remindersAt(deadline + 30 * secondsPerDay),
+    remindersAt(deadline - secondsPerDay),
+    remindersAt(soon),
+  ]).toEqual([['due'], [], []])
+  simulateLongUptime()
+  expect([remindersAt(deadline - secondsPerDay), remindersAt(soon), remindersAt(soon)]).toEqual([[], ['deadline'], []])
 })

@@ -1,24 +1,28 @@
 import type { RecipientsJson } from '../../../api/common.ts'
-import { entryState, type Work } from '../../../api/tasks/taskStates.ts'
+import { entryState, type TaskProgress } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
-import { settle } from '../../entries/telling/happenings.ts'
-import { closeToFollowers, setReader } from '../../entries/readers.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
+import { markNotificationsRead } from '../../entries/telling/happenings.ts'
+import { removeFollowersWithoutAccess, setReaderFlag } from '../../entries/readers.ts'
 import { lockOfList } from '../kinds.ts'
-import { hasPeople, peopleIn } from '../people.ts'
+import { hasPeople, usersIn } from '../people.ts'
 import { mayRead } from '../rights.ts'
-import { optionsOf, placeOfDay, readOccurrenceHeads, recipientsOf, workOf, type DayRow } from '../rows.ts'
+import { optionsOf, taskRef, readOccurrenceHeads, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { repeats } from '../series/series.ts'
-import { holdersNow, storeRecipients } from './holders.ts'
+import { nextRecipients, storeRecipients } from './holders.ts'
 
-type NewDay = Pick<DayRow, 'taskID' | 'dayID' | 'planned' | 'versionID' | 'deadline'>
+type NewDay = Pick<OccurrenceRow, 'taskID' | 'dayID' | 'planned' | 'versionID' | 'deadline'>
 
 const versionColumnsSql = 'type, createrID, createTime, priority, categoryID, locationID, isPublic'
 
 /** Creates an occurrence with its recipients, observers, dispatchers and alarms. Returns it without its text. */
-export function addDay(db: Database, { taskID, dayID, planned, versionID, deadline }: NewDay, since: number): DayRow {
+export function addDay(
+  db: Database,
+  { taskID, dayID, planned, versionID, deadline }: NewDay,
+  since: number,
+): OccurrenceRow {
   const { lastInsertRowid } = db.run(
     `INSERT INTO taskDays (taskID, dayID, planned, versionID, deadline, state, stateTime, quorlID, list, ${versionColumnsSql})
      SELECT tasks.ID, ?, ?, taskVersions.ID, ?, 'inProgress', ?, quorlID, list, ${versionColumnsSql}
@@ -39,11 +43,11 @@ export function addDay(db: Database, { taskID, dayID, planned, versionID, deadli
   return day()
 }
 
-export const dispatchersFor = (db: Database, day: DayRow) =>
-  peopleIn(db, day.quorlID, optionsOf(day).dispatcher ?? {}, lockOfList(day.list))
+export const dispatchersFor = (db: Database, day: OccurrenceRow) =>
+  usersIn(db, day.quorlID, optionsOf(day).dispatcher ?? {}, lockOfList(day.list))
 
 /** Replaces the dispatchers. If there are none, the task goes to its recipients directly. */
-export function setDispatchers(db: Database, { eventID }: DayRow, people: number[]) {
+export function setDispatchers(db: Database, { eventID }: OccurrenceRow, people: number[]) {
   db.run('DELETE FROM taskDispatchers WHERE eventID = ?', eventID)
   for (const userID of people) db.insert('taskDispatchers', { eventID, userID })
   db.run('UPDATE taskDays SET state = ? WHERE eventID = ?', people.length ? 'inDispatch' : 'inProgress', eventID)
@@ -55,17 +59,17 @@ export function setDispatchers(db: Database, { eventID }: DayRow, people: number
  */
 export function updateParticipants(
   db: Database,
-  day: DayRow,
-  previous: Pick<DayRow, 'options' | 'isPublic'> = day,
+  day: OccurrenceRow,
+  previous: Pick<OccurrenceRow, 'options' | 'isPublic'> = day,
   isOvertaken = false,
 ) {
   const [options, before] = [optionsOf(day), optionsOf(previous)]
-  const presentUsersIn = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
+  const presentUsersIn = (people: RecipientsJson) => usersIn(db, day.quorlID, people, lockOfList(day.list))
   const current = recipientsOf(db, [day.eventID])
   const presentIDs = new Set(presentUsersIn({ user: current.map(recipient => recipient.userID) }))
   const chosen = presentUsersIn(options.recipients)
   const isForNobody = !chosen.length && !current.length && hasPeople(options.recipients)
-  const holders = holdersNow(day, current, {
+  const holders = nextRecipients(day, current, {
     // If the groups of a series have no members left, the next occurrence goes to the recipients of the previous one.
     chosen: isForNobody ? previousRecipients(db, day) : chosen,
     added: presentUsersIn(addedTo(before.recipients, options.recipients)),
@@ -83,14 +87,14 @@ export function updateParticipants(
     [...current.map(recipient => recipient.userID), ...removedObservers],
     [...holders.map(recipient => recipient.userID), ...observers],
   )
-  for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
+  for (const userID of observers) setReaderFlag(db, taskRef(day), userID, 'isObserver', true)
   if (previous.isPublic && !day.isPublic) {
-    closeToFollowers(db, placeOfDay(day), userID => mayRead(db, day, userID), observers)
+    removeFollowersWithoutAccess(db, taskRef(day), userID => mayRead(db, day, userID), observers)
   }
-  updateState(db, day, workOf(day, holders))
+  updateState(db, day, taskProgress(day, holders))
 }
 
-const previousRecipients = (db: Database, { taskID, planned }: DayRow): number[] =>
+const previousRecipients = (db: Database, { taskID, planned }: OccurrenceRow): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT userID FROM taskRecipients WHERE state != 'inactive' AND eventID = (
@@ -104,22 +108,22 @@ const previousRecipients = (db: Database, { taskID, planned }: DayRow): number[]
  * Users who are no longer involved stop observing the task, and their notifications of it are marked as read, except
  * for the creator's.
  */
-function removeUninvolved(db: Database, day: DayRow, previousIDs: number[], currentIDs: number[]) {
+function removeUninvolved(db: Database, day: OccurrenceRow, previousIDs: number[], currentIDs: number[]) {
   const involved = new Set(currentIDs)
   for (const userID of previousIDs.filter(ID => !involved.has(ID))) {
-    setReader(db, placeOfDay(day), userID, 'isObserver', false)
-    if (userID !== day.createrID) settle(db, placeOfDay(day), userID)
+    setReaderFlag(db, taskRef(day), userID, 'isObserver', false)
+    if (userID !== day.createrID) markNotificationsRead(db, taskRef(day), userID)
   }
 }
 
 /** Returns how many days ago the deadline was, by the calendar of the hotel. */
-export function daysAgo(db: Database, { deadline, quorlID }: DayRow): number {
+export function daysAgo(db: Database, { deadline, quorlID }: OccurrenceRow): number {
   const timezone = timezoneOfQuorl(db, quorlID)
   return localTime(unixNow(), timezone).day - localTime(deadline, timezone).day
 }
 
 /** Whether this is a past occurrence of a series: nobody catches up on it. Without a deadline, it never is. */
-export const isPastOccurrence = (db: Database, day: DayRow): boolean =>
+export const isPastOccurrence = (db: Database, day: OccurrenceRow): boolean =>
   repeats(day) && day.deadline > 0 && daysAgo(db, day) > 0
 
 /** Returns the users and groups that are in `now`, but not in `before`. */
@@ -133,7 +137,12 @@ const addedTo = (before: RecipientsJson, now: RecipientsJson): RecipientsJson =>
  * Updates the state of a task from the states of its recipients. `time` is when the user acted: queued actions arrive
  * later.
  */
-export function updateState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>, work: Work, time = unixNow()) {
+export function updateState(
+  db: Database,
+  day: Pick<OccurrenceRow, 'eventID' | 'state'>,
+  work: TaskProgress,
+  time = unixNow(),
+) {
   const state = entryState(work)
   if (state === day.state) return
   db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, time, day.eventID)
@@ -143,7 +152,7 @@ export function updateState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>
  * Schedules the reminders and the escalation. An escalation that isn't relative to the deadline is counted from
  * `since`; without `since`, it keeps its time.
  */
-export function scheduleAlarms(db: Database, day: DayRow, since?: number) {
+export function scheduleAlarms(db: Database, day: OccurrenceRow, since?: number) {
   const { reminder, escalationType, escalationTime } = optionsOf(day)
   const start = escalationType === 'deadline' ? day.deadline : since
   const keptType = start === undefined ? 'escalation' : ''
@@ -158,10 +167,10 @@ export function scheduleAlarms(db: Database, day: DayRow, since?: number) {
   }
   if (deadline) {
     for (const [role, minutes] of Object.entries(reminder)) {
-      if (isSet(minutes)) add(role, deadline - Number(minutes) * minute)
+      if (isSet(minutes)) add(role, deadline - Number(minutes) * secondsPerMinute)
     }
   }
-  if (start && isSet(escalationTime)) add('escalation', start + Number(escalationTime) * minute)
+  if (start && isSet(escalationTime)) add('escalation', start + Number(escalationTime) * secondsPerMinute)
 }
 
 /**

@@ -1,20 +1,20 @@
 import { isHeadline } from '../../../api/tasks/quests.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
-import { responsesOf } from '../../checklists/responses.ts'
+import { loadAnswers } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
 import { excerpt } from '../../entries/richText.ts'
-import { ofLacks, type Action } from '../../entries/telling/actions.ts'
-import { notificationsChanged } from '../../entries/telling/happenings.ts'
+import { incompleteTypes, type ActionType } from '../../entries/telling/actions.ts'
+import { invalidateNotifications } from '../../entries/telling/happenings.ts'
 import { questTitles } from '../reading/quests.ts'
-import { optionsOf, placeOfDay, type DayRow, type HistoryRow } from '../rows.ts'
+import { optionsOf, taskRef, type OccurrenceRow, type HistoryRow } from '../rows.ts'
 
 /** Returns the notification of a completed task. It mentions problems and missing answers in the checklist. */
-export function toldOfDeed(
+export function completionNotice(
   db: Database,
-  day: DayRow,
+  day: OccurrenceRow,
   { userID, result }: HistoryRow,
-): { action: Action; text: string } {
+): { action: ActionType; text: string } {
   const problems = checklistProblems(db, day, optionsOf(day).finishType === 'all' ? userID : null)
   return { action: problems?.action ?? 'do', text: [problems?.text, result].filter(Boolean).join(' · ') }
 }
@@ -25,12 +25,12 @@ export function toldOfDeed(
  */
 function checklistProblems(
   db: Database,
-  day: DayRow,
+  day: OccurrenceRow,
   doer: number | null,
-): { action: Action; text: string } | undefined {
+): { action: ActionType; text: string } | undefined {
   const checklist = day.checklistID ? readChecklist(db, day.checklistID) : undefined
   if (!checklist) return undefined
-  const answered = responsesOf(db, placeOfDay(day), doer).filter(({ state }) => state !== 'unset')
+  const answered = loadAnswers(db, taskRef(day), doer).filter(({ state }) => state !== 'unset')
   const answers = Map.groupBy(answered, ({ questID }) => questID)
   const items = [...questTitles(checklist.quests)].filter(([quest]) => !isHeadline(quest))
   const problems = items.flatMap(([quest, title]) =>
@@ -56,7 +56,7 @@ function checklistProblems(
  * notifications to a plain "Done". If every recipient does the task separately, only those about `doer`. Requests to
  * evaluate the result stay open.
  */
-export function clearEarlierProblems(db: Database, day: DayRow, step: HistoryRow, doer?: number) {
+export function clearEarlierProblems(db: Database, day: OccurrenceRow, step: HistoryRow, doer?: number) {
   const doers = db.all<{ createrID: number }>(
     `SELECT createrID FROM taskHistory WHERE eventID = ? AND ID < ? AND action = 'do'
      GROUP BY createrID HAVING min(userID IS coalesce(?, userID))`,
@@ -72,8 +72,8 @@ export function clearEarlierProblems(db: Database, day: DayRow, step: HistoryRow
      RETURNING userID`,
     day.taskID,
     day.dayID,
-    JSON.stringify(ofLacks),
+    JSON.stringify(incompleteTypes),
     JSON.stringify(doers.map(({ createrID }) => createrID)),
   )
-  if (changed.length) notificationsChanged(db, JSON.stringify(changed.map(({ userID }) => userID)))
+  if (changed.length) invalidateNotifications(db, JSON.stringify(changed.map(({ userID }) => userID)))
 }

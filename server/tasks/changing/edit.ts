@@ -4,82 +4,97 @@ import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { requireArea } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { Refusal, refuseForm } from '../../core/refusal.ts'
-import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
+import { HttpError, formError } from '../../core/refusal.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  scalarSchema,
+  stringSchema,
+  nullableStringSchema,
+} from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { editVersion, noteEdit } from '../../entries/editing/edits.ts'
+import { editVersion, recordEdit } from '../../entries/editing/edits.ts'
 import { filesIn } from '../../entries/files/attachments.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
-import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
-import { doAction } from './acting.ts'
-import { fieldValues, writeFieldValues } from '../fieldRows.ts'
+import { recordTemplateUse, templateOf } from '../../entries/templates/uses.ts'
+import { applyStatusAction } from './acting.ts'
+import { fieldValues, storeFieldValues } from '../fieldRows.ts'
 import { listOfType, type TaskList } from '../kinds.ts'
 import { openTask } from '../openTask.ts'
-import { dispatchersOf, newCreater, peopleIn } from '../people.ts'
+import { dispatchersOf, newCreater, usersIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
-import { findDay, optionsOf, placeOfDay, readDays, recipientsOf, type DayRow } from '../rows.ts'
+import { findOccurrence, optionsOf, taskRef, readOccurrences, recipientsOf, type OccurrenceRow } from '../rows.ts'
 import { formRights, mayRead, rightsOn, type FormRights } from '../rights.ts'
-import { goesOn, repeats } from '../series/series.ts'
+import { hasLaterOccurrences, repeats } from '../series/series.ts'
 import { formBody, minutes, time } from './formSchema.ts'
-import { readWish, type TaskInput } from './saving.ts'
+import { parseTaskInput, type TaskInput } from './saving.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
-import { involvedIn, moveToNextOccurrence, tellOfSave } from './tell.ts'
+import { involvedIn, moveToNextOccurrence, notifyOfSave } from './tell.ts'
 
-const fieldValue = record({ name: text(200) }, { value: {} })
+const fieldValue = objectSchema({ name: stringSchema(200) }, { value: {} })
 
 const body = formBody(
   {
-    editOptions: { type: text(60) },
+    editOptions: { type: stringSchema(60) },
     basicData: {
-      priority: textOrNull(20),
-      categoryID: idOrNothing,
-      category: textOrNull(1000),
+      priority: nullableStringSchema(20),
+      categoryID: optionalIdSchema,
+      category: nullableStringSchema(1000),
       includeInAnalytics: { type: 'boolean' },
-      detailMeta: { ...record({}, { escalationType: textOrNull(50), escalationTime: minutes }), nullable: true },
+      detailMeta: {
+        ...objectSchema({}, { escalationType: nullableStringSchema(50), escalationTime: minutes }),
+        nullable: true,
+      },
       additionalFields: { type: 'array', items: fieldValue, maxItems: 200, nullable: true },
     },
     stateOptions: { finishType: { enum: ['one', 'all', 'coop'] } },
     timeOptions: { repeatEndDate: time },
   },
   {
-    dataTypeID: idOrNothing,
-    ignoreEscalationData: single,
-    customFieldsValues: { type: 'array', items: record({ customFieldID: id }), maxItems: 500, nullable: true },
+    dataTypeID: optionalIdSchema,
+    ignoreEscalationData: scalarSchema,
+    customFieldsValues: {
+      type: 'array',
+      items: objectSchema({ customFieldID: idSchema }),
+      maxItems: 500,
+      nullable: true,
+    },
   },
 )
 
 /**
  * Overrides what the user may not decide: an existing task keeps it, a new one is public and assigned to its author.
  */
-function applyRights(input: TaskInput, rights: FormRights, userID: number, previous?: DayRow) {
+function applyRights(input: TaskInput, rights: FormRights, userID: number, previous?: OccurrenceRow) {
   const isPublished = input.isTemplate && !input.isDraft && (!previous || previous.isDraft)
-  if (isPublished && !rights.publishTemplate) throw new Refusal(403, 'You are not allowed to do this.')
+  if (isPublished && !rights.publishTemplate) throw new HttpError(403, 'You are not allowed to do this.')
   const { recipients } = previous ? optionsOf(previous) : { recipients: { user: [userID], group: [] } }
   if (!rights.chooseRecipients) input.options.recipients = recipients
   if (!rights.hide) input.isPublic = previous?.isPublic ?? 1
 }
 
 function requireRecipients(db: Database, quorlID: number, { lock }: TaskList, { options, isTemplate }: TaskInput) {
-  if (isTemplate || peopleIn(db, quorlID, options.recipients, lock).length) return
-  if (options.dispatcher && peopleIn(db, quorlID, options.dispatcher, lock).length) return
-  throw refuseForm('NO_VALID_USER_LEFT')
+  if (isTemplate || usersIn(db, quorlID, options.recipients, lock).length) return
+  if (options.dispatcher && usersIn(db, quorlID, options.dispatcher, lock).length) return
+  throw formError('NO_VALID_USER_LEFT')
 }
 
 /**
  * Returns what the user may decide in this form. A task can't move to another list, and another type may need another
  * permission.
  */
-function rightsInForm(db: Database, userID: number, day: DayRow, list: TaskList): FormRights {
+function rightsInForm(db: Database, userID: number, day: OccurrenceRow, list: TaskList): FormRights {
   const previous = listOfType(db, day.type, day.quorlID)
-  if (list.list !== previous.list) throw new Refusal(400, 'validationFailure')
+  if (list.list !== previous.list) throw new HttpError(400, 'validationFailure')
   const rights = formRights(db, userID, day.quorlID, list)
-  if (list.module !== previous.module && !rights.create) throw new Refusal(403, 'You are not allowed to do this.')
+  if (list.module !== previous.module && !rights.create) throw new HttpError(403, 'You are not allowed to do this.')
   return rights
 }
 
 /** Fills in what the form leaves out from the stored task. */
-function fillFromStored(input: TaskInput, day: DayRow, userID: number) {
+function fillFromStored(input: TaskInput, day: OccurrenceRow, userID: number) {
   input.isTemplate = !!day.isTemplate
   if (input.keepsEscalation) {
     const { escalationType, escalationTime } = optionsOf(day)
@@ -90,30 +105,30 @@ function fillFromStored(input: TaskInput, day: DayRow, userID: number) {
 }
 
 /** Serializes everything that a form can change, to see whether it has. */
-const serializeContent = (db: Database, day: DayRow) =>
+const serializeContent = (db: Database, day: OccurrenceRow) =>
   JSON.stringify([
     { ...day, versionID: 0, stateTime: 0, customFieldPoolID: 0 },
     fieldValues(db, day.customFieldPoolID ?? 0),
-    filesIn(db, placeOfDay(day)),
+    filesIn(db, taskRef(day)),
   ])
 
 /**
  * Call this before a change. Remembers the current state, and returns a function that notifies users of the difference.
  * If the occurrence is done, the notifications refer to the next one that changes with it.
  */
-function prepareNotifications(db: Database, day: DayRow, mode: EditMode) {
+function prepareNotifications(db: Database, day: OccurrenceRow, mode: EditMode) {
   const [shown = day] =
-    mode === 'future' && day.state === 'done' ? readDays(db, taskSeries.nextOccurrence(db, day)) : []
+    mode === 'future' && day.state === 'done' ? readOccurrences(db, taskSeries.nextOccurrence(db, day)) : []
   const involved = involvedIn(db, shown, mode)
   const previous = serializeContent(db, shown)
-  return (changed: DayRow, userID: number, isWanted: boolean) => {
+  return (changed: OccurrenceRow, userID: number, isWanted: boolean) => {
     // The next occurrence is deleted if the series has ended.
-    const [now = changed] = readDays(db, [shown.eventID])
-    if (serializeContent(db, now) !== previous) tellOfSave(db, now, userID, involved, isWanted)
+    const [now = changed] = readOccurrences(db, [shown.eventID])
+    if (serializeContent(db, now) !== previous) notifyOfSave(db, now, userID, involved, isWanted)
     // If the series had ended, users were notified that it was cancelled, so notify them that it continues.
-    const isBack = mode === 'future' && repeats(day) && !goesOn(day) && goesOn(changed)
-    const [next] = isBack ? readDays(db, taskSeries.nextOccurrence(db, changed)) : []
-    if (next) tellOfSave(db, next, userID, { ...involvedIn(db, next, mode), people: [], duties: new Map() }, isWanted)
+    const isBack = mode === 'future' && repeats(day) && !hasLaterOccurrences(day) && hasLaterOccurrences(changed)
+    const [next] = isBack ? readOccurrences(db, taskSeries.nextOccurrence(db, changed)) : []
+    if (next) notifyOfSave(db, next, userID, { ...involvedIn(db, next, mode), people: [], duties: new Map() }, isWanted)
   }
 }
 
@@ -133,7 +148,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       const isNew = !Number(editOptions.taskID)
       const previous = isNew ? undefined : openTask(request, editOptions)
       const list = listOfType(db, (editOptions.type ?? previous?.type ?? 'TASK').replace('_TEMPLATE', ''), quorlID)
-      const input = readWish(db, request.body, list, timezone)
+      const input = parseTaskInput(db, request.body, list, timezone)
       const previousTemplateID = previous && optionsOf(previous).templateID
       input.options.templateID = templateOf(db, userID, 'task', input.options.templateID, previousTemplateID)
 
@@ -143,14 +158,14 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
           // Drafts don't need the permission to create tasks: users who may edit tasks need them, too, and nobody else
           // can see them.
           if (input.isDraft) requireArea(request, quorlID, list.lock)
-          else if (!rights.create) throw new Refusal(403, 'You are not allowed to do this.')
+          else if (!rights.create) throw new HttpError(403, 'You are not allowed to do this.')
           applyRights(input, rights, userID)
           requireRecipients(db, quorlID, list, input)
-          const created = createTask(db, quorlID, list, input, author, writeFieldValues(db, quorlID, request.body))
-          if (!input.isTemplate) rememberUse(db, userID, input.options.templateID ?? 0)
+          const created = createTask(db, quorlID, list, input, author, storeFieldValues(db, quorlID, request.body))
+          if (!input.isTemplate) recordTemplateUse(db, userID, input.options.templateID ?? 0)
           // Always notify dispatchers: nobody else can assign the task.
           const isWanted = editOptions.sendCreateNotification !== false || created.state === 'inDispatch'
-          if (!input.isTemplate && !silent && isWanted) tellOfSave(db, created, userID)
+          if (!input.isTemplate && !silent && isWanted) notifyOfSave(db, created, userID)
           return created
         }
         return change(request, previous, input, list)
@@ -160,7 +175,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
         endDraft(request, isNew)
         return saved
       })
-      const version = editVersion(db, placeOfDay(day))
+      const version = editVersion(db, taskRef(day))
       const isLost = !mayRead(db, day, userID)
       return { success: true, event: taskEvents(db, userID, [day])[0]!, editVersion: version, isLost }
     },
@@ -168,16 +183,16 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
 
   function change(
     request: FastifyRequest<{ Body: TaskEditRequest }>,
-    day: DayRow,
+    day: OccurrenceRow,
     input: TaskInput,
     list: TaskList,
-  ): DayRow {
+  ): OccurrenceRow {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)
-    if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
-    noteEdit(request, placeOfDay(day))
-    if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'This can’t move to another hotel.')
+    if (!rights.edit) throw new HttpError(403, 'You are not allowed to do this.')
+    recordEdit(request, taskRef(day))
+    if (Number(basicData.quorlID) !== day.quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
     const allowed = rightsInForm(db, userID, day, list)
     const chooseRecipients = allowed.chooseRecipients || rights.dispatch
     fillFromStored(input, day, userID)
@@ -201,13 +216,13 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       const remaining =
         day.state === 'inDispatch'
           ? dispatchersOf(db, day)
-          : peopleIn(db, day.quorlID, input.options.recipients, list.lock)
+          : usersIn(db, day.quorlID, input.options.recipients, list.lock)
       moveToNextOccurrence(db, day, (person, next) => !remaining.includes(person) || next.deadline < input.deadline)
     }
     const changed = changeTask(db, day, input, { userID, ticket: basicData.ticket }, mode, {
       createrID: rights.manage ? newCreater(db, day, editOptions, userID, 'noMembers') : day.createrID,
       createTime: day.createTime,
-      ...writeFieldValues(db, day.quorlID, request.body, day),
+      ...storeFieldValues(db, day.quorlID, request.body, day),
     })
     if (serializeContent(db, changed) !== previous) {
       const firstDay = repeats(day) ? changed.planned : null
@@ -216,8 +231,8 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     }
     // If a dispatcher saves the task with recipients, it is dispatched.
     const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
-    if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
+    if (releases) applyStatusAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
     else if (!input.isTemplate && !silent) notifyOfChange(changed, userID, editOptions.sendCreateNotification !== false)
-    return findDay(db, changed.taskID, changed.dayID)!
+    return findOccurrence(db, changed.taskID, changed.dayID)!
   }
 }

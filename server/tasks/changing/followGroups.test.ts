@@ -1,6 +1,6 @@
 import type { FinishType } from '../../../api/tasks/taskStates.ts'
 import { expect, test } from 'vitest'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { setGroups } from '../../user/profile/places.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
 import { updateRegroupedTasks } from './followGroups.ts'
@@ -49,7 +49,11 @@ const forKitchen: Changes = { recipients: { user: [], group: [kitchen] } }
 
 test('recipients of tasks that nobody has started follow the members of their groups', async () => {
   const { act, call, create, db, people, regroup, activate } = await createHotelWithKitchen()
-  const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
+  const daily = {
+    start: `@${unixNow() + 60}`,
+    repeatType: 'daily',
+    repeatEndDate: `@${unixNow() + 2 * secondsPerDay}`,
+  } as const
   await create('Count the eggs', { ...forKitchen, timeOptions: daily })
   await act(ben, await create('Peel', forKitchen), 'process')
   const oven = await create('Oven', {
@@ -226,10 +230,14 @@ test('if nobody else is left, recipients who declined are asked again', async ()
 
 test('new group members do not get past occurrences of a series', async () => {
   const { create, db, people, regroup } = await createHotelWithKitchen()
-  const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
+  const daily = {
+    start: `@${unixNow() + 60}`,
+    repeatType: 'daily',
+    repeatEndDate: `@${unixNow() + 2 * secondsPerDay}`,
+  } as const
   await create('Count the eggs', { ...forKitchen, timeOptions: daily })
   await create('Oven', { ...forKitchen, timeOptions: { start: `@${unixNow() + 60}` } })
-  db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
+  db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * secondsPerDay)
   regroup(dora, [kitchen])
   expect([people('Count the eggs'), people('Oven')]).toEqual([['2', '2', '2,4'], ['2,4']])
   // Somebody has to do the last one that was due, but the earlier one stays with Ben.
@@ -244,7 +252,11 @@ test('new group members do not get past occurrences of a series', async () => {
 
 test('after a long break of a series, new and returning users get only the last occurrence that was due', async () => {
   const { activate, create, db, people, regroup } = await createHotelWithKitchen()
-  const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
+  const daily = {
+    start: `@${unixNow() + 60}`,
+    repeatType: 'daily',
+    repeatEndDate: `@${unixNow() + 2 * secondsPerDay}`,
+  } as const
   for (const [title, leave, come, ...whose] of [
     ['Menu', () => regroup(ben, []), () => regroup(dora, [kitchen]), '2', '4', '4'],
     ['Oven', () => activate(ben, '0'), () => regroup(dora, [kitchen]), '2', '4', '4'],
@@ -255,7 +267,7 @@ test('after a long break of a series, new and returning users get only the last 
     regroup(dora, [])
     await create(title, { ...forKitchen, timeOptions: daily })
     leave()
-    db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
+    db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * secondsPerDay)
     come()
     expect(people(title)).toEqual(whose)
   }
@@ -336,7 +348,7 @@ test('a past occurrence still shows recipients who missed it and have left since
     timeOptions: { start: `@${unixNow() + 60}`, repeatType: 'daily' },
   })
   await act(ann, task, 'do')
-  db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
+  db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * secondsPerDay)
   activate(dora, '0')
   const { recipients } = await detail(ann, task)
   expect(recipients.map(({ stateString }) => stateString)).toEqual(['done', 'inProgress', 'inProgress'])
@@ -348,7 +360,7 @@ test('a user who leaves does not decline past occurrences, but no longer counts 
   const stateOptions = { needsAcception: 1 } as const
   const task = await create('Measure the pool', { recipients: { user: [ben, dora] }, stateOptions, timeOptions })
   await act(ben, task, 'accept')
-  db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
+  db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * secondsPerDay)
   db.run('DELETE FROM notifications')
   activate(ben, '0')
   const { recipients, history } = await detail(ann, task)
@@ -370,7 +382,11 @@ test('if a result is rejected and its recipient has left, the task goes to the o
 
 test('when a user leaves, others get one notification per shared series, and one for all tasks without another recipient', async () => {
   const { act, activate, create, db, detail, regroup } = await createHotelWithKitchen()
-  const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
+  const daily = {
+    start: `@${unixNow() + 60}`,
+    repeatType: 'daily',
+    repeatEndDate: `@${unixNow() + 2 * secondsPerDay}`,
+  } as const
   const shared = { recipients: { user: [ben, dora] }, stateOptions: { needsAcception: 1 as const }, timeOptions: daily }
   for (const title of ['Water the plants', 'Wake up guests']) {
     const { taskID, repeats } = await detail(ann, await create(title, shared))
@@ -379,7 +395,7 @@ test('when a user leaves, others get one notification per shared series, and one
     if (title === 'Wake up guests') db.run("UPDATE taskDays SET list = 'WAKE' WHERE taskID = ?", taskID)
   }
   await create('Oil the lift', { timeOptions: daily })
-  await create('Paint the fence', { timeOptions: { start: `@${unixNow() + day}` } })
+  await create('Paint the fence', { timeOptions: { start: `@${unixNow() + secondsPerDay}` } })
   const finished = { recipients: { user: [ben, dora] }, stateOptions: { needsEvaluation: 1 as const } }
   await act(dora, await create('Paint the door', finished), 'do')
   await act(dora, await create('Paint the gate', { recipients: { user: [ben, dora] } }), 'process')
@@ -409,12 +425,12 @@ test('if all recipients of a task leave together, this is reported once, even if
     await create(`For ${finishType}`, {
       recipients: { user: [ben, dora] },
       stateOptions: { finishType },
-      timeOptions: { start: `@${unixNow() + day}` },
+      timeOptions: { start: `@${unixNow() + secondsPerDay}` },
     })
   const missed = {
-    start: `@${unixNow() - 3 * day}`,
+    start: `@${unixNow() - 3 * secondsPerDay}`,
     repeatType: 'daily',
-    repeatEndDate: `@${unixNow() - day}`,
+    repeatEndDate: `@${unixNow() - secondsPerDay}`,
   } as const
   await create('Read the meters', { recipients: { user: [ben] }, timeOptions: missed })
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID IN (?, ?)", ben, dora)
@@ -472,9 +488,9 @@ test('if a dispatcher leaves, recipients are notified only of the last occurrenc
   const fields = JSON.stringify({ dispatcher: { user: [dora], group: [] } })
   db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
   const timeOptions = {
-    start: `@${unixNow() - 9 * day}`,
+    start: `@${unixNow() - 9 * secondsPerDay}`,
     repeatType: 'daily',
-    repeatEndDate: `@${unixNow() - day}`,
+    repeatEndDate: `@${unixNow() - secondsPerDay}`,
   } as const
   await create('Lift', { editOptions: { type: 'REPAIR' }, timeOptions })
   activate(dora, '0')

@@ -3,9 +3,16 @@ import type { Database } from '../../core/data/database.ts'
 import { adminsOf } from '../../core/house/rights.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { lockOfList } from '../kinds.ts'
-import { dispatchersOf, peopleIn } from '../people.ts'
-import { optionsOf, readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../rows.ts'
-import { doAction } from './acting.ts'
+import { dispatchersOf, usersIn } from '../people.ts'
+import {
+  optionsOf,
+  readOccurrences,
+  recipientsOf,
+  taskProgress,
+  type OccurrenceRow,
+  type RecipientRow,
+} from '../rows.ts'
+import { applyStatusAction } from './acting.ts'
 import { findOffer } from '../actions.ts'
 import { dispatchersFor, isPastOccurrence, setDispatchers, updateParticipants } from './days.ts'
 import { isUntouched } from './holders.ts'
@@ -27,7 +34,7 @@ export function updateRegroupedTasks(db: Database): boolean {
   db.transaction(() => {
     for (const { eventID } of batch) {
       db.run('DELETE FROM regroupedDays WHERE eventID = ?', eventID)
-      const [day] = readDays(db, [eventID]) as [DayRow]
+      const [day] = readOccurrences(db, [eventID]) as [OccurrenceRow]
       if (day.state !== 'done') updateRecipients(db, day)
       resolveReassignment(db, day)
       if (performance.now() - start > maxBatchMs) break
@@ -38,7 +45,7 @@ export function updateRegroupedTasks(db: Database): boolean {
 }
 
 /** Whether the occurrence is past, and a later one of its series is due, too. */
-const isOvertaken = (db: Database, day: DayRow) =>
+const isOvertaken = (db: Database, day: OccurrenceRow) =>
   isPastOccurrence(db, day) &&
   !!db.get(
     'SELECT 1 FROM taskDays WHERE taskID = ? AND deadline > ? AND deadline <= ?',
@@ -47,14 +54,14 @@ const isOvertaken = (db: Database, day: DayRow) =>
     unixNow(),
   )
 
-function updateRecipients(db: Database, day: DayRow) {
+function updateRecipients(db: Database, day: OccurrenceRow) {
   // Nobody catches up on such an occurrence: users who left don't have to decline it, and nobody is notified.
   const isPast = isOvertaken(db, day)
   const recipients = recipientsOf(db, [day.eventID])
   if (!isPast && declineForLeavers(db, day, recipients)) return
   const before = involvedIn(db, day)
   if (day.state === 'inDispatch') setDispatchers(db, day, nextDispatchers(db, day))
-  const now = readDays(db, [day.eventID])[0]!
+  const now = readOccurrences(db, [day.eventID])[0]!
   updateParticipants(db, now, now, isPast)
   notifyOfGroupChange(
     db,
@@ -68,8 +75,8 @@ function updateRecipients(db: Database, day: DayRow) {
  * Returns the current dispatchers. If neither dispatchers nor recipients are left, the previous dispatchers keep the
  * task, or else administrators get it.
  */
-function nextDispatchers(db: Database, day: DayRow): number[] {
-  const presentUsersIn = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
+function nextDispatchers(db: Database, day: OccurrenceRow): number[] {
+  const presentUsersIn = (people: RecipientsJson) => usersIn(db, day.quorlID, people, lockOfList(day.list))
   const dispatchers = dispatchersFor(db, day)
   if (dispatchers.length || presentUsersIn(optionsOf(day).recipients).length) return dispatchers
   const last = presentUsersIn({ user: dispatchersOf(db, day) })
@@ -80,22 +87,22 @@ function nextDispatchers(db: Database, day: DayRow): number[] {
  * Declines the task for recipients who had started it and have left, if a colleague can do it instead. Returns true if
  * there were any.
  */
-function declineForLeavers(db: Database, day: DayRow, recipients: RecipientRow[]): boolean {
+function declineForLeavers(db: Database, day: OccurrenceRow, recipients: RecipientRow[]): boolean {
   const active = recipients.filter(recipient => recipient.state !== 'inactive')
   const started = active.filter(recipient => !isUntouched(recipient))
   if (!started.length) return false
   const presentIDs = new Set(
-    peopleIn(db, day.quorlID, { user: active.map(recipient => recipient.userID) }, lockOfList(day.list)),
+    usersIn(db, day.quorlID, { user: active.map(recipient => recipient.userID) }, lockOfList(day.list)),
   )
-  const work = workOf(day, recipients)
+  const work = taskProgress(day, recipients)
   const canDecline = (userID: number) =>
     findOffer(work, { userID, manage: false, dispatch: false }, 'cancel') !== undefined
   const leavers = presentIDs.size
     ? started.filter(recipient => !presentIDs.has(recipient.userID) && canDecline(recipient.userID))
     : []
   for (const { userID } of leavers) {
-    const [now] = readDays(db, [day.eventID]) as [DayRow]
-    doAction(db, now, userID, { taskID: day.taskID, dayID: day.dayID, action: 'cancel', userID })
+    const [now] = readOccurrences(db, [day.eventID]) as [OccurrenceRow]
+    applyStatusAction(db, now, userID, { taskID: day.taskID, dayID: day.dayID, action: 'cancel', userID })
     keepFirstNotification(db, day, userID)
   }
   return leavers.length > 0

@@ -1,7 +1,17 @@
-import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
-import { longestText } from '../../entries/richText.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  scalarSchema,
+  stringSchema,
+  nullableStringSchema,
+} from '../../core/requests/schemas.ts'
+import { maxTextLength } from '../../entries/richText.ts'
 
-const people = record({}, { user: { type: 'array', items: id }, group: { type: 'array', items: id }, all: single })
+const people = objectSchema(
+  {},
+  { user: { type: 'array', items: idSchema }, group: { type: 'array', items: idSchema }, all: scalarSchema },
+)
 /** Unix seconds, usually with an "@" in front. */
 export const time = { type: 'string', pattern: '^(@?[0-9]{1,11}([.][0-9]*)?)?$', nullable: true }
 /** Up to 19 years, or "no". */
@@ -12,16 +22,19 @@ export const minutes = {
     { type: 'null' },
   ],
 }
-const flags = { type: 'object', additionalProperties: single, nullable: true }
+const flags = { type: 'object', additionalProperties: scalarSchema, nullable: true }
 
 const repeating = {
   repeatType: { enum: ['noRepeat', 'daily', 'weekly', 'monthly', 'monthCount', 'annual', null] },
-  rate: single,
+  rate: scalarSchema,
   dayOfWeek: { type: 'array', items: { type: 'integer', minimum: 1, maximum: 7 }, maxItems: 7 },
   dayInMonth: { type: 'integer', minimum: 1, maximum: 31 },
 }
 
-const reminders = record({}, { role: record({}, { CREATER: minutes, RECIPIENTS: minutes, SUBSCRIBER: minutes }) })
+const reminders = objectSchema(
+  {},
+  { role: objectSchema({}, { CREATER: minutes, RECIPIENTS: minutes, SUBSCRIBER: minutes }) },
+)
 
 type Fields = Record<string, object>
 
@@ -32,34 +45,34 @@ export const formBody = (
   own: Record<'editOptions' | 'basicData' | 'stateOptions' | 'timeOptions', Fields>,
   more: Fields = {},
 ) =>
-  record(
+  objectSchema(
     {
-      editOptions: record(
-        { taskID: id },
+      editOptions: objectSchema(
+        { taskID: idSchema },
         {
-          dayID: idOrNothing,
+          dayID: optionalIdSchema,
           editMode: { enum: ['onlyMe', 'future', false, null, ''] },
-          newCreaterID: idOrNothing,
+          newCreaterID: optionalIdSchema,
           ...own.editOptions,
         },
       ),
-      basicData: record(
-        { head: text(10_000), quorlID: id },
+      basicData: objectSchema(
+        { head: stringSchema(10_000), quorlID: idSchema },
         {
-          text: textOrNull(longestText),
-          ticket: textOrNull(200),
-          tags: textOrNull(5000),
-          locationID: idOrNothing,
-          location: textOrNull(1000),
-          isPublic: single,
-          templateID: idOrNothing,
-          notifyType: textOrNull(50),
+          text: nullableStringSchema(maxTextLength),
+          ticket: nullableStringSchema(200),
+          tags: nullableStringSchema(5000),
+          locationID: optionalIdSchema,
+          location: nullableStringSchema(1000),
+          isPublic: scalarSchema,
+          templateID: optionalIdSchema,
+          notifyType: nullableStringSchema(50),
           notificationConfig: flags,
           ...own.basicData,
         },
       ),
-      stateOptions: record({}, own.stateOptions),
-      timeOptions: record({}, { ...repeating, start: time, ...own.timeOptions }),
+      stateOptions: objectSchema({}, own.stateOptions),
+      timeOptions: objectSchema({}, { ...repeating, start: time, ...own.timeOptions }),
     },
-    { editVersion: id, notificationOptions: reminders, recipients: people, observers: people, ...more },
+    { editVersion: idSchema, notificationOptions: reminders, recipients: people, observers: people, ...more },
   )

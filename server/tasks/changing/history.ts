@@ -1,16 +1,16 @@
 import type { ActionFieldValue } from '../../../api/tasks/taskActions.ts'
-import { entryState, type Target, type Work } from '../../../api/tasks/taskStates.ts'
+import { entryState, type ActionTarget, type TaskProgress } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { requireRoom } from '../../entries/requireRoom.ts'
-import type { DayRow, HistoryRow, RecipientRow } from '../rows.ts'
+import { enforceTextLimit } from '../../entries/requireRoom.ts'
+import type { OccurrenceRow, HistoryRow, RecipientRow } from '../rows.ts'
 import { updateState } from './days.ts'
 import { storeRecipients } from './holders.ts'
 
 export interface Step {
   userID: number
   action: string
-  target: Target
+  target: ActionTarget
   result?: string
   fields?: ActionFieldValue[]
   /** When the user acted. Default: now. */
@@ -21,7 +21,12 @@ export interface Step {
 const maxResultBytes = 200_000
 
 /** Adds a step to the history. `state` is the state of the task after it. */
-export function addHistory(db: Database, { eventID }: Pick<DayRow, 'eventID'>, step: Step, state: string): HistoryRow {
+export function addHistory(
+  db: Database,
+  { eventID }: Pick<OccurrenceRow, 'eventID'>,
+  step: Step,
+  state: string,
+): HistoryRow {
   const added = db.get<HistoryRow>(
     `INSERT INTO taskHistory (eventID, userID, createrID, action, state, result, fields, createTime)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
@@ -35,12 +40,18 @@ export function addHistory(db: Database, { eventID }: Pick<DayRow, 'eventID'>, s
     step.time ?? unixNow(),
   )!
   const ownStepsSql = 'taskHistory WHERE eventID = ? AND createrID = ?'
-  requireRoom(db, ['result', 'fields'], ownStepsSql, [eventID, step.userID], maxResultBytes)
+  enforceTextLimit(db, ['result', 'fields'], ownStepsSql, [eventID, step.userID], maxResultBytes)
   return added
 }
 
 /** Stores a step, and the new states of the recipients and the task. */
-export function storeStep(db: Database, day: DayRow, recipients: RecipientRow[], after: Work, step: Step): HistoryRow {
+export function storeStep(
+  db: Database,
+  day: OccurrenceRow,
+  recipients: RecipientRow[],
+  after: TaskProgress,
+  step: Step,
+): HistoryRow {
   const historyRow = addHistory(db, day, step, entryState(after))
   const previous = new Map(recipients.map(recipient => [recipient.userID, recipient]))
   const holders = after.recipients.map(({ userID, state }) => {

@@ -1,7 +1,7 @@
-import { firstState, isOpen } from '../../../api/tasks/taskStates.ts'
+import { initialStateOf, isOpen } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { workOf, type DayRow, type RecipientRow } from '../rows.ts'
+import { taskProgress, type OccurrenceRow, type RecipientRow } from '../rows.ts'
 
 /*
  * Who has a task. Its author chooses users and groups, but groups change, and users decline tasks or leave the hotel.
@@ -30,7 +30,7 @@ import { workOf, type DayRow, type RecipientRow } from '../rows.ts'
  */
 
 /** A recipient, with the step that led to their state. */
-export type Holder = Pick<RecipientRow, 'userID' | 'state' | 'stepID'>
+export type RecipientProgress = Pick<RecipientRow, 'userID' | 'state' | 'stepID'>
 
 /**
  * What the recipients depend on. `chosen` are the users whom the author chose, alone or by group, and who work here.
@@ -49,24 +49,25 @@ export interface RecipientChoice {
   isOvertaken: boolean
 }
 
-const isActive = ({ state }: Holder) => state !== 'inactive'
+const isActive = ({ state }: RecipientProgress) => state !== 'inactive'
 
 /** Whether the recipient hasn't taken any step yet. */
-export const isUntouched = ({ state, stepID }: Holder) =>
+export const isUntouched = ({ state, stepID }: RecipientProgress) =>
   stepID === null && (state === 'pending' || state === 'inProgress')
 
 /**
  * Returns the recipients by the rules above, from the current ones. Those who declined stay in the list as "inactive".
  */
-export function holdersNow(
-  day: DayRow,
-  current: Holder[],
+export function nextRecipients(
+  day: OccurrenceRow,
+  current: RecipientProgress[],
   { chosen, added, hasRemoved, isHere, isOver, isOvertaken }: RecipientChoice,
-): Holder[] {
+): RecipientProgress[] {
   if (isOvertaken) {
     // Reset recipients who had started the task and have left: otherwise it would stay in progress, and nobody else
     // could accept it.
-    const hasStopped = (recipient: Holder) => isOpen(recipient) && !isUntouched(recipient) && !isHere(recipient.userID)
+    const hasStopped = (recipient: RecipientProgress) =>
+      isOpen(recipient) && !isUntouched(recipient) && !isHere(recipient.userID)
     return withInitialStates(
       day,
       current.map(recipient =>
@@ -75,13 +76,13 @@ export function holdersNow(
     )
   }
   const isChosen = new Set(chosen)
-  const hasFinished = (recipient: Holder) => isActive(recipient) && !isOpen(recipient)
-  const isWorking = (recipient: Holder) =>
+  const hasFinished = (recipient: RecipientProgress) => isActive(recipient) && !isOpen(recipient)
+  const isWorking = (recipient: RecipientProgress) =>
     hasFinished(recipient) || (isOpen(recipient) && !isUntouched(recipient) && isHere(recipient.userID))
   const remaining = hasRemoved
     ? current.filter(recipient => isChosen.has(recipient.userID) || hasFinished(recipient))
     : current
-  const { finishType, isKept } = workOf(day, remaining)
+  const { finishType, isKept } = taskProgress(day, remaining)
   const canReplace = finishType === 'one'
   if (day.state === 'done' || (remaining.some(isWorking) && !(isKept && canReplace))) {
     const others = canReplace
@@ -99,15 +100,15 @@ export function holdersNow(
 }
 
 /** Whether the recipient has left the hotel, and not declined the task. */
-const hasLeft = ({ state, stepID }: Holder) => state === 'inactive' && stepID === null
+const hasLeft = ({ state, stepID }: RecipientProgress) => state === 'inactive' && stepID === null
 
 /**
  * For tasks that every recipient does separately: deactivates those who have left, and reactivates those who are back.
  * If all others are done, nothing changes: the task would become done just because somebody has left.
  */
-function withoutLeavers(holders: Holder[], isHere: RecipientChoice['isHere']): Holder[] {
-  const isUnfinished = (recipient: Holder) => isOpen(recipient) || hasLeft(recipient)
-  const isStillActive = (recipient: Holder) =>
+function withoutLeavers(holders: RecipientProgress[], isHere: RecipientChoice['isHere']): RecipientProgress[] {
+  const isUnfinished = (recipient: RecipientProgress) => isOpen(recipient) || hasLeft(recipient)
+  const isStillActive = (recipient: RecipientProgress) =>
     recipient.state === 'inEvaluation' || (isUnfinished(recipient) && isHere(recipient.userID))
   if (!holders.some(isStillActive)) return holders
   return holders.map(recipient => {
@@ -118,7 +119,7 @@ function withoutLeavers(holders: Holder[], isHere: RecipientChoice['isHere']): H
 }
 
 /** Adds those of these users who aren't active recipients yet. */
-function withAdded(holders: Holder[], people: number[]): Holder[] {
+function withAdded(holders: RecipientProgress[], people: number[]): RecipientProgress[] {
   const active = new Set(holders.filter(isActive).map(recipient => recipient.userID))
   const added = new Set(people.filter(userID => !active.has(userID)))
   const others = holders.filter(recipient => !added.has(recipient.userID))
@@ -126,23 +127,23 @@ function withAdded(holders: Holder[], people: number[]): Holder[] {
 }
 
 /** Gives recipients without a step the initial state, which depends on who else does the task. */
-function withInitialStates(day: DayRow, holders: Holder[]): Holder[] {
-  const work = workOf(day, holders)
+function withInitialStates(day: OccurrenceRow, holders: RecipientProgress[]): RecipientProgress[] {
+  const work = taskProgress(day, holders)
   return holders.map(recipient =>
-    isUntouched(recipient) ? { ...recipient, state: firstState(work, recipient.userID) } : recipient,
+    isUntouched(recipient) ? { ...recipient, state: initialStateOf(work, recipient.userID) } : recipient,
   )
 }
 
 /** Stores the recipients that have changed. `time` is when the user acted: queued actions arrive later. */
 export function storeRecipients(
   db: Database,
-  { eventID }: Pick<DayRow, 'eventID'>,
-  previous: Holder[],
-  next: Holder[],
+  { eventID }: Pick<OccurrenceRow, 'eventID'>,
+  previous: RecipientProgress[],
+  next: RecipientProgress[],
   time = unixNow(),
 ) {
   const before = new Map(previous.map(recipient => [recipient.userID, recipient]))
-  const isSame = ({ userID, state, stepID }: Holder) =>
+  const isSame = ({ userID, state, stepID }: RecipientProgress) =>
     before.get(userID)?.state === state && before.get(userID)!.stepID === stepID
   db.run(
     `INSERT OR REPLACE INTO taskRecipients (eventID, userID, state, stepID, since)

@@ -1,14 +1,14 @@
 import type { Database } from '../../core/data/database.ts'
 import { adminsOf } from '../../core/house/rights.ts'
 import { textsFor } from '../../core/texts.ts'
-import { hour, unixNow } from '../../core/time/time.ts'
-import { ofDeeds } from '../../entries/telling/actions.ts'
-import { ask, askNoLonger } from '../../entries/telling/happenings.ts'
+import { secondsPerHour, unixNow } from '../../core/time/time.ts'
+import { completionTypes } from '../../entries/telling/actions.ts'
+import { requestAction, resolveActionRequests } from '../../entries/telling/happenings.ts'
 import { beginning, excerpt } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
-import { answerersOf, tasksWithoutOtherRecipient, peopleIn } from '../people.ts'
-import { placeOfDay, readOccurrenceHeads, recipientsOf, type DayRow, type HistoryRow } from '../rows.ts'
-import { toldOfDeed } from './deeds.ts'
+import { responsibleUsers, tasksWithoutOtherRecipient, usersIn } from '../people.ts'
+import { taskRef, readOccurrenceHeads, recipientsOf, type OccurrenceRow, type HistoryRow } from '../rows.ts'
+import { completionNotice } from './deeds.ts'
 
 interface Leaver {
   userID: number
@@ -33,14 +33,14 @@ export function notifyOfLeavers(db: Database) {
  * tasks that were already reported for another user who left at the same time.
  */
 function requestReassignment(db: Database, { userID: leaver, quorlID, name }: Leaver, reported: Set<number>) {
-  const hasLostAccess = ({ list }: DayRow) => !peopleIn(db, quorlID, { user: [leaver] }, lockOfList(list)).length
+  const hasLostAccess = ({ list }: OccurrenceRow) => !usersIn(db, quorlID, { user: [leaver] }, lockOfList(list)).length
   const IDs = tasksWithoutOtherRecipient(db, leaver, quorlID).flatMap(({ eventID }) =>
     reported.has(eventID) ? [] : eventID,
   )
   const openTasks = readOccurrenceHeads(db, IDs).filter(hasLostAccess)
   for (const { eventID } of openTasks) reported.add(eventID)
   const requests = openTasks.flatMap(day =>
-    answerersOf(db, day).flatMap(userID => (userID === leaver ? [] : { userID, day })),
+    responsibleUsers(db, day).flatMap(userID => (userID === leaver ? [] : { userID, day })),
   )
   for (const [userID, userRequests] of Map.groupBy(requests, request => request.userID)) {
     const { tn } = textsFor(db, userID)
@@ -53,12 +53,12 @@ function requestReassignment(db: Database, { userID: leaver, quorlID, name }: Le
     )
     const titles = userRequests.map(({ day }) => day.title).join(', ')
     const [{ day }] = userRequests as [(typeof userRequests)[0]]
-    const entry = { ...placeOfDay(day), quorlID }
+    const entry = { ...taskRef(day), quorlID }
     // There may be an earlier request: users can be locked out before they leave, or leave twice.
     for (const request of userRequests) {
-      askNoLonger(db, placeOfDay(request.day), { people: [userID], actions: ['cancel'], doers: [leaver] })
+      resolveActionRequests(db, taskRef(request.day), { people: [userID], actions: ['cancel'], doers: [leaver] })
     }
-    ask(db, { entry, action: 'cancel', userID: leaver, text: `${count} ${excerpt(titles)}` }, [userID])
+    requestAction(db, { entry, action: 'cancel', userID: leaver, text: `${count} ${excerpt(titles)}` }, [userID])
   }
 }
 
@@ -78,32 +78,32 @@ function requestEvaluation(db: Database, { userID: leaver, quorlID }: Leaver) {
        WHERE own.eventID = ? AND own.state = 'inEvaluation' ORDER BY taskHistory.ID DESC LIMIT 20`,
       day.eventID,
     )
-    const people = answerersOf(db, day).filter(userID => userID !== leaver)
+    const people = responsibleUsers(db, day).filter(userID => userID !== leaver)
     if (!steps.length || !people.length) continue
-    const entry = { ...placeOfDay(day), quorlID }
-    askNoLonger(db, entry, { people, actions: ofDeeds })
+    const entry = { ...taskRef(day), quorlID }
+    resolveActionRequests(db, entry, { people, actions: completionTypes })
     for (const step of steps.reverse()) {
-      const { action, text } = toldOfDeed(db, day, step)
-      ask(db, { entry, action, userID: step.createrID, text: beginning(text) }, people)
+      const { action, text } = completionNotice(db, day, step)
+      requestAction(db, { entry, action, userID: step.createrID, text: beginning(text) }, people)
     }
   }
 }
 
 /** Resolves the requests to reassign a task if one of its recipients is back. */
-export function resolveReassignment(db: Database, day: DayRow) {
+export function resolveReassignment(db: Database, day: OccurrenceRow) {
   const user = recipientsOf(db, [day.eventID]).flatMap(recipient =>
     recipient.state === 'inactive' ? [] : recipient.userID,
   )
-  const doers = peopleIn(db, day.quorlID, { user }, lockOfList(day.list))
-  const people = [...answerersOf(db, day), ...adminsOf(db, day.quorlID)]
-  askNoLonger(db, placeOfDay(day), { people, actions: ['cancel'], doers })
+  const doers = usersIn(db, day.quorlID, { user }, lockOfList(day.list))
+  const people = [...responsibleUsers(db, day), ...adminsOf(db, day.quorlID)]
+  resolveActionRequests(db, taskRef(day), { people, actions: ['cancel'], doers })
 }
 
 /**
  * A user who leaves declines all occurrences of a series at once. Deletes the notifications and activities of all but
  * the first.
  */
-export function keepFirstNotification(db: Database, { taskID, dayID }: DayRow, userID: number) {
+export function keepFirstNotification(db: Database, { taskID, dayID }: OccurrenceRow, userID: number) {
   const isDeclineSql = "kind = 'task' AND entryID = ?1 AND action IN ('cancel', 'decline')"
   for (const [table, reader, doer] of [
     ['notifications', 'userID', 'createrID'],
@@ -115,7 +115,7 @@ export function keepFirstNotification(db: Database, { taskID, dayID }: DayRow, u
       taskID,
       dayID,
       userID,
-      unixNow() - hour,
+      unixNow() - secondsPerHour,
     )
   }
 }

@@ -1,9 +1,9 @@
 import type { ParkingState } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { quorlOptions } from '../../core/house/people.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { cleanHtml } from '../../entries/richText.ts'
-import type { DayRow } from '../rows.ts'
+import type { OccurrenceRow } from '../rows.ts'
 import { addHistory } from './history.ts'
 import { involvedIn, usersToNotify, notifyAndRecord } from './tell.ts'
 
@@ -12,11 +12,11 @@ export const parkingStatesOf = (db: Database, quorlID: number) =>
   (quorlOptions(db, quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
 
 /** Parks a repair for one of the reasons that its hotel defines, or resumes it if `state` is empty. */
-export function park(db: Database, day: DayRow, userID: number, request: { state: string; reason: string }) {
+export function park(db: Database, day: OccurrenceRow, userID: number, request: { state: string; reason: string }) {
   const { state } = request
   const reason = cleanHtml(request.reason)
   const states = parkingStatesOf(db, day.quorlID)
-  if (state && !Object.hasOwn(states, state)) throw new Refusal(400, 'This no longer exists.')
+  if (state && !Object.hasOwn(states, state)) throw new HttpError(400, 'This no longer exists.')
   if (state === day.secondaryState && reason === day.parkingReason) return
   db.transaction(() => {
     db.update('taskDays', day.eventID, { secondaryState: state, parkingReason: state ? reason : '' }, 'eventID')
@@ -30,7 +30,7 @@ export function park(db: Database, day: DayRow, userID: number, request: { state
 }
 
 /** Resumes a parked task because a user works on it, unless it was parked after `time`. */
-export function resumeParked(db: Database, { eventID, secondaryState }: DayRow, time: number) {
+export function resumeParked(db: Database, { eventID, secondaryState }: OccurrenceRow, time: number) {
   const isParkedSince = () =>
     db.get(`SELECT 1 FROM taskHistory WHERE eventID = ? AND action = 'park' AND createTime > ?`, eventID, time)
   if (secondaryState && !isParkedSince()) {

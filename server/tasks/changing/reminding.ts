@@ -1,12 +1,12 @@
-import { activeOf, isOpen, type Work } from '../../../api/tasks/taskStates.ts'
+import { activeRecipientsOf, isOpen, type TaskProgress } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { invalidAction } from '../actions.ts'
 import { lockOfList } from '../kinds.ts'
-import { peopleIn } from '../people.ts'
+import { usersIn } from '../people.ts'
 import { rightsOn } from '../rights.ts'
-import { recipientsOf, workOf, type DayRow } from '../rows.ts'
+import { recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { notifyAndRecord } from './tell.ts'
 
 const minIntervalSeconds = 10
@@ -15,9 +15,9 @@ const minIntervalSeconds = 10
  * Sends a reminder, once if the user taps twice. Throws if none of the recipients works here any more: the user must
  * not rely on them.
  */
-export function remind(db: Database, day: DayRow, userID: number, people: number[]) {
-  const isReachable = !people.length || peopleIn(db, day.quorlID, { user: people }, lockOfList(day.list)).length > 0
-  if (!isReachable) throw new Refusal(409, 'No longer works here')
+export function remind(db: Database, day: OccurrenceRow, userID: number, people: number[]) {
+  const isReachable = !people.length || usersIn(db, day.quorlID, { user: people }, lockOfList(day.list)).length > 0
+  if (!isReachable) throw new HttpError(409, 'No longer works here')
   const reminded = db.all<{ userID: number }>(
     `SELECT userID FROM notifications
      WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action = 'remind' AND createrID = ? AND timestamp > ?`,
@@ -31,11 +31,11 @@ export function remind(db: Database, day: DayRow, userID: number, people: number
   if (others.length) notifyAndRecord(db, day, { action: 'remind', userID }, others, others)
 }
 
-export const openRecipients = (work: Work) =>
-  activeOf(work).flatMap(recipient => (isOpen(recipient) ? [recipient.userID] : []))
+export const openRecipients = (work: TaskProgress) =>
+  activeRecipientsOf(work).flatMap(recipient => (isOpen(recipient) ? [recipient.userID] : []))
 
 /** Reminds all recipients who still have something to do. Call this inside a transaction. */
-export function remindAll(db: Database, day: DayRow, userID: number) {
+export function remindAll(db: Database, day: OccurrenceRow, userID: number) {
   if (!rightsOn(db, day, userID).manage || day.state === 'done') throw invalidAction()
-  remind(db, day, userID, openRecipients(workOf(day, recipientsOf(db, [day.eventID]))))
+  remind(db, day, userID, openRecipients(taskProgress(day, recipientsOf(db, [day.eventID]))))
 }

@@ -1,13 +1,13 @@
 import type { AppointmentEditRequest } from '../../../api/tasks/calendar.ts'
 import { hasValue, type Id, type RecipientsJson } from '../../../api/common.ts'
-import { isMeant, type Series } from '../../../api/time/repeats.ts'
+import { startsOnIntendedDay, type Series } from '../../../api/time/repeats.ts'
 import type { TaskEditRequest } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
-import { chosen } from '../../core/house/chosen.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { recipientsInQuorl } from '../../core/house/chosen.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
 import { cleanHtml } from '../../entries/richText.ts'
-import { inheritedField, rootOf } from '../categories.ts'
+import { inheritedField, rootNodeID } from '../categories.ts'
 import type { TaskList } from '../kinds.ts'
 import { priorities } from '../reading/record.ts'
 import type { TaskOptions } from '../rows.ts'
@@ -45,7 +45,7 @@ const maxTitleLength = 250
 
 function parseTitle(head: string): string {
   const title = head.replace(/\s+/g, ' ').trim()
-  if (title.length > maxTitleLength) throw new Refusal(400, 'HEADLINE_TOO_LONG', { errors: ['HEADLINE_TOO_LONG'] })
+  if (title.length > maxTitleLength) throw new HttpError(400, 'HEADLINE_TOO_LONG', { errors: ['HEADLINE_TOO_LONG'] })
   return title
 }
 
@@ -71,8 +71,8 @@ export function parseCommonFields(db: Database, request: TaskEditRequest | Appoi
     locationID: nodeInQuorl(db, quorlID, basicData.locationID),
     locExtra: basicData.location ?? '',
     options: {
-      recipients: chosen(db, quorlID, request.recipients),
-      observers: chosen(db, quorlID, request.observers),
+      recipients: recipientsInQuorl(db, quorlID, request.recipients),
+      observers: recipientsInQuorl(db, quorlID, request.observers),
       recipientEdit: hasValue(stateOptions.recipientEdit),
       tags: (basicData.tags ?? '').split(',').flatMap(tag => tag.trim() || []),
       notificationConfig: Object.fromEntries(flags.map(([flag, value]) => [flag, hasValue(value)])),
@@ -90,7 +90,7 @@ const nodeInQuorl = (db: Database, quorlID: number, nodeID: Id | undefined): num
   db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND quorlID = ?', Number(nodeID) || 0, quorlID)?.ID ??
   null
 
-export function readWish(
+export function parseTaskInput(
   db: Database,
   request: TaskEditRequest,
   { tree, list }: TaskList,
@@ -104,7 +104,7 @@ export function readWish(
   const { day, seconds } = localTime(deadline, timezone)
   const categoryID = nodeInQuorl(db, quorlID, basicData.categoryID)
   // Tasks have no dispatchers, only repairs, guest requests and tools do.
-  const dispatcher = list === 'tasks' ? undefined : dispatcherOf(db, categoryID ?? rootOf(db, tree, quorlID))
+  const dispatcher = list === 'tasks' ? undefined : dispatcherOf(db, categoryID ?? rootNodeID(db, tree, quorlID))
   return {
     type: (editOptions.type ?? 'TASK').replace('_TEMPLATE', ''),
     ...basics,
@@ -119,7 +119,7 @@ export function readWish(
       needsEvaluation: hasValue(stateOptions.needsEvaluation),
       needsResult: hasValue(stateOptions.needsResult),
       privateResult: hasValue(stateOptions.privateResult),
-      ...(dispatcher && { dispatcher: chosen(db, quorlID, dispatcher) }),
+      ...(dispatcher && { dispatcher: recipientsInQuorl(db, quorlID, dispatcher) }),
       notifyType: basicData.notifyType,
       escalationType: basicData.detailMeta?.escalationType,
       escalationTime: basicData.detailMeta?.escalationTime,
@@ -151,7 +151,7 @@ const maxOptionsLength = 200_000
 
 export function serializeOptions(options: object): string {
   const text = JSON.stringify(options)
-  if (text.length > maxOptionsLength) throw new Refusal(413, 'The text is too long.')
+  if (text.length > maxOptionsLength) throw new HttpError(413, 'The text is too long.')
   return text
 }
 
@@ -163,6 +163,6 @@ export function parseSeries(time: Partial<TaskEditRequest['timeOptions']>, first
   const end = readTime(repeatEndDate)
   const lastDay = readDay(repeatEndDate) ?? (end ? localTime(end, timezone).day : null)
   const rate = Math.min(1000, Math.max(1, Math.round(Number(time.rate)) || 1))
-  const fits = isMeant({ type, firstDay, dayInMonth })
+  const fits = startsOnIntendedDay({ type, firstDay, dayInMonth })
   return { type, rate, dayOfWeek, firstDay, lastDay, dayInMonth: fits ? dayInMonth : null }
 }

@@ -2,8 +2,8 @@ import { isDeepStrictEqual } from 'node:util'
 import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
-import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
-import { isBegun, optionsOf, placeOfDay, readOccurrenceHeads, type DayRow } from '../rows.ts'
+import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
+import { isBegun, optionsOf, taskRef, readOccurrenceHeads, type OccurrenceRow } from '../rows.ts'
 import type { SeriesDay } from '../series/kind.ts'
 import { seriesOf } from '../series/series.ts'
 import { addDay, copyVersionColumns, scheduleAlarms, updateParticipants } from './days.ts'
@@ -15,7 +15,7 @@ import { renewVersion } from './versions.ts'
  */
 const seriesFilesKey = (taskID: number) => ({ kind: 'task', ID: taskID, dayID: -1 })
 
-const escalationOf = (day: Pick<DayRow, 'options'>, deadline: number) => {
+const escalationOf = (day: Pick<OccurrenceRow, 'options'>, deadline: number) => {
   const { escalationType, escalationTime } = optionsOf(day)
   return { deadline, escalationType, escalationTime }
 }
@@ -39,7 +39,7 @@ function queueLeavers(db: Database, taskID: number) {
   db.run(`INSERT OR IGNORE INTO regroupedDays SELECT eventID ${leaversSql}`, next.eventID)
 }
 
-export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, DayRow>({
+export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, OccurrenceRow>({
   name: 'task',
   entries: 'tasks',
   versions: 'taskVersions',
@@ -69,7 +69,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
     }
     const isSame = 'SELECT 1 FROM taskVersions WHERE ID = ? AND checklistID IS ?'
     const hasSameList = !before || !!db.get(isSame, day.versionID, day.checklistID)
-    followFiles(db, before?.files ?? [], placeOfDay(day), [[seriesFilesKey(day.taskID), 'series', hasSameList]])
+    syncFiles(db, before?.files ?? [], taskRef(day), [[seriesFilesKey(day.taskID), 'series', hasSameList]])
   },
 
   mergeVersion: renewVersion,
@@ -78,14 +78,14 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
     const IDs = later.map(({ eventID }) => eventID)
     copyVersionColumns(db, IDs)
     const days = readOccurrenceHeads(db, IDs)
-    followFiles(
+    syncFiles(
       db,
       before.files,
-      placeOfDay(day),
-      days.map(changed => [placeOfDay(changed), '', changed.checklistID === day.checklistID]),
+      taskRef(day),
+      days.map(changed => [taskRef(changed), '', changed.checklistID === day.checklistID]),
     )
     days.forEach((changed, at) => {
-      moveResponses(db, placeOfDay(changed), changed.checklistID)
+      moveResponses(db, taskRef(changed), changed.checklistID)
       const previous = later[at]!
       const keepsEscalation = isDeepStrictEqual(
         escalationOf(previous, previous.moment),

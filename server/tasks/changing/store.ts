@@ -1,12 +1,12 @@
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
-import { hungChecklist } from '../../checklists/checklists.ts'
+import { attachedChecklist } from '../../checklists/checklists.ts'
 import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { filesIn } from '../../entries/files/attachments.ts'
-import { takeUploads } from '../../entries/files/takeUploads.ts'
+import { applyUploads } from '../../entries/files/takeUploads.ts'
 import type { TaskList } from '../kinds.ts'
-import { placeOfDay, readOccurrenceHeads, readDays, type DayRow } from '../rows.ts'
+import { taskRef, readOccurrenceHeads, readOccurrences, type OccurrenceRow } from '../rows.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { deleteDeadlineReminders } from './alarms.ts'
@@ -41,7 +41,7 @@ export function createTask(
   input: TaskInput,
   author: Author,
   extra: Omit<VersionExtra, 'createrID' | 'createTime'>,
-): DayRow {
+): OccurrenceRow {
   const versionID = writeVersion(db, input, { ...extra, createrID: author.userID, createTime: unixNow() })
   const taskID = db.insert('tasks', {
     quorlID,
@@ -58,30 +58,30 @@ export function createTask(
   const day = addDay(db, first, unixNow())
   attachUploads(db, day, author)
   taskSeries.start(db, day, input)
-  return readDays(db, [day.eventID])[0]!
+  return readOccurrences(db, [day.eventID])[0]!
 }
 
 /** Attaches the files that were uploaded for the form, and the checklist among them. */
-function attachUploads(db: Database, day: DayRow, { userID, ticket }: Author) {
+function attachUploads(db: Database, day: OccurrenceRow, { userID, ticket }: Author) {
   if (!ticket) return
-  takeUploads(db, { ticket, userID, isHidden: !!day.isTemplate }, placeOfDay(day))
-  const checklistID = hungChecklist(db, placeOfDay(day))
+  applyUploads(db, { ticket, userID, isHidden: !!day.isTemplate }, taskRef(day))
+  const checklistID = attachedChecklist(db, taskRef(day))
   if (checklistID === day.checklistID) return
   db.run('UPDATE taskVersions SET checklistID = ? WHERE ID = ?', checklistID, day.versionID)
-  moveResponses(db, placeOfDay(day), checklistID)
+  moveResponses(db, taskRef(day), checklistID)
 }
 
 /** Applies the input of a form to a task. Call this inside a transaction. */
 export function changeTask(
   db: Database,
-  day: DayRow,
+  day: OccurrenceRow,
   input: TaskInput,
   author: Author,
   mode: EditMode,
   extra: VersionExtra,
-): DayRow {
+): OccurrenceRow {
   const { eventID, taskID, checklistID } = day
-  const before = { ...day, files: filesIn(db, placeOfDay(day)) }
+  const before = { ...day, files: filesIn(db, taskRef(day)) }
   // The other occurrences of a series keep their version.
   const versionID = writeVersion(db, input, { ...extra, checklistID }, repeats(day) ? undefined : day.versionID)
   db.update('taskDays', eventID, { versionID, deadline: input.deadline }, 'eventID')
@@ -91,12 +91,12 @@ export function changeTask(
   attachUploads(db, changed(), author)
   updateParticipants(db, changed(), day)
   scheduleAlarms(db, changed(), input.keepsEscalation ? undefined : unixNow())
-  taskSeries.change(db, readDays(db, [eventID])[0]!, before, input, mode)
+  taskSeries.change(db, readOccurrences(db, [eventID])[0]!, before, input, mode)
   db.run(
     'UPDATE tasks SET isDraft = ?, includeInAnalytics = coalesce(?, includeInAnalytics) WHERE ID = ?',
     input.isDraft ? 1 : 0,
     input.includeInAnalytics === undefined ? null : Number(input.includeInAnalytics),
     taskID,
   )
-  return readDays(db, [eventID])[0]!
+  return readOccurrences(db, [eventID])[0]!
 }

@@ -1,23 +1,31 @@
 import type { NotificationFlag } from '../../../api/tasks/tasks.ts'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
-import { activeOf, entryState, isOpen, type Recipient } from '../../../api/tasks/taskStates.ts'
+import { activeRecipientsOf, entryState, isOpen, type Recipient } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { isDeed, ofDeadlines, type Action } from '../../entries/telling/actions.ts'
-import { tellOfEnd } from '../../entries/notifications/gone.ts'
+import { isCompletion, deadlineTypes, type ActionType } from '../../entries/telling/actions.ts'
+import { notifyRemoved } from '../../entries/notifications/gone.ts'
 import {
-  activity,
-  ask,
-  askNoLonger,
+  recordActivity,
+  requestAction,
+  resolveActionRequests,
   notify,
-  tellNoLonger,
-  tellOfHeir,
-  tellOnNextDay,
+  resolveNotifications,
+  notifyNewOwner,
+  moveNotificationsToOccurrence,
 } from '../../entries/telling/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
-import { answerersOf, dispatchersOf, usersWhoAssigned } from '../people.ts'
-import { notificationHead, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../rows.ts'
+import { responsibleUsers, dispatchersOf, usersWhoAssigned } from '../people.ts'
+import {
+  notificationHead,
+  optionsOf,
+  taskRef,
+  readOccurrences,
+  recipientsOf,
+  taskProgress,
+  type OccurrenceRow,
+} from '../rows.ts'
 import { mayRead } from '../rights.ts'
-import { goesOn } from '../series/series.ts'
+import { hasLaterOccurrences } from '../series/series.ts'
 import { createTakenCheck } from '../actions.ts'
 import { daysAgo, isPastOccurrence } from './days.ts'
 import { taskSeries } from './series.ts'
@@ -39,7 +47,7 @@ import { taskSeries } from './series.ts'
  * `duties` contains who has to act: dispatch the task ("handOut"), do it, or evaluate a result ("judge").
  */
 export interface Involved {
-  day: DayRow
+  day: OccurrenceRow
   /** Whether all later occurrences change with this one. */
   includesLater: boolean
   /** Recipients who have to do any of the later occurrences. */
@@ -52,7 +60,7 @@ export interface Involved {
 }
 
 /** Returns the recipients who still have to do a later occurrence of the series. */
-const peopleLater = (db: Database, { taskID, planned }: DayRow) =>
+const peopleLater = (db: Database, { taskID, planned }: OccurrenceRow) =>
   db
     .all<{ userID: number }>(
       `SELECT DISTINCT userID FROM taskDays JOIN taskRecipients USING (eventID)
@@ -63,15 +71,15 @@ const peopleLater = (db: Database, { taskID, planned }: DayRow) =>
     )
     .map(({ userID }) => userID)
 
-export function involvedIn(db: Database, day: DayRow, mode?: EditMode): Involved {
-  const includesLater = mode === 'future' && goesOn(day)
+export function involvedIn(db: Database, day: OccurrenceRow, mode?: EditMode): Involved {
+  const includesLater = mode === 'future' && hasLaterOccurrences(day)
   const common = { day, includesLater, later: includesLater ? peopleLater(db, day) : [] }
-  const work = workOf(day, recipientsOf(db, [day.eventID]))
+  const work = taskProgress(day, recipientsOf(db, [day.eventID]))
   if (work.inDispatch) {
     const people = dispatchersOf(db, day)
     return { ...common, people, participants: people, duties: new Map(people.map(person => [person, 'handOut'])) }
   }
-  const active = activeOf(work)
+  const active = activeRecipientsOf(work)
   // If one recipient has done the task for all, the others are no longer involved, except those who had started it,
   // too.
   const isOver = work.finishType === 'one' && ['inEvaluation', 'done'].includes(entryState(work))
@@ -79,7 +87,7 @@ export function involvedIn(db: Database, day: DayRow, mode?: EditMode): Involved
   const participants = active.filter(recipient => !isOver || !isOpen(recipient) || hasStarted(recipient))
   const isTaken = createTakenCheck(work)
   const doers = isOver ? [] : active.filter(recipient => isOpen(recipient) && !isTaken(recipient))
-  const judges = active.some(recipient => recipient.state === 'inEvaluation') ? answerersOf(db, day) : []
+  const judges = active.some(recipient => recipient.state === 'inEvaluation') ? responsibleUsers(db, day) : []
   return {
     ...common,
     people: active.map(recipient => recipient.userID),
@@ -92,7 +100,7 @@ export function involvedIn(db: Database, day: DayRow, mode?: EditMode): Involved
 }
 
 /** Returns who has to dispatch the task or do it. If somebody has accepted it for all, only that user. */
-export const usersToAct = (db: Database, day: DayRow): number[] =>
+export const usersToAct = (db: Database, day: OccurrenceRow): number[] =>
   [...involvedIn(db, day).duties].flatMap(([person, turn]) => (turn === 'judge' ? [] : person))
 
 type NotificationEvent = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}`
@@ -102,10 +110,10 @@ type NotificationEvent = NotificationFlag extends `${infer Word}${'Creater' | 'R
 /**
  * Whether the author wants this notification. By default all are sent, except to creators about their own new tasks.
  */
-const isWanted = (day: Pick<DayRow, 'options'>, flag: NotificationFlag) =>
+const isWanted = (day: Pick<OccurrenceRow, 'options'>, flag: NotificationFlag) =>
   optionsOf(day).notificationConfig[flag] ?? flag !== 'createCreater'
 
-export const subscribersOf = (db: Database, { taskID, dayID }: Pick<DayRow, 'taskID' | 'dayID'>) =>
+export const subscribersOf = (db: Database, { taskID, dayID }: Pick<OccurrenceRow, 'taskID' | 'dayID'>) =>
   db
     .all<{ userID: number }>(
       "SELECT userID FROM entryReaders WHERE kind = 'task' AND entryID = ? AND dayID = ? AND isObserver = 1",
@@ -116,12 +124,12 @@ export const subscribersOf = (db: Database, { taskID, dayID }: Pick<DayRow, 'tas
 
 /** Returns who is notified of such an event. */
 export const usersToNotify = (db: Database, { day, participants }: Involved, event: NotificationEvent): number[] => [
-  ...(isWanted(day, `${event}Creater`) ? answerersOf(db, day) : []),
+  ...(isWanted(day, `${event}Creater`) ? responsibleUsers(db, day) : []),
   ...(isWanted(day, `${event}Recipient`) ? participants : []),
   ...(isWanted(day, `${event}Subscriber`) ? subscribersOf(db, day) : []),
 ]
 
-const entryOf = (day: DayRow) => ({ ...placeOfDay(day), quorlID: day.quorlID })
+const entryOf = (day: OccurrenceRow) => ({ ...taskRef(day), quorlID: day.quorlID })
 
 function except(people: number[], others: number[]): number[] {
   const excluded = new Set(others)
@@ -135,15 +143,15 @@ function updateActionRequests(db: Database, now: Involved, before: Involved): nu
   const onlyIn = (involved: Involved, other: Involved) =>
     [...involved.duties].flatMap(([person, turn]) => (other.duties.get(person) === turn ? [] : person))
   const people = onlyIn(before, now)
-  askNoLonger(db, placeOfDay(now.day), { people })
+  resolveActionRequests(db, taskRef(now.day), { people })
   // Deadlines matter only to recipients who still have something to do. A creator who has evaluated one result may
   // still wait for others.
-  tellNoLonger(db, placeOfDay(now.day), { people: withoutEvaluators(before, people), actions: ofDeadlines })
+  resolveNotifications(db, taskRef(now.day), { people: withoutEvaluators(before, people), actions: deadlineTypes })
   return onlyIn(now, before)
 }
 
 interface News {
-  action: Action
+  action: ActionType
   /** The user who did it. */
   userID: number
   /** HTML */
@@ -158,37 +166,37 @@ interface News {
 /** Notifies `people`, of whom those in `actors` have to act, and records the activity. */
 export function notifyAndRecord(
   db: Database,
-  day: DayRow,
+  day: OccurrenceRow,
   { action, userID, text = '', mayReadText, hasWaited }: News,
   people: number[],
   actors: number[] = [],
 ) {
   const happening = { entry: entryOf(day), action, userID, hasWaited, text: beginning(text) }
   // If every recipient has a checklist of their own, its problems are private, too.
-  const isPrivate = isDeed(action) && optionsOf(day).finishType === 'all'
+  const isPrivate = isCompletion(action) && optionsOf(day).finishType === 'all'
   const silent = { ...happening, action: isPrivate ? 'do' : action, text: '' }
   for (const [mayRead, group] of Map.groupBy(people, person => !mayReadText || mayReadText(person))) {
     const news = mayRead ? happening : silent
     const others = except(group, actors)
-    ask(db, news, except(group, others))
+    requestAction(db, news, except(group, others))
     notify(db, news, others)
   }
-  activity(db, mayReadText ? silent : happening)
+  recordActivity(db, mayReadText ? silent : happening)
 }
 
 /** Runs `takeStep`, which applies a status action and returns its news, and notifies users by the rules above. */
-export function notifyOfStep(db: Database, day: DayRow, takeStep: () => News) {
+export function notifyOfStep(db: Database, day: OccurrenceRow, takeStep: () => News) {
   const before = involvedIn(db, day)
   const previousAudience = usersToNotify(db, before, 'stateChange')
   const news = takeStep()
-  const now = involvedIn(db, readDays(db, [day.eventID])[0]!)
+  const now = involvedIn(db, readOccurrences(db, [day.eventID])[0]!)
   const stillNotified = [...usersToNotify(db, now, 'stateChange'), ...now.duties.keys()]
-  tellNoLonger(db, placeOfDay(day), { people: except(previousAudience, stillNotified) })
+  resolveNotifications(db, taskRef(day), { people: except(previousAudience, stillNotified) })
   const actors = updateActionRequests(db, now, before)
   const { onlyTo } = news
   const concerned = onlyTo ? { ...now, participants: now.participants.filter(person => person === onlyTo) } : now
   // A result also goes to the users who assigned the task to others: its author may only have reported the problem.
-  const assigners = news.text && isDeed(news.action) ? usersWhoAssigned(db, day) : []
+  const assigners = news.text && isCompletion(news.action) ? usersWhoAssigned(db, day) : []
   const readers = assigners.filter(person => mayRead(db, day, person) && (news.mayReadText?.(person) ?? true))
   notifyAndRecord(
     db,
@@ -203,14 +211,14 @@ export function notifyOfStep(db: Database, day: DayRow, takeStep: () => News) {
 const withoutEvaluators = ({ duties }: Involved, people: number[]) =>
   people.filter(person => duties.get(person) !== 'judge')
 
-const assignment = ({ state }: DayRow): Action => (state === 'inDispatch' ? 'dispatchable' : 'assign')
+const assignment = ({ state }: OccurrenceRow): ActionType => (state === 'inDispatch' ? 'dispatchable' : 'assign')
 
 /**
  * Notifies users after a group has changed. If the task isn't due today, new recipients only find it in their lists,
  * unless they had it before, or get it because no dispatcher is left.
  */
 export function notifyOfGroupChange(db: Database, before: Involved, previousUsers: number[], isCurrent: boolean) {
-  const now = involvedIn(db, readDays(db, [before.day.eventID])[0]!)
+  const now = involvedIn(db, readOccurrences(db, [before.day.eventID])[0]!)
   const { day } = now
   const actors = withoutEvaluators(now, updateActionRequests(db, now, before))
   if (!isCurrent || !actors.length) return
@@ -222,18 +230,22 @@ export function notifyOfGroupChange(db: Database, before: Involved, previousUser
   const news = { entry: entryOf(day), userID: day.createrID, text: beginning(day.text) }
   // With `isOld`, the creator is notified, too: if no dispatcher is left, administrators have to dispatch even their
   // own tasks.
-  ask(db, { ...news, action: assignment(day), isOld: day.state === 'inDispatch' }, people)
+  requestAction(db, { ...news, action: assignment(day), isOld: day.state === 'inDispatch' }, people)
 }
 
 /**
  * Call this when an occurrence is separated from its series: moves unread notifications about the series to the next
  * occurrence, for users whom `isAffected` selects.
  */
-export function moveToNextOccurrence(db: Database, day: DayRow, isAffected = (_userID: number, _next: DayRow) => true) {
-  const [next] = readDays(db, taskSeries.nextOccurrence(db, day))
+export function moveToNextOccurrence(
+  db: Database,
+  day: OccurrenceRow,
+  isAffected = (_userID: number, _next: OccurrenceRow) => true,
+) {
+  const [next] = readOccurrences(db, taskSeries.nextOccurrence(db, day))
   if (!next) return
   const people = usersToAct(db, next).filter(person => isAffected(person, next))
-  tellOnNextDay(db, placeOfDay(day), { dayID: next.dayID, text: beginning(next.text), people })
+  moveNotificationsToOccurrence(db, taskRef(day), { dayID: next.dayID, text: beginning(next.text), people })
 }
 
 /**
@@ -243,7 +255,7 @@ export function moveToNextOccurrence(db: Database, day: DayRow, isAffected = (_u
  */
 export function notifyOfDeletion(
   db: Database,
-  days: DayRow[],
+  days: OccurrenceRow[],
   userID: number,
   { notified = new Set<number>(), mode = 'onlyMe' }: { notified?: Set<number>; mode?: EditMode } = {},
 ) {
@@ -251,36 +263,42 @@ export function notifyOfDeletion(
     if (day.state === 'done' || day.isTemplate) continue
     const doers = isPastOccurrence(db, day) ? [] : involvedIn(db, day).duties.keys()
     const people = [...doers, day.createrID].filter(person => !notified.has(person))
-    tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
+    notifyRemoved(
+      db,
+      taskRef(day),
+      mode === 'future' && hasLaterOccurrences(day) ? 'callOffAll' : 'callOff',
+      userID,
+      people,
+    )
     for (const person of people) notified.add(person)
     if (mode === 'onlyMe') moveToNextOccurrence(db, day)
   }
 }
 
 /** Notifies users of a new or edited task by the rules above. `previous` is the state before the edit. */
-export function tellOfSave(db: Database, day: DayRow, userID: number, previous?: Involved, isWanted = true) {
+export function notifyOfSave(db: Database, day: OccurrenceRow, userID: number, previous?: Involved, isWanted = true) {
   const now = involvedIn(db, day, previous?.includesLater ? 'future' : 'onlyMe')
   // A new task has no previous recipients.
   const before = previous ?? { ...now, people: [], duties: new Map() }
   const { createrID } = day
   const action = previous ? 'edit' : 'add'
   const news = { entry: entryOf(day), userID, text: beginning(day.text) }
-  activity(db, { ...news, action })
+  recordActivity(db, { ...news, action })
   // A user may have declined only this one of all the occurrences that change.
   const concerned = { ...now, participants: [...now.participants, ...except(now.later, before.people)] }
   // The creator is notified of each edit by another user.
   const audience = new Set([...usersToNotify(db, concerned, 'create'), createrID])
   const actors = withoutEvaluators(now, updateActionRequests(db, now, before)).filter(person => audience.has(person))
-  ask(db, { ...news, action: assignment(day) }, actors)
-  const newCreators = tellOfHeir(db, news, createrID, before.day.createrID)
+  requestAction(db, { ...news, action: assignment(day) }, actors)
+  const newCreators = notifyNewOwner(db, news, createrID, before.day.createrID)
   // A colleague may have taken over only this occurrence of the series.
   const previousUsers = before.includesLater
     ? [...before.people, ...except(before.later, now.later)]
     : before.duties.keys()
   const removed = except([...previousUsers, before.day.createrID], [...now.people, ...now.duties.keys(), createrID])
   const removedFromAll = before.includesLater ? except(removed, now.later) : []
-  tellOfEnd(db, placeOfDay(day), 'takeOffAll', userID, removedFromAll, notificationHead(before.day))
-  tellOfEnd(db, placeOfDay(day), 'takeOff', userID, except(removed, removedFromAll), notificationHead(before.day))
+  notifyRemoved(db, taskRef(day), 'takeOffAll', userID, removedFromAll, notificationHead(before.day))
+  notifyRemoved(db, taskRef(day), 'takeOff', userID, except(removed, removedFromAll), notificationHead(before.day))
   if (!isWanted) return
   const change = now.includesLater ? 'editAll' : action
   notify(db, { ...news, action: change }, except([...audience], [...actors, ...newCreators]))

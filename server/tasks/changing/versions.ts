@@ -1,8 +1,8 @@
 import type { Database } from '../../core/data/database.ts'
 import { followFieldValues } from '../fieldRows.ts'
 import { hasPeople } from '../people.ts'
-import { optionsOf, type DayRow } from '../rows.ts'
-import { takeOver } from '../series/takeOver.ts'
+import { optionsOf, type OccurrenceRow } from '../rows.ts'
+import { mergeChange } from '../series/takeOver.ts'
 import { serializeOptions, type Content } from './saving.ts'
 
 /** Columns of a version that the form doesn't contain. */
@@ -49,12 +49,18 @@ function setGroups(db: Database, versionID: number, { options }: Content) {
   )
 }
 
-const readVersion = (row: DayRow): Content & VersionExtra => ({ ...row, options: optionsOf(row) })
+const readVersion = (row: OccurrenceRow): Content & VersionExtra => ({ ...row, options: optionsOf(row) })
 
 /** Creates a version from `row`, with the changes that were made in `day` since `before`. Returns its ID. */
-export function renewVersion(db: Database, row: DayRow, day: DayRow, before: DayRow, all: DayRow[]): number {
+export function renewVersion(
+  db: Database,
+  row: OccurrenceRow,
+  day: OccurrenceRow,
+  before: OccurrenceRow,
+  all: OccurrenceRow[],
+): number {
   const own = readVersion(row)
-  const renewed = takeOver(own, readVersion(before), readVersion(day), all.map(readVersion))
+  const renewed = mergeChange(own, readVersion(before), readVersion(day), all.map(readVersion))
   // If this leaves no recipients, use those of the edited occurrence.
   if (hasPeople(own.options.recipients) && !hasPeople(renewed.options.recipients)) {
     renewed.options.recipients = optionsOf(day).recipients

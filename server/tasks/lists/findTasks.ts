@@ -1,7 +1,7 @@
 import { hasValue } from '../../../api/common.ts'
 import type { TaskListRequest } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import type { TaskList } from '../kinds.ts'
 import { filterEntries, Filters, partsOf, type Part } from './listFilters.ts'
 import { readerIn, sourcesOf, reachSql, type Reader, type Source } from './listSources.ts'
@@ -92,7 +92,7 @@ function readCursor(text: string | undefined, length: number): number[] | undefi
   } catch {
     // Invalid JSON is rejected below.
   }
-  throw new Refusal(400, 'This list has changed. Please load it again.')
+  throw new HttpError(400, 'This list has changed. Please load it again.')
 }
 
 interface Query {

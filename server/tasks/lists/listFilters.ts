@@ -3,7 +3,13 @@ import type { TaskListRequest, TaskPriority, TaskTypeFilter } from '../../../api
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/data/database.ts'
 import { nodesBelow } from '../../core/house/trees.ts'
-import { idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
+import {
+  optionalIdSchema,
+  objectSchema,
+  scalarSchema,
+  stringSchema,
+  nullableStringSchema,
+} from '../../core/requests/schemas.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { periodOf } from '../../core/time/period.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -135,35 +141,35 @@ export function partsOf(
   ]
 }
 
-const day = textOrNull(20)
+const day = nullableStringSchema(20)
 
 /** Schema of the request for a list. */
-export const listRequest = record<TaskListRequest>(
+export const listRequest = objectSchema<TaskListRequest>(
   {},
   {
-    filter: textOrNull(20),
-    type: textOrNull(60),
-    state: textOrNull(30),
-    sort: textOrNull(30),
-    categoryID: idOrNothing,
-    locationID: idOrNothing,
-    userID: idOrNothing,
-    groupID: idOrNothing,
-    taskID: idOrNothing,
-    dayID: idOrNothing,
-    taskGroupID: idOrNothing,
+    filter: nullableStringSchema(20),
+    type: nullableStringSchema(60),
+    state: nullableStringSchema(30),
+    sort: nullableStringSchema(30),
+    categoryID: optionalIdSchema,
+    locationID: optionalIdSchema,
+    userID: optionalIdSchema,
+    groupID: optionalIdSchema,
+    taskID: optionalIdSchema,
+    dayID: optionalIdSchema,
+    taskGroupID: optionalIdSchema,
     periodStart: day,
     periodEnd: day,
-    parkingState: textOrNull(100),
-    quorlID: idOrNothing,
-    priorityMin: textOrNull(10),
-    priorityMax: textOrNull(10),
-    includeDoneInTimespan: single,
-    nodeOnly: single,
-    showDone: single,
-    showExpired: single,
-    singleItem: single,
-    ticket: single,
-    first: text(500),
+    parkingState: nullableStringSchema(100),
+    quorlID: optionalIdSchema,
+    priorityMin: nullableStringSchema(10),
+    priorityMax: nullableStringSchema(10),
+    includeDoneInTimespan: scalarSchema,
+    nodeOnly: scalarSchema,
+    showDone: scalarSchema,
+    showExpired: scalarSchema,
+    singleItem: scalarSchema,
+    ticket: scalarSchema,
+    first: stringSchema(500),
   },
 )

@@ -2,14 +2,14 @@ import type { TaskListAnswer, TaskListRequest } from '../../../api/tasks/tasks.t
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { toolsOf } from '../../core/house/tools.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { editRoute } from '../changing/edit.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../kinds.ts'
 import { taskEvents } from '../reading/record.ts'
-import { readDaysInList } from '../rows.ts'
+import { readOccurrencesForList } from '../rows.ts'
 import { findTasks } from './findTasks.ts'
 import { listRequest } from './listFilters.ts'
-import { readerOf } from './listSources.ts'
+import { listReaderOf } from './listSources.ts'
 
 /** Routes for the lists and forms of tasks, repairs, guest requests and tools. */
 export function taskLists(app: FastifyInstance) {
@@ -17,8 +17,8 @@ export function taskLists(app: FastifyInstance) {
 
   function answer(request: FastifyRequest, list: TaskList, body: TaskListRequest): TaskListAnswer {
     const session = sessionOf(request)
-    const { eventIDs, ...chunk } = findTasks(db, list, readerOf(db, session, list), body)
-    return { success: true, events: taskEvents(db, session.userID, readDaysInList(db, eventIDs)), ...chunk }
+    const { eventIDs, ...chunk } = findTasks(db, list, listReaderOf(db, session, list), body)
+    return { success: true, events: taskEvents(db, session.userID, readOccurrencesForList(db, eventIDs)), ...chunk }
   }
 
   const paths = { 'tasks2.json': tasksList, 'tasks2/repairs.json': repairsList, 'guestRequest.json': guestsList }
@@ -32,7 +32,7 @@ export function taskLists(app: FastifyInstance) {
     return toolsOf(db).find(tool => tool.baseCtrl === baseCtrl)
   }
   const preValidation = async (request: FastifyRequest) => {
-    if (!findTool(request)) throw new Refusal(404, 'Not Found')
+    if (!findTool(request)) throw new HttpError(404, 'Not Found')
   }
   app.post('/:baseCtrl.json', { preValidation, schema: { body: listRequest } }, request =>
     answer(request, toolList(findTool(request)!), request.body),

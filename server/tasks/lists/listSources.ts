@@ -6,7 +6,7 @@ import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { timezoneOf, timezoneOfQuorl } from '../../core/house/people.ts'
 import type { TaskList } from '../kinds.ts'
-import { isReadable, withinReachSql, involvedIDsSql, reachInQuorls, type Reach } from '../rights.ts'
+import { isReadableSql, withinReachSql, involvedIDsSql, reachInQuorls, type Reach } from '../rights.ts'
 import { showsDone } from './listFilters.ts'
 
 /** The user who requests a list, and what it may contain. */
@@ -19,7 +19,7 @@ export interface Reader {
 }
 
 /** Returns the user with all quorls in which they have access to the list. */
-export const readerOf = (db: Database, session: Session, list: TaskList): Reader => ({
+export const listReaderOf = (db: Database, session: Session, list: TaskList): Reader => ({
   userID: session.userID,
   quorls: reachInQuorls(db, session.userID, list, visibleQuorls(db, session).open),
   timezone: timezoneOf(db, session.userID),
@@ -42,7 +42,7 @@ export interface Source {
 }
 
 const ofReader = (sql: string) => sql.replaceAll('?1', '$reader')
-const mayReadSql = ofReader(isReadable)
+const mayReadSql = ofReader(isReadableSql)
 export const reachSql = (reach: Reach) => ofReader(withinReachSql[reach])
 const involvedTasksSql = `(${ofReader(involvedIDsSql)}) AS own CROSS JOIN taskDays ON taskDays.eventID = own.eventID`
 

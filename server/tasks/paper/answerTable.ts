@@ -1,24 +1,24 @@
 import type { ChecklistExportRequest } from '../../../api/tasks/checklistStatistic.ts'
 import { readChecklist, type StoredChecklist, type StoredQuest } from '../../checklists/checklists.ts'
-import { withHeirs } from '../../checklists/measuring.ts'
-import { responsesOfAll, type ResponseRow, type ShowFollowUp } from '../../checklists/responses.ts'
+import { withReplacedMachines } from '../../checklists/measuring.ts'
+import { loadAnswersOfAll, type ResponseRow, type ShowFollowUp } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { record } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { objectSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
-import { hotelsApart } from '../../entries/reports/filters.ts'
+import { hotelLabels } from '../../entries/reports/filters.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { readableAnswers } from '../rights.ts'
-import { optionsOf, placeOfDay, type DayRow } from '../rows.ts'
+import { optionsOf, taskRef, type OccurrenceRow } from '../rows.ts'
 import { occurrencesSchema, findChecklistDays, mayReadResults, quorlsOfTemplate } from './checklistDays.ts'
 import { followUpOf, joined } from './pdfContent.ts'
-import { followUpsFor } from '../reading/linked.ts'
+import { createFollowUpLoader } from '../reading/linked.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
 
 /** A row of the table: an answer, or an item without one. */
 interface Row {
-  day: DayRow
+  day: OccurrenceRow
   hotel: string
   /** Location of the checkpoint above the item, or of the task. */
   place: string
@@ -111,7 +111,7 @@ function createRowBuilder() {
   }
 }
 
-function placeNames(db: Database, days: DayRow[]): Map<number, string> {
+function placeNames(db: Database, days: OccurrenceRow[]): Map<number, string> {
   const rows = db.all<{ ID: number; name: string }>(
     'SELECT ID, name FROM treeNodes WHERE parentID IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
     JSON.stringify(days.map(day => day.locationID ?? 0)),
@@ -129,11 +129,11 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
   caption: ({ t }) => t('Checklist', 'checklist'),
   group: 'task',
   accessedType: 'tasks',
-  asked: record(
+  asked: objectSchema(
     { subject: occurrencesSchema.subject },
     { ...occurrencesSchema, withRepeats: boolean, allFromTemplate: boolean },
   ),
-  onDays: (request, { fromDate, toDate }) => ({ ...request, minDate: fromDate, maxDate: toDate }),
+  scheduledParameters: (request, { fromDate, toDate }) => ({ ...request, minDate: fromDate, maxDate: toDate }),
   covers: 'any',
   quorls: (reader, { subject, allFromTemplate }) =>
     allFromTemplate ? quorlsOfTemplate(reader, subject) : [reader.quorlID],
@@ -145,9 +145,9 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
     const reach = request.allFromTemplate ? 'template' : request.withRepeats ? 'series' : 'day'
     const { timezone, batches } = findChecklistDays(reader, request, reach)
     const rowsOf = createRowBuilder()
-    const hotelOf = hotelsApart(db, request.allFromTemplate ? quorlsOfTemplate(reader, request.subject) : [])
+    const hotelOf = hotelLabels(db, request.allFromTemplate ? quorlsOfTemplate(reader, request.subject) : [])
     const checklists = new Map<number, StoredChecklist>()
-    const checklistOf = ({ checklistID }: DayRow) => {
+    const checklistOf = ({ checklistID }: OccurrenceRow) => {
       if (!checklists.has(checklistID!)) checklists.set(checklistID!, readChecklist(db, checklistID!)!)
       return checklists.get(checklistID!)!
     }
@@ -155,7 +155,7 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
     async function* rows() {
       let count = 0
       for await (const days of batches()) {
-        const all = responsesOfAll(db, 'task', days.map(placeOfDay))
+        const all = loadAnswersOfAll(db, 'task', days.map(taskRef))
         const answers = new Map(
           days.flatMap(day => {
             const given = readableAnswers(db, day, userID, all.get(`${day.taskID} ${day.dayID}`) ?? [])
@@ -168,13 +168,13 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
         const batch = [...answers].flatMap(([day, given]) => {
           const place = joined(places.get(day.locationID ?? 0), day.locExtra)
           const common = { day, hotel: hotelOf(day.quorlID), place, names }
-          return rowsOf(withHeirs(db, checklistOf(day), given), given, common)
+          return rowsOf(withReplacedMachines(db, checklistOf(day), given), given, common)
         })
         count += batch.length
-        if (count > maxRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
+        if (count > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
         yield batch
       }
     }
-    return tableOf([...columns(texts), followUpColumn(texts, followUpsFor(db, userID))], rows())
+    return tableOf([...columns(texts), followUpColumn(texts, createFollowUpLoader(db, userID))], rows())
   },
 }

@@ -1,20 +1,25 @@
 import type { ChecklistDays } from '../../../api/tasks/checklistStatistic.ts'
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { sessionOf, type Asker } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { idOrNothing, record, text } from '../../core/requests/schemas.ts'
+import { sessionOf, type RequestContext } from '../../core/house/access.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { periodOf } from '../../core/time/period.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { isOpen } from '../../entries/reports/report.ts'
 import { openTask } from '../openTask.ts'
-import { findAnyOccurrence, optionsOf, readDays, type DayRow } from '../rows.ts'
-import { isReadable, rightsOn } from '../rights.ts'
+import { findAnyOccurrence, optionsOf, readOccurrences, type OccurrenceRow } from '../rows.ts'
+import { isReadableSql, rightsOn } from '../rights.ts'
 
-const subjectFields = { taskID: idOrNothing, dayID: idOrNothing, taskGroupID: idOrNothing, quorlID: idOrNothing }
-const periodFields = { duration: text(60), minDate: text(20), maxDate: text(20) }
-export const occurrencesSchema = { subject: record({}, subjectFields), ...periodFields }
+const subjectFields = {
+  taskID: optionalIdSchema,
+  dayID: optionalIdSchema,
+  taskGroupID: optionalIdSchema,
+  quorlID: optionalIdSchema,
+}
+const periodFields = { duration: stringSchema(60), minDate: stringSchema(20), maxDate: stringSchema(20) }
+export const occurrencesSchema = { subject: objectSchema({}, subjectFields), ...periodFields }
 /** The same fields without a separate `subject`. */
 export const flatOccurrenceFields = { ...subjectFields, ...periodFields }
 
@@ -36,25 +41,26 @@ const reachSql: Record<Reach, string> = {
 
 const timeSql = 'iif(deadline, deadline, taskDays.createTime)'
 /** SQL: whether an occurrence is due, or has answers already. */
-export const isDue = `(${timeSql} <= $now
+export const isDueSql = `(${timeSql} <= $now
   OR EXISTS (SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = taskDays.taskID AND dayID = taskDays.dayID))`
 
 const maxOccurrences = 20_000
 const batchSize = 20
 
 /** Returns the requested occurrence, or the current one of its series. */
-const requireSubject = (asker: Asker, { taskID, taskGroupID, dayID }: ChecklistDays) =>
+const requireSubject = (asker: RequestContext, { taskID, taskGroupID, dayID }: ChecklistDays) =>
   openTask(asker, { taskID: taskID || taskGroupID || 0, dayID }, findAnyOccurrence)
 
-export const mayReadSubject = (asker: Asker, subject: ChecklistDays) => isOpen(() => requireSubject(asker, subject))
+export const mayReadSubject = (asker: RequestContext, subject: ChecklistDays) =>
+  isOpen(() => requireSubject(asker, subject))
 
 /** Whether the user may read all results, too. Generated files can contain private ones. */
-export const mayReadResults = (asker: Asker, subject: ChecklistDays) =>
+export const mayReadResults = (asker: RequestContext, subject: ChecklistDays) =>
   mayReadSubject(asker, subject) &&
   rightsOn(asker.server.db, requireSubject(asker, subject), sessionOf(asker).userID).readResults
 
 /** Returns the quorls that use the template of this task, as far as the user has access. */
-export function quorlsOfTemplate(asker: Asker, subject: ChecklistDays): number[] {
+export function quorlsOfTemplate(asker: RequestContext, subject: ChecklistDays): number[] {
   const { db } = asker.server
   const day = requireSubject(asker, subject)
   const found = db.all<{ quorlID: number }>(
@@ -70,7 +76,7 @@ export function quorlsOfTemplate(asker: Asker, subject: ChecklistDays): number[]
  * Finds the occurrences with a checklist in a period, sorted by time. `batches` loads those that the user may read, a
  * few at a time.
  */
-export function findChecklistDays(asker: Asker, request: OccurrencesRequest, reach: Reach) {
+export function findChecklistDays(asker: RequestContext, request: OccurrencesRequest, reach: Reach) {
   const { db } = asker.server
   const session = sessionOf(asker)
   const day = requireSubject(asker, request.subject)
@@ -82,7 +88,7 @@ export function findChecklistDays(asker: Asker, request: OccurrencesRequest, rea
   const rows = db.find<{ eventID: number }>(
     `SELECT eventID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
      WHERE ${reachSql[reach]} AND checklistID IS NOT NULL AND list != 'template'
-       ${reach === 'day' ? '' : `AND ${timeSql} >= $start AND ${timeSql} < $end AND ${isDue}`}
+       ${reach === 'day' ? '' : `AND ${timeSql} >= $start AND ${timeSql} < $end AND ${isDueSql}`}
      ORDER BY ${timeSql}, eventID LIMIT ${maxOccurrences + 1}`,
     {
       event: day.eventID,
@@ -93,25 +99,26 @@ export function findChecklistDays(asker: Asker, request: OccurrencesRequest, rea
       now: unixNow(),
     },
   )
-  if (rows.length > maxOccurrences) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
+  if (rows.length > maxOccurrences)
+    throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
 
   const quorls = JSON.stringify(visibleQuorls(db, session).open)
-  const readable = (eventIDs: number[]): DayRow[] => {
+  const readable = (eventIDs: number[]): OccurrenceRow[] => {
     const found = db.all<{ eventID: number }>(
       `SELECT eventID FROM taskDays WHERE eventID IN (SELECT value FROM json_each(?2))
-         AND quorlID IN (SELECT value FROM json_each(?3)) AND ${isReadable}`,
+         AND quorlID IN (SELECT value FROM json_each(?3)) AND ${isReadableSql}`,
       session.userID,
       JSON.stringify(eventIDs),
       quorls,
     )
     const allowed = new Set(found.map(({ eventID }) => eventID))
-    return readDays(
+    return readOccurrences(
       db,
       eventIDs.filter(eventID => allowed.has(eventID)),
     )
   }
   async function* batches() {
-    for await (const IDs of inPieces(rows, batchSize)) yield readable(IDs.map(({ eventID }) => eventID))
+    for await (const IDs of inBatches(rows, batchSize)) yield readable(IDs.map(({ eventID }) => eventID))
   }
   return { day, timezone, batches }
 }

@@ -2,7 +2,7 @@ import type { Quest } from '../../../api/tasks/checklists.ts'
 import type { CompletionStatisticAnswer } from '../../../api/tasks/checklistStatistic.ts'
 import type { RepeatDaysAnswer } from '../../../api/tasks/taskEditing.ts'
 import { expect, test } from 'vitest'
-import { day, minute, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { ann, ben, cem, dora, openTaskHotel } from '../fixture.ts'
 
 const quests: Quest[] = [
@@ -16,7 +16,7 @@ async function createHotelWithRounds() {
   const hotel = await openTaskHotel()
   const { call, attach, create } = hotel
   const { ticket, checklist } = await attach(ann, { quests })
-  const start = `@${unixNow() - 3 * day - minute}`
+  const start = `@${unixNow() - 3 * secondsPerDay - secondsPerMinute}`
   const round = await create('Round', {
     basicData: { ticket },
     timeOptions: { start, repeatType: 'daily', rate: 1 },
@@ -57,7 +57,7 @@ test('the table of answers covers one or all due occurrences, skips private ones
   expect(await rows(dora, { withRepeats: true, duration: 'all' })).toHaveLength(8)
 
   const second = { editOptions: { ...days[1]!, editMode: 'onlyMe' as const }, basicData: { isPublic: 0 } }
-  await edit(ann, 'Secret round', { ...second, timeOptions: { start: `@${unixNow() - 2 * day}` } })
+  await edit(ann, 'Secret round', { ...second, timeOptions: { start: `@${unixNow() - 2 * secondsPerDay}` } })
   expect(await rows(dora, { withRepeats: true })).toHaveLength(6)
   expect(await rows(ben, { withRepeats: true })).toHaveLength(8)
   expect((await call(cem, 'tmExport/checklist', { subject: days[0] })).errors).toBe('no access')

@@ -1,19 +1,19 @@
 import {
   averageOf,
-  doneOf,
+  completedCount,
   groupLabel,
-  heatOf,
-  remarksOf,
+  cellColorsOf,
+  otherCounts,
   type CompletionPdfRequest,
   type CompletionStatisticAnswer,
   type DateWords,
-  type Heat,
+  type CellColors,
 } from '../../../api/tasks/checklistStatistic.ts'
-import { percentText } from '../../../api/numbers.ts'
+import { formatPercent } from '../../../api/numbers.ts'
 import type { TableCell } from 'pdfmake/interfaces.js'
 import type { PdfPart } from '../../core/paper/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
-import { day as secondsOfDay } from '../../core/time/time.ts'
+import { secondsPerDay as secondsOfDay } from '../../core/time/time.ts'
 import { widths } from './pdfContent.ts'
 
 function dateFormats(locale: string): DateWords {
@@ -28,7 +28,7 @@ function dateFormats(locale: string): DateWords {
   }
 }
 
-const coloured = (cells: string[], { backgroundColor, color }: Heat, bold = false): TableCell[] =>
+const coloured = (cells: string[], { backgroundColor, color }: CellColors, bold = false): TableCell[] =>
   cells.map(text => ({ text, bold, ...(backgroundColor && { fillColor: backgroundColor }), ...(color && { color }) }))
 
 const rowsPerTable = 100
@@ -51,18 +51,18 @@ export function completionParts(
   const formats = dateFormats(texts.locale)
   const average = averageOf(statistics, filters)
   const rows = statistics.map(row => {
-    const done = doneOf(row, filters)
-    const share = row.questCount ? percentText((done * 100) / row.questCount, texts.locale) : ''
-    const remarks = remarksOf(row, texts).map(({ text }) => text)
+    const done = completedCount(row, filters)
+    const share = row.questCount ? formatPercent((done * 100) / row.questCount, texts.locale) : ''
+    const remarks = otherCounts(row, texts).map(({ text }) => text)
     return coloured(
       [groupLabel(row.dateGroup, repeatType, texts, formats), `${done}/${row.questCount}`, share, remarks.join(', ')],
-      heatOf(done, row.questCount),
+      cellColorsOf(done, row.questCount),
     )
   })
   const averageRow =
     average &&
     coloured(
-      [t('Average %percent', 'tasks', { '%percent': percentText(average.percent, texts.locale) }), '', '', ''],
+      [t('Average %percent', 'tasks', { '%percent': formatPercent(average.percent, texts.locale) }), '', '', ''],
       average.heat,
       true,
     )

@@ -7,15 +7,15 @@ import { groupings } from '../../../api/tasks/checklistStatistic.ts'
 import type { FastifyInstance } from 'fastify'
 import { readChecklist, readQuests } from '../../checklists/checklists.ts'
 import { problemsIn } from '../../checklists/responses.ts'
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { Asker } from '../../core/house/access.ts'
-import { record, text } from '../../core/requests/schemas.ts'
+import type { RequestContext } from '../../core/house/access.ts'
+import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { localTime } from '../../core/time/localTime.ts'
-import type { PaperReport } from '../../entries/reports/report.ts'
+import type { PdfReport } from '../../entries/reports/report.ts'
 import { loadProgress } from '../reading/loadAll.ts'
 import { checklistMeta } from '../reading/record.ts'
-import { placeOfDay, recipientsOf, workOf, type DayRow } from '../rows.ts'
+import { taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { occurrencesSchema, flatOccurrenceFields, findChecklistDays, mayReadSubject } from './checklistDays.ts'
 import { completionRows, groupingOf, type AnsweredDay } from './completion.ts'
 import { completionParts } from './completionParts.ts'
@@ -25,7 +25,7 @@ const boolean = { type: 'boolean' }
 const groupBy = { enum: ['auto', ...groupings] }
 const maxProblems = 20
 
-function countAnswers(db: Database, days: DayRow[], timezone: string): AnsweredDay[] {
+function countAnswers(db: Database, days: OccurrenceRow[], timezone: string): AnsweredDay[] {
   const loaded = loadProgress(db, days)
   const recipients = Map.groupBy(
     recipientsOf(
@@ -35,7 +35,7 @@ function countAnswers(db: Database, days: DayRow[], timezone: string): AnsweredD
     recipient => recipient.eventID,
   )
   return days.map(day => {
-    const work = workOf(day, recipients.get(day.eventID) ?? [])
+    const work = taskProgress(day, recipients.get(day.eventID) ?? [])
     const { questCount, done, skipped, problem, process, recipients: answering } = checklistMeta(loaded, day, work)
     return {
       taskID: day.taskID,
@@ -64,14 +64,14 @@ function summaryOf(db: Database, problems: Map<number, number>): CompletionStati
     .slice(0, maxProblems)
 }
 
-async function loadStatistic(asker: Asker, request: CompletionStatisticRequest) {
+async function loadStatistic(asker: RequestContext, request: CompletionStatisticRequest) {
   const { db } = asker.server
   const { day, timezone, batches } = findChecklistDays(asker, request, 'series')
   const answered: AnsweredDay[] = []
   const problems = new Map<number, number>()
   for await (const days of batches()) {
     answered.push(...countAnswers(db, days, timezone))
-    for (const { questID, count } of problemsIn(db, 'task', days.map(placeOfDay))) {
+    for (const { questID, count } of problemsIn(db, 'task', days.map(taskRef))) {
       problems.set(questID, (problems.get(questID) ?? 0) + count)
     }
   }
@@ -87,30 +87,32 @@ async function loadStatistic(asker: Asker, request: CompletionStatisticRequest) 
 }
 
 /** PDF: how far the checklists of a series were answered. */
-export const completionPdf: PaperReport<Pick<CompletionPdfRequest, 'filters'>> = {
+export const completionPdf: PdfReport<Pick<CompletionPdfRequest, 'filters'>> = {
   type: 'checklistCompletionStatisticsPDF',
   caption: ({ t }) => t('How complete the checklists were', 'tasks'),
   group: 'task',
   accessedType: 'tasks',
-  asked: record({
-    filters: record(
+  asked: objectSchema({
+    filters: objectSchema(
       { groupBy },
       {
         ...flatOccurrenceFields,
         countSkippedAsDone: boolean,
         countProblemAsDone: boolean,
         errorSummary: boolean,
-        itemTitle: text(1000),
+        itemTitle: stringSchema(1000),
       },
     ),
   }),
-  onDays: ({ filters }, { fromDate, toDate }) => ({ filters: { ...filters, minDate: fromDate, maxDate: toDate } }),
+  scheduledParameters: ({ filters }, { fromDate, toDate }) => ({
+    filters: { ...filters, minDate: fromDate, maxDate: toDate },
+  }),
   covers: 'any',
   isReadable: (asker, { filters }) => mayReadSubject(asker, filters),
   async paper(reader, { filters }) {
     const { day, answer } = await loadStatistic(reader, { ...filters, subject: filters })
     const title = filters.itemTitle || day.title
-    return { title, parts: inPieces(completionParts(title, answer, filters, reader.texts), 1) }
+    return { title, parts: inBatches(completionParts(title, answer, filters, reader.texts), 1) }
   },
 }
 
@@ -120,7 +122,10 @@ export function completionStatistic(app: FastifyInstance) {
     '/tmExport/checklistCompletionStatistic',
     {
       schema: {
-        body: record<CompletionStatisticRequest>({ subject: occurrencesSchema.subject, groupBy }, occurrencesSchema),
+        body: objectSchema<CompletionStatisticRequest>(
+          { subject: occurrencesSchema.subject, groupBy },
+          occurrencesSchema,
+        ),
       },
     },
     async request => (await loadStatistic(request, request.body)).answer,

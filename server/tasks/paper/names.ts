@@ -1,5 +1,5 @@
 import type { RecipientsJson } from '../../../api/common.ts'
-import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../../api/texts/givenNames.ts'
 import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { namesOf } from '../../core/house/names.ts'
@@ -32,7 +32,7 @@ export function taskNames(db: Database, IDs: Parameters<typeof namesOf>[1], text
     /** Returns the state of a task and, if it is parked, the reason. */
     progress({ quorlID, stateString, secondaryState }: TaskEvent) {
       const parked = secondaryState && parkingStatesOf(db, Number(quorlID))[secondaryState]
-      return [state(stateString), parked && inWordsOf(texts, parked.label)].filter(Boolean).join(', ')
+      return [state(stateString), parked && translateDefaultNames(texts, parked.label)].filter(Boolean).join(', ')
     },
     priority: (priority = 'normal') => texts.t(`priority_${priority}`, 'tasks'),
   }

@@ -2,9 +2,9 @@ import type { QuestResponse } from '../../../api/tasks/checklists.ts'
 import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import type { FinishType } from '../../../api/tasks/taskStates.ts'
 import { expect, test } from 'vitest'
-import { ownSession } from '../../core/accounts/sessions.ts'
+import { backgroundSession } from '../../core/accounts/sessions.ts'
 import { textsOf } from '../../core/texts.ts'
-import { readerOf } from '../../entries/reports/report.ts'
+import { reportContext } from '../../entries/reports/report.ts'
 import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
 import type { Names } from './names.ts'
 import { checklistOf, factsOf, historyOf } from './pdfContent.ts'
@@ -60,7 +60,7 @@ test('the PDF shows that a task was edited after somebody had done it', async ()
   const rules = await create('Use the stairs')
   await act(ben, rules, 'do')
   await edit(ann, 'Use the ladder', { editOptions: { ...rules, type: 'TASK' } })
-  const reader = readerOf({ server: app, session: ownSession(app.db, ann) })
+  const reader = reportContext({ server: app, session: backgroundSession(app.db, ann) })
   const paper = await taskPdf.paper(reader, { ...rules, pdfOption: {} })
   expect(JSON.stringify(paper)).toMatch(/Done by Ben Bo.*Changed by Ann Lee/)
 })
@@ -77,7 +77,7 @@ test('a list that is too long for a PDF is rejected, and never cut off', async (
        FROM days, taskDays WHERE dayID = 0`,
       most,
     )
-  const reader = readerOf({ server: app, session: ownSession(app.db, ann) })
+  const reader = reportContext({ server: app, session: backgroundSession(app.db, ann) })
   const print = async () => taskListPdf.paper(reader, { filters: { filter: 'all' }, pdfOption: {} })
   copyTo(999)
   expect(await print()).toMatchObject({ title: 'Tasks' })
@@ -92,7 +92,7 @@ test('the PDF shows recipients as done by themselves, even if all others were ma
   await act(ben, recipe, 'do')
   await act(ann, recipe, 'do', { userID: 'global' })
   await act(ann, recipe, 'finish', { userID: ben })
-  const reader = readerOf({ server: app, session: ownSession(app.db, ann) })
+  const reader = reportContext({ server: app, session: backgroundSession(app.db, ann) })
   const paper = await taskPdf.paper(reader, { ...recipe, pdfOption: {} })
   expect(JSON.stringify(paper)).toMatch(/"Done"[^[]*"Ben Bo"\].*"Done by Ann Lee"[^[]*"Dora Fox"\]/)
 })

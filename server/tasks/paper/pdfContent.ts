@@ -1,7 +1,7 @@
 import type { Checklist, Quest, QuestResponse } from '../../../api/tasks/checklists.ts'
 import type { Id } from '../../../api/common.ts'
 import type { TmToolRecord } from '../../../api/house/directory.ts'
-import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../../api/texts/givenNames.ts'
 import type { PdfOptions } from '../../../api/entries/pdf.ts'
 import { isHeadline } from '../../../api/tasks/quests.ts'
 import type { ActionBoxValue } from '../../../api/tasks/taskActions.ts'
@@ -13,11 +13,11 @@ import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import type { ListPage } from '../../core/paper/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
-import { phrase } from '../../entries/telling/actions.ts'
+import { headlineSentence } from '../../entries/telling/actions.ts'
 import { notificationTypeOf } from '../changing/acting.ts'
 import type { Names } from './names.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
-import type { DayRow } from '../rows.ts'
+import type { OccurrenceRow } from '../rows.ts'
 
 export interface Words {
   texts: Texts
@@ -36,7 +36,7 @@ export function titleOf(type: string, texts: Texts, tool?: TmToolRecord): string
   const { t } = texts
   if (type === 'REPAIR') return t('Repairs', 'repairs')
   if (type === 'GUEST') return t('Guest requests', 'header')
-  return tool ? inWordsOf(texts, tool.titleListing ?? tool.name) : t('Tasks', 'home')
+  return tool ? translateDefaultNames(texts, tool.titleListing ?? tool.name) : t('Tasks', 'home')
 }
 
 /** Returns the text of a tool's field, if it contains text, a number or a time. */
@@ -58,7 +58,7 @@ function stageOf({ history }: TaskEvent, { recipientID, stateString, since = 0 }
   const isDoneByOther =
     completion && !isOpen({ state: stateString }) && Number(completion.createrID) !== Number(recipientID)
   return isDoneByOther
-    ? phrase('do', texts, names.person(completion.createrID))
+    ? headlineSentence('do', texts, names.person(completion.createrID))
     : texts.t(`${stateString}TaskState`, 'tasks')
 }
 
@@ -213,10 +213,14 @@ export function checklistTable(
 }
 
 /** Returns the history of a task: who did what and when, and for whom if that was another user. */
-export function historyOf({ history }: TaskEvent, day: Pick<DayRow, 'list'>, { texts, names }: Words): Content[] {
+export function historyOf(
+  { history }: TaskEvent,
+  day: Pick<OccurrenceRow, 'list'>,
+  { texts, names }: Words,
+): Content[] {
   if (!history.length) return []
   const body = history.map(({ createTime, createrID, userID, action = '', result, reason = result }): TableCell[] => {
-    const sentence = phrase(notificationTypeOf(action, day), texts, names.person(createrID))
+    const sentence = headlineSentence(notificationTypeOf(action, day), texts, names.person(createrID))
     const isAboutAnother = Number(userID) && Number(userID) !== Number(createrID)
     return [
       { text: names.time(createTime), style: 'quiet' },

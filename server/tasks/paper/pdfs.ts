@@ -1,4 +1,4 @@
-import { foldName } from '../../../api/tasks/taskSections.ts'
+import { collapseKey } from '../../../api/tasks/taskSections.ts'
 import type { SearchRequest } from '../../../api/tasks/search.ts'
 import type { TaskEvent, TaskListRequest } from '../../../api/tasks/tasks.ts'
 import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
@@ -6,26 +6,26 @@ import type { TaskPdfOptions, TaskPdfRequest } from '../../../api/tasks/taskPdf.
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { plainAnswer } from '../../checklists/answers.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
-import { withHeirs } from '../../checklists/measuring.ts'
-import { responsesOf } from '../../checklists/responses.ts'
-import { nextTurn } from '../../core/aside/nextTurn.ts'
-import { inPieces } from '../../core/aside/aside.ts'
+import { withReplacedMachines } from '../../checklists/measuring.ts'
+import { loadAnswers } from '../../checklists/responses.ts'
+import { yieldToEventLoop } from '../../core/aside/nextTurn.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import type { PdfPart } from '../../core/paper/pdf.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { printedFiles } from '../../entries/files/printedFiles.ts'
-import { hotelsApart } from '../../entries/reports/filters.ts'
-import type { PaperReport, Reader } from '../../entries/reports/report.ts'
+import { hotelLabels } from '../../entries/reports/filters.ts'
+import type { PdfReport, ReportContext } from '../../entries/reports/report.ts'
 import { searchList, searchRequest } from '../../search/search.ts'
 import { taskDetail, updatesOf } from '../reading/detail.ts'
-import { followUpsFor } from '../reading/linked.ts'
+import { createFollowUpLoader } from '../reading/linked.ts'
 import { listOfType, tasksList, type TaskList } from '../kinds.ts'
 import { findTasks } from '../lists/findTasks.ts'
 import { listRequest } from '../lists/listFilters.ts'
-import { readerOf } from '../lists/listSources.ts'
+import { listReaderOf } from '../lists/listSources.ts'
 import { mayReadResults } from './checklistDays.ts'
 import { namesFor } from './names.ts'
 import {
@@ -41,17 +41,17 @@ import {
 } from './pdfContent.ts'
 import { taskEvents } from '../reading/record.ts'
 import { readableAnswers } from '../rights.ts'
-import { placeOfDay, readDays, type DayRow } from '../rows.ts'
+import { taskRef, readOccurrences, type OccurrenceRow } from '../rows.ts'
 import { sectionsOf } from './sections.ts'
 import { openTask } from '../openTask.ts'
 
-const wordsFor = ({ server, texts, timezone }: Reader, events: TaskEvent[]): Words => ({
+const wordsFor = ({ server, texts, timezone }: ReportContext, events: TaskEvent[]): Words => ({
   texts,
   names: namesFor(server.db, events, texts, timezone),
 })
 
 const filesOf = (
-  { server }: Reader,
+  { server }: ReportContext,
   event: TaskEvent,
   { table, picturesPerRow }: TaskPdfOptions,
 ): Promise<Content[]> | Content[] => {
@@ -65,7 +65,7 @@ const filesOf = (
 }
 
 /** Adds edits to the history, since users may have confirmed another text than the one that is printed. */
-function withChanges(db: Database, event: TaskEvent, day: DayRow): TaskEvent {
+function withChanges(db: Database, event: TaskEvent, day: OccurrenceRow): TaskEvent {
   const changes = updatesOf(db, day).map(({ userID, createTime }) => ({
     userID: null,
     createrID: userID,
@@ -76,14 +76,14 @@ function withChanges(db: Database, event: TaskEvent, day: DayRow): TaskEvent {
 }
 
 /** PDF of a task. */
-export const taskPdf: PaperReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<TaskPdfRequest, 'taskID'>> = {
+export const taskPdf: PdfReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<TaskPdfRequest, 'taskID'>> = {
   type: 'taskPDF',
   caption: ({ t }) => t('Task', 'tasks'),
   group: 'task',
   accessedType: 'tasks',
-  asked: record({ taskID: id }, { dayID: idOrNothing }),
+  asked: objectSchema({ taskID: idSchema }, { dayID: optionalIdSchema }),
   // The report shows the current state of the task, not a period.
-  onDays: request => request,
+  scheduledParameters: request => request,
   covers: 'none',
   isReadable: mayReadResults,
   async paper(reader, { taskID, dayID, pdfOption }) {
@@ -108,28 +108,28 @@ const batchSize = 50
 
 /** Loads the whole list in batches, not only what the app has loaded. */
 async function* eventsOf(
-  { server: { db }, session }: Reader,
+  { server: { db }, session }: ReportContext,
   list: TaskList,
   filters: TaskListRequest | (SearchRequest & { q: string }),
 ) {
   if ('q' in filters)
     return yield* searchList(db, session, filters, maxEntries, list.list) as AsyncGenerator<TaskEvent[]>
-  const listReader = readerOf(db, session, list)
+  const listReader = listReaderOf(db, session, list)
   let page: Pick<ReturnType<typeof findTasks>, 'next' | 'showMore'> = { showMore: true }
-  for (let count = 0; page.showMore && count < maxEntries; await nextTurn()) {
+  for (let count = 0; page.showMore && count < maxEntries; await yieldToEventLoop()) {
     const { eventIDs, ...rest } = findTasks(db, list, listReader, { ...filters, first: page.next }, batchSize)
-    yield taskEvents(db, session.userID, readDays(db, eventIDs))
+    yield taskEvents(db, session.userID, readOccurrences(db, eventIDs))
     count += eventIDs.length
     page = rest
   }
   // An incomplete list would look as if there was nothing more.
-  if (page.showMore) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
+  if (page.showMore) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
 }
 
 /** Adds the checklists and answers to the tasks of a list, as the detail page shows them. */
 function withChecklists(db: Database, userID: number, events: TaskEvent[]): TaskEvent[] {
-  const followUp = followUpsFor(db, userID)
-  const days = readDays(
+  const followUp = createFollowUpLoader(db, userID)
+  const days = readOccurrences(
     db,
     events.filter(({ clMeta }) => clMeta).map(({ eventID }) => Number(eventID)),
   )
@@ -138,10 +138,12 @@ function withChecklists(db: Database, userID: number, events: TaskEvent[]): Task
     const day = dayOf.get(Number(event.eventID))
     const checklist = day?.checklistID && readChecklist(db, day.checklistID)
     if (!checklist) return event
-    const answers = responsesOf(db, placeOfDay(day))
+    const answers = loadAnswers(db, taskRef(day))
     return {
       ...event,
-      attachements: [{ role: 'checklist', item: withHeirs(db, checklist, answers) } as unknown as AttachmentRecord],
+      attachements: [
+        { role: 'checklist', item: withReplacedMachines(db, checklist, answers) } as unknown as AttachmentRecord,
+      ],
       clResponses: readableAnswers(db, day, userID, answers)?.map(row => ({
         ...plainAnswer(row),
         questID: row.questID,
@@ -158,34 +160,34 @@ function periodOfList(filters: NonNullable<TaskPdfRequest['filters']>): string {
 }
 
 /** Schema: the filters of a search if there is a `q`, otherwise those of a list. */
-const filters = { if: record({ q: {} }), then: searchRequest, else: listRequest }
+const filters = { if: objectSchema({ q: {} }), then: searchRequest, else: listRequest }
 
 /** PDF of a list. */
-export const taskListPdf: PaperReport<TaskPdfRequest> = {
+export const taskListPdf: PdfReport<TaskPdfRequest> = {
   type: 'taskListPDF',
   caption: ({ t }) => t('Tasks', 'home'),
   group: 'task',
   accessedType: 'tasks',
-  asked: record({ filters }, { type: text(60), sections: { type: 'object' } }),
+  asked: objectSchema({ filters }, { type: stringSchema(60), sections: { type: 'object' } }),
   async paper(reader, { filters = {}, type = 'TASK', pdfOption, sections }) {
     const { server, session, texts, timezone } = reader
     const { db } = server
     const list = type === 'TASK' ? tasksList : listOfType(db, type)
     const sort = list.byDeadline ? 'deadline' : (!('q' in filters) && filters.sort) || 'priority'
     const view = { sort, now: unixNow(), timezone }
-    const hotelOf = hotelsApart(db, Number(filters.quorlID) ? [] : visibleQuorls(db, session).open)
+    const hotelOf = hotelLabels(db, Number(filters.quorlID) ? [] : visibleQuorls(db, session).open)
     const withHotel = (event: TaskEvent) => ({ ...event, locName: joined(hotelOf(event.quorlID), event.locName) })
     const rows = new Map<string, TableCell[][]>()
     for await (const events of eventsOf(reader, list, filters)) {
       const printed = pdfOption.checklist ? withChecklists(db, session.userID, events) : events
       const words = wordsFor(reader, printed)
       for (const { name, events } of sectionsOf(printed, view)) {
-        if (sections && !sections[foldName(name)]) continue
+        if (sections && !sections[collapseKey(name)]) continue
         if (!rows.has(name)) rows.set(name, name === '-' ? [] : [sectionRow(name, texts, pdfOption)])
         rows.get(name)!.push(...events.flatMap(event => listRows(withHotel(event), words, pdfOption)))
       }
     }
     const title = `${titleOf(type, texts, list.tool)} ${periodOfList(filters)}`.trim()
-    return { title, ...listHead(texts, pdfOption, type), rows: inPieces([...rows.values()].flat(), 200) }
+    return { title, ...listHead(texts, pdfOption, type), rows: inBatches([...rows.values()].flat(), 200) }
   },
 }

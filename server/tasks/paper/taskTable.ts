@@ -1,33 +1,33 @@
 import type { TmToolRecord } from '../../../api/house/directory.ts'
-import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../../api/texts/givenNames.ts'
 import { exportColumns, type TaskExportColumn, type TaskExportRequest } from '../../../api/tasks/taskExport.ts'
 import type { TaskEvent } from '../../../api/tasks/tasks.ts'
-import { inPieces } from '../../core/aside/aside.ts'
+import { inBatches } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import { quorlOptions, timezoneOfQuorl } from '../../core/house/people.ts'
 import type { Cell } from '../../core/paper/spreadsheet.ts'
 import { requireQuorl } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { publicAddress } from '../../core/requests/address.ts'
-import { id, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { publicBaseUrl } from '../../core/requests/address.ts'
+import { idSchema, objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { momentOf, readDay } from '../../core/time/localTime.ts'
-import { hour, unixNow } from '../../core/time/time.ts'
+import { secondsPerHour, unixNow } from '../../core/time/time.ts'
 import { commentPool } from '../../entries/comments/commentPool.ts'
-import { tableOf, type Column, type Reader, type TableReport } from '../../entries/reports/report.ts'
+import { tableOf, type Column, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
 import { plainText } from '../../entries/richText.ts'
 import { pathNames } from '../categories.ts'
 import { listOfType, tasksList } from '../kinds.ts'
-import { readerOf } from '../lists/listSources.ts'
+import { listReaderOf } from '../lists/listSources.ts'
 import { namesFor, type Names } from './names.ts'
-import { isReadable } from '../rights.ts'
+import { isReadableSql } from '../rights.ts'
 import { actionFieldValues } from '../reading/boxes.ts'
 import { taskEvents } from '../reading/record.ts'
-import { optionsOf, placeOfDay, readDays, type DayRow } from '../rows.ts'
+import { optionsOf, taskRef, readOccurrences, type OccurrenceRow } from '../rows.ts'
 
 interface Row {
   position: number
   event: TaskEvent
-  day: DayRow
+  day: OccurrenceRow
   names: Names
   /** Time zone of the hotel. */
   timezone: string
@@ -76,7 +76,7 @@ const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
     // In hours.
     cell: row =>
       row.day.state === 'done'
-        ? Math.max(0, Math.round((row.day.stateTime - startTimeOf(row)) / (hour / 100)) / 100)
+        ? Math.max(0, Math.round((row.day.stateTime - startTimeOf(row)) / (secondsPerHour / 100)) / 100)
         : null,
   },
   link: { width: 30, cell: ({ link }) => link },
@@ -103,16 +103,21 @@ const batchSize = 50
  * Returns the entries of a list that the user may read. Tasks without a deadline count as "TODO", whatever their stored
  * type is.
  */
-function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Asked, quorlID: number, type: string) {
+function findRows(
+  { server: { db }, session }: ReportContext,
+  { minDate, maxDate }: Asked,
+  quorlID: number,
+  type: string,
+) {
   const list = type ? listOfType(db, type, quorlID) : tasksList
-  const { quorls } = readerOf(db, session, list)
+  const { quorls } = listReaderOf(db, session, list)
   const timezone = timezoneOfQuorl(db, quorlID)
   const [start, end] = [readDay(minDate), readDay(maxDate)]
   const rows = db.find<{ eventID: number }>(
     `SELECT eventID FROM taskDays
      WHERE quorlID = $quorl AND list = $list AND $type IN ('', iif(type IN ('TASK', 'TODO'), iif(deadline, 'TASK', 'TODO'), type))
        AND iif(deadline AND list = 'tasks', deadline, createTime) BETWEEN $start AND $end
-       AND ${isReadable.replaceAll('?1', '$reader')}
+       AND ${isReadableSql.replaceAll('?1', '$reader')}
      ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${maxRows + 1}`,
     {
       quorl: quorls.has(quorlID) ? quorlID : 0,
@@ -123,19 +128,19 @@ function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Ask
       end: end === undefined ? unixNow() : momentOf({ day: end + 1, seconds: 0 }, timezone) - 1,
     },
   )
-  if (rows.length > maxRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
+  if (rows.length > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
   return { eventIDs: rows.map(({ eventID }) => eventID), tool: list.tool, timezone }
 }
 
-function chosenColumns({ server, texts }: Reader, cols: Asked['cols'], quorlID: number, tool?: TmToolRecord) {
-  const offered = exportColumns(texts, quorlOptions(server.db, quorlID), tool && inWordsOf(texts, tool))
+function chosenColumns({ server, texts }: ReportContext, cols: Asked['cols'], quorlID: number, tool?: TmToolRecord) {
+  const offered = exportColumns(texts, quorlOptions(server.db, quorlID), tool && translateDefaultNames(texts, tool))
   return offered
     .filter(({ key }) => cols[key])
     .map(({ key, label }) => ({ label, ...(isCommonColumn(key) ? columns[key] : { cell: toolFieldCell(key) }) }))
 }
 
-function commentsOf(db: Database, day: DayRow, userID: number): string {
-  const comments = commentPool(db, placeOfDay(day), userID).threads.flatMap(thread => Object.values(thread.comments))
+function commentsOf(db: Database, day: OccurrenceRow, userID: number): string {
+  const comments = commentPool(db, taskRef(day), userID).threads.flatMap(thread => Object.values(thread.comments))
   return comments.map(comment => plainText(comment.text)).join('\n')
 }
 
@@ -147,9 +152,9 @@ export const taskTable: TableReport<Asked> = {
   caption: ({ t }) => t('Tasks', 'home'),
   group: 'task',
   accessedType: 'tasks',
-  asked: record(
-    { cols: { type: 'object' }, quorlID: id },
-    { type: textOrNull(60), minDate: text(20), maxDate: text(20) },
+  asked: objectSchema(
+    { cols: { type: 'object' }, quorlID: idSchema },
+    { type: nullableStringSchema(60), minDate: stringSchema(20), maxDate: stringSchema(20) },
   ),
   table(reader, request) {
     const { server, session, texts } = reader
@@ -165,8 +170,8 @@ export const taskTable: TableReport<Asked> = {
 
     async function* rows() {
       let position = 0
-      for await (const IDs of inPieces(eventIDs, batchSize)) {
-        const days = readDays(db, IDs)
+      for await (const IDs of inBatches(eventIDs, batchSize)) {
+        const days = readOccurrences(db, IDs)
         const events = taskEvents(db, userID, days)
         const names = namesFor(db, events, texts, timezone)
         yield days.map((day, index): Row => ({
@@ -183,7 +188,7 @@ export const taskTable: TableReport<Asked> = {
               .filter(({ action }) => action !== 'do' || ['inEvaluation', 'done'].includes(day.state))
               .flatMap(({ fields }) => fields)
               .findLast(({ name }) => name === fieldName)?.value,
-          link: `${publicAddress(server)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
+          link: `${publicBaseUrl(server)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
         }))
       }
     }

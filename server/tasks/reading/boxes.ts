@@ -1,16 +1,16 @@
 import type { GenericField } from '../../../api/fields.ts'
-import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../../api/texts/givenNames.ts'
 import type { ActionBox, ActionBoxValue, ActionFieldValue } from '../../../api/tasks/taskActions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { toolsOf } from '../../core/house/tools.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
 import { textsFor } from '../../core/texts.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
-import type { DayRow, HistoryRow } from '../rows.ts'
+import type { OccurrenceRow, HistoryRow } from '../rows.ts'
 
-export function toolOf(db: Database, readerID: number, { type, quorlID }: Pick<DayRow, 'type' | 'quorlID'>) {
+export function toolOf(db: Database, readerID: number, { type, quorlID }: Pick<OccurrenceRow, 'type' | 'quorlID'>) {
   const tool = toolsOf(db, quorlID).find(tool => tool.v2_tasks_type === type)
-  return tool && inWordsOf(textsFor(db, readerID), tool)
+  return tool && translateDefaultNames(textsFor(db, readerID), tool)
 }
 
 const shownTypes: ActionBoxValue['type'][] = [
@@ -33,7 +33,7 @@ const valueOf = (field: GenericField, value: unknown): ActionBoxValue => ({
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== '[]'
 
 /** Returns the additional fields that users filled in for status actions, as far as this user may read them. */
-export function actionFieldValues(db: Database, readerID: number, day: DayRow) {
+export function actionFieldValues(db: Database, readerID: number, day: OccurrenceRow) {
   const steps = db.all<HistoryRow>(
     'SELECT * FROM taskHistory WHERE eventID = ? AND fields IS NOT NULL ORDER BY ID',
     day.eventID,
@@ -45,7 +45,7 @@ export function actionFieldValues(db: Database, readerID: number, day: DayRow) {
 }
 
 /** Returns the fields of a tool's entry, and those that users filled in for status actions, for the detail page. */
-export function actionBoxes(db: Database, readerID: number, day: DayRow): ActionBox[] {
+export function actionBoxes(db: Database, readerID: number, day: OccurrenceRow): ActionBox[] {
   const tool = toolOf(db, readerID, day)
   if (!tool) return []
   const stored = (JSON.parse(day.options) as { additionalFields?: Record<string, unknown> }).additionalFields ?? {}

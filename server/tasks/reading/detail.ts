@@ -1,22 +1,22 @@
 import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
 import type { TaskEvent, TaskUpdate } from '../../../api/tasks/tasks.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
-import { withHeirs } from '../../checklists/measuring.ts'
-import { responsesOf, sentResponses } from '../../checklists/responses.ts'
+import { withReplacedMachines } from '../../checklists/measuring.ts'
+import { loadAnswers, toAnswerRecords } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
 import { commentPool } from '../../entries/comments/commentPool.ts'
 import { usersWhoAssigned } from '../people.ts'
 import { actionBoxes } from './boxes.ts'
-import { followUpsFor, linkedFile } from './linked.ts'
+import { createFollowUpLoader, linkedFile } from './linked.ts'
 import { taskEvents } from './record.ts'
 import { readableAnswers } from '../rights.ts'
-import { isBegun, optionsOf, placeOfDay, type DayRow } from '../rows.ts'
+import { isBegun, optionsOf, taskRef, type OccurrenceRow } from '../rows.ts'
 
-function shownFile(db: Database, userID: number, day: DayRow, file: AttachmentRecord): AttachmentRecord[] {
+function shownFile(db: Database, userID: number, day: OccurrenceRow, file: AttachmentRecord): AttachmentRecord[] {
   if (file.role !== 'checklist') return linkedFile(db, userID, file)
   const checklist = day.checklistID ? readChecklist(db, day.checklistID) : undefined
-  return checklist ? [{ ...file, item: withHeirs(db, checklist, responsesOf(db, placeOfDay(day))) }] : []
+  return checklist ? [{ ...file, item: withReplacedMachines(db, checklist, loadAnswers(db, taskRef(day))) }] : []
 }
 
 /**
@@ -24,7 +24,7 @@ function shownFile(db: Database, userID: number, day: DayRow, file: AttachmentRe
  */
 const maxEarlier = 25
 
-const repeatsOf = (db: Database, { taskID, eventID, planned, deadline }: DayRow) =>
+const repeatsOf = (db: Database, { taskID, eventID, planned, deadline }: OccurrenceRow) =>
   db.all<NonNullable<TaskEvent['repeats']>[number]>(
     `SELECT taskID, dayID, eventID, deadline, state AS stateString, planned > ?1 AND ${isBegun} AS staysAlone
      FROM taskDays WHERE taskID = ?2 AND eventID != ?3 AND deadline >= coalesce((
@@ -38,12 +38,12 @@ const repeatsOf = (db: Database, { taskID, eventID, planned, deadline }: DayRow)
   )
 
 /** Returns everything that the detail page and the form of a task show. */
-export function taskDetail(db: Database, userID: number, day: DayRow): TaskEvent {
+export function taskDetail(db: Database, userID: number, day: OccurrenceRow): TaskEvent {
   const [event] = taskEvents(db, userID, [day])
   const options = optionsOf(day)
-  const place = placeOfDay(day)
+  const place = taskRef(day)
   const boxes = actionBoxes(db, userID, day)
-  const answers = day.checklistID && readableAnswers(db, day, userID, responsesOf(db, place))
+  const answers = day.checklistID && readableAnswers(db, day, userID, loadAnswers(db, place))
   const assigners = usersWhoAssigned(db, day).map(giver => [giver, ['DISPATCHER']])
   return {
     ...event!,
@@ -54,7 +54,7 @@ export function taskDetail(db: Database, userID: number, day: DayRow): TaskEvent
     ),
     commentPool: commentPool(db, place, userID),
     ...(day.repeatType !== 'noRepeat' && { repeats: repeatsOf(db, day) }),
-    ...(answers && { clResponses: sentResponses(db, place, answers, followUpsFor(db, userID)) }),
+    ...(answers && { clResponses: toAnswerRecords(db, place, answers, createFollowUpLoader(db, userID)) }),
     notificationConfig: options.notificationConfig,
     reminder: options.reminder,
     escalationType: options.escalationType,
@@ -65,7 +65,7 @@ export function taskDetail(db: Database, userID: number, day: DayRow): TaskEvent
   }
 }
 
-function escalationOf(db: Database, { eventID }: DayRow): Pick<TaskEvent, 'escalationTime'> {
+function escalationOf(db: Database, { eventID }: OccurrenceRow): Pick<TaskEvent, 'escalationTime'> {
   const alarm = db.get<{ time: number }>(
     "SELECT time FROM taskAlarms WHERE eventID = ? AND type = 'escalation' AND rang IS NULL",
     eventID,
@@ -74,7 +74,7 @@ function escalationOf(db: Database, { eventID }: DayRow): Pick<TaskEvent, 'escal
 }
 
 /** Returns who has edited this occurrence. An edit of all later ones doesn't affect those that were done by then. */
-export const updatesOf = (db: Database, { taskID, planned, state, stateTime }: DayRow): TaskUpdate[] =>
+export const updatesOf = (db: Database, { taskID, planned, state, stateTime }: OccurrenceRow): TaskUpdate[] =>
   db.all<TaskUpdate>(
     `SELECT userID, createTime FROM taskEdits
      WHERE taskID = ?1 AND (firstDay IS NULL OR firstDay = ?2

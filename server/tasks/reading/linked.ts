@@ -8,12 +8,12 @@ import { findByItem } from '../../entries/entryKinds.ts'
 import { findTemplate } from '../../entries/templates/records.ts'
 import { mayRead } from '../rights.ts'
 import { taskEvents } from './record.ts'
-import { findDay } from '../rows.ts'
+import { findOccurrence } from '../rows.ts'
 
 /** Returns a linked task in its current state, if the user may read it. */
 function linkedEvent(db: Database, userID: number, item: unknown): TaskEvent | undefined {
   const { taskID, dayID } = (item ?? {}) as { taskID?: unknown; dayID?: unknown }
-  const day = taskID ? findDay(db, Number(taskID), Number(dayID ?? 0)) : undefined
+  const day = taskID ? findOccurrence(db, Number(taskID), Number(dayID ?? 0)) : undefined
   return day && mayRead(db, day, userID) ? taskEvents(db, userID, [day])[0] : undefined
 }
 
@@ -31,7 +31,7 @@ function linkedTemplate(db: Database, userID: number, templateID: unknown) {
   return template && { ID: template.ID, title: template.title, itemType: template.itemType }
 }
 
-export const followUpsFor =
+export const createFollowUpLoader =
   (db: Database, userID: number): ShowFollowUp =>
   ({ itemType, itemID, dayID }): QuestResponse['item'] | undefined => {
     if (itemType === 'handover') {

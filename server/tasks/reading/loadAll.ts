@@ -7,17 +7,17 @@ import { nodeLabels } from '../categories.ts'
 import { builtInLists } from '../kinds.ts'
 import { toolOf } from './boxes.ts'
 import { loadRooms } from './rooms.ts'
-import { optionsOf, placeOfDay, recipientsOf, type DayRow, type HistoryRow } from '../rows.ts'
+import { optionsOf, taskRef, recipientsOf, type OccurrenceRow, type HistoryRow } from '../rows.ts'
 
 /** Loads the lengths and the progress of the checklists of these tasks. */
-export function loadProgress(db: Database, days: DayRow[]) {
+export function loadProgress(db: Database, days: OccurrenceRow[]) {
   const questCounts = db.all<{ ID: number; questCount: number }>(
     'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
     JSON.stringify(days.map(day => day.checklistID)),
   )
   const withList = days.filter(({ checklistID }) => checklistID)
   const progress = [...Map.groupBy(withList, day => optionsOf(day).finishType === 'all')].flatMap(
-    ([isOfEach, group]) => [...progressOf(db, 'task', group.map(placeOfDay), isOfEach)],
+    ([isOfEach, group]) => [...progressOf(db, 'task', group.map(taskRef), isOfEach)],
   )
   return {
     questCounts: new Map(questCounts.map(({ ID, questCount }) => [ID, questCount])),
@@ -26,7 +26,7 @@ export function loadProgress(db: Database, days: DayRow[]) {
 }
 
 /** Loads everything that is needed to show these tasks, with a few queries for all of them. */
-export function loadAll(db: Database, userID: number, days: DayRow[]) {
+export function loadAll(db: Database, userID: number, days: OccurrenceRow[]) {
   const eventIDs = days.map(day => day.eventID)
   const events = JSON.stringify(eventIDs)
   const nodes = days.flatMap(day => [day.categoryID ?? 0, day.locationID ?? 0])
@@ -38,8 +38,8 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
   const tools = new Map<string, ReturnType<typeof toolOf>>()
   return {
     admins,
-    editsTemplate: ({ taskID }: DayRow) => mayEditContent(db, userID, 'task', taskID),
-    actionFields(day: DayRow) {
+    editsTemplate: ({ taskID }: OccurrenceRow) => mayEditContent(db, userID, 'task', taskID),
+    actionFields(day: OccurrenceRow) {
       if (builtInLists.includes(day.list)) return undefined
       const key = `${day.quorlID} ${day.type}`
       if (!tools.has(key)) tools.set(key, toolOf(db, userID, day))

@@ -1,5 +1,5 @@
 import type { Quest } from '../../../api/tasks/checklists.ts'
-import { storedNumber } from '../../../api/numbers.ts'
+import { parseStoredNumber } from '../../../api/numbers.ts'
 import { metaOf } from '../../../api/tasks/quests.ts'
 import { plainText } from '../../entries/richText.ts'
 
@@ -27,7 +27,7 @@ export function questTitles<Item extends Quest>(quests: Item[]): Map<Item, strin
 
 /** Returns an answer, as a number if the item asks for one. */
 export function responseValue({ questType, response: kind }: Quest, response: unknown): string | number | null {
-  const number = storedNumber(response)
+  const number = parseStoredNumber(response)
   if (number === undefined) return null
   const isNumber = (kind === 'number' || questType === 'measurement') && !Number.isNaN(number)
   return isNumber ? number : String(response)

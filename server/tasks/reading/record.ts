@@ -1,8 +1,8 @@
 import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
 import type { ChecklistMeta, QuestState } from '../../../api/tasks/checklists.ts'
 import type { TaskEvent, TaskHistoryRow, TaskPriority, TaskRole } from '../../../api/tasks/tasks.ts'
-import { activeOf, isOpen, shownState, type Work } from '../../../api/tasks/taskStates.ts'
-import { known, type Database } from '../../core/data/database.ts'
+import { activeRecipientsOf, isOpen, displayedState, type TaskProgress } from '../../../api/tasks/taskStates.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { attachmentRecord, type AttachmentRow } from '../../entries/files/attachments.ts'
 import { offeredActions } from '../actions.ts'
@@ -12,8 +12,8 @@ import { loadAll, type Loaded, type ReaderRow } from './loadAll.ts'
 import {
   filesOfResult,
   optionsOf,
-  workOf,
-  type DayRow,
+  taskProgress,
+  type OccurrenceRow,
   type HistoryRow,
   type RecipientRow,
   type TaskOptions,
@@ -22,20 +22,20 @@ import {
 export const priorities: TaskPriority[] = ['low', 'normal', 'high', 'max']
 
 /** Returns tasks as the API sends them, with the rights and actions of this user. */
-export function taskEvents(db: Database, userID: number, days: DayRow[]): TaskEvent[] {
+export function taskEvents(db: Database, userID: number, days: OccurrenceRow[]): TaskEvent[] {
   const loaded = loadAll(db, userID, days)
   return days.map(day => taskEvent(loaded, userID, day))
 }
 
-function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
+function taskEvent(loaded: Loaded, userID: number, day: OccurrenceRow): TaskEvent {
   const options = optionsOf(day)
   const recipients = loaded.recipients.get(day.eventID) ?? []
   const dispatchers = (loaded.dispatchers.get(day.eventID) ?? []).map(dispatcher => dispatcher.userID)
-  const work = workOf(day, recipients)
+  const work = taskProgress(day, recipients)
   const rights = taskRights(day, {
     isAdmin: !!loaded.admins.get(day.quorlID),
     isCreater: day.createrID === userID,
-    isRecipient: activeOf(work).some(recipient => recipient.userID === userID),
+    isRecipient: activeRecipientsOf(work).some(recipient => recipient.userID === userID),
     isDispatcher: dispatchers.includes(userID),
     editsTemplate: !!day.isTemplate && loaded.editsTemplate(day),
   })
@@ -55,9 +55,9 @@ function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
     createTime: day.createTime,
     deadline: day.deadline,
     priority: priorities[day.priority] ?? 'normal',
-    stateString: shownState(day.state, day.deadline, unixNow()),
+    stateString: displayedState(day.state, day.deadline, unixNow()),
     secondaryState: day.secondaryState,
-    ...known({
+    ...omitNulls({
       categoryID: day.categoryID,
       catName: loaded.names.get(day.categoryID ?? 0) ?? null,
       locationID: day.locationID,
@@ -113,8 +113,8 @@ const stateOptions = (options: TaskOptions): TaskEvent['options'] => {
 }
 
 /** If one recipient has done the task for all, the others are shown as inactive. */
-function toRecipientRecords(work: Work, recipients: RecipientRow[]): TaskEvent['recipients'] {
-  const isOver = work.finishType === 'one' && activeOf(work).some(recipient => recipient.state === 'done')
+function toRecipientRecords(work: TaskProgress, recipients: RecipientRow[]): TaskEvent['recipients'] {
+  const isOver = work.finishType === 'one' && activeRecipientsOf(work).some(recipient => recipient.state === 'done')
   return recipients.map(({ userID, state, since }) => ({
     recipientID: userID,
     stateString: isOver && isOpen({ state }) ? 'inactive' : state,
@@ -122,7 +122,7 @@ function toRecipientRecords(work: Work, recipients: RecipientRow[]): TaskEvent['
   }))
 }
 
-function rolesOf(day: DayRow, recipients: RecipientRow[], dispatchers: number[], readers: ReaderRow[]) {
+function rolesOf(day: OccurrenceRow, recipients: RecipientRow[], dispatchers: number[], readers: ReaderRow[]) {
   const roles: Record<string, TaskRole[]> = {}
   const add = (userID: number, role: TaskRole) => (roles[userID] ??= []).push(role)
   add(day.createrID, 'CREATER')
@@ -149,10 +149,10 @@ function toHistoryRecord(row: HistoryRow, hasResult: boolean, files: AttachmentR
 
 export function checklistMeta(
   { questCounts, progress }: Pick<Loaded, 'questCounts' | 'progress'>,
-  day: DayRow,
-  work: Work,
+  day: OccurrenceRow,
+  work: TaskProgress,
 ): Required<ChecklistMeta> {
-  const recipients = activeOf(work).map(recipient => recipient.userID)
+  const recipients = activeRecipientsOf(work).map(recipient => recipient.userID)
   // If every recipient does the task separately, answers of other users don't count.
   const answers = (progress.get(`${day.taskID} ${day.dayID}`) ?? []).filter(
     ({ userID }) => work.finishType !== 'all' || recipients.includes(userID),
@@ -170,14 +170,14 @@ export function checklistMeta(
 }
 
 /** If every recipient has private answers, shows the progress, but not that somebody has a problem. */
-function readableMeta(meta: Required<ChecklistMeta>, { finishType }: Work, { readResults }: TaskRights) {
+function readableMeta(meta: Required<ChecklistMeta>, { finishType }: TaskProgress, { readResults }: TaskRights) {
   if (readResults || finishType !== 'all') return meta
   return { ...meta, done: Number(meta.done) + Number(meta.problem), problem: 0 }
 }
 
 /** Returns how many recipients are in which state, if every recipient does the task separately. */
-function distributionOf(work: Work): Pick<TaskEvent, 'stateDistribution'> {
-  const active = activeOf(work)
+function distributionOf(work: TaskProgress): Pick<TaskEvent, 'stateDistribution'> {
+  const active = activeRecipientsOf(work)
   if (work.finishType !== 'all' || active.length < 2) return {}
   const counts: Record<string, number> = {}
   for (const { state } of active) counts[state] = (counts[state] ?? 0) + 1

@@ -11,6 +11,6 @@ type LoadRoomStates = (
 let loadRoomStates: LoadRoomStates = () => new Map()
 
 /** Injects the function: `tasks/` must not import from `operations/`. */
-export const lookAtRooms = (load: LoadRoomStates) => void (loadRoomStates = load)
+export const injectRoomStates = (load: LoadRoomStates) => void (loadRoomStates = load)
 
 export const loadRooms: LoadRoomStates = (...args) => loadRoomStates(...args)

@@ -1,19 +1,25 @@
-import { shownState } from '../../../api/tasks/taskStates.ts'
+import { displayedState } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { plainText } from '../../entries/richText.ts'
-import type { Findable, Searchable } from '../../entries/searchable.ts'
+import type { SearchItem, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
 import { builtInLists } from '../kinds.ts'
 import { taskEvents } from './record.ts'
 import { repeatOf } from '../series/rule.ts'
-import { dayOnNow, onUntil, readDaysInList, timezoneOfTask, type DayRow } from '../rows.ts'
+import {
+  currentOccurrenceSql,
+  currentUntil,
+  readOccurrencesForList,
+  timezoneOfTask,
+  type OccurrenceRow,
+} from '../rows.ts'
 
 type Row = Pick<
-  DayRow,
+  OccurrenceRow,
   'dayID' | 'quorlID' | 'list' | 'createTime' | 'ticket' | 'categoryID' | 'locationID' | 'title' | 'text'
 > &
-  Pick<DayRow, 'catExtra' | 'locExtra'> & { ID: number; tags: string }
+  Pick<OccurrenceRow, 'catExtra' | 'locExtra'> & { ID: number; tags: string }
 
 const eventIDsOf = (entries: { itemID?: number }[]) => entries.map(({ itemID }) => itemID!)
 
@@ -41,7 +47,7 @@ function textsOfFields(db: Database, IDs: number[]): Map<number, string[]> {
  * it, as if they were a second older.
  */
 export const taskSearch: Searchable = {
-  findables(db, IDs, enough) {
+  searchItems(db, IDs, enough) {
     const rows = db.all<Row>(
       `WITH found AS (
          SELECT taskID, versionID, min(dayID) AS dayID, iif(${hasComments('taskDays')}, dayID, -1) AS ownDay FROM taskDays
@@ -59,7 +65,7 @@ export const taskSearch: Searchable = {
     )
     const pathOf = (nodeID: number | null) => paths.get(nodeID ?? 0) ?? []
     const fields = textsOfFields(db, IDs)
-    return rows.map((row): Findable => {
+    return rows.map((row): SearchItem => {
       const { ID, ticket, title, text, catExtra, locExtra, tags } = row
       const place = pathOf(row.locationID)
       return {
@@ -76,23 +82,23 @@ export const taskSearch: Searchable = {
     })
   },
 
-  dayToOpen(db, { ID, dayID }) {
+  occurrenceToOpen(db, { ID, dayID }) {
     const days = `
       SELECT taskDays.* FROM taskDays JOIN taskDays AS found USING (taskID, versionID)
       WHERE taskID = ?1 AND found.dayID = ?2 AND NOT ${hasComments('found')}`
     const day = db.get<{ dayID: number }>(
-      `SELECT dayID FROM taskDays WHERE eventID = ${dayOnNow(days)}`,
+      `SELECT dayID FROM taskDays WHERE eventID = ${currentOccurrenceSql(days)}`,
       ID,
       dayID,
-      onUntil(timezoneOfTask(db, ID)),
+      currentUntil(timezoneOfTask(db, ID)),
     )
     return day?.dayID ?? dayID
   },
-  listRecords: (db, userID, entries) => taskEvents(db, userID, readDaysInList(db, eventIDsOf(entries))),
+  listRecords: (db, userID, entries) => taskEvents(db, userID, readOccurrencesForList(db, eventIDsOf(entries))),
   hitFields: (db, entries) =>
-    readDaysInList(db, eventIDsOf(entries)).map(day => ({
+    readOccurrencesForList(db, eventIDsOf(entries)).map(day => ({
       deadline: day.deadline,
-      stateString: shownState(day.state, day.deadline, unixNow()),
+      stateString: displayedState(day.state, day.deadline, unixNow()),
       repeat: repeatOf(day),
     })),
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RepeatRule } from '../../../api/time/repeats.ts'
 import { localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
-import { day as secondsOfDay } from '../../core/time/time.ts'
+import { secondsPerDay as secondsOfDay } from '../../core/time/time.ts'
 import { createRandom } from '../../demo/random.ts'
 import { ann, createCalendarTestHotel, timezone, today } from '../calendar/fixture.ts'
 

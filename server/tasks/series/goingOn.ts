@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { hasDay, lengthOfRound, meantDay, nextDay, type Series } from '../../../api/time/repeats.ts'
+import { hasDay, averageIntervalDays, intendedDayOfMonth, nextDay, type Series } from '../../../api/time/repeats.ts'
 import { dateOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { withEnd, requireEnd, ruleOn, cutRulesAfter, weekdaysOf, type Rules } from './rule.ts'
 
@@ -71,7 +71,7 @@ export function continueSeries(
   const currentRule = ruleOn(rules, planned)
   // A moved occurrence can't show on which day of the month the series repeats, so keep that day.
   const isHidden = isOnSeriesDate && date !== planned
-  const dayInMonth = isHidden ? meantDay(currentRule, planned) : requested.dayInMonth
+  const dayInMonth = isHidden ? intendedDayOfMonth(currentRule, planned) : requested.dayInMonth
   const series = { ...requested, firstDay, dayInMonth }
   const keepsRhythm =
     isOnSeriesDate && isDeepStrictEqual(rhythmShownOn(planned, series), rhythmShownOn(planned, currentRule))
@@ -84,7 +84,7 @@ export function continueSeries(
     rule => rule.firstDay <= rule.lastDay!,
   )
   // A move by whole periods, such as two weeks in a weekly series, doesn't shift the later occurrences.
-  const shift = Math.round((firstDay - planned) % (lengthOfRound[type] * series.rate))
+  const shift = Math.round((firstDay - planned) % (averageIntervalDays[type] * series.rate))
   const rhythm = { series, from, ...(type === currentRule.type && { shift }) }
   return { rules: [...previousRules, series], lastDay, planned: firstDay, rhythm }
 }
@@ -97,7 +97,7 @@ const rhythmShownOn = (day: Day, series: Series) => ({
   type: series.type,
   rate: series.rate,
   weekdays: series.type === 'weekly' && new Set([...weekdaysOf(series), weekdayOf(day)]),
-  dayInMonth: meantDay(series, day),
+  dayInMonth: intendedDayOfMonth(series, day),
 })
 
 /**

@@ -1,8 +1,8 @@
-import { nextStep } from '../../core/aside/inSteps.ts'
+import { runNextStep } from '../../core/aside/inSteps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
-import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
-import { takeOverIgnorers } from '../../entries/readers.ts'
+import { secondsPerDay as secondsOfDay, unixNow } from '../../core/time/time.ts'
+import { copyMutes } from '../../entries/readers.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
 import type { Entry, FullDay, LaterDay, SeriesKind } from './kind.ts'
 import { daysOf, lastOf, rulesOf } from './rule.ts'
@@ -30,7 +30,7 @@ export function occurrenceAdder<Times, Moments, Row extends FullDay>(kind: Serie
       `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ?`,
       horizon(today(), 0),
     )
-    return nextStep(due, ({ ID, nextDay }) => {
+    return runNextStep(due, ({ ID, nextDay }) => {
       db.transaction(() => addOccurrences(db, ID, nextDay))
       return true
     })
@@ -74,7 +74,7 @@ export function occurrenceAdder<Times, Moments, Row extends FullDay>(kind: Serie
         return { dayID: freeDayID(date, usedDayIDs), planned: date, versionID, ...momentsOn(date, content, timezone) }
       })
     if (added.length) kind.addDays(db, entry, added)
-    for (const { dayID } of added) takeOverIgnorers(db, { kind: name, ID: taskID, dayID })
+    for (const { dayID } of added) copyMutes(db, { kind: name, ID: taskID, dayID })
     const nextDates = daysOf(rules, Math.max(from, until + 1), Infinity, skippedDates.size + 1)
     db.update(entries, taskID, { nextDay: nextDates.find(date => !skippedDates.has(date)) ?? null })
   }

@@ -1,7 +1,7 @@
-import { daysIn, meantDay, type RepeatRule, type Series } from '../../../api/time/repeats.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { daysIn, intendedDayOfMonth, type RepeatRule, type Series } from '../../../api/time/repeats.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { weekdayOf, type Day } from '../../core/time/localTime.ts'
-import { day as secondsOfDay } from '../../core/time/time.ts'
+import { secondsPerDay as secondsOfDay } from '../../core/time/time.ts'
 
 /** The repeat rules of a series, as columns of a task or appointment. */
 export interface RuleColumns {
@@ -50,7 +50,7 @@ export const withEnd = (rules: Rules, lastDay: Day | null): Rules => {
 }
 
 export function requireEnd({ firstDay, lastDay }: Series) {
-  if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last day is before the first one.')
+  if (lastDay !== null && lastDay < firstDay) throw new HttpError(400, 'The last day is before the first one.')
 }
 
 /**
@@ -71,7 +71,7 @@ export function repeatOf(day: RuleColumns & { planned: Day; isAllDay?: 0 | 1 }):
   if (day.repeatType === 'noRepeat') return { type: 'noRepeat', rate: 1 }
   const series = ruleOn(rulesOf(day), day.planned)
   const { type, rate, lastDay } = series
-  const meant = meantDay(series, day.planned)
+  const meant = intendedDayOfMonth(series, day.planned)
   // Noon in UTC, so that the date is the same in the time zone of the reader.
   const noonOf = (date: Day) => date * secondsOfDay + secondsOfDay / 2
   return {

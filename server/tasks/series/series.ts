@@ -3,8 +3,8 @@ import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { forgetEntry, hasTraces } from '../../entries/readers.ts'
-import { refuseForm } from '../../core/refusal.ts'
+import { deleteEntryData, occurrencesWithData } from '../../entries/readers.ts'
+import { formError } from '../../core/refusal.ts'
 import { mapDates, continueSeries } from './goingOn.ts'
 import { occurrenceAdder } from './growing.ts'
 import type { Entry, PreviousDay, FullDay, LaterDay, SeriesDay, SeriesKind, VersionRow, SeriesInput } from './kind.ts'
@@ -14,7 +14,8 @@ export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' |
   repeatType !== 'noRepeat' && !isTemplate
 
 /** Whether the series has later occurrences. */
-export const goesOn = (day: FullDay) => repeats(day) && daysOf(rulesOf(day), day.planned + 1, Infinity, 1).length > 0
+export const hasLaterOccurrences = (day: FullDay) =>
+  repeats(day) && daysOf(rulesOf(day), day.planned + 1, Infinity, 1).length > 0
 
 /** Called with the occurrences that will be deleted, while they still exist. */
 type BeforeDelete = (dayIDs: number[]) => void
@@ -171,14 +172,14 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     if (!dayIDs.length) return
     const entry = { kind: name, ID: taskID }
     // Most occurrences have no comments, files or the like that would have to be deleted, too.
-    const withTraces = hasTraces(db, entry)
+    const withTraces = occurrencesWithData(db, entry)
     for (const dayID of dayIDs) db.run(`DELETE FROM ${days} WHERE taskID = ? AND dayID = ?`, taskID, dayID)
     const touched = dayIDs.filter(dayID => withTraces.has(dayID))
-    if (touched.length) forgetEntry(db, entry, touched)
+    if (touched.length) deleteEntryData(db, entry, touched)
     if (db.get(`SELECT 1 FROM ${days} WHERE taskID = ?`, taskID)) return
     if (db.get(`SELECT 1 FROM ${entries} WHERE ID = ? AND nextDay IS NOT NULL`, taskID)) return
     db.run(`DELETE FROM ${entries} WHERE ID = ?`, taskID)
-    forgetEntry(db, entry)
+    deleteEntryData(db, entry)
   }
 
   /**
@@ -212,7 +213,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       name: occurrence.title,
       ...kind.span(occurrence),
     })
-    throw refuseForm('DAYID_COLLISION', {
+    throw formError('DAYID_COLLISION', {
       errorInfo: {
         appointment1: shown({ ...input, ...momentsOn(date, input, timezone) }),
         appointment2: shown(other ?? { ...entry, ...momentsOn(date, entry, timezone) }),

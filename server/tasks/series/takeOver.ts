@@ -26,8 +26,8 @@ const pairs = [
  *
  * `all` are the values of all other occurrences. If one of them is like `before`, that was the regular value.
  */
-export function takeOver<Value>(own: Value, before: Value, now: Value, all: Value[]): Value
-export function takeOver(own: unknown, before: unknown, now: unknown, all: unknown[]): unknown {
+export function mergeChange<Value>(own: Value, before: Value, now: Value, all: Value[]): Value
+export function mergeChange(own: unknown, before: unknown, now: unknown, all: unknown[]): unknown {
   if (isDeepStrictEqual(before, now)) return own
   if (Array.isArray(own) && Array.isArray(before) && Array.isArray(now)) {
     const kept = own.filter(item => now.includes(item) || !before.includes(item))
@@ -42,7 +42,7 @@ export function takeOver(own: unknown, before: unknown, now: unknown, all: unkno
   const renewed = Object.fromEntries(
     Object.keys({ ...own, ...now }).map(name => [
       name,
-      takeOver(
+      mergeChange(
         own[name],
         previous[name],
         now[name],
@@ -52,7 +52,7 @@ export function takeOver(own: unknown, before: unknown, now: unknown, all: unkno
   )
   for (const pair of pairs.filter(([name]) => name! in renewed)) {
     const textOf = (value: Parts) => JSON.stringify(pair.map(name => value[name]))
-    const isKept = takeOver(textOf(own), textOf(previous), textOf(now), others.map(textOf)) === textOf(own)
+    const isKept = mergeChange(textOf(own), textOf(previous), textOf(now), others.map(textOf)) === textOf(own)
     for (const name of pair) renewed[name] = (isKept ? own : now)[name]
   }
   return renewed

@@ -1,10 +1,10 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { personChanged } from '../../core/house/directory.ts'
+import { invalidateUser } from '../../core/house/directory.ts'
 import { isMainAdmin } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { isMember } from '../profile/editing.ts'
 
 export function administrators(app: FastifyInstance) {
@@ -14,9 +14,9 @@ export function administrators(app: FastifyInstance) {
     '/admin/setAdministrator',
     {
       schema: {
-        body: record<{ userID: Id; quorlID: Id; isAdmin: boolean }>({
-          userID: id,
-          quorlID: id,
+        body: objectSchema<{ userID: Id; quorlID: Id; isAdmin: boolean }>({
+          userID: idSchema,
+          quorlID: idSchema,
           isAdmin: { type: 'boolean' },
         }),
       },
@@ -27,7 +27,7 @@ export function administrators(app: FastifyInstance) {
       const quorlID = requireQuorl(request, request.body.quorlID)
       // Administrators can't remove themselves, so that each hotel keeps one.
       if (userID === ownID || !isMainAdmin(db, ownID, quorlID) || !isMember(db, userID, quorlID)) {
-        throw new Refusal(403, 'You are not allowed to do this.')
+        throw new HttpError(403, 'You are not allowed to do this.')
       }
       db.transaction(() => {
         // Administrators are in both groups. In only one of them they couldn't reset the passwords of the others.
@@ -39,7 +39,7 @@ export function administrators(app: FastifyInstance) {
           userID,
           quorlID,
         )
-        personChanged(app, userID)
+        invalidateUser(app, userID)
       })
       return { success: true }
     },

@@ -2,7 +2,7 @@ import type { ConnectForProfile } from '../../../api/account/account.ts'
 import type { FastifyInstance } from 'fastify'
 import { isAdmin } from '../../core/house/rights.ts'
 import { quorlOf, sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { connectedGroups } from '../profile/places.ts'
 
 export function connections(app: FastifyInstance) {
@@ -11,7 +11,7 @@ export function connections(app: FastifyInstance) {
   app.get('/admin/getConnectForProfile.json', (request): ConnectForProfile => {
     const quorlID = quorlOf(request)
     const { userID } = sessionOf(request)
-    if (!isAdmin(db, userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!isAdmin(db, userID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
     const connectClearances: ConnectForProfile['connectClearances'] = {}
     const groupsByQuorl: ConnectForProfile['groupsByQuorl'] = {}
     for (const { isOpen, meta, ...group } of connectedGroups(db, userID, quorlID)) {

@@ -2,8 +2,8 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 
 export function devices(app: FastifyInstance) {
@@ -13,13 +13,15 @@ export function devices(app: FastifyInstance) {
     '/admin/requestDeviceApproval',
     {
       config: { staysOpen: true },
-      schema: { body: record<{ quorlID: Id; deviceID: string }>({ quorlID: id, deviceID: text(200, 1) }) },
+      schema: {
+        body: objectSchema<{ quorlID: Id; deviceID: string }>({ quorlID: idSchema, deviceID: stringSchema(200, 1) }),
+      },
     },
     (request): Answer => {
       const session = sessionOf(request)
       const { quorlID, deviceID } = request.body
-      if (deviceID !== session.deviceID) throw new Refusal(403, 'You are not allowed to do this.')
-      if (!visibleQuorls(db, session).locked[quorlID]) throw new Refusal(403, 'This hotel is not locked for you')
+      if (deviceID !== session.deviceID) throw new HttpError(403, 'You are not allowed to do this.')
+      if (!visibleQuorls(db, session).locked[quorlID]) throw new HttpError(403, 'This hotel is not locked for you')
       // Repeating the request changes nothing, not even after it was rejected.
       db.run(
         `INSERT OR IGNORE INTO devices (quorlID, deviceID, state, userID, requestTime) VALUES (?, ?, 'requested', ?, ?)`,

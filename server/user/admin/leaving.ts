@@ -2,12 +2,12 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { endSessionsOf } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
-import { personChanged } from '../../core/house/directory.ts'
+import { invalidateUser } from '../../core/house/directory.ts'
 import { isAdmin } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record } from '../../core/requests/schemas.ts'
-import { day } from '../../core/time/time.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import { joinsPlanningNow } from '../profile/absencePlan.ts'
 import { isMember, ranksBelow } from '../profile/editing.ts'
 import { moveHome } from '../profile/places.ts'
@@ -30,7 +30,7 @@ const restoreHome = (db: Database, userID: number, quorlID: number) =>
        SELECT 1 FROM memberships WHERE userID = ?1 AND quorlID = ?2 AND homeUntil > unixepoch() - ?3)`,
     userID,
     quorlID,
-    30 * day,
+    30 * secondsPerDay,
   )
 
 /** Route for deactivating users who have left. Their texts stay under their name, and they can be activated again. */
@@ -41,9 +41,9 @@ export function leaving(app: FastifyInstance) {
     '/admin/setHasLeft',
     {
       schema: {
-        body: record<{ userID: Id; quorlID: Id; hasLeft: boolean }>({
-          userID: id,
-          quorlID: id,
+        body: objectSchema<{ userID: Id; quorlID: Id; hasLeft: boolean }>({
+          userID: idSchema,
+          quorlID: idSchema,
           hasLeft: { type: 'boolean' },
         }),
       },
@@ -56,7 +56,7 @@ export function leaving(app: FastifyInstance) {
       const mayDecide = isAdmin(db, ownID, quorlID) && !ranksBelow(db, ownID, userID, quorlID)
       // Nobody can deactivate themselves.
       if (!mayDecide || userID === ownID || !isMember(db, userID, quorlID)) {
-        throw new Refusal(403, 'You are not allowed to do this.')
+        throw new HttpError(403, 'You are not allowed to do this.')
       }
       db.transaction(() => {
         db.run(
@@ -70,7 +70,7 @@ export function leaving(app: FastifyInstance) {
         moveHome(db, userID)
         if (hasLeft) endSessionsOf(db, userID)
         else joinsPlanningNow(db, userID, quorlID)
-        personChanged(app, userID)
+        invalidateUser(app, userID)
       })
       return { success: true }
     },

@@ -1,16 +1,16 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { personChanged } from '../../core/house/directory.ts'
-import { isAdmin, locks } from '../../core/house/rights.ts'
+import { invalidateUser } from '../../core/house/directory.ts'
+import { isAdmin, modulesByLock } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { setExternal, setInternal } from '../profile/places.ts'
 
-const changeRole = record<{ userID: Id; role: string; externalOptions: string[] | null }>({
-  userID: id,
-  role: text(50),
-  externalOptions: { type: 'array', items: { enum: Object.keys(locks) }, uniqueItems: true, nullable: true },
+const changeRole = objectSchema<{ userID: Id; role: string; externalOptions: string[] | null }>({
+  userID: idSchema,
+  role: stringSchema(50),
+  externalOptions: { type: 'array', items: { enum: Object.keys(modulesByLock) }, uniqueItems: true, nullable: true },
 })
 
 export function roles(app: FastifyInstance) {
@@ -22,13 +22,13 @@ export function roles(app: FastifyInstance) {
     const person = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)
     // The same error for an unknown user, so that it doesn't reveal who exists.
     if (!person || !isAdmin(db, sessionOf(request).userID, person.homequorlID)) {
-      throw new Refusal(403, 'Only administrators of the person’s own hotel may change a role')
+      throw new HttpError(403, 'Only administrators of the person’s own hotel may change a role')
     }
     db.transaction(() => {
       if (role === 'external') setExternal(db, userID, person.homequorlID, externalOptions ?? [])
       else setInternal(db, userID, person.homequorlID)
       db.run('UPDATE users SET role = ? WHERE ID = ?', role, userID)
-      personChanged(app, userID)
+      invalidateUser(app, userID)
     })
     return { success: true }
   })

@@ -3,7 +3,7 @@ import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { policiesForUser, policiesOf } from '../../core/accounts/passwordPolicy.ts'
 import { quorlOf } from '../../core/house/access.ts'
-import { id, record } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { requireEditing } from '../profile/editing.ts'
 
 export function security(app: FastifyInstance) {
@@ -16,7 +16,7 @@ export function security(app: FastifyInstance) {
 
   app.post(
     '/admin/getSecuritySettingsForUser',
-    { config: { staysOpen: true }, schema: { body: record<{ userID: Id }>({ userID: id }) } },
+    { config: { staysOpen: true }, schema: { body: objectSchema<{ userID: Id }>({ userID: idSchema }) } },
     (request): SecuritySettingsForUser => ({
       success: true,
       settings: policiesForUser(db, requireEditing(request, request.body.userID)),

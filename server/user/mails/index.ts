@@ -1,14 +1,14 @@
 import type { FastifyInstance } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
 import type { Session } from '../../core/accounts/sessions.ts'
-import { nextTurn } from '../../core/aside/nextTurn.ts'
+import { yieldToEventLoop } from '../../core/aside/nextTurn.ts'
 import type { Mail } from '../../core/sending/mail.ts'
-import { stepInTheWay } from '../../core/house/access.ts'
-import { publicAddress } from '../../core/requests/address.ts'
-import { isCutOff } from '../../core/sending/outbox.ts'
+import { blockingStep } from '../../core/house/access.ts'
+import { publicBaseUrl } from '../../core/requests/address.ts'
+import { isMailServerUnreachable } from '../../core/sending/outbox.ts'
 import { textsFor } from '../../core/texts.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
-import { day, hour, minute, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { urgentTypes } from '../../entries/telling/actions.ts'
 import { entryKinds } from '../../entries/entryKinds.ts'
 import { placeAndTime, timeText } from '../../entries/notifications/moment.ts'
@@ -24,13 +24,13 @@ import { composeMail, type Item } from './letter.ts'
  * How long a notification must be unread before it is sent by email, and the minimum time between two emails to one
  * user.
  */
-const delaySeconds = 15 * minute
+const delaySeconds = 15 * secondsPerMinute
 /** A user whose app has polled within this time is using it. */
-const activeSeconds = 3 * minute
+const activeSeconds = 3 * secondsPerMinute
 /** Maximum age of the notifications in an email. */
-const maxAgeSeconds = 3 * day
+const maxAgeSeconds = 3 * secondsPerDay
 /** Maximum delay of a daily summary. After that it is skipped. */
-const maxSummaryDelay = 3 * hour
+const maxSummaryDelay = 3 * secondsPerHour
 /** Maximum number of entries in an email. */
 const maxItems = 30
 /** Number of notifications that are processed at a time, which takes a few milliseconds. */
@@ -145,7 +145,7 @@ export function noticeMails(app: FastifyInstance) {
     readPushOptions(db, userID).switch &&
     !!db.get('SELECT 1 FROM sessions JOIN pushClients ON session = hash WHERE userID = ? LIMIT 1', userID)
 
-  const address = (path: string) => `${publicAddress(app)}#!${path}`
+  const address = (path: string) => `${publicBaseUrl(app)}#!${path}`
 
   /** Returns the unread notifications in this range, one for each entry. */
   async function unreadItems(reader: Reader, range: NotificationRange, isWanted: (isUrgent: boolean) => boolean) {
@@ -162,7 +162,7 @@ export function noticeMails(app: FastifyInstance) {
       // Messages without details are all the same, so one of them is enough.
       if (!record && items.some(item => item.title === title && item.text === text)) continue
       // Pictures of guests are on the servers of their messenger.
-      const picture = record?.userPic && record.userPic.replace(/^(?!https:)\/?/, publicAddress(app))
+      const picture = record?.userPic && record.userPic.replace(/^(?!https:)\/?/, publicBaseUrl(app))
       items.push({ place, title, text, link: address(`/fwd/${ID}`), ...(picture && { picture }) })
     }
     return items
@@ -228,16 +228,16 @@ export function noticeMails(app: FastifyInstance) {
       const texts = textsFor(db, userID)
       const { t } = texts
       // The previous summary contained everything until its scheduled time, even if it was sent late.
-      const sinceLast = { from: 0, until: Number.MAX_SAFE_INTEGER, since: nextSummary - day }
+      const sinceLast = { from: 0, until: Number.MAX_SAFE_INTEGER, since: nextSummary - secondsPerDay }
       const notices = await unreadItems(reader, sinceLast, () => true)
       const listed = new Set(notices.map(({ place }) => place))
       // Names only what notifications may name, since the email can be read anywhere.
       const { find } = entryReader(db, session)
-      const mayShowDetails = !stepInTheWay(db, userID)
+      const mayShowDetails = !blockingStep(db, userID)
       const itemsOf = async (what: 'unread' | 'due') => {
-        await nextTurn()
+        await yieldToEventLoop()
         return entryKinds().flatMap(({ name, [what]: list }) =>
-          ((mayShowDetails && list?.(db, session, nextSummary + day)) || []).flatMap(
+          ((mayShowDetails && list?.(db, session, nextSummary + secondsPerDay)) || []).flatMap(
             ({ ID, dayID, title, path }): Item[] => {
               const entry = listed.has(`${name} ${ID} ${dayID}`) ? undefined : find({ kind: name, ID, dayID })
               if (!entry) return []
@@ -266,7 +266,7 @@ export function noticeMails(app: FastifyInstance) {
       db.update('noticeMails', reader.userID, { mailTime: unixNow(), nextSummary }, 'userID')
     })
     // Most users get no email, and thousands may be due at the same time.
-    await nextTurn()
+    await yieldToEventLoop()
   }
 
   async function sendAllNotifications() {
@@ -280,7 +280,7 @@ export function noticeMails(app: FastifyInstance) {
     while (!isClosing && queueNotifications()) await setImmediate()
     // While the mail server is unavailable, more notifications may arrive, and users may read some. Later, one email
     // covers the rest.
-    if (!isClosing && !isCutOff(db)) await sendAllNotifications()
+    if (!isClosing && !isMailServerUnreachable(db)) await sendAllNotifications()
     for (let next; !isClosing && (next = findReader('nextSummary <= ?', unixNow()));)
       await sendOrRetry(sendSummary, next)
   }

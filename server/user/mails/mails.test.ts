@@ -1,9 +1,9 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { isCutOff } from '../../core/sending/outbox.ts'
-import { day, hour, minute } from '../../core/time/time.ts'
-import { ask, notify } from '../../entries/telling/happenings.ts'
+import { isMailServerUnreachable } from '../../core/sending/outbox.ts'
+import { secondsPerDay, secondsPerHour, secondsPerMinute } from '../../core/time/time.ts'
+import { requestAction, notify } from '../../entries/telling/happenings.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { openMailServer } from '../../testing/mailServer.ts'
 import { saveEmailOptions } from '../emailOptions.ts'
@@ -32,13 +32,13 @@ async function openMails(greetings: string[] = []) {
   function pass(seconds: number) {
     now += seconds
     vi.setSystemTime(now * 1000)
-    vi.advanceTimersByTime(minute * 1000)
+    vi.advanceTimersByTime(secondsPerMinute * 1000)
   }
   return {
     ...hotel,
     db,
     tell: (people: number[]) => notify(db, { entry, action: 'create', userID: ann }, people),
-    ask: (people: number[]) => ask(db, { entry, action: 'remind', userID: ann }, people),
+    ask: (people: number[]) => requestAction(db, { entry, action: 'remind', userID: ann }, people),
     pass,
     /** Returns the recipients of all emails since the last call. */
     async after(seconds: number) {
@@ -58,25 +58,25 @@ async function openMails(greetings: string[] = []) {
 test('unread notifications are sent in one email after 15 minutes, once', async () => {
   const { db, after, tell, ask, mails, get, enter } = await openMails()
   tell([ben, dora])
-  expect(await after(13 * minute)).toEqual([])
-  expect(await after(3 * minute)).toEqual(['ben', 'dora'])
+  expect(await after(13 * secondsPerMinute)).toEqual([])
+  expect(await after(3 * secondsPerMinute)).toEqual(['ben', 'dora'])
   expect(mails[0]).toContain('https://hotel.example/#!/fwd/')
   expect(mails[0]).toContain('Subject: Water is off')
-  expect(await after(hour)).toEqual([])
+  expect(await after(secondsPerHour)).toEqual([])
 
   // The next email comes 15 minutes later, but not to users who have read the notification.
   ask([ben, dora])
   await get('/news.json/1', enter(dora))
-  expect(await after(16 * minute)).toEqual(['ben'])
+  expect(await after(16 * secondsPerMinute)).toEqual(['ben'])
 
   // Emails to a shared address have no details, and new users get none.
   db.run("UPDATE users SET email = 'desk@hotel.example' WHERE ID IN (2, 4)")
   tell([ben])
-  expect(await after(hour)).toEqual(['desk'])
+  expect(await after(secondsPerHour)).toEqual(['desk'])
   expect(mails[0]).not.toContain('Water is off')
   db.run('UPDATE users SET isNew = 1 WHERE ID = 2')
   tell([ben])
-  expect(await after(hour)).toEqual([])
+  expect(await after(secondsPerHour)).toEqual([])
 })
 
 test('notifications that arrive while the mail server is unavailable are sent in one email afterwards', async () => {
@@ -85,13 +85,13 @@ test('notifications that arrive while the mail server is unavailable are sent in
   // Two connections fail each minute: one for the email, and one that checks whether the email itself was the reason.
   for (const left of [4, 2, 0]) {
     ask([ben])
-    pass(16 * minute)
+    pass(16 * secondsPerMinute)
     await vi.waitFor(() => expect(greetings).toHaveLength(left))
   }
-  pass(minute)
-  await vi.waitFor(() => expect(isCutOff(db)).toBe(false))
-  expect(await after(minute)).toEqual(['ben'])
-  expect(await after(hour)).toEqual([])
+  pass(secondsPerMinute)
+  await vi.waitFor(() => expect(isMailServerUnreachable(db)).toBe(false))
+  expect(await after(secondsPerMinute)).toEqual(['ben'])
+  expect(await after(secondsPerHour)).toEqual([])
 })
 
 test("notifications stay queued while emails can't be written", async () => {
@@ -99,33 +99,33 @@ test("notifications stay queued while emails can't be written", async () => {
   const { sendMail } = app
   app.sendMail = () => Promise.reject(new Error('disk full'))
   ask([ben])
-  expect(await after(16 * minute)).toEqual([])
+  expect(await after(16 * secondsPerMinute)).toEqual([])
   ask([ben])
-  expect(await after(16 * minute)).toEqual([])
+  expect(await after(16 * secondsPerMinute)).toEqual([])
   app.sendMail = sendMail
-  expect(await after(16 * minute)).toEqual(['ben'])
-  expect(await after(16 * minute)).toEqual(['ben'])
+  expect(await after(16 * secondsPerMinute)).toEqual(['ben'])
+  expect(await after(16 * secondsPerMinute)).toEqual(['ben'])
 })
 
 test('a daily summary comes at the selected time, and only action requests before', async () => {
   const { db, after, tell, ask, mails } = await openMails()
   saveEmailOptions(db, ben, { dailySummary: { active: true, time: Date.UTC(2027, 0, 1, 8) / 1000 } })
   tell([ben])
-  expect(await after(hour)).toEqual([])
+  expect(await after(secondsPerHour)).toEqual([])
   ask([ben])
-  expect(await after(hour)).toEqual(['ben'])
-  expect(await after(18 * hour + minute)).toEqual(['ben'])
+  expect(await after(secondsPerHour)).toEqual(['ben'])
+  expect(await after(18 * secondsPerHour + secondsPerMinute)).toEqual(['ben'])
   expect(mails[0]).toContain('Reminder from Ann Lee')
   db.run('UPDATE notifications SET isOpen = 0')
   db.run('DELETE FROM posts')
-  expect(await after(day)).toEqual([])
+  expect(await after(secondsPerDay)).toEqual([])
 })
 
 test('a delayed summary leaves nothing out', async () => {
   const { db, after, tell, mails } = await openMails()
-  saveEmailOptions(db, ben, { dailySummary: { active: true, time: noon - hour / 2 } })
+  saveEmailOptions(db, ben, { dailySummary: { active: true, time: noon - secondsPerHour / 2 } })
   tell([ben])
-  expect(await after(day + hour)).toEqual(['ben'])
+  expect(await after(secondsPerDay + secondsPerHour)).toEqual(['ben'])
   expect(mails[0]).toContain('Published by Ann Lee')
 })
 
@@ -134,13 +134,17 @@ test('reminders are sent at their time, even if all else waits for the summary',
   saveEmailOptions(db, ben, { dailySummary: { active: true, time: Date.UTC(2027, 0, 1, 8) / 1000 } })
   tell([ben, dora])
   for (const who of [ben, dora])
-    await post('/watchList/add/news', { id: 1, notes: 'Fill the jugs', remindTime: noon + hour - 30 }, enter(who))
+    await post(
+      '/watchList/add/news',
+      { id: 1, notes: 'Fill the jugs', remindTime: noon + secondsPerHour - 30 },
+      enter(who),
+    )
   db.run('UPDATE sessions SET lastUse = 0')
-  expect(await after(minute)).toEqual([])
-  await after(hour - 3 * minute)
-  expect(await after(minute)).toEqual(['ben', 'dora'])
+  expect(await after(secondsPerMinute)).toEqual([])
+  await after(secondsPerHour - 3 * secondsPerMinute)
+  expect(await after(secondsPerMinute)).toEqual(['ben', 'dora'])
   expect(mails[0]).toContain('Fill the jugs')
-  expect(await after(hour)).toEqual([])
+  expect(await after(secondsPerHour)).toEqual([])
 })
 
 test('reminders are not sent to users of the open app, unless they leave it without reading', async () => {
@@ -148,13 +152,13 @@ test('reminders are not sent to users of the open app, unless they leave it with
   for (const who of [ben, dora])
     await post(
       '/watchList/add/news',
-      { id: 1, notes: 'Fill the jugs', remindTime: noon + 10 * minute - 30 },
+      { id: 1, notes: 'Fill the jugs', remindTime: noon + 10 * secondsPerMinute - 30 },
       enter(who),
     )
-  await after(7 * minute)
+  await after(7 * secondsPerMinute)
   await post('/notifications.json', {}, enter(ben))
-  expect(await after(2 * minute)).toEqual(['dora'])
-  expect(await after(4 * minute)).toEqual(['ben'])
+  expect(await after(2 * secondsPerMinute)).toEqual(['dora'])
+  expect(await after(4 * secondsPerMinute)).toEqual(['ben'])
 })
 
 test('a summary lists what is due, except for hotels that are restricted to their own network', async () => {
@@ -166,18 +170,18 @@ test('a summary lists what is due, except for hotels that are restricted to thei
     {
       editOptions: { taskID: 0, type: 'TASK', sendCreateNotification: false },
       stateOptions: { finishType: 'one' },
-      timeOptions: { start: `@${noon + day}` },
+      timeOptions: { start: `@${noon + secondsPerDay}` },
       basicData: { head: 'Secret party', text: '', quorlID: 1, isPublic: 1 },
       recipients: { user: [ben] },
       observers: {},
     },
     enter(ann),
   )
-  expect(await after(20 * hour + minute)).toEqual(['ben'])
+  expect(await after(20 * secondsPerHour + secondsPerMinute)).toEqual(['ben'])
   expect(mails[0]).toContain('Secret party')
-  db.run('UPDATE taskDays SET deadline = deadline + ?', day)
+  db.run('UPDATE taskDays SET deadline = deadline + ?', secondsPerDay)
   db.run('UPDATE quorls SET networks = \'["10.9.9.0/24"]\'')
-  expect(await after(day)).toEqual([])
+  expect(await after(secondsPerDay)).toEqual([])
 })
 
 test('a hotel that is restricted to its own network is listed once in an email, without details', async () => {
@@ -188,7 +192,7 @@ test('a hotel that is restricted to its own network is listed once in an email, 
   db.run('UPDATE quorls SET networks = \'["10.9.9.0/24"]\'')
   for (const ID of [1, 2])
     notify(db, { entry: { kind: 'news', ID, dayID: 0, quorlID: 1 }, action: 'create', userID: ann }, [ben])
-  expect(await after(hour)).toEqual(['ben'])
+  expect(await after(secondsPerHour)).toEqual(['ben'])
   expect(mails[0]!.match(/fwd/g)).toHaveLength(1)
 })
 
@@ -200,5 +204,5 @@ test('no emails to users with push messages, nor about disabled types', async ()
   )
   db.run("INSERT INTO pushClients (endpoint, keys, session) VALUES ('https://push.example/x', '{}', 'x')")
   tell([ben, dora])
-  expect(await after(hour)).toEqual([])
+  expect(await after(secondsPerHour)).toEqual([])
 })

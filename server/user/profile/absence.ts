@@ -2,7 +2,7 @@ import type { Answer } from '../../../api/common.ts'
 import type { AbsenceList, AbsenceRecord } from '../../../api/account/settings.ts'
 import type { FastifyInstance } from 'fastify'
 import { directoryQuorls } from '../../core/house/directory.ts'
-import { letInto } from '../../core/house/rights.ts'
+import { quorlsWithArea } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { setAbsence } from './absencePlan.ts'
@@ -12,7 +12,7 @@ export function absence(app: FastifyInstance) {
 
   app.get('/user/absence.json', { config: { staysOpen: true } }, (request): AbsenceList => {
     const session = sessionOf(request)
-    const quorlIDs = letInto(db, session.userID, directoryQuorls(db, session).open, 'noMembers')
+    const quorlIDs = quorlsWithArea(db, session.userID, directoryQuorls(db, session).open, 'noMembers')
     const absent = db.all<AbsenceRecord & { userID: number }>(
       `SELECT userID, startTime, endTime, timezone FROM absences
          JOIN users ON users.ID = userID JOIN quorls ON quorls.ID = homequorlID

@@ -2,7 +2,7 @@ import type { AbsenceRecord } from '../../../api/account/settings.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOf } from '../../core/house/people.ts'
 import { localTime, momentOf, readDay } from '../../core/time/localTime.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 
 export interface AbsencePlan {
   /** "DD.MM.YYYY" or '' */
@@ -18,13 +18,13 @@ type PresenceListener = (db: Database, userID: number, start: number, end: numbe
 let onPresenceChange: PresenceListener = () => undefined
 
 /** Injected by `server/areas.ts`: `operations/` plans the work of users, and `user/` must not import from there. */
-export const whenAway = (listener: PresenceListener) => void (onPresenceChange = listener)
+export const setPresenceListener = (listener: PresenceListener) => void (onPresenceChange = listener)
 
 /** Call this when a user is absent or present at other times than before, so that their work is planned again. */
-export const presenceChanged: PresenceListener = (...time) => onPresenceChange(...time)
+export const replanForPresence: PresenceListener = (...time) => onPresenceChange(...time)
 /** Gives a user who starts or returns a share of the work, also on days that are planned already. */
 export const joinsPlanningNow = (db: Database, userID: number, quorlID: number) =>
-  presenceChanged(db, userID, unixNow(), unixNow() + 365 * day, quorlID)
+  replanForPresence(db, userID, unixNow(), unixNow() + 365 * secondsPerDay, quorlID)
 
 /** Returns the errors in a planned absence, as keys of the texts in section "user". */
 export function absenceErrors(db: Database, userID: number, { absenceStart, absenceEnd }: AbsencePlan): string[] {
@@ -44,7 +44,7 @@ export function saveAbsence(db: Database, userID: number, { absenceStart, absenc
   const timezone = timezoneOf(db, userID)
   return setAbsence(db, userID, {
     startTime: momentOf({ day: start, seconds: 0 }, timezone),
-    endTime: momentOf({ day: end, seconds: day - 1 }, timezone),
+    endTime: momentOf({ day: end, seconds: secondsPerDay - 1 }, timezone),
   })
 }
 

@@ -3,17 +3,17 @@ import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { changeOptions, readOptions } from '../../core/accounts/userOptions.ts'
 import type { Database } from '../../core/data/database.ts'
-import { directoryQuorls, personChanged } from '../../core/house/directory.ts'
+import { directoryQuorls, invalidateUser } from '../../core/house/directory.ts'
 import { hiddenFields, quorlOptions, readPerson } from '../../core/house/people.ts'
 import { hasRight, isAdmin } from '../../core/house/rights.ts'
 import { namedQuorl, requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text, unused } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema, unused } from '../../core/requests/schemas.ts'
 import { absenceErrors, saveAbsence } from './absencePlan.ts'
 import { homeOf, isGuestHere, isMember, requireEditing, requireEqualRank } from './editing.ts'
 import { changeAccount, emailOf } from '../formerEmail.ts'
 import {
-  connect,
+  setConnectedGroups,
   groupsIn,
   isExternalAtHome,
   setExternal,
@@ -25,15 +25,15 @@ import {
 import { renderPortrait } from './portrait.ts'
 import { profileErrors, profileSchema, saveFields } from './profileFields.ts'
 
-const changeSettings = record<ChangeUserSettingsRequest>(
-  { userID: id },
+const changeSettings = objectSchema<ChangeUserSettingsRequest>(
+  { userID: idSchema },
   {
     ...profileSchema,
     userinfo: unused,
-    absenceStart: text(10),
-    absenceEnd: text(10),
+    absenceStart: stringSchema(10),
+    absenceEnd: stringSchema(10),
     autoLogout: { type: 'string', pattern: '^(-1|[0-9]{1,4})$' },
-    former: record({}, { groups: profileSchema.groups, isExternal: profileSchema.isExternal }),
+    former: objectSchema({}, { groups: profileSchema.groups, isExternal: profileSchema.isExternal }),
   },
 )
 
@@ -62,7 +62,7 @@ export function changeProfile(app: FastifyInstance) {
       const { userID: ownID, homequorlID } = sessionOf(request)
       const isOwnSetting = userID === ownID && Object.keys(body).every(field => ownSettings.has(field))
       if (userID === ownID && !isOwnSetting && !hasRight(db, ownID, homequorlID, 'profile', 'editSelf')) {
-        throw new Refusal(403, 'You are not allowed to do this.')
+        throw new HttpError(403, 'You are not allowed to do this.')
       }
       const hasAbsence = body.absenceStart !== undefined || body.absenceEnd !== undefined
       const errors = [...profileErrors(body), ...(hasAbsence ? absenceErrors(db, userID, body) : [])]
@@ -92,7 +92,7 @@ type ChangeRequest = FastifyRequest<{ Body: ChangeUserSettingsRequest }>
 function profileResponse(request: ChangeRequest, isChanged: boolean): ChangeUserSettingsAnswer {
   const userID = Number(request.body.userID)
   if (!isChanged) return { success: true, userChanged: 'no changes' }
-  personChanged(request.server, userID)
+  invalidateUser(request.server, userID)
   return { success: true, userChanged: describeChange(request, userID) }
 }
 
@@ -165,7 +165,7 @@ function saveMemberships(request: ChangeRequest): boolean {
       (isFromHere || isExternalAtHome(db, userID)) &&
       setExternal(db, userID, quorlID, isExternal, previous.isExternal),
     isFromHere && isExternal === null && setInternal(db, userID, quorlID),
-    connect(db, userID, ownID, quorlID, Object.fromEntries(open)),
+    setConnectedGroups(db, userID, ownID, quorlID, Object.fromEntries(open)),
   ]
   return parts.includes(true)
 }

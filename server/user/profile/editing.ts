@@ -3,7 +3,7 @@ import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { hasRight, isAdmin, isMainAdmin, requireRight } from '../../core/house/rights.ts'
 import { namedQuorl, requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { refuseForm, Refusal } from '../../core/refusal.ts'
+import { formError, HttpError } from '../../core/refusal.ts'
 import { textsForRequest } from '../../core/texts.ts'
 
 const rank = (db: Database, userID: number, quorlID: number): number =>
@@ -22,7 +22,7 @@ export function requireEqualRank(request: FastifyRequest, userID: number) {
   const memberships = db.all<{ quorlID: number }>('SELECT quorlID FROM memberships WHERE userID = ?', userID)
   if (!memberships.some(({ quorlID }) => ranksBelow(db, ownID, userID, quorlID))) return
   const { t } = textsForRequest(request)
-  throw refuseForm(
+  throw formError(
     t(
       'This person has more rights than you elsewhere. Only they can change their password and e-mail address.',
       'user',
@@ -44,9 +44,9 @@ export function requireEditing(request: FastifyRequest, person: Id): number {
   if (userID === ownID) return userID
   const home = homeOf(db, userID)
   // The same error for an unknown user, so that it doesn't reveal who exists.
-  if (!home) throw new Refusal(403, 'You do not belong to this hotel')
+  if (!home) throw new HttpError(403, 'You do not belong to this hotel')
   requireRight(request, home, 'profile', 'edit')
-  if (ranksBelow(db, ownID, userID, home)) throw new Refusal(403, 'You are not allowed to do this.')
+  if (ranksBelow(db, ownID, userID, home)) throw new HttpError(403, 'You are not allowed to do this.')
   return userID
 }
 

@@ -1,9 +1,9 @@
 import type { ConnectedGroups, ProfileRequest } from '../../../api/account/account.ts'
-import { worksSomewhere } from '../../core/accounts/sessions.ts'
+import { isActiveUserSql } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
-import { adminOf, locks } from '../../core/house/rights.ts'
-import { day, unixNow } from '../../core/time/time.ts'
-import { presenceChanged } from './absencePlan.ts'
+import { isAdminSql, modulesByLock } from '../../core/house/rights.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
+import { replanForPresence } from './absencePlan.ts'
 import { homeOf, isMember } from './editing.ts'
 
 const statesOf = (db: Database, userID: number, quorlID: number): string[] =>
@@ -25,7 +25,7 @@ function changeStates(db: Database, userID: number, quorlID: number, change: (st
   return true
 }
 
-const isLock = (state: string) => state in locks
+const isLock = (state: string) => state in modulesByLock
 const isExternalState = (state: string) => state === 'external' || isLock(state)
 
 /** Replaces the states that describe an external user and their locked areas. All others stay. */
@@ -122,7 +122,7 @@ export const moveHome = (db: Database, userID: number) =>
     `UPDATE users SET homequorlID = (
        SELECT quorlID FROM memberships WHERE userID = users.ID AND isActivated != '0'
        ORDER BY quorlID != homequorlID, quorlID LIMIT 1)
-     WHERE ID = ? AND ${worksSomewhere}`,
+     WHERE ID = ? AND ${isActiveUserSql}`,
     userID,
   )
 
@@ -141,7 +141,7 @@ interface ConnectedGroup {
  */
 export const connectedGroups = (db: Database, adminID: number, quorlID: number) =>
   db.all<ConnectedGroup>(
-    `SELECT groups.ID, quorlID, groups.name, isPublic, meta, isOpen OR ${adminOf('quorlID')} AS isOpen
+    `SELECT groups.ID, quorlID, groups.name, isPublic, meta, isOpen OR ${isAdminSql('quorlID')} AS isOpen
      FROM groups JOIN quorls ON quorls.ID = quorlID
      WHERE chain = (SELECT chain FROM quorls WHERE ID = ?2) AND quorlID != ?2 AND isPublic != 0`,
     adminID,
@@ -162,7 +162,7 @@ const hasLeft = (db: Database, userID: number, quorlID: number): boolean =>
  * group no longer are. Groups that the administrator may not use stay, unless the user had left: then only the new ones
  * count.
  */
-export function connect(
+export function setConnectedGroups(
   db: Database,
   userID: number,
   adminID: number,
@@ -202,7 +202,8 @@ export function connect(
       db.run('UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?', isActivated, userID, quorlID)
     }
     // Today the user may still work in another quorl.
-    if (isNew || hasReturned) presenceChanged(db, userID, unixNow() + day, unixNow() + 365 * day, quorlID)
+    if (isNew || hasReturned)
+      replanForPresence(db, userID, unixNow() + secondsPerDay, unixNow() + 365 * secondsPerDay, quorlID)
   }
   if (isChanged) moveHome(db, userID)
   return isChanged

@@ -3,23 +3,23 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { randomHex } from '../../core/accounts/secrets.ts'
-import { writeThrough } from '../../core/data/writeThrough.ts'
-import { drawPicture, pictureFolder } from '../../core/pictures.ts'
+import { syncToDisk } from '../../core/data/writeThrough.ts'
+import { processImage, pictureFolder } from '../../core/pictures.ts'
 import { sessionOf } from '../../core/house/access.ts'
 import { findPool } from '../../entries/files/attachments.ts'
-import { takeUploads } from '../../entries/files/takeUploads.ts'
-import { savedSession, sessionFiles, takeOut } from '../../entries/files/uploadSessions.ts'
+import { applyUploads } from '../../entries/files/takeUploads.ts'
+import { requireSavedSession, sessionFiles, removeFromForm } from '../../entries/files/uploadSessions.ts'
 import { filesDir } from '../../entries/files/storedFile.ts'
 import { uploadRoutes } from '../../entries/files/uploads.ts'
 import { requireEditing } from './editing.ts'
 
-export const placeOfPortrait = (userID: number) => ({ kind: 'person', ID: userID, dayID: 0 })
+export const portraitRef = (userID: number) => ({ kind: 'person', ID: userID, dayID: 0 })
 
 /**
  * Returns the pool with the current picture, for the form that changes it. Users who are being registered have none.
  */
 const portraitPool = (request: FastifyRequest, person: Id | null | undefined): number =>
-  person == null ? 0 : (findPool(request.server.db, placeOfPortrait(requireEditing(request, person)))?.ID ?? 0)
+  person == null ? 0 : (findPool(request.server.db, portraitRef(requireEditing(request, person)))?.ID ?? 0)
 
 /** New users upload their picture before they can do anything else. */
 export const portrait = (app: FastifyInstance) =>
@@ -33,7 +33,7 @@ export const portrait = (app: FastifyInstance) =>
 export const portraitIndex = ({ server: { db } }: FastifyRequest, userID: number): number =>
   db.get<{ ID: number }>(
     'SELECT max(ID) AS ID FROM attachments WHERE poolID = ?',
-    findPool(db, placeOfPortrait(userID))?.ID ?? 0,
+    findPool(db, portraitRef(userID))?.ID ?? 0,
   )?.ID ?? 0
 
 const maxSide = 1000
@@ -49,7 +49,7 @@ export async function renderPortrait(request: FastifyRequest, ticket: string | n
   const unchanged = (_userID: number) => false
   if (!ticket) return unchanged
 
-  const session = savedSession(db, ticket, ownID)
+  const session = requireSavedSession(db, ticket, ownID)
   const pictures = sessionFiles(db, session).filter(file => file.role === 'image' && file.file)
   const shown = pictures.at(-1)
   if (shown ? shown.poolID !== null : !session.poolID) return unchanged
@@ -58,7 +58,7 @@ export async function renderPortrait(request: FastifyRequest, ticket: string | n
   if (image) {
     const folder = join(settings.dataDir, pictureFolder, 'users')
     await mkdir(folder, { recursive: true })
-    await drawPicture(join(filesDir(settings.dataDir), shown!.file!), picture =>
+    await processImage(join(filesDir(settings.dataDir), shown!.file!), picture =>
       picture
         .autoOrient()
         .resize({ width: maxSide, height: maxSide, fit: 'inside', withoutEnlargement: true })
@@ -66,12 +66,12 @@ export async function renderPortrait(request: FastifyRequest, ticket: string | n
         .jpeg()
         .toFile(join(settings.dataDir, image)),
     )
-    for (const path of [join(settings.dataDir, image), folder]) await writeThrough(path)
+    for (const path of [join(settings.dataDir, image), folder]) await syncToDisk(path)
   }
   return (userID: number) => {
     const others = pictures.filter(file => file !== shown).map(({ ID }) => ID)
-    takeOut(db, session, others)
-    takeUploads(db, { ticket, userID: ownID }, placeOfPortrait(userID))
+    removeFromForm(db, session, others)
+    applyUploads(db, { ticket, userID: ownID }, portraitRef(userID))
     // Portraits are public, so the previous file must be deleted.
     db.run('INSERT OR IGNORE INTO orphanFiles SELECT image FROM users WHERE ID = ? AND image IS NOT NULL', userID)
     return db.run('UPDATE users SET image = ?1 WHERE ID = ?2 AND image IS NOT ?1', image, userID).changes > 0

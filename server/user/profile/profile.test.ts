@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { grant } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/house/usualRights.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 
 const form = {
@@ -197,7 +197,7 @@ test('administrators assign groups, locked areas and connected quorls; nobody ca
 
 test('the right to edit profiles excludes administrators, and is limited to groups for users of other quorls', async () => {
   const { app, enter, get, ben, save } = await openForms()
-  grant(app.db, 1, 3, { profile: ['edit'] })
+  grantAccess(app.db, 1, 3, { profile: ['edit'] })
   expect((await save(ben, { position: 'Porter' }, 4)).userChanged).toMatchObject({ position: 'Porter' })
   expect((await save(ben, { email: 'ben@hotel.example' }, 1)).error).toMatch(/not allowed/)
 

@@ -6,9 +6,9 @@ import { join } from 'node:path'
 import { readOptions } from '../../core/accounts/userOptions.ts'
 import { hiddenFields } from '../../core/house/people.ts'
 import { isAdmin } from '../../core/house/rights.ts'
-import { pictureHead } from '../../core/pictures.ts'
+import { readPictureMetadata } from '../../core/pictures.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { id, record } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { isGuestHere, requireEditing } from './editing.ts'
 import { portraitIndex } from './portrait.ts'
 
@@ -25,7 +25,7 @@ export function profile(app: FastifyInstance) {
 
   app.get(
     '/user/settings.json',
-    { config: { staysOpen: true }, schema: { querystring: record<{ userID: Id }>({ userID: id }) } },
+    { config: { staysOpen: true }, schema: { querystring: objectSchema<{ userID: Id }>({ userID: idSchema }) } },
     async (request): Promise<ProfileAnswer> => {
       const viewerID = sessionOf(request).userID
       const person = request.query.userID
@@ -61,7 +61,7 @@ export function profile(app: FastifyInstance) {
 }
 
 export async function imageInfos(request: FastifyRequest, userID: number, image: string): Promise<ImageInfos | null> {
-  const picture = await pictureHead(join(request.server.settings.dataDir, image)).catch(() => undefined)
+  const picture = await readPictureMetadata(join(request.server.settings.dataDir, image)).catch(() => undefined)
   if (!picture) return null
   return { ...picture.autoOrient, mime: `image/${picture.format}`, index: portraitIndex(request, userID) }
 }

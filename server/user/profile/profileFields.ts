@@ -2,40 +2,40 @@ import type { ProfileRequest } from '../../../api/account/account.ts'
 import { isEmailAddress } from '../../../api/account/emailAddress.ts'
 import type { Database } from '../../core/data/database.ts'
 import { readDay } from '../../core/time/localTime.ts'
-import { locks } from '../../core/house/rights.ts'
-import { id, record, text, textOrNull } from '../../core/requests/schemas.ts'
-import { day } from '../../core/time/time.ts'
+import { modulesByLock } from '../../core/house/rights.ts'
+import { idSchema, objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import { catalogIDs } from '../../core/languages.ts'
-import { presenceChanged } from './absencePlan.ts'
+import { replanForPresence } from './absencePlan.ts'
 
 const date = { type: 'string', pattern: '^([0-9]{2}\\.[0-9]{2}\\.[0-9]{4})?$' }
 const flags = { type: 'object', additionalProperties: { type: 'boolean' } }
-const ids = { type: 'array', items: id, maxItems: 1000 }
+const ids = { type: 'array', items: idSchema, maxItems: 1000 }
 
 /** Schema of the fields that forms send for new and for existing users. */
 export const profileSchema = {
-  givenName: text(100),
-  surName: text(100),
-  gender: text(20),
-  chosenGender: text(20),
-  position: text(200),
-  department: text(200),
-  telefon: text(100),
-  personnelNumber: text(100),
+  givenName: stringSchema(100),
+  surName: stringSchema(100),
+  gender: stringSchema(20),
+  chosenGender: stringSchema(20),
+  position: stringSchema(200),
+  department: stringSchema(200),
+  telefon: stringSchema(100),
+  personnelNumber: stringSchema(100),
   language: { enum: ['', ...catalogIDs] },
   birthDate: date,
   startDate: date,
-  email: text(200),
+  email: stringSchema(200),
   hideEmail: { type: 'boolean' },
   forceDateForTimeago: { type: 'boolean' },
-  startingPage: textOrNull(50),
-  ticket: textOrNull(200),
+  startingPage: nullableStringSchema(50),
+  ticket: nullableStringSchema(200),
   showUserImage: flags,
   groups: ids,
-  isExternal: { type: 'array', items: { enum: Object.keys(locks) }, maxItems: 50, nullable: true },
+  isExternal: { type: 'array', items: { enum: Object.keys(modulesByLock) }, maxItems: 50, nullable: true },
   connect: {
     type: 'object',
-    additionalProperties: record({ groups: ids, addedGroups: ids }, { removedGroups: ids }),
+    additionalProperties: objectSchema({ groups: ids, addedGroups: ids }, { removedGroups: ids }),
   },
 }
 
@@ -58,7 +58,7 @@ interface Fields {
 
 /** Stored as midnight UTC, so that it is the same day everywhere. */
 const readDayField = (date: string | undefined) => (date === undefined ? undefined : (readDay(date) ?? null))
-const toSeconds = (days: number | null | undefined) => (days ? days * day : days)
+const toSeconds = (days: number | null | undefined) => (days ? days * secondsPerDay : days)
 
 function readFields(request: Partial<ProfileRequest>): Partial<Fields> {
   const { givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber } = request
@@ -123,7 +123,7 @@ export function saveFields(db: Database, userID: number, request: Partial<Profil
   )
   if (after.startDate !== before.startDate) {
     const days = [before.startDate ?? 0, after.startDate ?? 0]
-    presenceChanged(db, userID, Math.min(...days), Math.max(...days))
+    replanForPresence(db, userID, Math.min(...days), Math.max(...days))
   }
   return true
 }

@@ -1,30 +1,30 @@
 import type { RegisterAnswer, RegisterRequest } from '../../../api/account/account.ts'
 import { passwordPolicy } from '../../../api/account/passwordPolicy.ts'
 import type { FastifyInstance } from 'fastify'
-import { publicAddress } from '../../core/requests/address.ts'
+import { publicBaseUrl } from '../../core/requests/address.ts'
 import { quorlOf, sessionOf } from '../../core/house/access.ts'
-import { answerOnce } from '../../core/requests/answerOnce.ts'
+import { runIdempotent } from '../../core/requests/answerOnce.ts'
 import type { Database } from '../../core/data/database.ts'
-import { personChanged } from '../../core/house/directory.ts'
+import { invalidateUser } from '../../core/house/directory.ts'
 import { policiesOf } from '../../core/accounts/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../../core/accounts/passwords.ts'
 import { quorlOptions } from '../../core/house/people.ts'
-import { Refusal } from '../../core/refusal.ts'
+import { HttpError } from '../../core/refusal.ts'
 import { isAdmin } from '../../core/house/rights.ts'
-import { record, text, unused } from '../../core/requests/schemas.ts'
-import { freeLogin } from '../../core/accounts/signIn.ts'
+import { objectSchema, stringSchema, unused } from '../../core/requests/schemas.ts'
+import { unusedLogin } from '../../core/accounts/signIn.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { joinsPlanningNow } from './absencePlan.ts'
 import { saveOptions } from './changeProfile.ts'
-import { connect, setExternal, setGroups, showImages } from './places.ts'
+import { setConnectedGroups, setExternal, setGroups, showImages } from './places.ts'
 import { renderPortrait } from './portrait.ts'
 import { profileErrors, profileSchema, saveFields } from './profileFields.ts'
 import { welcomeNewcomer } from './welcome.ts'
 
 const { givenName, surName, gender, ...possible } = profileSchema
-const registration = record<RegisterRequest>(
-  { givenName, surName, gender, pwd1: text(200), pwd2: text(200) },
+const registration = objectSchema<RegisterRequest>(
+  { givenName, surName, gender, pwd1: stringSchema(200), pwd2: stringSchema(200) },
   { ...possible, sendWelcomeMessage: { type: 'boolean' }, userID: unused, userinfo: unused },
 )
 
@@ -35,7 +35,7 @@ export function register(app: FastifyInstance) {
     const { body } = request
     const quorlID = quorlOf(request)
     const adminID = sessionOf(request).userID
-    if (!isAdmin(db, adminID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!isAdmin(db, adminID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
 
     const errors = registrationErrors(db, quorlID, body, textsFor(db, adminID))
     if (errors.length) return { success: false, errors }
@@ -43,7 +43,7 @@ export function register(app: FastifyInstance) {
     const hash = await hashPassword(body.pwd1)
     const savePortrait = await renderPortrait(request, body.ticket)
     let isNew = false
-    const answer = answerOnce(request, () =>
+    const answer = runIdempotent(request, () =>
       db.transaction(() => {
         isNew = true
         const person = addPerson(db, quorlID, adminID, `${body.givenName.trim()} ${body.surName.trim()}`)
@@ -53,12 +53,12 @@ export function register(app: FastifyInstance) {
         saveOptions(db, person.userID, body)
         showImages(db, person.userID, body.showUserImage)
         setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
-        connect(db, person.userID, adminID, quorlID, body.connect)
+        setConnectedGroups(db, person.userID, adminID, quorlID, body.connect)
         joinsPlanningNow(db, person.userID, quorlID)
         if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
         savePortrait(person.userID)
         if (body.sendWelcomeMessage) welcomeNewcomer(db, { userID: person.userID, quorlID, adminID })
-        personChanged(app, person.userID)
+        invalidateUser(app, person.userID)
         return { success: true, ...person }
       }),
     )
@@ -91,7 +91,7 @@ function registrationErrors(db: Database, quorlID: number, request: RegisterRequ
 }
 
 function addPerson(db: Database, quorlID: number, managerID: number, name: string) {
-  const { login, loginWords } = freeLogin(db, name)
+  const { login, loginWords } = unusedLogin(db, name)
   const added = db.run(
     // The welcome is in the language of the administrator.
     `INSERT INTO users (login, loginWords, name, homequorlID, lastChange, browserLanguage)
@@ -130,7 +130,7 @@ async function sendLogin(
       t('Hello %name,', 'user', { '%name': givenName }),
       t('An account was opened for you. Your name to sign in is "%login".', 'user', { '%login': login }),
       t('Whoever registered you will tell you your first password.', 'user'),
-      publicAddress(app),
+      publicBaseUrl(app),
     ].join('\n\n'),
   })
 }

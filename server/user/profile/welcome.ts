@@ -11,7 +11,7 @@ type SendWelcome = (db: Database, newcomer: Newcomer) => unknown
 let sendWelcome: SendWelcome = () => undefined
 
 /** Injected by `server/areas.ts`: `posts/` writes the welcome, and `user/` must not import from there. */
-export const greetWith = (sender: SendWelcome) => void (sendWelcome = sender)
+export const setWelcomeSender = (sender: SendWelcome) => void (sendWelcome = sender)
 
 /** Call this inside a transaction. */
 export const welcomeNewcomer: SendWelcome = (db, newcomer) => sendWelcome(db, newcomer)

@@ -7,9 +7,9 @@ import type {
 } from '../../../api/entries/notifications.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { record, text } from '../../core/requests/schemas.ts'
-import { isOutsideHttps } from '../../core/sending/outside.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import { isPublicHttps } from '../../core/sending/outside.ts'
 import type { PushSubscription } from '../../core/sending/webPush.ts'
 
 /** Lengths in bytes of the keys that a browser generates for its subscription. */
@@ -20,16 +20,16 @@ function subscriptionOf(registerID: string): PushSubscription {
   try {
     const { endpoint, keys }: PushSubscription = JSON.parse(registerID)
     const fits = (name: keyof typeof keyLengths) => Buffer.from(keys[name], 'base64url').length === keyLengths[name]
-    if (isOutsideHttps(endpoint) && fits('p256dh') && fits('auth')) {
+    if (isPublicHttps(endpoint) && fits('p256dh') && fits('auth')) {
       return { endpoint, keys: { p256dh: keys.p256dh, auth: keys.auth } }
     }
   } catch {
     // The same error as for a subscription that is readable but invalid.
   }
-  throw new Refusal(400, 'There is no way to reach this phone')
+  throw new HttpError(400, 'There is no way to reach this phone')
 }
 
-const registration = { type: text(20), registerID: text(4000) }
+const registration = { type: stringSchema(20), registerID: stringSchema(4000) }
 
 /** Routes for devices that get push messages while the app is closed. */
 export function clients(app: FastifyInstance) {
@@ -43,7 +43,12 @@ export function clients(app: FastifyInstance) {
     '/pushService/registerMobileClient',
     {
       config: { staysOpen: true },
-      schema: { body: record<RegisterClientRequest>(registration, { appType: text(20), deviceID: text(200) }) },
+      schema: {
+        body: objectSchema<RegisterClientRequest>(registration, {
+          appType: stringSchema(20),
+          deviceID: stringSchema(200),
+        }),
+      },
     },
     (request): RegisterClientAnswer => {
       const { endpoint, keys } = subscriptionOf(request.body.registerID)
@@ -65,7 +70,7 @@ export function clients(app: FastifyInstance) {
 
   app.post(
     '/pushService/removeMobileClient',
-    { config: { staysOpen: true }, schema: { body: record<RemoveClientRequest>(registration) } },
+    { config: { staysOpen: true }, schema: { body: objectSchema<RemoveClientRequest>(registration) } },
     (request): Answer => {
       const { endpoint } = subscriptionOf(request.body.registerID)
       db.run(

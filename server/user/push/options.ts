@@ -1,9 +1,9 @@
 import type { PushTimer } from '../../../api/account/account.ts'
-import { areaInfo, typeOfWord } from '../../../api/house/entryTypes.ts'
+import { areaInfo, findEntryType } from '../../../api/house/entryTypes.ts'
 import { readOptions, type PushOptions } from '../../core/accounts/userOptions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { weekdayOf, type LocalTime } from '../../core/time/localTime.ts'
-import { hour } from '../../core/time/time.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
 import type { Entry } from '../../entries/entry.ts'
 
 const everyDay = Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map(day => [day, true]))
@@ -15,7 +15,7 @@ export function readPushOptions(db: Database, userID: number): Required<PushOpti
 
 /** Hours after midnight belong to the day on which the interval begins, so that a night shift has one weekday. */
 export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }: LocalTime): boolean {
-  const now = seconds / hour
+  const now = seconds / secondsPerHour
   const isOn = (date: number) => Boolean(weekdays[weekdayOf(date)])
   if (start < end) return isOn(day) && now >= start && now < end
   return (isOn(day) && now >= start) || (isOn(day - 1) && now < end)
@@ -23,7 +23,7 @@ export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }:
 
 /** Returns the type under which users switch the notifications of an entry on and off. */
 export const noticeKindOf = ({ itemType, noticeType = itemType }: Pick<Entry, 'itemType' | 'noticeType'>) =>
-  areaInfo(typeOfWord(noticeType)?.area ?? 'tool').notices
+  areaInfo(findEntryType(noticeType)?.area ?? 'tool').notices
 
 /** Whether the user wants a push message about this entry now. */
 export function wantsPush(options: Required<PushOptions>, entry: Entry, now: LocalTime) {

@@ -3,7 +3,7 @@ import { generateKeyPairSync } from 'node:crypto'
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { readDay } from '../../../api/time/days.ts'
+import { parseDay } from '../../../api/time/days.ts'
 import type { Delivery } from '../../core/sending/webPush.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { isInHours } from './options.ts'
@@ -195,7 +195,7 @@ test('the server sends nothing to local addresses, and keeps its keys private', 
 })
 
 const week = (...days: number[]) => Object.fromEntries(days.map(day => [day, true]))
-const [monday, tuesday] = [readDay('07.12.2026')!, readDay('08.12.2026')!]
+const [monday, tuesday] = [parseDay('07.12.2026')!, parseDay('08.12.2026')!]
 
 test.each([
   ['at any time', { start: 0, end: 24, weekdays: week(1) }, monday, 23.9, true],

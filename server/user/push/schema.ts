@@ -23,7 +23,7 @@ export const pushSchema = `
 /**
  * A post may be for thousands of users. Their phones are found in one statement, after its author has got the response.
  */
-export const pushesInTurn = `
+export const queuePushesInBatches = `
   DROP TRIGGER pushNotification;
   -- Notifications up to this one have been pushed, or are queued in "pushes".
   CREATE TABLE pushedUntil (notificationID INTEGER NOT NULL) STRICT;

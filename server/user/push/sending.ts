@@ -2,8 +2,8 @@ import type { FastifyInstance } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
-import { nextTurn } from '../../core/aside/nextTurn.ts'
-import { pushLife, type Delivery } from '../../core/sending/webPush.ts'
+import { yieldToEventLoop } from '../../core/aside/nextTurn.ts'
+import { pushLifetimeSeconds, type Delivery } from '../../core/sending/webPush.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { countUnread } from '../../entries/notifications/openNotices.ts'
@@ -37,7 +37,7 @@ const maxParallel = 10
  * Sends push messages as soon as there are new notifications. Those that can't be delivered are retried every minute.
  * Returns a function to call after creating notifications without a request.
  */
-export function tellPhones(app: FastifyInstance) {
+export function sendPushMessages(app: FastifyInstance) {
   const { db } = app
   /** Sessions whose subscription has expired. With its next request, the app registers again. */
   const expiredSessions = new Set<string>()
@@ -68,7 +68,7 @@ export function tellPhones(app: FastifyInstance) {
 
   async function deliver(push: Push): Promise<Delivery> {
     // The user has read it elsewhere, or it is too old.
-    if (!push.isOpen || push.timestamp < unixNow() - pushLife) return 'sent'
+    if (!push.isOpen || push.timestamp < unixNow() - pushLifetimeSeconds) return 'sent'
     const message = pushMessageOf(
       db,
       { ...push, hash: push.session, address: unknownAddress },
@@ -132,7 +132,7 @@ export function tellPhones(app: FastifyInstance) {
       const handled: Promise<void>[] = []
       for (const push of batch) {
         // Other requests are served in between, however many queues there are.
-        await nextTurn()
+        await yieldToEventLoop()
         if (isClosing) break
         const handling = processPush(push).then(isDone => void (isDone && sent.push(push)))
         handled.push(handling.catch(logError))

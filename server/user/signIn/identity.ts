@@ -2,10 +2,10 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { randomHex } from '../../core/accounts/secrets.ts'
 import { issueTicket } from '../../core/accounts/tickets.ts'
 import { acceptForms, alert, html, sendPage } from '../../core/requests/pages.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { record, text } from '../../core/requests/schemas.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { textsForRequest } from '../../core/texts.ts'
-import { minute } from '../../core/time/time.ts'
+import { secondsPerMinute } from '../../core/time/time.ts'
 
 interface SignOn {
   name: string
@@ -15,7 +15,7 @@ interface SignOn {
 
 const phoneApp = 'stavora://oauth'
 
-const signOn = { name: text(200), origin: text(2000) }
+const signOn = { name: stringSchema(200), origin: stringSchema(2000) }
 
 export const ownOrigin = (request: FastifyRequest) => `${request.protocol}://${request.host}`
 
@@ -35,7 +35,7 @@ export function signOnAddress(name: string, origin: string, appOS: string): stri
 function requireRedirect(request: FastifyRequest, origin: string): string {
   if (origin === phoneApp) return `${phoneApp}/`
   if (!URL.canParse(origin) || new URL(origin).host !== request.host) {
-    throw new Refusal(400, 'This address does not lead back to the app')
+    throw new HttpError(400, 'This address does not lead back to the app')
   }
   return '/#!/login?appToken='
 }
@@ -46,7 +46,7 @@ export function identity(app: FastifyInstance) {
 
   app.get(
     '/identity/login',
-    { config: { isPublic: true }, schema: { querystring: record<SignOn>(signOn) } },
+    { config: { isPublic: true }, schema: { querystring: objectSchema<SignOn>(signOn) } },
     (request, reply) => {
       requireRedirect(request, request.query.origin)
       return sendForm(reply, request.query)
@@ -57,7 +57,7 @@ export function identity(app: FastifyInstance) {
     '/identity/login',
     {
       config: { isPublic: true },
-      schema: { body: record<SignOn & { password: string }>({ ...signOn, password: text(200) }) },
+      schema: { body: objectSchema<SignOn & { password: string }>({ ...signOn, password: stringSchema(200) }) },
     },
     async (request, reply) => {
       const { name, password, origin } = request.body
@@ -69,10 +69,10 @@ export function identity(app: FastifyInstance) {
         if (!userID) return sendForm(reply, request.body, 'Wrong name or password', 403)
         // Created only now, and sent only to the user: whoever created the link to this page doesn't know it.
         const appToken = randomHex()
-        issueTicket(app.db, 'signOn', userID, appToken, 5 * minute)
+        issueTicket(app.db, 'signOn', userID, appToken, 5 * secondsPerMinute)
         return reply.redirect(back + appToken, 303)
       } catch (error) {
-        if (error instanceof Refusal) return sendForm(reply, request.body, error.message, error.statusCode)
+        if (error instanceof HttpError) return sendForm(reply, request.body, error.message, error.statusCode)
         throw error
       }
     },

@@ -5,28 +5,28 @@ import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { rememberDevice } from '../../core/accounts/knownDevices.ts'
 import { expirePassword } from '../../core/accounts/passwordPolicy.ts'
 import { requiredStep } from '../../core/accounts/requiredSteps.ts'
-import { openSession, xsrfToken } from '../../core/accounts/sessions.ts'
-import { meantLogin } from '../../core/accounts/signIn.ts'
+import { createSession, xsrfToken } from '../../core/accounts/sessions.ts'
+import { resolveLogin } from '../../core/accounts/signIn.ts'
 import { redeemTicket } from '../../core/accounts/tickets.ts'
 import type { Database } from '../../core/data/database.ts'
-import { record, text, textOrNull, unused } from '../../core/requests/schemas.ts'
+import { objectSchema, stringSchema, nullableStringSchema, unused } from '../../core/requests/schemas.ts'
 import { languageOfBrowser } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { appVersions, sessionUser } from './sessionUser.ts'
 
-const loginName = record<LoginNameRequest>(
-  { name: text(200) },
-  { appType: text(20), appOS: text(20), appVersion: unused },
+const loginName = objectSchema<LoginNameRequest>(
+  { name: stringSchema(200) },
+  { appType: stringSchema(20), appOS: stringSchema(20), appVersion: unused },
 )
 
-const jsonLogin = record<LoginRequest>(
-  { username: text(200), password: textOrNull(200) },
+const jsonLogin = objectSchema<LoginRequest>(
+  { username: stringSchema(200), password: nullableStringSchema(200) },
   {
-    appToken: text(100),
-    appType: text(20),
-    appOS: text(20),
-    webAppVersion: text(20),
-    deviceID: text(200),
+    appToken: stringSchema(100),
+    appType: stringSchema(20),
+    appOS: stringSchema(20),
+    webAppVersion: stringSchema(20),
+    deviceID: stringSchema(200),
     version: unused,
     manufacturer: unused,
     model: unused,
@@ -54,7 +54,7 @@ export function login(app: FastifyInstance) {
     (request): LoginNameAnswer => {
       const { name, appOS = '' } = request.body
       // Unknown names get the same response as those with a password, so that it doesn't reveal who exists.
-      if (!db.get('SELECT 1 FROM users WHERE login = ? AND signsOn = 1', meantLogin(db, name))) {
+      if (!db.get('SELECT 1 FROM users WHERE login = ? AND signsOn = 1', resolveLogin(db, name))) {
         return { error: '', loginType: 'password' }
       }
       const loginRedirect = signOnAddress(name, ownOrigin(request), appOS)
@@ -75,9 +75,9 @@ export function login(app: FastifyInstance) {
       if (!userID) return { success: false, error: 'Wrong name or password', appVersions }
       if (!isAllowedByEdition(db, appType, userID)) return { success: false, error: 'wrongAppType', appVersions }
 
-      const sessionID = openSession(db, userID, { deviceID, appOS, webAppVersion })
+      const sessionID = createSession(db, userID, { deviceID, appOS, webAppVersion })
       expirePassword(db, userID)
-      db.whenPossible(() => {
+      db.tryToWrite(() => {
         db.update('users', userID, { lastLogin: unixNow(), browserLanguage: languageOfBrowser(request) })
         rememberDevice(db, userID, deviceID)
       })
@@ -95,6 +95,6 @@ export function login(app: FastifyInstance) {
 
 /** Returns the user who comes back with a token after signing in at the identity provider. */
 function signedOnUser(db: Database, username: string, appToken: string): number | undefined {
-  const user = db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, username))
+  const user = db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', resolveLogin(db, username))
   return user && redeemTicket(db, 'signOn', user.ID, appToken) ? user.ID : undefined
 }

@@ -4,21 +4,21 @@ import type { FastifyInstance, FastifyReply } from 'fastify'
 import { passwordFaults } from '../../core/accounts/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../../core/accounts/passwords.ts'
 import { randomSecret } from '../../core/accounts/secrets.ts'
-import { worksSomewhere } from '../../core/accounts/sessions.ts'
-import { meantLogin } from '../../core/accounts/signIn.ts'
+import { isActiveUserSql } from '../../core/accounts/sessions.ts'
+import { resolveLogin } from '../../core/accounts/signIn.ts'
 import { issueTicket, redeemTicket, ticketOwner } from '../../core/accounts/tickets.ts'
 import type { Database } from '../../core/data/database.ts'
-import { personChanged } from '../../core/house/directory.ts'
-import { publicAddress } from '../../core/requests/address.ts'
+import { invalidateUser } from '../../core/house/directory.ts'
+import { publicBaseUrl } from '../../core/requests/address.ts'
 import { acceptForms, alert, html, sendPage } from '../../core/requests/pages.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { textsFor, textsForRequest } from '../../core/texts.ts'
-import { hour, minute, unixNow } from '../../core/time/time.ts'
+import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { emailForLinksSql, restoreEmail } from '../formerEmail.ts'
 
-const requestSchema = record<NewPasswordRequest>(
-  { name: text(200) },
-  { givenName: text(200), surName: text(200), quorlID: id },
+const requestSchema = objectSchema<NewPasswordRequest>(
+  { name: stringSchema(200) },
+  { givenName: stringSchema(200), surName: stringSchema(200), quorlID: idSchema },
 )
 
 export function newPassword(app: FastifyInstance) {
@@ -33,7 +33,10 @@ export function newPassword(app: FastifyInstance) {
 
   app.get(
     '/user/newPassword',
-    { config: { isPublic: true }, schema: { querystring: record<{ token: string }>({ token: text(100) }) } },
+    {
+      config: { isPublic: true },
+      schema: { querystring: objectSchema<{ token: string }>({ token: stringSchema(100) }) },
+    },
     ({ query: { token } }, reply) => {
       const userID = ticketOwner(db, 'newPassword', token)
       return userID ? sendForm(db, reply, userID, token) : sendExpired(reply)
@@ -45,10 +48,10 @@ export function newPassword(app: FastifyInstance) {
     {
       config: { isPublic: true },
       schema: {
-        body: record<{ token: string; password: string; repeated: string }>({
-          token: text(100),
-          password: text(200),
-          repeated: text(200),
+        body: objectSchema<{ token: string; password: string; repeated: string }>({
+          token: stringSchema(100),
+          password: stringSchema(200),
+          repeated: stringSchema(200),
         }),
       },
     },
@@ -67,7 +70,7 @@ export function newPassword(app: FastifyInstance) {
         if (!redeemTicket(db, 'newPassword', userID, token)) return false
         setPassword(db, userID, hash)
         email = restoreEmail(db, userID)
-        if (email) personChanged(app, userID)
+        if (email) invalidateUser(app, userID)
         return true
       })
       if (!isSet) return sendExpired(reply)
@@ -109,13 +112,13 @@ function findPerson(
 ) {
   const [given, last] = [givenName.trim(), surName.trim()]
   const userWithLogin = (typed: string) =>
-    db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, typed))?.ID
+    db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', resolveLogin(db, typed))?.ID
   const byLogin = userWithLogin(name)
   if (!given || !last) return byLogin
   const people = db.all<{ ID: number; givenName: string; surName: string; isHere: 0 | 1 }>(
     `SELECT ID, givenName, surName,
        ID IN (SELECT userID FROM memberships WHERE quorlID = ?1 AND isActivated != '0') AS isHere
-     FROM users WHERE (${emailForLinksSql} IS NOT NULL OR NOT ?2) AND ${worksSomewhere}`,
+     FROM users WHERE (${emailForLinksSql} IS NOT NULL OR NOT ?2) AND ${isActiveUserSql}`,
     Number(quorlID),
     Number(needsEmail),
     unixNow(),
@@ -141,25 +144,25 @@ async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {
   const needsEmail = !!app.settings.smtpUrl
   const person = db.get<{ ID: number; name: string; email: string | null }>(
     `SELECT ID, name, ${emailForLinksSql} AS email FROM users
-     WHERE ID = ?1 AND (${emailForLinksSql} IS NOT NULL OR NOT ?4) AND ${worksSomewhere}
+     WHERE ID = ?1 AND (${emailForLinksSql} IS NOT NULL OR NOT ?4) AND ${isActiveUserSql}
        AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = ?1 AND purpose = 'newPassword' AND createTime > ?2)`,
     findPerson(db, request, needsEmail) ?? null,
     // So that nobody can fill the mailbox of another user.
-    now - 5 * minute,
+    now - 5 * secondsPerMinute,
     now,
     Number(needsEmail),
   )
   if (!person) return
   const { t } = textsFor(db, person.ID)
   const token = randomSecret()
-  issueTicket(db, 'newPassword', person.ID, token, hour)
+  issueTicket(db, 'newPassword', person.ID, token, secondsPerHour)
   await app.sendMail({
     to: person.email ?? '',
     subject: t('Your new password', 'user'),
     text: [
       t('Hello %name,', 'user', { '%name': person.name }),
       t('Somebody, probably you, asked for a new password. Set it here within an hour:', 'user'),
-      `${publicAddress(app)}user/newPassword?token=${token}`,
+      `${publicBaseUrl(app)}user/newPassword?token=${token}`,
       t('If it was not you, ignore this mail. Your password stays as it is.', 'user'),
     ].join('\n\n'),
   })

@@ -12,13 +12,13 @@ import type { Database } from '../../core/data/database.ts'
 import { quorlOptions } from '../../core/house/people.ts'
 import { isAdmin, isMainAdmin } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { answerOnce } from '../../core/requests/answerOnce.ts'
-import { Refusal } from '../../core/refusal.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { runIdempotent } from '../../core/requests/answerOnce.ts'
+import { HttpError } from '../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { textsForRequest } from '../../core/texts.ts'
 import { ranksBelow, requireEditing, requireEqualRank } from '../profile/editing.ts'
 
-const password = text(200)
+const password = stringSchema(200)
 
 /** Whether this is the user's password. Guesses are slowed down like those on the login page. */
 export async function isPasswordOf(request: FastifyRequest, userID: number, password: string): Promise<boolean> {
@@ -33,7 +33,7 @@ export function passwords(app: FastifyInstance) {
 
   app.post(
     '/user/checkPwd.json',
-    { config: { staysOpen: true }, schema: { body: record<{ pwd: string }>({ pwd: password }) } },
+    { config: { staysOpen: true }, schema: { body: objectSchema<{ pwd: string }>({ pwd: password }) } },
     async (request): Promise<CheckPasswordAnswer> => ({
       success: true,
       istrue: await isPasswordOf(request, sessionOf(request).userID, request.body.pwd),
@@ -44,7 +44,7 @@ export function passwords(app: FastifyInstance) {
     '/user/changePassword',
     {
       config: { staysOpen: true },
-      schema: { body: record<ChangePasswordRequest>({ userID: id, oldPWD: password, newPWD: password }) },
+      schema: { body: objectSchema<ChangePasswordRequest>({ userID: idSchema, oldPWD: password, newPWD: password }) },
     },
     async (request): Promise<ChangePasswordAnswer> => {
       const { oldPWD, newPWD } = request.body
@@ -55,7 +55,7 @@ export function passwords(app: FastifyInstance) {
       const [error] = passwordFaults(db, userID, newPWD, textsForRequest(request))
       if (error) return { success: false, reason: error }
       const hash = await hashPassword(newPWD)
-      return answerOnce(request, () => {
+      return runIdempotent(request, () => {
         setPassword(db, userID, hash, sessionOf(request))
         request.log.warn({ userID, byUserID: sessionOf(request).userID }, 'A password was changed')
         return { success: true }
@@ -67,7 +67,12 @@ export function passwords(app: FastifyInstance) {
     '/user/resetPassword',
     {
       schema: {
-        body: record<ResetPasswordRequest>({ userID: id, newPWD: password, reason: text(1000, 1), quorlID: id }),
+        body: objectSchema<ResetPasswordRequest>({
+          userID: idSchema,
+          newPWD: password,
+          reason: stringSchema(1000, 1),
+          quorlID: idSchema,
+        }),
       },
     },
     async (request): Promise<ResetPasswordAnswer> => {
@@ -76,7 +81,7 @@ export function passwords(app: FastifyInstance) {
       const userID = Number(request.body.userID)
       const quorlID = requireQuorl(request, request.body.quorlID)
       if (userID === session.userID || !mayReset(db, session.userID, quorlID, userID)) {
-        throw new Refusal(403, 'You are not allowed to do this.')
+        throw new HttpError(403, 'You are not allowed to do this.')
       }
       requireEqualRank(request, userID)
       const errors = passwordFaults(db, userID, newPWD, textsForRequest(request))

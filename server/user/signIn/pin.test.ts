@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 
 test('a PIN is set with the password, checked digit by digit, and can be reset on the login page', async () => {
-  const { enter, get, post, pauses } = await openHotel()
+  const { enter, get, post, loginDelays } = await openHotel()
   const ann = enter(1)
   const change = async (newPin: string, pwd?: string, who = ann) =>
     (await post('/user/changePin', { userID: 1, pwd, newPin }, who)).json().success
@@ -19,11 +19,11 @@ test('a PIN is set with the password, checked digit by digit, and can be reset o
   // An empty PIN changes nothing: the first steps always send one.
   expect(await change('')).toBe(true)
 
-  pauses.length = 0
+  loginDelays.length = 0
   expect([await check('1234'), await check('12345'), await check('123456')]).toEqual([false, false, true])
-  expect(pauses).toEqual([])
+  expect(loginDelays).toEqual([])
   for (let guess = 0; guess < 12; guess++) await check(String(4000 + guess))
-  expect(pauses).toEqual([250, 500])
+  expect(loginDelays).toEqual([250, 500])
 
   await get('/user/logout?newPin=true', ann)
   const again = await post('/user/json-login', { username: 'ann', password: 'right password' })

@@ -3,18 +3,18 @@ import type { Answer } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { isPin, setPin } from '../../core/accounts/pins.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { id, record, text } from '../../core/requests/schemas.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { requireEditing } from '../profile/editing.ts'
 import { isPasswordOf } from './passwords.ts'
 
-const pinText = text(100)
+const pinText = stringSchema(100)
 
 export function pin(app: FastifyInstance) {
   const { db } = app
 
   app.post(
     '/user/checkPin',
-    { config: { staysOpen: true }, schema: { body: record<{ pin: string }>({ pin: pinText }) } },
+    { config: { staysOpen: true }, schema: { body: objectSchema<{ pin: string }>({ pin: pinText }) } },
     async (request): Promise<CheckPinAnswer> => ({
       success: true,
       pinCorrect: await app.checkPin(sessionOf(request).userID, request.body.pin),
@@ -25,7 +25,9 @@ export function pin(app: FastifyInstance) {
     '/user/changePin',
     {
       config: { staysOpen: true },
-      schema: { body: record<ChangePinRequest>({ newPin: pinText }, { userID: id, pwd: text(200) }) },
+      schema: {
+        body: objectSchema<ChangePinRequest>({ newPin: pinText }, { userID: idSchema, pwd: stringSchema(200) }),
+      },
     },
     async (request): Promise<Answer> => {
       const { newPin, pwd = '' } = request.body

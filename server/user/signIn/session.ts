@@ -5,7 +5,7 @@ import { expirePassword } from '../../core/accounts/passwordPolicy.ts'
 import { requiredStep } from '../../core/accounts/requiredSteps.ts'
 import { endSession, xsrfToken } from '../../core/accounts/sessions.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { record, text } from '../../core/requests/schemas.ts'
+import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { appVersions, sessionUser } from './sessionUser.ts'
 
 export function session(app: FastifyInstance) {
@@ -13,15 +13,16 @@ export function session(app: FastifyInstance) {
 
   app.post<{ Body?: { webAppVersion?: string } }>(
     '/user/sessionInfo.json',
-    { config: { isPublic: true }, schema: { body: { ...record({}, { webAppVersion: text(20) }), nullable: true } } },
+    {
+      config: { isPublic: true },
+      schema: { body: { ...objectSchema({}, { webAppVersion: stringSchema(20) }), nullable: true } },
+    },
     ({ session, headers, body }): LoginAnswer => {
       if (!session) return { success: false, user: false }
       expirePassword(db, session.userID)
       if (body?.webAppVersion) {
         const { webAppVersion } = body
-        db.whenPossible(() =>
-          db.run('UPDATE sessions SET webAppVersion = ? WHERE hash = ?', webAppVersion, session.hash),
-        )
+        db.tryToWrite(() => db.run('UPDATE sessions SET webAppVersion = ? WHERE hash = ?', webAppVersion, session.hash))
       }
       const sessionID = String(headers['x-si'])
       return {

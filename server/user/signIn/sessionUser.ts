@@ -1,8 +1,8 @@
 import { allAreas, areaInfo } from '../../../api/house/entryTypes.ts'
 import type { AppVersions, SessionUser } from '../../../api/account/session.ts'
 import type { UserOptions } from '../../core/accounts/userOptions.ts'
-import { known, type Database } from '../../core/data/database.ts'
-import { isAdmin, isLetIn } from '../../core/house/rights.ts'
+import { omitNulls, type Database } from '../../core/data/database.ts'
+import { isAdmin, areaAccessSql } from '../../core/house/rights.ts'
 
 /** The latest app for each system. Older ones ask to be updated. */
 export const appVersions: AppVersions = { android: 62, ios: 62 }
@@ -18,7 +18,7 @@ interface Row extends SessionUser {
 function mayStartWith(db: Database, userID: number, page: string): boolean {
   const [area] = allAreas.find(([, { module }]) => module === page) ?? ['tool' as const]
   const { lock } = areaInfo(area)
-  return !lock || !!db.get(`SELECT 1 FROM quorls WHERE ${isLetIn('quorls.ID', '?2')}`, userID, lock)
+  return !lock || !!db.get(`SELECT 1 FROM quorls WHERE ${areaAccessSql('quorls.ID', '?2')}`, userID, lock)
 }
 
 /** Returns the signed-in user in the format that the app stores. */
@@ -35,7 +35,7 @@ export function sessionUser(db: Database, userID: number): SessionUser {
   const { hideEmail, forceDateForTimeago, autoLogout, externalLinkClickAllowedList, iframeEmbedAllowedUrl, push } =
     userOptions
   return {
-    ...known(user),
+    ...omitNulls(user),
     hideEmail,
     forceDateForTimeago,
     autoLogout,

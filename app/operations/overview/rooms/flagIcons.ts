@@ -2,7 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { WorkGroup } from '@api/operations/works/records.ts'
 import type { Flavour, WorkUnit } from '@api/operations/works/rooms.ts'
 import { mdiAccountMultiple, mdiBed, mdiLabelOutline, mdiLogin, mdiLogout, mdiMinusCircleOutline } from '@mdi/js'
-import type { House } from '../../qvFinishSetup.ts'
+import type { OperationsConfig } from '../../qvFinishSetup.ts'
 
 type Flag = 'miniWork' | 'stay' | 'hasDeparture' | 'hasArrival' | 'is_shared' | 'dnd'
 
@@ -37,7 +37,7 @@ export function flagsOf({ flags, conditions = [], workUnit }: FlaggedWork, flavo
 
 export const flagIcon = (flag: Flag) => icons[flag]
 
-export function flagText(flag: Flag, house: House): string {
+export function flagText(flag: Flag, house: OperationsConfig): string {
   const texts: Record<Flag, () => string> = {
     miniWork: () => lang.t('Additional task', 'housekeeping'),
     stay: () => house.translateSettingConditionToText('stay'),

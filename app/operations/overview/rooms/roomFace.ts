@@ -5,7 +5,7 @@ import { initialsOf } from '@/ui/initials.ts'
 import { housekeepingStatuses } from '@api/roomStates.ts'
 import type { StatedWork } from '@api/operations/works/statusTexts.ts'
 import { workStatuses, type WorkStatus } from '@api/operations/works/steps.ts'
-import { etaToString, type House } from '../../qvFinishSetup.ts'
+import { etaToString, type OperationsConfig } from '../../qvFinishSetup.ts'
 import type { OverviewRoomRow } from '../dayModel.ts'
 import { isReady } from '../states/statusCounts.ts'
 
@@ -41,7 +41,7 @@ const colorKeys: Partial<Record<TileColor, string>> = {
 /** To save space, these statuses don't include the kind of work. */
 const shortStatuses = new Set<WorkStatus>(['in_progress', 'paused', 'waiting'])
 
-function tileColorOf({ state, frontendWork }: OverviewRoomRow, house: House): TileColor {
+function tileColorOf({ state, frontendWork }: OverviewRoomRow, house: OperationsConfig): TileColor {
   const status = frontendWork?.workStatus
   if (state === 'outOfOrder' || state === 'outOfService') return 'quiet'
   if (state === 'unassigned') return 'unassigned'
@@ -56,7 +56,10 @@ function tileColorOf({ state, frontendWork }: OverviewRoomRow, house: House): Ti
 type StatedWorkItem = Required<Pick<StatedWork, 'workStatus' | 'routineType' | 'flags'>> &
   Pick<StatedWork, 'isUninspected'>
 
-function workStatusText({ workStatus, routineType, flags, isUninspected }: StatedWorkItem, house: House): string {
+function workStatusText(
+  { workStatus, routineType, flags, isUninspected }: StatedWorkItem,
+  house: OperationsConfig,
+): string {
   if (workStatus === 'delay') return lang.t('DND', 'housekeeping')
   if (shortStatuses.has(workStatus)) return house.translateWorkStatusToText({ workStatus, routineType: 'general' })
   return house.translateWorkStatusToText({ workStatus, routineType, flags, isUninspected })
@@ -65,7 +68,7 @@ function workStatusText({ workStatus, routineType, flags, isUninspected }: State
 const commonStatuses = workStatuses.filter(status => status !== 'failed' && status !== 'inactive')
 
 /** The status texts that are common on tiles. */
-export const commonStatusTexts = (house: House): string[] => [
+export const commonStatusTexts = (house: OperationsConfig): string[] => [
   ...new Set([
     ...housekeepingStatuses.map(house.translateWorkUnitStatus),
     ...commonStatuses.flatMap(workStatus =>
@@ -76,7 +79,7 @@ export const commonStatusTexts = (house: House): string[] => [
   ]),
 ]
 
-function statusTextOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, house: House): string {
+function statusTextOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, house: OperationsConfig): string {
   if (state === 'outOfOrder') return house.translateWorkUnitStatus('out_of_order')
   if (state === 'outOfService') return house.translateWorkUnitStatus('out_of_service')
   if (state === 'unassigned') return house.translateWorkStatusToText({ workStatus: 'unassigned' })
@@ -85,7 +88,7 @@ function statusTextOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, 
 }
 
 /** Returns what a room's tile shows. `minutes` is the current time in minutes after midnight, if the day is today. */
-export function tileOf(row: OverviewRoomRow, house: House, minutes?: number): RoomTile {
+export function tileOf(row: OverviewRoomRow, house: OperationsConfig, minutes?: number): RoomTile {
   const { frontendWork: work, workUnit, state, workName } = row
   const tileColor = tileColorOf(row, house)
   const ownColor = colorKeys[tileColor] && safeColor(house.ownColors[colorKeys[tileColor]])

@@ -1,10 +1,10 @@
-import type { House } from '../../qvFinishSetup.ts'
+import type { OperationsConfig } from '../../qvFinishSetup.ts'
 import { commonStatusTexts } from './roomFace.ts'
 
-const cachedWidths = new WeakMap<House, number>()
+const cachedWidths = new WeakMap<OperationsConfig, number>()
 
 /** Returns the width of the longest word that may be on a tile, in pixels. Longer texts break between words. */
-export function maxWordWidth(house: House): number {
+export function maxWordWidth(house: OperationsConfig): number {
   const measured = cachedWidths.get(house)
   if (measured !== undefined) return measured
   const ruler = document.createElement('div')

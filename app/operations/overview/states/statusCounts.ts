@@ -1,4 +1,4 @@
-import { closedState, type RoomStates } from '@api/roomStates.ts'
+import { closedReason, type RoomStates } from '@api/roomStates.ts'
 import type { WorkUnit } from '@api/operations/works/rooms.ts'
 import type { WorkStatus } from '@api/operations/works/steps.ts'
 
@@ -92,7 +92,7 @@ export function stateOfWork(work: CountedWork, { inspects, assignsAhead }: House
 
 /** Returns the state of a room without work. */
 export function stateOfUnit(unit: Pick<WorkUnit, keyof RoomStates>, { inspects }: Pick<House, 'inspects'>): RoomState {
-  const closed = closedState(unit)
+  const closed = closedReason(unit)
   if (closed) return closed === 'out_of_order' ? 'outOfOrder' : 'outOfService'
   const { housekeepingStatus } = unit
   if (housekeepingStatus === 'inspected') return inspects ? 'cleanInspected' : 'clean'

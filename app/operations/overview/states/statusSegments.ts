@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { WorkStatus } from '@api/operations/works/steps.ts'
-import type { House } from '../../qvFinishSetup.ts'
+import type { OperationsConfig } from '../../qvFinishSetup.ts'
 import { countOf, type HousekeepingStatusCounts, type RoomState } from './statusCounts.ts'
 
 /** A part of the chart, as it is passed on when the user taps it. */
@@ -23,7 +23,7 @@ export interface SegmentOptions {
   chosen?: string
 }
 
-type Texts = Pick<House, 'translateWorkStatusToText' | 'colors' | 'inspects'>
+type Texts = Pick<OperationsConfig, 'translateWorkStatusToText' | 'colors' | 'inspects'>
 
 interface Part {
   states: RoomState[]

@@ -1,7 +1,7 @@
 import { handbookCategories } from '@/core/house/trees.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice, FormEntry, FormField } from '@/ui/forms/formFields.ts'
+import type { FieldOption, FormEntry, FormField } from '@/ui/forms/formFields.ts'
 import type { ArticleBase } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/house/entryTypes.ts'
@@ -46,7 +46,7 @@ const category = (
     lang.t('You may not write in this category.', 'handbook'),
 })
 
-const baseOptions = (some: string, others: string): Choice<ArticleBase>[] => [
+const baseOptions = (some: string, others: string): FieldOption<ArticleBase>[] => [
   { value: 5, label: lang.t('Everybody the category allows', 'handbook') },
   { value: 3, label: some },
   { value: 2, label: others },
@@ -107,7 +107,7 @@ const notificationFields = (
 
 const days = [7, 14, 30, 60, 90, 180]
 const years = [1, 2, 3]
-const intervals = (): Choice[] => [
+const intervals = (): FieldOption[] => [
   { value: null, label: lang.t('No review needed', 'handbook') },
   ...days.map(count => ({
     value: count,

@@ -1,11 +1,11 @@
 import { buildDirectory, quorls } from '@/core/house/quorls.ts'
-import type { ChosenEntry } from '@/core/people/recipients.ts'
+import type { SelectedEntry } from '@/core/people/recipients.ts'
 import type { ArticleRecord, ArticleVersion } from '@api/posts/articles.ts'
 import { expect, test } from 'vitest'
 import { consequencesOf, newArticleForm, type ArticleForm } from './articleForm.ts'
 import { fromArticle, toRequest } from './articleRequest.ts'
 
-const person = (ID: number, name: string): ChosenEntry => ({ type: 'user', ID, name })
+const person = (ID: number, name: string): SelectedEntry => ({ type: 'user', ID, name })
 const [ann, ben] = [person(5, 'Ann'), person(6, 'Ben')]
 quorls.set(
   buildDirectory({

@@ -1,11 +1,11 @@
-import { freeTag, itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
-import type { Saving } from '@/entries/form/entryFormKind.ts'
+import { freeTag, recipientItems, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
+import type { SaveDetails } from '@/entries/form/entryFormKind.ts'
 import type { ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 import { newArticleForm, type ArticleForm } from './articleForm.ts'
 
 /** What a request needs in addition to the form values. */
-export interface SaveContext extends Saving {
+export interface SaveContext extends SaveDetails {
   /** Root of the handbook, for articles that were removed from their category. */
   topID?: Id
   versionDeletionDays: number | null
@@ -67,14 +67,14 @@ export function fromArticle(article: ArticleRecord, version: ArticleVersion, cat
     langGroup: article.langGroup || null,
     ...(rights && {
       readBase: rights.read.base,
-      readers: itemsOfPeople(rights.read),
+      readers: recipientItems(rights.read),
       editBase: rights.edit.base,
-      editors: itemsOfPeople(rights.edit),
+      editors: recipientItems(rights.edit),
     }),
     notifiesCreator: notify.includes('creater'),
     notifiesEditors: notify.includes('editors'),
     notifies: notify.find(one => one === 'everyone' || one === 'individualSelection') ?? 'none',
-    notified: itemsOfPeople({ user: recipients, group: groupRecipients }),
+    notified: recipientItems({ user: recipients, group: groupRecipients }),
     reviewInterval: article.reviewInterval === null ? null : Number(article.reviewInterval),
   }
 }

@@ -2,13 +2,13 @@ import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { handbookCategories } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { failureText } from '@/core/requests/refusal.ts'
+import { errorText } from '@/core/requests/refusal.ts'
 import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { givenToForm } from '@/entries/form/formOpening.ts'
+import { openingParams } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
-import { usualTemplate } from '@/entries/form/useFormContent.ts'
+import { hotelTemplateID } from '@/entries/form/useFormContent.ts'
 import { templates } from '@/entries/templates/templates.ts'
 import { liveCatalog } from '@/i18n/catalog.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -68,7 +68,7 @@ const askWhetherToOverwrite = () =>
 
 /** Form that creates and edits handbook articles. */
 export function useArticleForm() {
-  const formParams = givenToForm()
+  const formParams = openingParams()
   const changed: Id | undefined = formParams.articleID
   const readersHint = ref('')
   const tags = usedTags('handbook')
@@ -79,7 +79,7 @@ export function useArticleForm() {
     templateKind: () => 'article',
     filesPath: 'article/attachement',
     titles: () => [lang.t('New article', 'handbook'), lang.t('Edit article', 'handbook')],
-    isOnlySaved: true,
+    hasNoRecipients: true,
     changed,
     empty: newArticleForm(),
 
@@ -89,7 +89,7 @@ export function useArticleForm() {
         isNew: !changed,
         ownCategoryID: entry.value?.categoryID,
         topID: topOf(entry.value?.categoryID),
-        hasFiles: files.areShown(),
+        hasFiles: files.hasVisibleFiles(),
         choosesReaders: changed
           ? Boolean(entry.value?.rights)
           : ['administrate', 'private'].some(right => rights.hasAccess(quorlID, 'handbook', right)),
@@ -99,16 +99,16 @@ export function useArticleForm() {
         usedTags: tags,
       }),
 
-    async begin({ form, quorlID }) {
+    async fillNew({ form, quorlID }) {
       await handbookCategories.readyWith(formParams.categoryID).catch(() => undefined)
-      const category = handbookCategories.getKept(formParams.categoryID)
+      const category = handbookCategories.getFormItem(formParams.categoryID)
       form.fill({
         ...(category && { category: [category] }),
         lang: formParams.lang ?? (quorls.get()?.[quorlID.value]?.language || liveCatalog.value.id),
         langGroup: formParams.langGroup ?? null,
       })
     },
-    usualTemplate: ({ category }) => templateOf(category),
+    defaultTemplate: ({ category }) => templateOf(category),
 
     read: (ID, background) =>
       ajax(`article.json/${ID}`, { quiet: true, params: background ? { background } : {} }).get<ArticleAnswer>(),
@@ -123,8 +123,8 @@ export function useArticleForm() {
       const { version, pendingVersion, categoryID } = entry
       await handbookCategories.readyWith(categoryID).catch(() => undefined)
       // A template may be in a category that the author of a new article can't access.
-      const { getKept, getSearchInputValue } = handbookCategories
-      const initialCategory = as === 'template' ? getSearchInputValue(categoryID) : getKept(categoryID)
+      const { getFormItem, getSearchInputValue } = handbookCategories
+      const initialCategory = as === 'template' ? getSearchInputValue(categoryID) : getFormItem(categoryID)
       const { category, lang, langGroup, ...content } = fromArticle(entry, version, initialCategory)
       return {
         ...content,
@@ -137,7 +137,7 @@ export function useArticleForm() {
         ...options.tmFields,
       }
     },
-    isHers: ({ version }, name) => version.approval === 'declined' && ['title', 'text', 'tags'].includes(name),
+    isPersonal: ({ version }, name) => version.approval === 'declined' && ['title', 'text', 'tags'].includes(name),
     options: ({ langGroup, isSmall }, role) => (role === 'draft' ? { tmFields: { langGroup, isSmall } } : {}),
 
     request(values, saving, { entry }) {
@@ -146,7 +146,7 @@ export function useArticleForm() {
         ...saving,
         topID: topOf(categoryID),
         versionDeletionDays,
-        templateID: saving.templateID ?? usualTemplate('article', saving.quorlID),
+        templateID: saving.templateID ?? hotelTemplateID('article', saving.quorlID),
         isCopy: Boolean(changed),
       })
       return { path: saving.changed ? `article/change/${saving.changed}` : 'article/create', body }
@@ -160,7 +160,7 @@ export function useArticleForm() {
       if (!form.check()) return undefined
       // Files that were restored from a draft count as changes, too.
       const previousFiles = others.known.value?.found.files.attachements.map(({ ID }) => ID)
-      const isSame = !others.touched().length && previousFiles?.join() === files.names().join()
+      const isSame = !others.touched().length && previousFiles?.join() === files.fileIDs().join()
       if (changed && isSame && !(await askUnchanged())) return undefined
       const lacksCategory = !changed && form.fieldOf('category') && !form.values.category.length
       if (lacksCategory && !(await askWithoutCategory())) return undefined
@@ -185,7 +185,7 @@ export function useArticleForm() {
       try {
         await applyTemplate((await templates.getTemplateByID(next)).template, true)
       } catch (failure) {
-        form.refusal.value = failureText(failure)
+        form.refusal.value = errorText(failure)
       }
     },
   )

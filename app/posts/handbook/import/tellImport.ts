@@ -41,7 +41,7 @@ function linesOf({ created, changed = 0, waiting, missing, left = [], inactive =
 }
 
 export const showImportResult = (answer: ImportAnswer) =>
-  confirmModal.tell({
+  confirmModal.showMessage({
     headline: lang.t('Import finished', 'handbook'),
     description: linesOf(answer).map(content => ({ content })),
   })

@@ -1,10 +1,10 @@
-import { localDay } from '@/core/time/dates.ts'
+import { dateToDay } from '@/core/time/dates.ts'
 import { toDate } from '@/core/time/dateTexts.ts'
-import { isEndWrong } from '@/entries/repeats/repeatRule.ts'
+import { isEndInvalid } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
 import DateInput from '@/ui/inputs/DateInput.vue'
 import DateTimeInput from '@/ui/inputs/DateTimeInput.vue'
-import type { Choice, FormEntry, FormField } from '@/ui/forms/formFields.ts'
+import type { FieldOption, FormEntry, FormField } from '@/ui/forms/formFields.ts'
 import { readersHint } from '@/ui/people/useReadersHint.ts'
 import type { RecipientsOptions } from '@/ui/search/recipientsSearch.ts'
 import type { CalendarRecord } from '@api/tasks/calendar.ts'
@@ -47,7 +47,7 @@ function participantOptions(calendar: CalendarRecord | undefined, quorlID: Id): 
   }
 }
 
-const remindOptions = (): Choice[] => [
+const remindOptions = (): FieldOption[] => [
   { value: 'no', label: lang.t('never', 'tasks') },
   { value: '0', label: lang.t('at start', 'tasks') },
   ...spanChoices(
@@ -71,8 +71,8 @@ function endError({ startTime, endTime, allDay }: Times): string | false {
 /** The last occurrence may end on the day after the series ends. */
 function repeatError({ startTime, endTime, repeat }: Times): string | false {
   const [end, last] = [toDate(endTime), toDate(repeat.repeatEnd)]
-  const isCut = repeat.useRepeats && end && last && localDay(end) > localDay(last) + 1
-  return (isCut || isEndWrong(repeat, startTime)) && lang.t('The last day is before the first one.', 'tasks')
+  const isCut = repeat.useRepeats && end && last && dateToDay(end) > dateToDay(last) + 1
+  return (isCut || isEndInvalid(repeat, startTime)) && lang.t('The last day is before the first one.', 'tasks')
 }
 
 /** Returns all fields of the form, with their validation. The page arranges them. */

@@ -1,4 +1,4 @@
-import { noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
+import { defaultRepeat, type RepeatValues } from '@/entries/repeats/repeatRule.ts'
 import { afterAll, expect, test } from 'vitest'
 
 import {
@@ -56,16 +56,21 @@ test('a night shift keeps its end time when it is moved out of the night in whic
   expect(localText(adjustedEnd(previousStart!, at('2027-03-27 06:00'), start!))).toBe('2027-03-28 06:00')
 })
 
-const thursdays: RepeatChoice = {
-  ...noRepeat(),
+const thursdays: RepeatValues = {
+  ...defaultRepeat(),
   useRepeats: true,
   repeatdays: [0, 1, 2, 3, 4, 5, 6].map(day => day === 4),
 }
 
-test.each<[what: string, RepeatChoice, RequestedTime, start: string]>([
-  ['single appointment, as many days ahead', noRepeat(), {}, '2027-03-02 14:00'],
-  ['single appointment on a requested day', noRepeat(), { date: '28.03.2027' }, '2027-03-28 14:00'],
-  ['single appointment at a requested time', noRepeat(), { start: String(at('2027-04-01 08:00')) }, '2027-04-01 08:00'],
+test.each<[what: string, RepeatValues, RequestedTime, start: string]>([
+  ['single appointment, as many days ahead', defaultRepeat(), {}, '2027-03-02 14:00'],
+  ['single appointment on a requested day', defaultRepeat(), { date: '28.03.2027' }, '2027-03-28 14:00'],
+  [
+    'single appointment at a requested time',
+    defaultRepeat(),
+    { start: String(at('2027-04-01 08:00')) },
+    '2027-04-01 08:00',
+  ],
   ['series, from its next day', thursdays, {}, '2027-03-04 14:00'],
   ['series, from its next day after the requested one', thursdays, { date: '05.04.2027' }, '2027-04-08 14:00'],
 ])('a template keeps time of day, length and repeat, but not its date: %s', (_, repeat, params, start) => {

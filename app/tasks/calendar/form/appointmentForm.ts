@@ -1,9 +1,9 @@
 import { getDateFromText, toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import { localDay, onDay } from '@/core/time/dates.ts'
+import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import { hasValue } from '@/core/text.ts'
 import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
-import { daysFollowDeadline, isEndWrong, noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
+import { adjustToDeadline, isEndInvalid, defaultRepeat, type RepeatValues } from '@/entries/repeats/repeatRule.ts'
 
 /** Values of the appointment form. */
 export interface AppointmentForm {
@@ -16,7 +16,7 @@ export interface AppointmentForm {
   startTime: number | null
   endTime: number | null
   allDay: boolean
-  repeat: RepeatChoice
+  repeat: RepeatValues
   recipientList: TagInputItem[]
   /** Whether everybody in the hotel is invited. */
   toAll: boolean
@@ -53,7 +53,7 @@ export const newAppointmentForm = (times: AppointmentTimes = requestedTimes({}))
   body: '',
   calendarID: null,
   ...times,
-  repeat: daysFollowDeadline(noRepeat(), times.startTime),
+  repeat: adjustToDeadline(defaultRepeat(), times.startTime),
   recipientList: [],
   toAll: false,
   participation: false,
@@ -77,8 +77,8 @@ const secondsPerHour = 3600
 /** Default start: today the second half hour from now (10:10 → 11:00), on other days 9:00. */
 function defaultStart(day: Date, now: Date): number {
   const minutes = now.getHours() * 60 + now.getMinutes()
-  const isToday = localDay(day) === localDay(now)
-  return toSeconds(onDay(localDay(day), isToday ? minutes + 60 - (minutes % 30) : 9 * 60))
+  const isToday = dateToDay(day) === dateToDay(now)
+  return toSeconds(dayToDate(dateToDay(day), isToday ? minutes + 60 - (minutes % 30) : 9 * 60))
 }
 
 /** Time parameters of the form's URL: a day (`date`, or the date of `time`), or exact times. */
@@ -118,7 +118,7 @@ export function adjustedEnd(start: number, end: number, previousStart: number | 
 
 /** Whether start, end and repeat rule are complete and consistent. */
 export const areTimesValid = ({ startTime, endTime, allDay, repeat }: AppointmentForm): boolean =>
-  Boolean(startTime && (allDay || (endTime && endTime > startTime))) && !isEndWrong(repeat, startTime)
+  Boolean(startTime && (allDay || (endTime && endTime > startTime))) && !isEndInvalid(repeat, startTime)
 
 /** Returns inconsistent times. They are stored beside the draft, since its entry can't hold them. */
 export function invalidTimes(form: AppointmentForm): InvalidTimes {
@@ -165,7 +165,7 @@ export function appointmentTiming({ startTime, endTime, allDay, repeat }: Appoin
  */
 export function templateTimes(options: AppointmentTiming, requested: RequestedTime, now = new Date()) {
   const day = hasValue(options.relativeHour) ? undefined : requestedDay(requested)
-  const from = day ? new Date(Math.max(now.getTime(), onDay(localDay(day)).getTime())) : now
+  const from = day ? new Date(Math.max(now.getTime(), dayToDate(dateToDay(day)).getTime())) : now
   const hasDays = options.daysUntilStart !== undefined && options.daysUntilStart !== null
   const { deadline, repeat } = firstDate({ ...options, ...(day && hasDays && { daysUntilStart: 0 }) }, from)
   if (deadline === undefined || hasValue(options.ignoreTimeOptions))

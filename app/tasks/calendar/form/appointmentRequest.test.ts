@@ -1,5 +1,5 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { noRepeat } from '@/entries/repeats/repeatRule.ts'
+import { defaultRepeat } from '@/entries/repeats/repeatRule.ts'
 import type { AppointmentEditRequest, CalendarEvent } from '@api/tasks/calendar.ts'
 import { afterEach, describe, expect, test } from 'vitest'
 import type { Names } from '../../form/formRequest.ts'
@@ -126,7 +126,7 @@ const cases: [what: string, form: Partial<AppointmentForm>, context: Partial<Sav
   ],
   [
     'a new repeat rule begins with this occurrence',
-    { startTime: start, endTime: start + 60, repeat: { ...noRepeat(), useRepeats: true } },
+    { startTime: start, endTime: start + 60, repeat: { ...defaultRepeat(), useRepeats: true } },
     { changed: { ...changed, editMode: 'onlyMe' }, wasRepeated: false },
     { editOptions: { editMode: 'future' } },
   ],

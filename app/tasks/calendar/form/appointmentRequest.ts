@@ -1,8 +1,8 @@
 import { freeTag, recipientsToJson } from '@/core/people/recipients.ts'
 import { hasValue } from '@/core/text.ts'
-import { localDay, onDay } from '@/core/time/dates.ts'
+import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { getDateText, toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import type { DayName, Saving } from '@/entries/form/entryFormKind.ts'
+import type { OccurrenceRef, SaveDetails } from '@/entries/form/entryFormKind.ts'
 import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
 import { daysOfAppointment, type AppointmentEditRequest, type CalendarEvent } from '@api/tasks/calendar.ts'
 import type { EditMode } from '@api/tasks/taskEditing.ts'
@@ -11,7 +11,7 @@ import { flagsToJson, nodeAndText, separateNodes, unixParam, type Names } from '
 import { areTimesValid, defaultNotifications, type AppointmentForm } from './appointmentForm.ts'
 
 /** What a request needs besides the form's values. */
-export interface SaveContext extends Saving<DayName> {
+export interface SaveContext extends SaveDetails<OccurrenceRef> {
   /** Whether it repeated already when the form was opened. */
   wasRepeated?: boolean
   /** Time zone of the hotel. */
@@ -91,8 +91,8 @@ const [nine, ten] = [9 * 60, 10 * 60]
 function timesOf(event: CalendarEvent) {
   const { isAllDay, startTime, endTime } = event
   if (!startTime || !isAllDay) return { startTime: startTime || null, endTime: endTime || null }
-  const { first, last } = daysOfAppointment(event, time => localDay(toDate(time)!))
-  return { startTime: toSeconds(onDay(first, nine)), endTime: toSeconds(onDay(last, ten)) }
+  const { first, last } = daysOfAppointment(event, time => dateToDay(toDate(time)!))
+  return { startTime: toSeconds(dayToDate(first, nine)), endTime: toSeconds(dayToDate(last, ten)) }
 }
 
 /** Converts an appointment, template or draft to the form's values. */

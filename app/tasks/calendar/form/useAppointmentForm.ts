@@ -3,8 +3,8 @@ import { roomLocations } from '@/core/house/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import type { DayName } from '@/entries/form/entryFormKind.ts'
-import { givenToForm } from '@/entries/form/formOpening.ts'
+import type { OccurrenceRef } from '@/entries/form/entryFormKind.ts'
+import { openingParams } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import { usedTags } from '@/entries/usedTags.ts'
@@ -40,7 +40,7 @@ import { fromEvent, toRequest } from './appointmentRequest.ts'
 
 /** Form to create and edit appointments. */
 export function useAppointmentForm() {
-  const urlParams = givenToForm()
+  const urlParams = openingParams()
   const requested: RequestedTime & { calendarID?: Id } = urlParams
   const changed = editedOccurrence(urlParams)
   const tags = usedTags('calendar2')
@@ -64,7 +64,7 @@ export function useAppointmentForm() {
   /** The last valid start. */
   let lastStart: number | null = null
 
-  const appointment = useEntryForm<AppointmentForm, CalendarEvent, DayAnswer<CalendarEvent>, DayName>({
+  const appointment = useEntryForm<AppointmentForm, CalendarEvent, DayAnswer<CalendarEvent>, OccurrenceRef>({
     ...dayEntries<CalendarEvent>('calendar2/detail'),
     word: () => 'CALENDAR',
     templateKind: () => 'calendar',
@@ -92,7 +92,7 @@ export function useAppointmentForm() {
       })
     },
 
-    async begin({ form, quorlID }) {
+    async fillNew({ form, quorlID }) {
       await calendars.ready().catch(() => undefined)
       form.fill({ calendarID: calendarFor(quorlID.value, requested.calendarID) })
     },

@@ -4,18 +4,18 @@ import {
   add,
   noLocalAnswers,
   hold,
-  placeOf,
+  checklistKey,
   postpone,
   reject,
   confirm,
-  type AnswerLog,
-  type WaitingAnswer,
+  type LocalAnswers,
+  type PendingAnswer,
 } from './answerLog.ts'
 
 let time = 100
 
 /** Creates an answer: "2 done" answers item 2. */
-function answer(text: string, place = 'task 1'): WaitingAnswer {
+function answer(text: string, place = 'task 1'): PendingAnswer {
   const [questID, state] = text.split(' ') as [string, QuestState]
   const createTime = ++time
   const person = { userID: 5, activeUserID: 5 }
@@ -30,7 +30,7 @@ const localWith = (...texts: string[]) => texts.map(text => answer(text)).reduce
 const stored = (text: string, activeUserID = 5) =>
   ({ ...answer(text).request, item: undefined, activeUserID }) as QuestResponse
 
-const summary = ({ waiting, refused }: AnswerLog) => ({
+const summary = ({ waiting, refused }: LocalAnswers) => ({
   waiting: waiting.map(({ request }) => `${request.questID} ${request.state} < ${request.formerResponse?.state}`),
   refused: refused.map(({ request, reasons }) => `${request.questID} ${request.state}: ${reasons}`),
 })
@@ -69,7 +69,7 @@ it('keeps one rejected answer per item, until the user answers again', () => {
 
 it('remembers since when answers are delayed: all of them when offline, else those of one checklist', () => {
   const local = add(localWith('1 done', '2 done'), answer('3 done', 'task 2'))
-  const times = ({ waiting }: AnswerLog) => waiting.map(({ responseTime, faults }) => [responseTime, faults])
+  const times = ({ waiting }: LocalAnswers) => waiting.map(({ responseTime, faults }) => [responseTime, faults])
   const once = postpone(local, local.waiting[0]!, 500, true)
   expect(times(once)).toEqual([
     [500, 1],
@@ -89,6 +89,6 @@ it.each([
   ['another day of the series', { taskID: 1, dayID: 3, title: 'a' }, false],
   ['a to-do', { taskID: 1, dayID: 0, title: 'a' }, false],
 ])('%s: same checklist or not', (_, subject, isSame) => {
-  const place = placeOf('tm2/checklists', { taskID: 1, dayID: 2, quorlID: 4, title: 'a' })
-  expect(placeOf('tm2/checklists', subject) === place).toBe(isSame)
+  const place = checklistKey('tm2/checklists', { taskID: 1, dayID: 2, quorlID: 4, title: 'a' })
+  expect(checklistKey('tm2/checklists', subject) === place).toBe(isSame)
 })

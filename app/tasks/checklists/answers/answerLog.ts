@@ -5,7 +5,7 @@ import type { Id } from '@api/common.ts'
 import type { KeptFile } from './keptFiles.ts'
 
 /** An answer that the server has not confirmed yet. */
-export interface WaitingAnswer {
+export interface PendingAnswer {
   key: string
   place: string
   apiBase: string
@@ -24,10 +24,10 @@ export interface WaitingAnswer {
   pool?: { poolId?: Id | null; instanceID?: Id | null }
 }
 
-export type Upload = Pick<WaitingAnswer, 'ticket' | 'uploaded'>
+export type Upload = Pick<PendingAnswer, 'ticket' | 'uploaded'>
 
 /** An answer that the server has rejected. It is kept until the user has seen the reason. */
-export interface RejectedAnswer extends WaitingAnswer {
+export interface RejectedAnswer extends PendingAnswer {
   reasons: string[]
 }
 
@@ -59,9 +59,9 @@ export interface Doubt {
  * (`formerResponse`), or the server rejects it. So `confirm()` sets that to the answer that the server has just
  * returned.
  */
-export interface AnswerLog {
-  waiting: WaitingAnswer[]
-  held: WaitingAnswer[]
+export interface LocalAnswers {
+  waiting: PendingAnswer[]
+  held: PendingAnswer[]
   refused: RejectedAnswer[]
   doubts: Doubt[]
   taken: ConfirmedAnswer[]
@@ -79,7 +79,7 @@ export interface ConfirmedAnswer {
   replaced?: QuestResponse['formerResponse'][]
 }
 
-export const noLocalAnswers: AnswerLog = { waiting: [], held: [], refused: [], doubts: [], taken: [] }
+export const noLocalAnswers: LocalAnswers = { waiting: [], held: [], refused: [], doubts: [], taken: [] }
 
 const maxTaken = 300
 
@@ -88,15 +88,15 @@ const maxTaken = 300
  * Occurrences of a series share their checklist, but not their answers. The quorl's ID is omitted: it identifies no
  * entry.
  */
-export function placeOf(apiBase: string, subject: ChecklistSubject): string {
+export function checklistKey(apiBase: string, subject: ChecklistSubject): string {
   const ids = Object.entries(subject).filter(([name, id]) => /ID$/.test(name) && name !== 'quorlID' && hasValue(id))
   return [apiBase, ...ids.map(([name, id]) => `${name}=${String(id)}`).sort()].join(' ')
 }
 
-type AnswerRef = Pick<WaitingAnswer, 'place' | 'request'>
+type AnswerRef = Pick<PendingAnswer, 'place' | 'request'>
 const isSameItem = (a: AnswerRef, b: AnswerRef) => a.place === b.place && sameId(a.request.questID, b.request.questID)
 
-export const add = (local: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
+export const add = (local: LocalAnswers, answer: PendingAnswer): LocalAnswers => ({
   ...local,
   waiting: [...local.waiting, answer],
   // A new answer dismisses the rejection of the previous one.
@@ -106,7 +106,7 @@ export const add = (local: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
 /** Limited, since some rooms are never started. */
 const maxHeld = 100
 
-export const hold = (local: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
+export const hold = (local: LocalAnswers, answer: PendingAnswer): LocalAnswers => ({
   ...local,
   held: [...local.held, answer].slice(-maxHeld),
 })
@@ -114,11 +114,11 @@ export const hold = (local: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
 /**
  * Queues held answers with the current time: work on a room starts with its first answer, and couldn't start earlier.
  */
-export const release = (local: AnswerLog, place: string, now: number): AnswerLog =>
+export const release = (local: LocalAnswers, place: string, now: number): LocalAnswers =>
   local.held
     .filter(heldAnswer => heldAnswer.place === place)
     .map(heldAnswer => ({ ...heldAnswer, request: { ...heldAnswer.request, createTime: now } }))
-    .reduce<AnswerLog>(add, { ...local, held: local.held.filter(heldAnswer => heldAnswer.place !== place) })
+    .reduce<LocalAnswers>(add, { ...local, held: local.held.filter(heldAnswer => heldAnswer.place !== place) })
 
 type PreviousAnswer = QuestRespondRequest['formerResponse']
 
@@ -127,7 +127,7 @@ type PreviousAnswer = QuestRespondRequest['formerResponse']
  * one, so it must be what the server has just reported, not what this device assumed.
  */
 function updatePreviousAnswer(
-  waiting: WaitingAnswer[],
+  waiting: PendingAnswer[],
   place: string,
   questID: Id,
   previousOfNext: (assumed: PreviousAnswer) => PreviousAnswer,
@@ -141,7 +141,7 @@ function updatePreviousAnswer(
   })
 }
 
-const withoutKey = <T extends WaitingAnswer>(answers: T[], key: string) => answers.filter(answer => answer.key !== key)
+const withoutKey = <T extends PendingAnswer>(answers: T[], key: string) => answers.filter(answer => answer.key !== key)
 
 function mergeTaken(taken: ConfirmedAnswer[], place: string, responses: QuestResponse[]): ConfirmedAnswer[] {
   const isReplacedBy = (response: QuestResponse) => (known: ConfirmedAnswer) =>
@@ -162,14 +162,14 @@ function mergeTaken(taken: ConfirmedAnswer[], place: string, responses: QuestRes
  * edited meanwhile, the item has a new ID on the server, while this device still uses the old one.
  */
 export function confirm(
-  local: AnswerLog,
-  { key, place, request }: WaitingAnswer,
+  local: LocalAnswers,
+  { key, place, request }: PendingAnswer,
   serverAnswers: QuestResponse[],
-): AnswerLog {
+): LocalAnswers {
   const [first, ...others] = serverAnswers
   const isRenamed = first && !others.length && !sameId(first.questID, request.questID)
   const changes = isRenamed ? [first, { ...first, questID: request.questID }] : serverAnswers
-  const updateWaiting = (answers: WaitingAnswer[]) =>
+  const updateWaiting = (answers: PendingAnswer[]) =>
     changes.reduce(
       // Keep the note that the user saw when answering: a colleague may have changed it since.
       (all, response) =>
@@ -188,14 +188,14 @@ export function confirm(
 
 /** Marks a queued answer as rejected. `existing` is the answer that the server has instead. */
 export function reject(
-  local: AnswerLog,
-  answer: WaitingAnswer,
+  local: LocalAnswers,
+  answer: PendingAnswer,
   reasons: string[],
   existing: QuestResponse[] = [],
-): AnswerLog {
+): LocalAnswers {
   const { place, request } = answer
   // The next answer to the item replaces what the rejected one would have replaced.
-  const goBack = (answers: WaitingAnswer[]) =>
+  const goBack = (answers: PendingAnswer[]) =>
     updatePreviousAnswer(answers, place, request.questID, () => request.formerResponse)
   const waiting = goBack(withoutKey(local.waiting, answer.key))
   // A later answer to the same item is queued, so this rejection no longer matters.
@@ -211,13 +211,18 @@ export function reject(
 }
 
 /** Files need a queue of their own: on a weak connection they take minutes, or fail where texts get through. */
-export const hasFiles = ({ files }: WaitingAnswer) => Boolean(files?.length)
+export const hasFiles = ({ files }: PendingAnswer) => Boolean(files?.length)
 
 /**
  * Marks answers as delayed after a failed attempt: all when offline, but only those of the same checklist after a
  * server error, or if the answer has files, since these may fail where texts get through. The order stays.
  */
-export const postpone = (local: AnswerLog, answer: WaitingAnswer, now: number, isServerError: boolean): AnswerLog => ({
+export const postpone = (
+  local: LocalAnswers,
+  answer: PendingAnswer,
+  now: number,
+  isServerError: boolean,
+): LocalAnswers => ({
   ...local,
   waiting: local.waiting.map(queued => ({
     ...queued,
@@ -230,18 +235,18 @@ export const postpone = (local: AnswerLog, answer: WaitingAnswer, now: number, i
 })
 
 /** Stores the progress of an upload, so that the next attempt can resume it. */
-export const storeUpload = (local: AnswerLog, { key }: WaitingAnswer, upload: Upload): AnswerLog => ({
+export const storeUpload = (local: LocalAnswers, { key }: PendingAnswer, upload: Upload): LocalAnswers => ({
   ...local,
   waiting: local.waiting.map(queued => (queued.key === key ? { ...queued, ...upload } : queued)),
 })
 
-export const discardRejected = (local: AnswerLog, { key }: WaitingAnswer): AnswerLog => ({
+export const discardRejected = (local: LocalAnswers, { key }: PendingAnswer): LocalAnswers => ({
   ...local,
   refused: withoutKey(local.refused, key),
 })
 
 /** Removes an implausible reading, or replaces it by the next one. */
-export const replaceDoubt = (local: AnswerLog, previous?: Doubt, next?: Doubt): AnswerLog => ({
+export const replaceDoubt = (local: LocalAnswers, previous?: Doubt, next?: Doubt): LocalAnswers => ({
   ...local,
   doubts: [
     ...local.doubts.filter(doubt => doubt.place !== previous?.place || !sameId(doubt.questID, previous.questID)),
@@ -250,7 +255,7 @@ export const replaceDoubt = (local: AnswerLog, previous?: Doubt, next?: Doubt): 
 })
 
 /** Converts a queued answer to the server's format. */
-export const responseOf = ({ request }: WaitingAnswer): QuestResponse => ({ ...request, item: undefined })
+export const responseOf = ({ request }: PendingAnswer): QuestResponse => ({ ...request, item: undefined })
 
 /** Returns the fields by which the next answer refers to this one. */
 export function previousAnswerOf(answer: Partial<QuestResponse>): PreviousAnswer {

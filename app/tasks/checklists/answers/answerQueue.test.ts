@@ -4,7 +4,7 @@ import { setOnline } from '@/core/requests/network.ts'
 import type { QuestRespondRequest } from '@api/tasks/checklists.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'
-import { deviceLog } from './deviceLog.ts'
+import { answerStore } from './deviceLog.ts'
 import { pendingFiles, type KeptFile } from './keptFiles.ts'
 
 /** Requests without a response yet. */
@@ -62,7 +62,7 @@ it('sends answers one at a time and in order, including those added meanwhile', 
   expect(sent()).toEqual([2])
   await server[0]!.answer(200)
   await server[0]!.answer(200)
-  expect([sent(), deviceLog.value.waiting]).toEqual([[], []])
+  expect([sent(), answerStore.value.waiting]).toEqual([[], []])
 })
 
 it('a server error delays only its own checklist; a rejected answer delays nothing', async () => {
@@ -102,7 +102,7 @@ it('sends answers only while their author is signed in', async () => {
   await settle()
   await server[0]!.answer(0)
   await signIn(6)
-  expect([sent(), deviceLog.value.waiting]).toEqual([[], []])
+  expect([sent(), answerStore.value.waiting]).toEqual([[], []])
   await signIn(5)
   expect(sent()).toEqual([1])
   await server[0]!.answer(200)

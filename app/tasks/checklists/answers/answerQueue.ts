@@ -15,32 +15,32 @@ import {
   responseOf,
   confirm,
   type RejectedAnswer,
-  type WaitingAnswer,
+  type PendingAnswer,
 } from './answerLog.ts'
-import { deviceLog } from './deviceLog.ts'
+import { answerStore } from './deviceLog.ts'
 import { sendAnswer } from './sendAnswer.ts'
 
 /** Called when the server has confirmed an answer. */
-type Listener = (sent: WaitingAnswer, answer: QuestRespondAnswer) => void
+type Listener = (sent: PendingAnswer, answer: QuestRespondAnswer) => void
 
 const listeners = new Set<Listener>()
 
 const now = () => toSeconds(new Date())
 const countWaiting = (place?: string) =>
-  deviceLog.value.waiting.filter(answer => !place || answer.place === place).length
+  answerStore.value.waiting.filter(answer => !place || answer.place === place).length
 
-async function attempt(next: WaitingAnswer): Promise<Attempt> {
-  const outcome = await sendAnswer(next, upload => deviceLog.change(local => storeUpload(local, next, upload)))
+async function attempt(next: PendingAnswer): Promise<Attempt> {
+  const outcome = await sendAnswer(next, upload => answerStore.change(local => storeUpload(local, next, upload)))
   if (outcome.kind === 'offline' || outcome.kind === 'fault') {
-    deviceLog.change(local => postpone(local, next, now(), outcome.kind === 'fault'))
+    answerStore.change(local => postpone(local, next, now(), outcome.kind === 'fault'))
     return outcome.kind === 'fault' || hasFiles(next) ? 'held up' : 'offline'
   }
   if (outcome.kind === 'refused') {
     const { reasons, existing, files = next.files } = outcome
-    deviceLog.change(local => reject(local, { ...next, files }, reasons, existing))
+    answerStore.change(local => reject(local, { ...next, files }, reasons, existing))
   } else {
     const { answer } = outcome
-    deviceLog.change(local => confirm(local, next, answer.changes?.new ?? [responseOf(next)]))
+    answerStore.change(local => confirm(local, next, answer.changes?.new ?? [responseOf(next)]))
     for (const listener of [...listeners]) listener(next, answer)
   }
   sendNext(next.place)
@@ -48,12 +48,12 @@ async function attempt(next: WaitingAnswer): Promise<Attempt> {
 }
 
 /** Answers of one checklist are sent in order, even if they are in different queues. */
-const createQueue = (name: string, isOwn: (answer: WaitingAnswer) => boolean) =>
+const createQueue = (name: string, isOwn: (answer: PendingAnswer) => boolean) =>
   outbox({
     name,
-    log: deviceLog,
-    waiting: () => deviceLog.value.waiting,
-    thingOf: ({ place }) => place,
+    log: answerStore,
+    queuedItems: () => answerStore.value.waiting,
+    resourceOf: ({ place }) => place,
     isOwn,
     attempt,
   })
@@ -61,8 +61,8 @@ const textQueue = createQueue('checklistAnswers', answer => !hasFiles(answer))
 const fileQueue = createQueue('checklistPhotos', hasFiles)
 
 function sendNext(place: string) {
-  const next = deviceLog.value.waiting.find(answer => answer.place === place)
-  if (next) (hasFiles(next) ? fileQueue : textQueue).goOn()
+  const next = answerStore.value.waiting.find(answer => answer.place === place)
+  if (next) (hasFiles(next) ? fileQueue : textQueue).ensureRunning()
 }
 
 /**
@@ -76,19 +76,19 @@ export const answerQueue = {
     fileQueue.start()
   },
 
-  add(answer: Omit<WaitingAnswer, 'key'>) {
-    deviceLog.change(local => add(local, { ...answer, key: makeid() }))
+  add(answer: Omit<PendingAnswer, 'key'>) {
+    answerStore.change(local => add(local, { ...answer, key: makeid() }))
     sendNext(answer.place)
   },
   /** Stores an answer, but doesn't send it until `release()` is called for its checklist. */
-  hold: (answer: Omit<WaitingAnswer, 'key'>) => deviceLog.change(local => hold(local, { ...answer, key: makeid() })),
+  hold: (answer: Omit<PendingAnswer, 'key'>) => answerStore.change(local => hold(local, { ...answer, key: makeid() })),
   release(place: string) {
-    if (!deviceLog.value.held.some(answer => answer.place === place)) return
-    deviceLog.change(local => release(local, place, now()))
+    if (!answerStore.value.held.some(answer => answer.place === place)) return
+    answerStore.change(local => release(local, place, now()))
     sendNext(place)
   },
   /** Deletes a rejected answer after the user has seen the reason. */
-  forget: (answer: RejectedAnswer) => deviceLog.change(local => discardRejected(local, answer)),
+  forget: (answer: RejectedAnswer) => answerStore.change(local => discardRejected(local, answer)),
 
   /** Retries at once. Returns true if no answers of this checklist, or of any, are queued any more. */
   async retrySending(place?: string): Promise<boolean> {

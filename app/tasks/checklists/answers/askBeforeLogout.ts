@@ -1,11 +1,11 @@
 import { router } from '@/core/pages/router.ts'
-import { unkept, untilAllKept } from '@/core/requests/untilAnswered.ts'
-import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
-import { formCopies } from '@/entries/drafts/formCopies.ts'
+import { unstoredCount, untilChangesAreStored } from '@/core/requests/untilAnswered.ts'
+import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
+import { localDrafts } from '@/entries/drafts/formCopies.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { answerQueue } from './answerQueue.ts'
-import { deviceLog } from './deviceLog.ts'
+import { answerStore } from './deviceLog.ts'
 
 /** The last answer may still be on its way: wait a moment before asking the user. */
 const sendTimeoutMs = 2000
@@ -13,14 +13,15 @@ const sendTimeoutMs = 2000
 /** Resolves when everything that can be sent has been sent. */
 export const sendAll = () =>
   // Changes that wait for a photo of an answer are sent after it.
-  Promise.all([answerQueue.retrySending().then(waitingChanges.send), waitingChanges.send(), untilAllKept()])
+  Promise.all([answerQueue.retrySending().then(pendingChanges.send), pendingChanges.send(), untilChangesAreStored()])
 
 async function confirmLogout(): Promise<boolean> {
   await Promise.race([sendAll(), new Promise(done => setTimeout(done, sendTimeoutMs))])
-  const isUnsent = formCopies.all.some(({ isToSend, sent }) => isToSend || sent)
-  if (!deviceLog.value.waiting.length && !waitingChanges.waiting.length && !isUnsent && !unkept.value) return true
-  const hasSpace = [deviceLog, waitingChanges, formCopies].every(store => store.isKept.value)
-  const isKept = hasSpace && !unkept.value
+  const isUnsent = localDrafts.all.some(({ isToSend, sent }) => isToSend || sent)
+  if (!answerStore.value.waiting.length && !pendingChanges.pending.length && !isUnsent && !unstoredCount.value)
+    return true
+  const hasSpace = [answerStore, pendingChanges, localDrafts].every(store => store.isStored.value)
+  const isKept = hasSpace && !unstoredCount.value
   return confirmModal.ask({
     headline: lang.t('Not everything has been sent yet', 'checklist'),
     text: isKept

@@ -5,7 +5,7 @@ import { hasValue } from '@/core/text.ts'
 import { escapeHtml } from '@/entries/conflicts/valueTexts.ts'
 import type { FollowUpKind, Quest } from '@api/tasks/checklists.ts'
 import { isCheckpoint, metaOf } from '@api/tasks/quests.ts'
-import { placeOf } from './answerLog.ts'
+import { checklistKey } from './answerLog.ts'
 import { pendingFiles } from './keptFiles.ts'
 import { answeredChecklist } from './respond.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
@@ -63,7 +63,7 @@ export async function createFollowUp(api: ChecklistApi, quest: Quest) {
   const kind = followUpKind(quest)
   if (!kind) return
   const { fullPath: url } = router.currentRoute.value
-  const asking = { url, question: { place: placeOf(api.apiBase, api.subject), questID: quest.ID! } }
+  const asking = { url, question: { place: checklistKey(api.apiBase, api.subject), questID: quest.ID! } }
   const {
     response,
     comment,

@@ -1,16 +1,16 @@
-import { fileStore, type KeptFile } from '@/core/waiting/fileStore.ts'
-import { files, type FileSource } from '@/device/files.ts'
+import { createFileStore, type PendingFile } from '@/core/waiting/fileStore.ts'
+import { filePicker, type FileSource } from '@/device/files.ts'
 
-export type { KeptFile }
+export type { PendingFile as KeptFile }
 
-const store = fileStore('checklistFiles')
+const store = createFileStore('checklistFiles')
 
 /** Photos and other files of unsent answers. */
 export const pendingFiles = {
   ...store,
   /** Lets the user take a photo or select files, and stores them. */
-  async choose(source: FileSource): Promise<KeptFile[]> {
-    const chosen = await files.get(source).catch(() => [])
+  async choose(source: FileSource): Promise<PendingFile[]> {
+    const chosen = await filePicker.get(source).catch(() => [])
     return Promise.all(chosen.map(store.put))
   },
 }

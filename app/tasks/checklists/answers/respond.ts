@@ -6,10 +6,10 @@ import { lang } from '@/i18n/lang.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import { answerTimeLimit, isCheckpoint, needsTag } from '@api/tasks/quests.ts'
-import { placeOf } from './answerLog.ts'
+import { checklistKey } from './answerLog.ts'
 import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
-import { deviceLog } from './deviceLog.ts'
+import { answerStore } from './deviceLog.ts'
 import type { KeptFile } from './keptFiles.ts'
 import {
   activeCheckpoint,
@@ -18,7 +18,7 @@ import {
   orderMessage,
   type AnsweredChecklist,
 } from './questOrder.ts'
-import { answersFor, latestAnswerTime, replacedBy, type ShownAnswer } from './shownAnswers.ts'
+import { answerLookup, latestAnswerTime, replacedBy, type ShownAnswer } from './shownAnswers.ts'
 import { blockedByReadOnly, normalizeAnswer, isAnsweredByOther, validateResponse } from './validateResponse.ts'
 
 /** An answer as the user gives it. Omitted fields keep their values. */
@@ -38,7 +38,7 @@ export const answeredChecklist = (api: ChecklistApi): AnsweredChecklist => ({
   quests: api.checklist.quests,
   fixedOrder: api.checklist.fixedOrder,
   isWalk: api.subject.type === 'WALK',
-  answerOf: answersFor(api, deviceLog.value, viewerID()),
+  answerOf: answerLookup(api, answerStore.value, viewerID()),
 })
 
 export const timeLimitOf = ({ checklist, subject }: ChecklistApi) =>
@@ -94,11 +94,11 @@ export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): st
   if (error) return error
 
   if (isUnchanged && !addsSomething && !isRepeated) return undefined
-  api.needsFirst?.()
+  api.showRequirement?.()
   // Hold only texts and photos until the requirement is met: a mere tap is easily repeated.
-  if (api.needsFirst && isSameText && !addsSomething) return undefined
-  answerQueue[api.needsFirst ? 'hold' : 'add']({
-    place: placeOf(api.apiBase, api.subject),
+  if (api.showRequirement && isSameText && !addsSomething) return undefined
+  answerQueue[api.showRequirement ? 'hold' : 'add']({
+    place: checklistKey(api.apiBase, api.subject),
     apiBase: api.apiBase,
     request: {
       ...answer,
@@ -109,7 +109,7 @@ export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): st
       // Adding a note or a photo doesn't change the time of an answer.
       createTime: (isUnchanged && !isRepeated && current.createTime) || now,
       formerResponse: replacedBy({ ...current, comment: previousNote }),
-      latestResponseCreateTime: latestAnswerTime(api, deviceLog.value),
+      latestResponseCreateTime: latestAnswerTime(api, answerStore.value),
       ...(meta && { meta }),
     },
     ...(ticket && { ticket }),

@@ -1,6 +1,6 @@
 import { failed } from '@/core/requests/fixture.ts'
 import { expect, it, vi } from 'vitest'
-import type { WaitingAnswer } from './answerLog.ts'
+import type { PendingAnswer } from './answerLog.ts'
 import { pendingFiles } from './keptFiles.ts'
 import { outcomeOf, sendAnswer } from './sendAnswer.ts'
 
@@ -48,8 +48,8 @@ it('uploads photos once even if responses are lost, but again if the server has 
     return answer ? Promise.resolve(answer) : Promise.reject(new TypeError('offline'))
   })
   const files = await Promise.all(['a', 'b'].map(name => pendingFiles.put(new File([name], `${name}.txt`))))
-  const request = { questID: 1, checklistID: 1, item: {} } as WaitingAnswer['request']
-  let waiting: WaitingAnswer = { key: 'k', place: 'p', apiBase: 'tm2/checklists', request, files }
+  const request = { questID: 1, checklistID: 1, item: {} } as PendingAnswer['request']
+  let waiting: PendingAnswer = { key: 'k', place: 'p', apiBase: 'tm2/checklists', request, files }
   const attempt = async (lost: typeof answers = {}) => {
     Object.assign(answers, lost)
     const { kind } = await sendAnswer(waiting, upload => (waiting = { ...waiting, ...upload }))
@@ -66,7 +66,7 @@ it('uploads photos once even if responses are lost, but again if the server has 
 it("a missing photo doesn't prevent sending the answer again with the others", async () => {
   const files = await Promise.all(['a', 'b'].map(name => pendingFiles.put(new File([name], `${name}.txt`))))
   vi.spyOn(pendingFiles, 'read').mockResolvedValueOnce(undefined)
-  const request = { questID: 1, checklistID: 1, item: {} } as WaitingAnswer['request']
+  const request = { questID: 1, checklistID: 1, item: {} } as PendingAnswer['request']
   const outcome = await sendAnswer({ key: 'k', place: 'p', apiBase: 'tm2/checklists', request, files }, vi.fn())
   expect(outcome).toMatchObject({ kind: 'refused', files: [files[1]] })
 })

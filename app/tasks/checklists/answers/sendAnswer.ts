@@ -1,11 +1,11 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { FailedReply } from '@/core/requests/reply.ts'
-import { answerOf, failureText, isPassing, reasonsOf } from '@/core/requests/refusal.ts'
+import { RequestError } from '@/core/requests/reply.ts'
+import { errorBody, errorText, isTemporary, errorReasons } from '@/core/requests/refusal.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import { sendKept } from '@/entries/uploads/sendKept.ts'
+import { uploadFiles } from '@/entries/uploads/sendKept.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/tasks/checklists.ts'
-import type { Upload, WaitingAnswer } from './answerLog.ts'
+import type { Upload, PendingAnswer } from './answerLog.ts'
 import { pendingFiles, type KeptFile } from './keptFiles.ts'
 
 /** Outcome of an attempt to send an answer. */
@@ -21,7 +21,7 @@ export type Outcome =
   /** The server failed with an internal error. */
   | { kind: 'fault' }
 
-type Faults = Pick<WaitingAnswer, 'faults' | 'firstFault'>
+type Faults = Pick<PendingAnswer, 'faults' | 'firstFault'>
 /** After that many errors the answer counts as rejected, so that the user learns of it. */
 const maxErrors = 5
 /** Minimum time that a server has to recover before an answer counts as rejected, in seconds. */
@@ -30,19 +30,19 @@ const isFinalError = ({ faults = 0, firstFault = 0 }: Faults) =>
   faults + 1 >= maxErrors && toSeconds(new Date()) - firstFault >= recoverySeconds
 
 /** Only the hotel's server can reject an answer, in its own format. Errors of a proxy count as offline. */
-export function outcomeOf(failure: FailedReply, faults: Faults = {}): Outcome {
+export function outcomeOf(failure: RequestError, faults: Faults = {}): Outcome {
   const { status } = failure
-  const { success, error = 'Unkown error', errors } = answerOf<QuestRespondAnswer>(failure)
-  if (success !== false || isPassing(failure)) return { kind: 'offline' }
+  const { success, error = 'Unkown error', errors } = errorBody<QuestRespondAnswer>(failure)
+  if (success !== false || isTemporary(failure)) return { kind: 'offline' }
   if (status >= 500 && !isFinalError(faults)) return { kind: 'fault' }
   // If the entry was deleted, `errors` is a text instead of a list.
   const existing = Array.isArray(errors) ? errors.flatMap(({ data }) => data?.existingResponse ?? []) : []
-  const reasons = reasonsOf(failure).map(({ key }) => key)
+  const reasons = errorReasons(failure).map(({ key }) => key)
   return { kind: 'refused', reasons: reasons.length ? reasons : [error], existing }
 }
 
 async function sendFiles(
-  waiting: WaitingAnswer,
+  waiting: PendingAnswer,
   storeUpload: (upload: Upload) => void,
 ): Promise<UploadTicket | Outcome> {
   const { request, files = [], pool } = waiting
@@ -56,10 +56,14 @@ async function sendFiles(
   const { questID, item, checklistID, userID } = request
   const subject = { questID, item, checklistID, userID, poolId: null, instanceID: null, ...pool }
   const { ticket, uploaded } = waiting
-  return sendKept(available, { path: 'checklist/attachement', subject, ticket, uploaded }, { note: storeUpload })
+  return uploadFiles(
+    available,
+    { path: 'checklist/attachement', subject, ticket, uploaded },
+    { onProgress: storeUpload },
+  )
 }
 
-export async function sendAnswer(waiting: WaitingAnswer, storeUpload: (upload: Upload) => void): Promise<Outcome> {
+export async function sendAnswer(waiting: PendingAnswer, storeUpload: (upload: Upload) => void): Promise<Outcome> {
   const { apiBase, request, responseTime, files } = waiting
   try {
     const ticket = files?.length ? await sendFiles(waiting, storeUpload) : waiting.ticket
@@ -68,7 +72,7 @@ export async function sendAnswer(waiting: WaitingAnswer, storeUpload: (upload: U
     const answer = await ajax(`${apiBase}/respond`, { quiet: true }).post<QuestRespondAnswer>(body)
     return { kind: 'taken', answer }
   } catch (failure) {
-    if (failure instanceof FailedReply) {
+    if (failure instanceof RequestError) {
       // The server has deleted the uploaded files meanwhile: upload them again.
       const isUploadExpired = failure.status === 410 && files?.length && waiting.ticket
       return isUploadExpired
@@ -77,8 +81,6 @@ export async function sendAnswer(waiting: WaitingAnswer, storeUpload: (upload: U
     }
     // An error in the app itself: don't let this answer block the next ones forever.
     console.error(failure)
-    return isFinalError(waiting)
-      ? { kind: 'refused', reasons: [failureText(failure)], existing: [] }
-      : { kind: 'fault' }
+    return isFinalError(waiting) ? { kind: 'refused', reasons: [errorText(failure)], existing: [] } : { kind: 'fault' }
   }
 }

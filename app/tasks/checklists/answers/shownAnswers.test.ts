@@ -1,8 +1,8 @@
 import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
-import { noLocalAnswers, placeOf, confirm, type AnswerLog } from './answerLog.ts'
+import { noLocalAnswers, checklistKey, confirm, type LocalAnswers } from './answerLog.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
-import { answersFor, countAnswers, answerSummary, isNewer, latestAnswerTime } from './shownAnswers.ts'
+import { answerLookup, countAnswers, answerSummary, isNewer, latestAnswerTime } from './shownAnswers.ts'
 
 const quests: Quest[] = [
   { ID: 1, questType: 'headline', response: 'none' },
@@ -11,7 +11,7 @@ const quests: Quest[] = [
   { ID: 4, questType: 'quest', response: 'optional', formerQuestID: 40 },
 ]
 const subject = { taskID: 1 }
-const place = placeOf('tm2/checklists', subject)
+const place = checklistKey('tm2/checklists', subject)
 
 const response = (questID: number, state: QuestState, createTime: number, userID = 5) =>
   ({ questID, state, createTime, userID, activeUserID: userID }) as QuestResponse
@@ -26,10 +26,10 @@ const waits = (questID: number, state: QuestState, createTime = 200, userID = 5)
   apiBase: '',
   request: { ...response(questID, state, createTime, userID), checklistID: 1, item: {}, latestResponseCreateTime: 0 },
 })
-const states = (checklist: ChecklistApi, local: Partial<AnswerLog> = {}, viewer = 5) =>
-  quests.map(answersFor(checklist, { ...noLocalAnswers, ...local } as AnswerLog, viewer)).map(({ state }) => state)
+const states = (checklist: ChecklistApi, local: Partial<LocalAnswers> = {}, viewer = 5) =>
+  quests.map(answerLookup(checklist, { ...noLocalAnswers, ...local } as LocalAnswers, viewer)).map(({ state }) => state)
 
-it.each<[string, QuestResponse[], Partial<AnswerLog>, QuestState[]]>([
+it.each<[string, QuestResponse[], Partial<LocalAnswers>, QuestState[]]>([
   ['as loaded', [response(2, 'done', 100)], {}, ['unset', 'done', 'unset', 'unset']],
   [
     'queued answers override loaded ones',
@@ -78,7 +78,7 @@ it('shows the last of several notes, which all have the time of their answer', (
     .slice(1)
     .map((note, at) => ({ ...note, formerResponse: notes[at]! }))
     .reduce((before, note) => confirm(before, waits(2, 'problem', 100), [note]), noLocalAnswers)
-  expect(answersFor(api([notes[0]!]), local, 5)(quests[1]!).comment).toBe('Drips a lot')
+  expect(answerLookup(api([notes[0]!]), local, 5)(quests[1]!).comment).toBe('Drips a lot')
 })
 
 it.each([
@@ -94,7 +94,7 @@ it.each([
 
 it('counts items without subheadings; items in progress count as answered', () => {
   const checklist = api([response(2, 'process', 100), response(3, 'problem', 100)])
-  expect(countAnswers(quests, answersFor(checklist, noLocalAnswers, 5))).toEqual({
+  expect(countAnswers(quests, answerLookup(checklist, noLocalAnswers, 5))).toEqual({
     quests: 3,
     open: 1,
     done: 0,
@@ -108,7 +108,7 @@ it('an implausible reading leaves its item open until it is answered otherwise',
   const doubts = [{ place, questID: 3, userID: 5, text: '12', reason: 'Too little', former: 'done 900' }]
   const open = (state: QuestState, read?: string) => {
     const checklist = api([{ ...response(3, state, 100), response: read }])
-    return countAnswers(quests, answersFor(checklist, { ...noLocalAnswers, doubts }, 5)).open
+    return countAnswers(quests, answerLookup(checklist, { ...noLocalAnswers, doubts }, 5)).open
   }
   expect([open('done', '900'), open('done', '950'), open('skipped')]).toEqual([3, 2, 2])
 })
@@ -119,11 +119,11 @@ it('shows an implausible reading also to users without an answer of their own', 
     6: { roles: ['recipient'] },
   } as unknown as ChecklistApi['recipients']
   const checklist = api([response(3, 'done', 100)], { recipients }, 'each')
-  const before = answersFor(checklist, noLocalAnswers, 7)(quests[2]!)
+  const before = answerLookup(checklist, noLocalAnswers, 7)(quests[2]!)
   expect(before.state).toBe('partial')
   const doubts = [{ place, questID: 3, userID: 7, text: '12', reason: 'Too little', former: answerSummary(before) }]
-  const shown = (waiting: AnswerLog['waiting']) =>
-    answersFor(checklist, { ...noLocalAnswers, doubts, waiting }, 7)(quests[2]!).doubt?.text
+  const shown = (waiting: LocalAnswers['waiting']) =>
+    answerLookup(checklist, { ...noLocalAnswers, doubts, waiting }, 7)(quests[2]!).doubt?.text
   // A note or a photo is no answer.
   expect([shown([]), shown([waits(3, 'unset', 200, 7)])]).toEqual(['12', '12'])
 })

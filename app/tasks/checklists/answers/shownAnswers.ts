@@ -2,7 +2,7 @@ import { sameId } from '@/core/text.ts'
 import type { ChecklistMeta, Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { isHeadline, questsBelow } from '@api/tasks/quests.ts'
-import { previousAnswerOf, placeOf, type AnswerLog, type Doubt, type ConfirmedAnswer } from './answerLog.ts'
+import { previousAnswerOf, checklistKey, type LocalAnswers, type Doubt, type ConfirmedAnswer } from './answerLog.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import type { KeptFile } from './keptFiles.ts'
 
@@ -64,9 +64,9 @@ export function isNewer(
  * the server has confirmed it, although the loaded entry still says "done" (2). Then a colleague sets it to "skipped":
  * after the entry is loaded again, that is the newest answer (1).
  */
-export function currentAnswers({ apiBase, subject, checklist, responses }: ChecklistApi, local: AnswerLog) {
+export function currentAnswers({ apiBase, subject, checklist, responses }: ChecklistApi, local: LocalAnswers) {
   const { quests, mode } = checklist
-  const place = placeOf(apiBase, subject)
+  const place = checklistKey(apiBase, subject)
   const answers = new Map<string, ShownAnswer>()
   // If the checklist was edited since, the answer goes to the item that replaced the old one.
   const questOf = (questID: Id) =>
@@ -115,7 +115,7 @@ const recipientsOf = ({ recipients }: ChecklistApi) =>
   Object.keys(recipients).filter(id => recipients[id]!.roles.includes('recipient'))
 
 /** Returns the progress of all recipients, in the format that lists use. */
-export function progressOf(api: ChecklistApi, local: AnswerLog): ChecklistMeta {
+export function progressOf(api: ChecklistApi, local: LocalAnswers): ChecklistMeta {
   const { answers, keyOf } = currentAnswers(api, local)
   const recipients = recipientsOf(api)
   const items = api.checklist.quests.filter(quest => !isHeadline(quest))
@@ -133,13 +133,13 @@ export function progressOf(api: ChecklistApi, local: AnswerLog): ChecklistMeta {
 }
 
 /** Whether any of these users, by default all recipients, has unanswered items. */
-export const hasUnansweredItems = (api: ChecklistApi, local: AnswerLog, people = recipientsOf(api)): boolean =>
+export const hasUnansweredItems = (api: ChecklistApi, local: LocalAnswers, people = recipientsOf(api)): boolean =>
   (people.length ? people : ['']).some(
-    userID => countAnswers(api.checklist.quests, answersFor(api, local, userID)).open > 0,
+    userID => countAnswers(api.checklist.quests, answerLookup(api, local, userID)).open > 0,
   )
 
 /** Returns a function that finds the answer to an item as this user sees it. */
-export function answersFor(api: ChecklistApi, local: AnswerLog, viewer: Id): (quest: Quest) => ShownAnswer {
+export function answerLookup(api: ChecklistApi, local: LocalAnswers, viewer: Id): (quest: Quest) => ShownAnswer {
   const { answers, keyOf } = currentAnswers(api, local)
   const recipients = recipientsOf(api)
   const isRecipient = recipients.includes(String(viewer))
@@ -153,7 +153,7 @@ export function answersFor(api: ChecklistApi, local: AnswerLog, viewer: Id): (qu
 }
 
 /** Returns the time of the newest answer from the server. It tells the server what the user had seen when answering. */
-export function latestAnswerTime(api: ChecklistApi, local: AnswerLog): number | 'unset' {
+export function latestAnswerTime(api: ChecklistApi, local: LocalAnswers): number | 'unset' {
   const { answers } = currentAnswers(api, { ...local, waiting: [], held: [] })
   return Math.max(0, ...[...answers.values()].map(({ createTime }) => createTime ?? 0)) || 'unset'
 }

@@ -1,6 +1,6 @@
 import type { QuestRespondAnswer } from '@api/tasks/checklists.ts'
 import { onScopeDispose, watch } from 'vue'
-import type { WaitingAnswer } from './answerLog.ts'
+import type { PendingAnswer } from './answerLog.ts'
 
 /** How long to wait for the server to confirm that the checklist is complete. */
 const confirmTimeoutMs = 3000
@@ -12,7 +12,7 @@ const confirmTimeoutMs = 3000
  *
  * Returns a function to call for each confirmed answer, which says whether to ask now.
  */
-export function useLastAnswer(openItems: () => number, sending: () => WaitingAnswer[], ask: () => void) {
+export function useLastAnswer(openItems: () => number, sending: () => PendingAnswer[], ask: () => void) {
   /** `due`: the last answer is on its way. `asked`: the user was asked without waiting for the server. */
   let question: 'none' | 'due' | 'asked' = 'none'
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -37,7 +37,7 @@ export function useLastAnswer(openItems: () => number, sending: () => WaitingAns
   )
 
   /** `isInDoubt`: whether an item still has an implausible reading, which the server doesn't know. */
-  return ({ request, responseTime }: WaitingAnswer, { info }: QuestRespondAnswer, isInDoubt: boolean): boolean => {
+  return ({ request, responseTime }: PendingAnswer, { info }: QuestRespondAnswer, isInDoubt: boolean): boolean => {
     const hasMore = sending().length > 0
     // An implausible reading had kept an item open that the server counts as answered, so the server doesn't report
     // that the checklist was completed by confirming the reading.

@@ -2,8 +2,8 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { storedNumber } from '@api/numbers.ts'
-import { complaintAbout } from '@api/tasks/quests.ts'
+import { parseStoredNumber } from '@api/numbers.ts'
+import { findAnswerError } from '@api/tasks/quests.ts'
 import type { ChecklistApi, ChecklistRole } from '../checklistApi.ts'
 import { isOpen, type ShownAnswer } from './shownAnswers.ts'
 
@@ -76,7 +76,7 @@ export function normalizeAnswer(quest: Quest, answer: AnswerValues): AnswerValue
     return { ...answer, response: answer.state === 'problem' || answer.state === 'skipped' ? answer.response : null }
   }
   if (quest.response !== 'number') return answer
-  const number = storedNumber(answer.response)
+  const number = parseStoredNumber(answer.response)
   if (number !== undefined) return { ...answer, response: String(number) }
   return { ...answer, response: null, state: isDone ? 'unset' : answer.state }
 }
@@ -87,8 +87,8 @@ export function normalizeAnswer(quest: Quest, answer: AnswerValues): AnswerValue
  */
 export function isInvalidNumber(quest: Quest, text: string, state: ShownAnswer['state']): boolean {
   if (quest.response !== 'number' || !text.trim()) return false
-  if (state === 'problem') return Number.isNaN(storedNumber(text))
-  return Boolean(complaintAbout(quest, { state: 'done', response: text }))
+  if (state === 'problem') return Number.isNaN(parseStoredNumber(text))
+  return Boolean(findAnswerError(quest, { state: 'done', response: text }))
 }
 
 /** Returns what is wrong with an answer, as a key or text, or undefined if it can be sent. */
@@ -101,5 +101,5 @@ export function validateResponse(
   const { activeUserID } = answer
   if (!canAnswer(api, activeUserID)) return 'NOT_ALLOWED_TO_CHECK'
   if (isAnsweredByOther(api, current, activeUserID)) return 'NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK'
-  return complaintAbout(quest, answer)
+  return findAnswerError(quest, answer)
 }

@@ -2,7 +2,7 @@ import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FollowUpKind, Quest, QuestMeta } from '@api/tasks/checklists.ts'
-import { storedNumber } from '@api/numbers.ts'
+import { parseStoredNumber } from '@api/numbers.ts'
 import { isCheckpoint, metaOf, needsNfc, needsTag } from '@api/tasks/quests.ts'
 import { followUpKind } from '../answers/followUp.ts'
 import { hasTag } from '../quests.ts'
@@ -24,7 +24,7 @@ export const followUpTexts = (): Record<FollowUpKind, string> => ({
 })
 
 /** Formats a limit in the user's language. Returns the text itself if it is no number. */
-export const boundText = (bound = '') => (storedNumber(bound) ? lang.number(storedNumber(bound)!) : bound)
+export const boundText = (bound = '') => (parseStoredNumber(bound) ? lang.number(parseStoredNumber(bound)!) : bound)
 
 function numberText({ numberMin, numberMax }: QuestMeta): string {
   const bounds = { '%min': boundText(numberMin), '%max': boundText(numberMax) }

@@ -6,4 +6,4 @@ import { shallowRef } from 'vue'
  * Lets the user select the machine whose meter is read; undefined if cancelled. Injected by main.ts, since `tasks/`
  * must not import from `operations/`.
  */
-export const assetChoice = shallowRef<(quorlID: Id) => Promise<QuestAsset | undefined>>()
+export const chooseAsset = shallowRef<(quorlID: Id) => Promise<QuestAsset | undefined>>()

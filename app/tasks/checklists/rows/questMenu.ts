@@ -1,4 +1,4 @@
-import { files, type FileSource } from '@/device/files.ts'
+import { filePicker, type FileSource } from '@/device/files.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
@@ -91,7 +91,7 @@ export function questMenu(checklist: ShownChecklist, quest: Quest, outOfRange?: 
       icon: mdiNoteEditOutline,
       run: () => explain(checklist, quest, { headline: note, label: lang.t('Note', 'checklist') }),
     },
-    ...(files.hasCamera
+    ...(filePicker.hasCamera
       ? [{ text: lang.t('Take Picture', 'attachments'), icon: mdiCameraOutline, run: () => attach('camera') }]
       : []),
     { text: lang.t('Add attachment', 'checklist'), icon: mdiPaperclip, run: () => attach('files') },

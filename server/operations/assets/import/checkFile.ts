@@ -1,4 +1,4 @@
-import { openToRead } from '../../../core/data/database.ts'
+import { openReadOnly } from '../../../core/data/database.ts'
 import { readSheet } from '../../../core/paper/readSheet.ts'
 import { languageFor } from '../../../core/texts.ts'
 import { checkRows, type ImportTarget } from './checkRows.ts'
@@ -11,7 +11,7 @@ const limits = { rows: maxRows + 1, signs: 3_000_000 }
 
 /** Returns the response as JSON, or the reason why there is none. */
 export async function checkFile(file: string, database: string, target: ImportTarget) {
-  const db = openToRead(database)
+  const db = openReadOnly(database)
   try {
     // The hotel's language comes first, since the list was most likely written there, whoever imports it.
     const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', target.quorlID)!

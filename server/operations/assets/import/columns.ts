@@ -1,7 +1,7 @@
 import type { AssetDate } from '../../../../api/operations/assets.ts'
 import type { CustomField } from '../../../../api/tasks/customFields.ts'
 import { foldWords } from '../../../../api/texts/words.ts'
-import { spokenLanguages } from '../../../core/languages.ts'
+import { translatedLanguages } from '../../../core/languages.ts'
 import type { ReadRow } from '../../../core/paper/readSheet.ts'
 import { textsOf, type Texts } from '../../../core/texts.ts'
 
@@ -26,7 +26,7 @@ const keyOf = (label: string) => foldWords(label).join(' ')
 /** In all languages, since the table may have been filled in another one than that of the importing user. */
 const standardColumns = () =>
   new Map(
-    spokenLanguages().flatMap(id =>
+    translatedLanguages().flatMap(id =>
       Object.entries(labelsIn(textsOf(id))).map(([column, label]) => [keyOf(label), column as StandardColumn]),
     ),
   )

@@ -12,42 +12,43 @@ import type { CustomField } from '../../../../api/tasks/customFields.ts'
 import type { FastifyInstance } from 'fastify'
 import { join } from 'node:path'
 import { streamSlices } from '../../../core/aside/aside.ts'
-import { inThread } from '../../../core/aside/inThread.ts'
+import { createWorker } from '../../../core/aside/inThread.ts'
 import { databaseFile } from '../../../core/data/dataFolder.ts'
-import { sessionOf, type Asker } from '../../../core/house/access.ts'
-import { Refusal } from '../../../core/refusal.ts'
-import { id, idOrNothing, record, text } from '../../../core/requests/schemas.ts'
-import { savedSession, sessionFiles } from '../../../entries/files/uploadSessions.ts'
+import { sessionOf, type RequestContext } from '../../../core/house/access.ts'
+import { HttpError } from '../../../core/refusal.ts'
+import { idSchema, optionalIdSchema, objectSchema, stringSchema } from '../../../core/requests/schemas.ts'
+import { requireSavedSession, sessionFiles } from '../../../entries/files/uploadSessions.ts'
 import { filesDir } from '../../../entries/files/storedFile.ts'
 import type { TableReport } from '../../../entries/reports/report.ts'
 import { tableRoute } from '../../../entries/reports/reportRoutes.ts'
-import { readField, type FieldRow } from '../../../tasks/fieldRows.ts'
+import { parseFieldRow, type CustomFieldRow } from '../../../tasks/fieldRows.ts'
 import { requireAssetRight } from '../rights.ts'
 import { addAsset, fieldValue, requireNode } from '../saving.ts'
 import { fieldsOfType, findType } from '../typeFields.ts'
 import { labelsIn } from './columns.ts'
 import { treeNames } from './treeNames.ts'
 
-const checkWorker = inThread<typeof import('./checkFile.ts')>(new URL('checkFile.ts', import.meta.url))
-const refusals: Record<string, () => Refusal> = {
-  unreadable: () => new Refusal(400, 'This file can’t be read. Please save it as XLSX or CSV.'),
-  tooLong: () => new Refusal(413, 'This file is too long. Please divide it: 5000 assets can be imported at once.'),
-  nameless: () => new Refusal(400, 'The first row of the file must name the columns, and one of them must be the name'),
+const checkWorker = createWorker<typeof import('./checkFile.ts')>(new URL('checkFile.ts', import.meta.url))
+const refusals: Record<string, () => HttpError> = {
+  unreadable: () => new HttpError(400, 'This file can’t be read. Please save it as XLSX or CSV.'),
+  tooLong: () => new HttpError(413, 'This file is too long. Please divide it: 5000 assets can be imported at once.'),
+  nameless: () =>
+    new HttpError(400, 'The first row of the file must name the columns, and one of them must be the name'),
 }
 
-const importFields = { quorlID: id, assetTypeOption: { enum: ['multiple-types', 'select-type'] } }
-const shortText = text(250)
+const importFields = { quorlID: idSchema, assetTypeOption: { enum: ['multiple-types', 'select-type'] } }
+const shortText = stringSchema(250)
 const flag = { type: 'boolean' }
-const row = record(
+const row = objectSchema(
   {
-    name: text(250, 1),
-    description: text(10_000),
+    name: stringSchema(250, 1),
+    description: stringSchema(10_000),
     supplier: shortText,
     purchaseCost: { type: 'number', nullable: true },
-    ...Object.fromEntries(assetDates.map(date => [date, text(10)])),
-    assetTypeID: id,
-    assetTypeName: text(10_000),
-    locationID: idOrNothing,
+    ...Object.fromEntries(assetDates.map(date => [date, stringSchema(10)])),
+    assetTypeID: idSchema,
+    assetTypeName: stringSchema(10_000),
+    locationID: optionalIdSchema,
     unclearLocation: shortText,
     customFieldsValues: { type: 'array', items: fieldValue, maxItems: 200 },
     problems: { type: 'array', maxItems: 0 },
@@ -77,21 +78,21 @@ const formOf = (row: AssetImportRow): AssetSaveRequest => ({
  * Checks the permission. Returns the type of all rows, if one was selected, and the custom fields that may have
  * columns.
  */
-function requireImportTarget(asker: Asker, { quorlID, assetTypeOption, assetTypeID }: AssetSampleRequest) {
+function requireImportTarget(asker: RequestContext, { quorlID, assetTypeOption, assetTypeID }: AssetSampleRequest) {
   const { db } = asker.server
   const allowedQuorlID = requireAssetRight(asker, quorlID, 'write')
   const typeID =
     assetTypeOption === 'select-type' ? requireNode(db, 'assetTypes', allowedQuorlID, assetTypeID) : undefined
-  if (typeID === null) throw new Refusal(400, 'Please choose a type')
+  if (typeID === null) throw new HttpError(400, 'Please choose a type')
   const type = typeID === undefined ? undefined : findType(db, typeID)
   const fields: CustomField[] = type
     ? fieldsOfType(db, type.ID)
     : db
-        .all<FieldRow>(
+        .all<CustomFieldRow>(
           "SELECT ID, name, fieldType, isRequired, meta FROM customFields WHERE quorlID = ? AND module = 'asset' ORDER BY ID",
           allowedQuorlID,
         )
-        .map(readField)
+        .map(parseFieldRow)
   return { quorlID: allowedQuorlID, userID: sessionOf(asker).userID, type, fields }
 }
 
@@ -101,7 +102,7 @@ const importSample: TableReport<AssetSampleRequest> = {
   caption: ({ t }) => t('Assets import sample file', 'asset'),
   group: 'engineering',
   accessedType: 'asset',
-  asked: record(importFields, { assetTypeID: idOrNothing }),
+  asked: objectSchema(importFields, { assetTypeID: optionalIdSchema }),
   table(reader, sampleRequest) {
     const { server, texts } = reader
     const { quorlID, type, fields } = requireImportTarget(reader, sampleRequest)
@@ -109,7 +110,7 @@ const importSample: TableReport<AssetSampleRequest> = {
     const heads = [name, ...(type ? [] : [assetType]), ...Object.values(others), ...fields.map(({ name }) => name)]
     const firstIn = (tree: 'assetTypes' | 'locations') => treeNames(server.db, tree, quorlID).all[0]?.path ?? ''
     const example = [texts.t('Example', 'asset'), ...(type ? [] : [firstIn('assetTypes')]), firstIn('locations')]
-    return { heads: heads.map(label => ({ label, width: 20 })), rows: [[example]] }
+    return { columnHeads: heads.map(label => ({ label, width: 20 })), rows: [[example]] }
   },
 }
 
@@ -123,14 +124,17 @@ export function assetImport(app: FastifyInstance) {
     '/assetManagement/import/assets',
     {
       schema: {
-        body: record<AssetCheckRequest>({ ...importFields, ticket: text(200, 1) }, { assetTypeID: idOrNothing }),
+        body: objectSchema<AssetCheckRequest>(
+          { ...importFields, ticket: stringSchema(200, 1) },
+          { assetTypeID: optionalIdSchema },
+        ),
       },
     },
     async (request, reply) => {
       const target = requireImportTarget(request, request.body)
-      const session = savedSession(db, request.body.ticket, target.userID)
+      const session = requireSavedSession(db, request.body.ticket, target.userID)
       const stored = sessionFiles(db, session).findLast(({ file, ticket }) => file && ticket === session.ticket)
-      if (!stored) throw new Refusal(400, 'You did not select any file. Please select any file to continue!')
+      if (!stored) throw new HttpError(400, 'You did not select any file. Please select any file to continue!')
       const file = join(filesDir(settings.dataDir), stored.file!)
       const answer = await checkWorker.checkFile(file, databaseFile(settings.dataDir), target)
       if (typeof answer === 'string') throw refusals[answer]!()
@@ -143,8 +147,8 @@ export function assetImport(app: FastifyInstance) {
     {
       bodyLimit: 10_000_000,
       schema: {
-        body: record<AssetImportRequest>({
-          quorlID: id,
+        body: objectSchema<AssetImportRequest>({
+          quorlID: idSchema,
           assetsData: { type: 'array', items: row, minItems: 1, maxItems: rowsPerRequest },
         }),
       },
@@ -153,7 +157,7 @@ export function assetImport(app: FastifyInstance) {
       const { assetsData } = request.body
       const quorlID = requireAssetRight(request, request.body.quorlID, 'write')
       const { userID } = sessionOf(request)
-      if (!assetsData.every(canImport)) throw new Refusal(400, 'Please choose a type')
+      if (!assetsData.every(canImport)) throw new HttpError(400, 'Please choose a type')
       db.transaction(() => {
         for (const row of assetsData) addAsset(db, { quorlID, userID }, formOf(row))
       })

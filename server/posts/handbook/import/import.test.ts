@@ -1,15 +1,15 @@
 import { expect, test, vi } from 'vitest'
-import { drawPicture } from '../../../core/pictures.ts'
+import { processImage } from '../../../core/pictures.ts'
 import { cem, dora, fay, openHandbook } from '../fixture.ts'
 import { decodePage, readPage } from './importedPage.ts'
 
 const address = 'https://wiki.example/files/plan.png?a=1&b=2'
 
 vi.mock(import('../../../core/sending/outside.ts'), () => ({
-  fetchOutside: async (wanted: string) => {
+  fetchPublicUrl: async (wanted: string) => {
     if (wanted !== address) throw new Error('Not outside')
     const plain = { width: 2, height: 2, channels: 3 as const, background: '#fff' }
-    return drawPicture(Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="2" height="2"/>'), picture =>
+    return processImage(Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="2" height="2"/>'), picture =>
       picture.flatten(plain).png().toBuffer(),
     )
   },

@@ -5,13 +5,13 @@ import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { requireRight } from '../../../core/house/rights.ts'
 import { sessionOf } from '../../../core/house/access.ts'
-import { Refusal } from '../../../core/refusal.ts'
-import { id, record, text } from '../../../core/requests/schemas.ts'
+import { HttpError } from '../../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../../../core/requests/schemas.ts'
 import { textsForRequest, type Texts } from '../../../core/texts.ts'
 import type { AttachmentRow } from '../../../entries/files/attachments.ts'
-import { savedSession, sessionFiles } from '../../../entries/files/uploadSessions.ts'
+import { requireSavedSession, sessionFiles } from '../../../entries/files/uploadSessions.ts'
 import { filesDir } from '../../../entries/files/storedFile.ts'
-import { longestText } from '../../../entries/richText.ts'
+import { maxTextLength } from '../../../entries/richText.ts'
 import { categoryRow } from '../categoryTree.ts'
 import { decodePage } from './importedPage.ts'
 import { addPictures, pages, createImporter } from './importedPictures.ts'
@@ -19,7 +19,7 @@ import { articleLanguage } from '../languageGroups.ts'
 import { writesInCategory } from '../rights.ts'
 import { articleRow, versionRow } from '../rows.ts'
 import { readPicture } from './wiki.ts'
-import { addArticle, writeText } from '../writing.ts'
+import { addArticle, saveText } from '../writing.ts'
 
 const maxPages = 50
 
@@ -34,7 +34,7 @@ export function requireTargetCategory(
   const ownQuorlID = requireRight(request, quorlID, 'handbook', 'write')
   const category = categoryRow(db, Number(categoryID))
   if (category?.quorlID !== ownQuorlID || !writesInCategory(db, category.ID, sessionOf(request).userID)) {
-    throw new Refusal(403, 'You may not write in this category.')
+    throw new HttpError(403, 'You may not write in this category.')
   }
   return category
 }
@@ -42,12 +42,12 @@ export function requireTargetCategory(
 /** Creates an article from each uploaded page, with the pictures that it shows. */
 export function importArticles(app: FastifyInstance) {
   const { db, settings } = app
-  const address = text(2000, 1)
+  const address = stringSchema(2000, 1)
 
   async function readUpload({ file, title }: AttachmentRow, { t }: Texts) {
     const path = join(filesDir(settings.dataDir), file!)
-    if ((await stat(path)).size > longestText)
-      throw new Refusal(413, t('%name is too long', 'handbook', { '%name': title }))
+    if ((await stat(path)).size > maxTextLength)
+      throw new HttpError(413, t('%name is too long', 'handbook', { '%name': title }))
     return pages.readPage(decodePage(await readFile(path)), title)
   }
 
@@ -55,12 +55,12 @@ export function importArticles(app: FastifyInstance) {
     '/handbook/import/articles',
     {
       schema: {
-        body: record<ImportArticlesRequest>({
+        body: objectSchema<ImportArticlesRequest>({
           url: address,
           fileUrl: address,
-          categoryID: id,
-          ticket: text(200, 1),
-          quorlID: id,
+          categoryID: idSchema,
+          ticket: stringSchema(200, 1),
+          quorlID: idSchema,
         }),
       },
     },
@@ -68,12 +68,12 @@ export function importArticles(app: FastifyInstance) {
       const { url, fileUrl, ticket } = request.body
       const { userID } = sessionOf(request)
       const { ID: categoryID, quorlID } = requireTargetCategory(request, request.body)
-      if (!isAddress(url) || !isAddress(fileUrl)) throw new Refusal(400, 'This is not a web address.')
-      const session = savedSession(db, ticket, userID)
+      if (!isAddress(url) || !isAddress(fileUrl)) throw new HttpError(400, 'This is not a web address.')
+      const session = requireSavedSession(db, ticket, userID)
       const files = sessionFiles(db, session)
       if (!files.length || files.some(({ file, mimeType }) => !file || mimeType !== 'text/html'))
-        throw new Refusal(400, 'Please upload the pages as HTML files')
-      if (files.length > maxPages) throw new Refusal(413, 'There are too many pages at once')
+        throw new HttpError(400, 'Please upload the pages as HTML files')
+      if (files.length > maxPages) throw new HttpError(413, 'There are too many pages at once')
 
       /** Whether a previous attempt has already created this article, and only its response got lost. */
       const isImported = (hash: string) =>
@@ -90,7 +90,7 @@ export function importArticles(app: FastifyInstance) {
         db.transaction(() => {
           if (isImported(hash)) return
           const ID = addArticle(db, { quorlID, categoryID, title, lang, createrID: userID })
-          writeText(db, articleRow(db, ID)!, { title, text, tags: '', comments: url }, { userID, hash }, true)
+          saveText(db, articleRow(db, ID)!, { title, text, tags: '', comments: url }, { userID, hash }, true)
           const { currentID, isPublished } = articleRow(db, ID)!
           addPictures(db, versionRow(db, currentID)!, pictures, userID)
           if (!isPublished) result.waiting++

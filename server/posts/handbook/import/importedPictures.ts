@@ -1,17 +1,17 @@
 import type { FastifyInstance } from 'fastify'
 import { basename } from 'node:path'
 import { Readable } from 'node:stream'
-import { inThread } from '../../../core/aside/inThread.ts'
+import { createWorker } from '../../../core/aside/inThread.ts'
 import type { Database } from '../../../core/data/database.ts'
-import { Refusal } from '../../../core/refusal.ts'
+import { HttpError } from '../../../core/refusal.ts'
 import { addStored, fileFolder, poolFor } from '../../../entries/files/attachments.ts'
 import { storeFile, type StoredFile } from '../../../entries/files/storedFile.ts'
 import { parseInWorker } from '../../../entries/longTexts.ts'
-import { cleanHtml, longestText } from '../../../entries/richText.ts'
-import { articlePlace, partOf, type VersionRow } from '../rows.ts'
+import { cleanHtml, maxTextLength } from '../../../entries/richText.ts'
+import { articleRef, partOf, type VersionRow } from '../rows.ts'
 
 /** Runs in a worker thread, since pages can be very long. */
-export const pages = inThread<typeof import('./importedPage.ts')>(new URL('./importedPage.ts', import.meta.url))
+export const pages = createWorker<typeof import('./importedPage.ts')>(new URL('./importedPage.ts', import.meta.url))
 
 const batchSize = 10
 const maxPictureBytes = 10_000_000
@@ -59,7 +59,7 @@ export function createImporter(
 
   /** Links continue to lead to the original site. Pictures are stored on this server. */
   return async function importPage(html: string, from: { page: string; pictures: string }): Promise<ImportedContent> {
-    if (html.length > longestText) throw new Refusal(413, 'The text is too long.')
+    if (html.length > maxTextLength) throw new HttpError(413, 'The text is too long.')
     await parseInWorker([html])
     const clean = cleanHtml(html)
     const shown = await pages.picturesOf(clean, from.pictures)
@@ -79,7 +79,7 @@ export function addPictures(
   createrID: number,
 ) {
   for (const [address, stored] of pictures) {
-    const poolID = poolFor(db, articlePlace({ ID: articleID }), partOf({ ID }))
+    const poolID = poolFor(db, articleRef({ ID: articleID }), partOf({ ID }))
     addStored(db, stored, { poolID, title: nameOf(address), createrID })
   }
 }

@@ -1,4 +1,4 @@
-import { followedBySearch } from '../../../search/followedBySearch.ts'
+import { searchTriggers } from '../../../search/followedBySearch.ts'
 
 export const wikiSchema = `
   -- Filters for importing pages of the wiki into a category.
@@ -20,5 +20,5 @@ export const wikiSchema = `
 
   -- Quorls whose handbook also lists pages that were removed from the wiki.
   CREATE TABLE showsInactive (quorlID INTEGER PRIMARY KEY REFERENCES quorls ON DELETE CASCADE) STRICT;
-  ${followedBySearch('wikiPages', 'isInactive', row => `VALUES ('article', ${row}.articleID)`, ['change'])}
+  ${searchTriggers('wikiPages', 'isInactive', row => `VALUES ('article', ${row}.articleID)`, ['change'])}
 `

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { ListedArticle } from '../../../../api/posts/articles.ts'
-import { NoPage } from '../../../core/sending/outside.ts'
+import { UnexpectedStatus } from '../../../core/sending/outside.ts'
 import { ann, ben, dora, fay, openHandbook } from '../fixture.ts'
 
 const key = 'key of the wiki'
@@ -9,7 +9,7 @@ let answer: () => string
 
 vi.mock(import('../../../core/sending/outside.ts'), async original => ({
   ...(await original()),
-  fetchOutside: async (address: string, _limit: number, { headers }: { headers?: object } = {}) => {
+  fetchPublicUrl: async (address: string, _limit: number, { headers }: { headers?: object } = {}) => {
     asked.push({ address, headers })
     return Buffer.from(answer())
   },
@@ -93,7 +93,7 @@ test('says why an import has failed, and never reveals the key', async () => {
   app.log.level = 'trace'
   const fails = async (says: () => string) => ((answer = says), (await bring(dora)).error)
   const refuse = (status: number) => () => {
-    throw new NoPage(status)
+    throw new UnexpectedStatus(status)
   }
   expect(await fails(refuse(401))).toMatch('doesn’t let this server in')
   expect(await fails(refuse(500))).toMatch('can’t be reached')

@@ -1,6 +1,6 @@
 import type { FastifyBaseLogger, FastifyInstance } from 'fastify'
-import { Refusal } from '../../../core/refusal.ts'
-import { fetchOutside, NoPage } from '../../../core/sending/outside.ts'
+import { HttpError } from '../../../core/refusal.ts'
+import { fetchPublicUrl, UnexpectedStatus } from '../../../core/sending/outside.ts'
 
 /** A page as the wiki returns it. */
 export interface WikiPage {
@@ -23,7 +23,7 @@ export interface PageFilter {
  * The response of a wiki to GET {WIKI_URL}?tag=…&brand=… with "Authorization: Bearer {WIKI_KEY}". If there are more
  * pages, the next request has the value of `next` as `first`.
  */
-export interface WikiAnswer {
+export interface WikiResponse {
   pages: WikiPage[]
   next?: string
 }
@@ -35,13 +35,13 @@ export interface Wiki {
 }
 
 /** The simulated wiki of demo hotels, which works without internet. */
-export const played: { wiki?: Wiki } = {}
+export const simulated: { wiki?: Wiki } = {}
 
 /** Downloads a picture of a page that a user has uploaded. Only public pictures, since the key isn't sent. */
 export const readPicture: Wiki['read'] = (address, limit) =>
-  played.wiki && new URL(address).origin === new URL(played.wiki.url).origin
-    ? played.wiki.read(address, limit)
-    : fetchOutside(address, limit)
+  simulated.wiki && new URL(address).origin === new URL(simulated.wiki.url).origin
+    ? simulated.wiki.read(address, limit)
+    : fetchPublicUrl(address, limit)
 
 const timeoutMs = 20_000
 const maxResponseBytes = 5_000_000
@@ -49,14 +49,14 @@ const maxPages = 200
 
 /** Returns the wiki that this server is connected to, if any. */
 export function findWiki({ wikiUrl, wikiKey }: FastifyInstance['settings']): Wiki | undefined {
-  if (!wikiUrl) return played.wiki
+  if (!wikiUrl) return simulated.wiki
   const { origin } = new URL(wikiUrl)
   const headers = wikiKey ? { authorization: `Bearer ${wikiKey}` } : undefined
   return {
     url: wikiUrl,
     // Pages may show pictures from other hosts, which must not get the key.
     read: (address, limit) =>
-      fetchOutside(address, limit, {
+      fetchPublicUrl(address, limit, {
         patience: timeoutMs,
         headers: new URL(address).origin === origin ? headers : undefined,
       }),
@@ -64,20 +64,20 @@ export function findWiki({ wikiUrl, wikiKey }: FastifyInstance['settings']): Wik
 }
 
 const isText = (value: unknown, maxLength: number) => typeof value === 'string' && value.length <= maxLength
-const isWikiResponse = (value: unknown): value is WikiAnswer => {
-  const { pages, next = '' } = (value ?? {}) as Partial<WikiAnswer>
+const isWikiResponse = (value: unknown): value is WikiResponse => {
+  const { pages, next = '' } = (value ?? {}) as Partial<WikiResponse>
   const isPage = (page: Partial<WikiPage> | null) =>
     isText(page?.id, 200) && isText(page?.title, 10_000) && isText(page?.html, Infinity) && isText(page?.url, 2000)
   return Array.isArray(pages) && pages.every(isPage) && isText(next, 2000)
 }
 
-async function requestPages(wiki: Wiki, address: string, log: FastifyBaseLogger): Promise<WikiAnswer> {
+async function requestPages(wiki: Wiki, address: string, log: FastifyBaseLogger): Promise<WikiResponse> {
   const content = await wiki.read(address, maxResponseBytes).catch((error: Error) => {
     log.warn({ err: error }, 'The wiki can’t be read')
-    const isUnauthorized = error instanceof NoPage && [401, 403].includes(error.answered)
+    const isUnauthorized = error instanceof UnexpectedStatus && [401, 403].includes(error.answered)
     throw isUnauthorized
-      ? new Refusal(424, 'The wiki doesn’t let this server in. Please tell whoever looks after it.')
-      : new Refusal(424, 'The wiki can’t be reached at the moment. Please try again later.')
+      ? new HttpError(424, 'The wiki doesn’t let this server in. Please tell whoever looks after it.')
+      : new HttpError(424, 'The wiki can’t be reached at the moment. Please try again later.')
   })
   try {
     const response: unknown = JSON.parse(content.toString())
@@ -86,7 +86,7 @@ async function requestPages(wiki: Wiki, address: string, log: FastifyBaseLogger)
     // A response that was cut off is invalid, too.
   }
   log.warn(`The wiki returned ${content.length} bytes without valid pages`)
-  throw new Refusal(424, 'The wiki gave an answer that can’t be read. Please tell whoever looks after it.')
+  throw new HttpError(424, 'The wiki gave an answer that can’t be read. Please tell whoever looks after it.')
 }
 
 /** Returns the pages with a tag by their ID. */
@@ -105,7 +105,7 @@ export async function findPages(
       const url = URL.canParse(page.url, wiki.url) ? new URL(page.url, wiki.url).href : wiki.url
       found.set(page.id, { ...page, url })
     }
-    if (found.size > maxPages) throw new Refusal(413, 'Too many pages have this tag. Please choose a narrower one.')
+    if (found.size > maxPages) throw new HttpError(413, 'Too many pages have this tag. Please choose a narrower one.')
     if (!next || found.size === known) return found
     address.searchParams.set('first', next)
   }

@@ -1,13 +1,13 @@
 import type { FastifyInstance } from 'fastify'
 import { hashOf } from '../../../core/accounts/secrets.ts'
 import type { Database } from '../../../core/data/database.ts'
-import { Refusal } from '../../../core/refusal.ts'
+import { HttpError } from '../../../core/refusal.ts'
 import { findPool } from '../../../entries/files/attachments.ts'
 import { addPictures, createImporter, type ImportedContent } from './importedPictures.ts'
 import { articleLanguage } from '../languageGroups.ts'
-import { articleRights, mayRead, partIn, seesVersion } from '../rights.ts'
-import { articlePlace, articleRow, partOf, textOf, versionRow, type ArticleRow, type VersionRow } from '../rows.ts'
-import { addArticle, writeText } from '../writing.ts'
+import { articleRights, mayRead, relationTo, seesVersion } from '../rights.ts'
+import { articleRef, articleRow, partOf, textOf, versionRow, type ArticleRow, type VersionRow } from '../rows.ts'
+import { addArticle, saveText } from '../writing.ts'
 import type { Wiki, WikiPage } from './wiki.ts'
 
 interface Target {
@@ -30,7 +30,7 @@ const ticketPrefix = 'wiki '
 const isFromWiki = ({ ticket }: VersionRow) => !!ticket?.startsWith(ticketPrefix)
 
 export const mayEdit = (db: Database, article: ArticleRow, userID: number): boolean =>
-  mayRead(db, article.ID, userID) && articleRights(partIn(db, article, userID)).edit
+  mayRead(db, article.ID, userID) && articleRights(relationTo(db, article, userID)).edit
 
 /** Whether an import may add a version. Pending changes of a colleague must stay as they are. */
 function mayUpdate(db: Database, article: ArticleRow, userID: number): boolean {
@@ -38,7 +38,7 @@ function mayUpdate(db: Database, article: ArticleRow, userID: number): boolean {
   const isFree =
     !pending ||
     (pending.approval === 'declined' && pending.createrID !== userID) ||
-    (isFromWiki(pending) && seesVersion(pending, partIn(db, article, userID), userID))
+    (isFromWiki(pending) && seesVersion(pending, relationTo(db, article, userID), userID))
   return isFree && mayEdit(db, article, userID)
 }
 
@@ -72,7 +72,7 @@ export async function importPages(app: FastifyInstance, wiki: Wiki, target: Targ
     const tags = previous.find(one => one.approval !== 'declined' || one.createrID === userID)?.tags ?? ''
     const content = { title, text, tags, comments: page.url }
     const formerText = previous.map(one => textOf(db, one)).join()
-    const version = versionRow(db, writeText(db, before, content, { userID, hash: ticketPrefix + digest }, true))!
+    const version = versionRow(db, saveText(db, before, content, { userID, hash: ticketPrefix + digest }, true))!
     removeOldPictures(version, formerText, text)
     addPictures(db, version, pictures, userID)
     if (version.approval === 'pending') result.waiting++
@@ -89,7 +89,7 @@ export async function importPages(app: FastifyInstance, wiki: Wiki, target: Targ
 
   /** A new version starts with the files of the previous one. Removes those that only the previous text has shown. */
   function removeOldPictures(version: VersionRow, formerText: string, text: string) {
-    const pool = findPool(db, articlePlace({ ID: version.articleID }), partOf(version))
+    const pool = findPool(db, articleRef({ ID: version.articleID }), partOf(version))
     if (!pool) return
     db.run(
       'DELETE FROM attachments WHERE poolID = ? AND instr(?, file) > 0 AND instr(?, file) = 0',
@@ -127,6 +127,6 @@ const titleOf = ({ title, id }: WikiPage) => title.replace(/\s+/g, ' ').trim().s
 
 /** A page that can't be imported doesn't stop the others. */
 function skipRejected(error: unknown) {
-  if (!(error instanceof Refusal)) throw error
+  if (!(error instanceof HttpError)) throw error
   return undefined
 }

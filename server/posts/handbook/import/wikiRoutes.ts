@@ -9,8 +9,8 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { requireRight } from '../../../core/house/rights.ts'
 import { productsOf } from '../../../core/house/tools.ts'
 import { sessionOf } from '../../../core/house/access.ts'
-import { Refusal } from '../../../core/refusal.ts'
-import { id, record, text } from '../../../core/requests/schemas.ts'
+import { HttpError } from '../../../core/refusal.ts'
+import { idSchema, objectSchema, stringSchema } from '../../../core/requests/schemas.ts'
 import { requireTargetCategory } from './import.ts'
 import { listRecords } from '../records.ts'
 import { mayRead, mayReadArticleSql, writesInCategory } from '../rights.ts'
@@ -26,13 +26,13 @@ interface InCategory {
 /** Routes for importing articles from an external wiki, by their tags. */
 export function wikiImport(app: FastifyInstance) {
   const { db, settings } = app
-  const inCategory = { schema: { body: record<InCategory>({ quorlID: id, category: id }) } }
+  const inCategory = { schema: { body: objectSchema<InCategory>({ quorlID: idSchema, category: idSchema }) } }
 
   /** Returns the wiki, or throws if none is connected. */
   function requireWiki(quorlID: number): Wiki {
     const wiki = findWiki(settings)
     if (!wiki || !productsOf(db, quorlID).includes('confluenceArticlesImport')) {
-      throw new Refusal(403, 'No wiki is connected here')
+      throw new HttpError(403, 'No wiki is connected here')
     }
     return wiki
   }
@@ -42,7 +42,14 @@ export function wikiImport(app: FastifyInstance) {
   app.post(
     '/handbook/import/confluenceArticles',
     {
-      schema: { body: record<ImportWikiRequest>({ tag: text(200, 1), categoryID: id, quorlID: id, brand: text(200) }) },
+      schema: {
+        body: objectSchema<ImportWikiRequest>({
+          tag: stringSchema(200, 1),
+          categoryID: idSchema,
+          quorlID: idSchema,
+          brand: stringSchema(200),
+        }),
+      },
     },
     async (request): Promise<ImportAnswer> => {
       const { userID } = sessionOf(request)
@@ -80,7 +87,7 @@ export function wikiImport(app: FastifyInstance) {
 
   app.post(
     '/handbook/import/confluenceArticlesCountDetails',
-    { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } },
+    { schema: { body: objectSchema<{ quorlID: Id }>({ quorlID: idSchema }) } },
     (request): ImportedCountAnswer => {
       const { userID } = sessionOf(request)
       const quorlID = requireRight(request, request.body.quorlID, 'handbook', 'write')
@@ -107,7 +114,10 @@ export function wikiImport(app: FastifyInstance) {
     '/handbook/show/confluenceArticles',
     {
       schema: {
-        body: record<{ quorlID: Id; showInactive: 'Y' | 'N' }>({ quorlID: id, showInactive: { enum: ['Y', 'N'] } }),
+        body: objectSchema<{ quorlID: Id; showInactive: 'Y' | 'N' }>({
+          quorlID: idSchema,
+          showInactive: { enum: ['Y', 'N'] },
+        }),
       },
     },
     (request): Answer => {
