@@ -97,24 +97,31 @@ export default ts.config(
           ['Object', 'groupBy'],
           ['Promise', 'withResolvers'],
           ['URL', 'canParse'],
-        ].map(([object, property]) => ({ object, property, message: 'The oldest supported phones (iOS 16.4) lack it.' })),
+        ].map(([object, property]) => ({
+          object,
+          property,
+          message: 'The oldest supported phones (iOS 16.4) lack it.',
+        })),
       ],
       'no-restricted-syntax': [
         'error',
         spreadLiteral,
-        { selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]', message: 'Phones before iOS 16.4 cannot load code with it.' },
+        {
+          selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]',
+          message: 'Phones before iOS 16.4 cannot load code with it.',
+        },
       ],
     },
   },
   {
     files: ['app/**/*.vue'],
-    ignores: ['app/ui/SignIcon.vue'],
+    ignores: ['app/ui/LabelledIcon.vue'],
     rules: {
       'vue/no-restricted-syntax': [
         'error',
         {
           selector: 'VElement[name="q-icon"] VAttribute[directive=true][key.argument.name="aria-label"]',
-          message: 'Quasar hides its icons from screen readers: use SignIcon.',
+          message: 'Quasar hides its icons from screen readers: use LabelledIcon.',
         },
       ],
     },

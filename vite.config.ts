@@ -23,7 +23,7 @@ const serverPaths = '^/(?!$|\\?|@|index\\.html|app/|api/.+\\.ts|node_modules/|im
 const bundledPages = {
   base: ['main.ts'],
   login: ['account/LoginCtrl.vue'],
-  home: ['ui/frame/TopBar.vue', 'ui/frame/SideMenu.vue', 'entries/home/HomeCtrl.vue'],
+  home: ['ui/layout/TopBar.vue', 'ui/layout/SideMenu.vue', 'entries/home/HomeCtrl.vue'],
 }
 
 interface Modules {

@@ -1,4 +1,4 @@
-import '@/core/pages/scrollPlaces.ts'
+import '@/core/pages/scrollStorage.ts'
 import { lazyComponent, lazyModule, loadModule } from '@/core/pages/lazy.ts'
 import 'quasar/dist/quasar.css'
 import './ui/theme.css'
@@ -6,29 +6,29 @@ import './ui/theme.css'
 import { ajax } from '@/core/requests/ajax.ts'
 import { handleAppLinks } from '@/core/links/appLinks.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
-import { announcePageChanges } from '@/core/pages/arrival.ts'
+import { announcePageChanges } from '@/core/pages/pageFocus.ts'
 import { appOS, editionLogo } from '@/core/environment.ts'
-import { drafts } from '@/core/waiting/drafts.ts'
+import { drafts } from '@/core/offline/drafts.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/session/language.ts'
 import { loginProcess } from '@/core/requests/loginProcess.ts'
 import { checkStorage } from '@/core/store/localStorageCache.ts'
-import { initSavedItems } from '@/core/notices/memorized.ts'
-import { initNotifications } from '@/core/notices/notifications.ts'
-import { initPush, interceptReregisterPush } from '@/core/notices/pushService.ts'
-import { currentGlobals, quorlGlobals } from '@/core/house/quorlGlobals.ts'
+import { initSavedItems } from '@/core/notifications/memorized.ts'
+import { initNotifications } from '@/core/notifications/notifications.ts'
+import { initPush, interceptReregisterPush } from '@/core/notifications/pushService.ts'
+import { currentGlobals, quorlGlobals } from '@/core/org/quorlGlobals.ts'
 import { newVersion } from '@/core/session/newVersion.ts'
 import { openEarlyAddress, router } from '@/core/pages/router.ts'
-import { smartTagCode } from '@/core/house/smartTags.ts'
+import { smartTagCode } from '@/core/org/smartTags.ts'
 import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import { relativeTime } from '@/core/time/relativeTime.ts'
 import { followToday } from '@/core/timeZones/today.ts'
 import { user } from '@/core/session/user.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
-import { maintainSession } from '@/core/session/sessionUpkeep.ts'
+import { maintainSession } from '@/core/session/maintainSession.ts'
 import { interceptLoggedOut } from '@/account/interceptLoggedOut.ts'
 import { watchAutoLogout } from '@/account/autoLogout.ts'
-import { reportOtherUser } from '@/account/otherUser.ts'
+import { reportOtherUser } from '@/account/reportOtherUser.ts'
 import { offerDeviceApproval } from '@/account/lockedQuorls.ts'
 import { settingsEntries } from '@/account/settingsEntries.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
@@ -38,16 +38,16 @@ import { untilServiceWorkerControls, startServiceWorker } from '@/device/service
 import { ownTags } from '@/device/webNfc.ts'
 import { liveCatalog } from '@/i18n/catalog.ts'
 import { catalogLoader } from '@/i18n/catalogLoader.ts'
-import { prefetchNotifiedEntries } from '@/entries/readAhead.ts'
-import { hitDetails } from '@/entries/search/hitMarks.ts'
+import { prefetchNotifiedEntries } from '@/entries/prefetch.ts'
+import { hitDetails } from '@/entries/search/hitDetails.ts'
 import { prefetchMeterReadings, checklistReadingWarning } from '@/operations/assets/assets.ts'
 import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
-import { canReadMoments } from '@/posts/moments/momentPlaces.ts'
+import { canReadMoments } from '@/posts/moments/momentQuorls.ts'
 import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/articleIntents.ts'
 import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
 import { postOffers } from '@/posts/postOffers.ts'
 import { appointmentOffers } from '@/tasks/calendar/appointmentOffers.ts'
-import { chooseAsset } from '@/tasks/checklists/editor/assetChoice.ts'
+import { chooseAsset } from '@/tasks/checklists/editor/chooseAsset.ts'
 import { meters } from '@/tasks/checklists/meters.ts'
 import { appointmentDraftIntents, taskDraftIntents, taskIntents } from '@/tasks/form/taskIntents.ts'
 import { roomState } from '@/tasks/roomState.ts'
@@ -56,18 +56,18 @@ import { createOffers } from '@/ui/create/createOffers.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { richTextInput } from '@/ui/inputs/richTextInput.ts'
 import { libraryIcon } from '@/ui/libraryIcons.ts'
-import { momentsStream } from '@/ui/frame/momentsStream.ts'
-import { addedTools } from '@/ui/frame/sideMenu.ts'
-import { setQuorlColorCss, setQuorlCss } from '@/ui/frame/quorlStyle.ts'
+import { momentsStream } from '@/ui/layout/momentsStream.ts'
+import { addedTools } from '@/ui/layout/sideMenu.ts'
+import { setQuorlColorCss, setQuorlCss } from '@/ui/layout/quorlStyle.ts'
 import { questAsset } from '@api/operations/assets.ts'
 import { Quasar } from 'quasar'
 import { createApp, watch } from 'vue'
 import App from './App.vue'
 import { installRoutes } from './routes.ts'
-import { anchorScrollPosition } from './ui/frame/heldPlace.ts'
-import { preserveFocus } from './ui/dialogs/keptFocus.ts'
-import { guardSecondTaps } from './ui/secondTaps.ts'
-import { showIconTooltips } from './ui/signNames.ts'
+import { anchorScrollPosition } from './ui/layout/scrollAnchoring.ts'
+import { preserveFocus } from './ui/dialogs/preserveFocus.ts'
+import { guardSecondTaps } from './ui/doubleTaps.ts'
+import { showIconTooltips } from './ui/iconTooltips.ts'
 import { followPhoneTextSize } from './ui/textScale.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/dialogs/uncaughtErrors.ts'
 
@@ -86,8 +86,8 @@ const stored = user.getSettings().user
 if (stored) {
   language.initLanguage(stored)
   // Load the first screens while the session is restored.
-  void import('@/ui/frame/TopBar.vue')
-  void import('@/ui/frame/SideMenu.vue')
+  void import('@/ui/layout/TopBar.vue')
+  void import('@/ui/layout/SideMenu.vue')
   void import('@/entries/home/HomeCtrl.vue')
 }
 await language.updateCurrentLanguage()
@@ -139,13 +139,13 @@ events.once('loginComplete', () => void whenIdle(() => prefetchFormTrees().catch
 // Send what was queued offline, whatever page is open. If the code for this can't be loaded, it is tried again.
 void loginProcess.then(() =>
   whenIdle(() => {
-    void loadModule(() => import('@/tasks/startRounds.ts')).then(({ startOfflineQueues }) => startOfflineQueues())
-    void loadModule(() => import('@/entries/startForms.ts')).then(({ startForms }) => startForms())
+    void loadModule(() => import('@/tasks/offlineQueues.ts')).then(({ startOfflineQueues }) => startOfflineQueues())
+    void loadModule(() => import('@/entries/restoreDrafts.ts')).then(({ startForms }) => startForms())
   }),
 )
 
 // Shared devices: automatic sign-out, and the PIN lock.
-watchAutoLogout(() => import('@/tasks/startRounds.ts').then(({ flushOfflineQueues }) => flushOfflineQueues()))
+watchAutoLogout(() => import('@/tasks/offlineQueues.ts').then(({ flushOfflineQueues }) => flushOfflineQueues()))
 events.on('sessionRestored', pinCheck.runRestored)
 events.on('loginComplete', () => void whenIdle(pinCheck.prepare))
 onResume(pinCheck.run)
@@ -153,7 +153,7 @@ onResume(pinCheck.run)
 // Forms that the server describes may contain rich text.
 richTextInput.value = lazyComponent(() => import('@/entries/richText/RichTextField.vue'))
 // Search results show the status of tasks.
-hitDetails.value = lazyComponent(() => import('@/tasks/HitMarks.vue'))
+hitDetails.value = lazyComponent(() => import('@/tasks/HitBadges.vue'))
 // Repairs and guest requests show the status of their room.
 roomState.value = lazyComponent(() => import('@/operations/RoomState.vue'))
 

@@ -1,5 +1,5 @@
 import { afterPaint } from '@/core/afterPaint.ts'
-import { rights } from '@/core/house/rights.ts'
+import { rights } from '@/core/org/rights.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { lazyModule } from '@/core/pages/lazy.ts'
 import { routeOfNotification } from '@/core/links/openActivity.ts'
@@ -8,7 +8,7 @@ import { autoLogin } from '@/core/session/autoLogin.ts'
 import { user } from '@/core/session/user.ts'
 import { mayInQuorl, worksQuorls } from '@/operations/flavours.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
-import type { Area } from '@api/house/entryTypes.ts'
+import type { Area } from '@api/org/entryTypes.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
 import type { NavigationGuard, RouteLocationNormalized, RouteRecordRaw } from 'vue-router'
 
@@ -24,7 +24,7 @@ declare module 'vue-router' {
 /** The module of a page. The route has to set the props that the page requires. */
 type PageModule<Props = object> = () => Promise<{ default: new () => { $props: Props } }>
 
-const emptyPage = () => import('@/ui/frame/LaterCtrl.vue')
+const emptyPage = () => import('@/ui/layout/UnfinishedPage.vue')
 const postList = () => import('@/posts/PostListScreen.vue')
 const postDetail = () => import('@/posts/PostDetail.vue')
 const postForm = () => import('@/posts/form/PostFormScreen.vue')
@@ -124,8 +124,8 @@ const areaRoutes: Record<Area, RouteRecordRaw[]> = {
     page('/handovers', postList, true, { kind: 'handover' }),
     page('/handovers/create/:quorlID', postForm, false, { kind: 'handover' }),
     page('/handovers/edit/:id', postForm, false, { kind: 'handover' }),
-    page('/handover/detail/:ID', () => import('@/posts/HandoverDetailCtrl.vue')),
-    page('/handover/detail/:ID/chat', () => import('@/posts/handover/HandoverChatCtrl.vue')),
+    page('/handover/detail/:ID', () => import('@/posts/HandoverDetailPage.vue')),
+    page('/handover/detail/:ID/chat', () => import('@/posts/handover/HandoverChatPage.vue')),
   ],
   news: [
     page('/news', postList, true, { kind: 'news' }),
@@ -247,7 +247,7 @@ const routes: RouteRecordRaw[] = [
   page('/settings/profileSettings', () => import('@/entries/profile/ProfileSettingsCrtl.vue')),
   page('/settings/pushNotifications', () => import('@/account/SettingsPushNotificationsCtrl.vue')),
   page('/settings/emailSettings', () => import('@/account/SettingsEmailSettingsCtrl.vue')),
-  page('/settings/pmsFields', () => import('@/operations/pms/PmsFieldsCtrl.vue')),
+  page('/settings/pmsFields', () => import('@/operations/pms/PmsFieldsPage.vue')),
 
   { path: '/:unknown(.*)*', redirect: '/' },
 ]

@@ -1,5 +1,5 @@
 import type { NotificationsAnswer } from '../api/entries/notifications.ts'
-import { signInClient } from './asking.ts'
+import { signInClient } from './client.ts'
 import { median, repeat, type Hotel, type Row } from './harness.ts'
 
 /** Response times of the most frequent requests. */

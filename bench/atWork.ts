@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
-import { signInClient } from './asking.ts'
+import { signInClient } from './client.ts'
 import type { Hotel, Row } from './harness.ts'
 import { recordVisit } from './visit.ts'
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { BoardExport, DashboardModuleSettings, SettingsOf } from '../api/dashboard/records.ts'
-import { signInClient } from './asking.ts'
+import { signInClient } from './client.ts'
 import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
 const chart = (type: string, options: object) =>

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test'
 import type { WorkListAnswer } from '../api/operations/works/records.ts'
-import { signInClient } from './asking.ts'
+import { signInClient } from './client.ts'
 import { median, openHotel, repeat, signIn, slowPage, type Row } from './harness.ts'
-import { fillLargeHotel } from './largeHouse.ts'
+import { fillLargeHotel } from './largeHotel.ts'
 import { slowestTap, watchTaps } from './taps.ts'
 
 const overview = '/#!/housekeeping/overview?overviewType=sections'

@@ -1,10 +1,10 @@
 import type { TableExportRequest } from '../api/analytics/export.ts'
 import type { StatTableName } from '../api/analytics/columns.ts'
 import type { AnalysableQuorls, AnalyticsTool } from '../api/analytics/statistics.ts'
-import { columnsOf } from '../api/analytics/catalogue.ts'
+import { columnsOf } from '../api/analytics/tableColumns.ts'
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
-import { createClient } from './asking.ts'
+import { createClient } from './client.ts'
 import type { Hotel, Row } from './harness.ts'
 import { sessionOfHeadOffice } from './headOffice.ts'
 

@@ -1,6 +1,6 @@
 import type { AnalysableQuorls, StatisticsQuery } from '../api/analytics/statistics.ts'
-import { roomMetricTable } from '../server/analytics/rooms/table.ts'
-import { createClient } from './asking.ts'
+import { roomMetricTable } from '../server/analytics/rooms/roomMetricTable.ts'
+import { createClient } from './client.ts'
 import { sessionOfHeadOffice } from './headOffice.ts'
 import { median, repeat, type Hotel, type Row } from './harness.ts'
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
-import { signInClient } from './asking.ts'
+import { signInClient } from './client.ts'
 import type { Hotel, Row } from './harness.ts'
 
 const length = 499_000

@@ -5,7 +5,7 @@ import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import type { ReportFiltersAnswer, ReportMeta, ReportScheduleForm, ReportTypesAnswer } from '../api/entries/reports.ts'
 import { openReadOnly } from '../server/core/data/database.ts'
-import { signInClient } from './asking.ts'
+import { signInClient } from './client.ts'
 import type { Hotel, Row } from './harness.ts'
 
 const reports = 500

@@ -1,4 +1,4 @@
-import { signInClient } from './asking.ts'
+import { signInClient } from './client.ts'
 import { median, type Hotel, type Row } from './harness.ts'
 
 const words = 'drips|214|Müller|lamp 30|no picture|breakfast|#1234|anna|conf|towels 412|agreed|Kartoffel'.split('|')

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
-import { sendInterruptedRepair } from './brokenOff.ts'
+import { sendInterruptedRepair } from './interruptedRepair.ts'
 import { expect, registerServiceWorker, withServiceWorker, test } from './test.ts'
 
 async function openChecklist(page: Page, list: string, title: RegExp): Promise<Locator> {

@@ -1,5 +1,5 @@
 import { expectAccessible } from './accessibility.ts'
-import { sendInterruptedRepair } from './brokenOff.ts'
+import { sendInterruptedRepair } from './interruptedRepair.ts'
 import { expect, test } from './test.ts'
 
 test('a room is cleaned on a bad connection, rejected with a reason, and cleaned again', async ({

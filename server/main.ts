@@ -5,11 +5,11 @@ import { networkInterfaces } from 'node:os'
 import { join } from 'node:path'
 import { createApp } from './app.ts'
 import { listeningUrl } from './core/requests/address.ts'
-import { isWriteError } from './core/data/cannotWrite.ts'
+import { isWriteError } from './core/data/isWriteError.ts'
 import { lockDataFolder } from './core/data/dataFolder.ts'
 import { prepareDemo } from './demo/index.ts'
 import { createFirstQuorl } from './hotel/firstQuorl.ts'
-import { importHotels } from './hotel/hotelsFromFiles.ts'
+import { importHotels } from './hotel/importHotels.ts'
 import { readSettings, InvalidSettings, type Settings } from './settings.ts'
 
 function describeError(error: NodeJS.ErrnoException & { port?: number }): string {

@@ -22,9 +22,9 @@ import {
 } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
-import { answeredRequestsTable } from './core/requests/answerOnce.ts'
+import { answeredRequestsTable } from './core/requests/idempotency.ts'
 import { indexFeedbackBySource, renameReportsToFeedback, addReportSource } from './core/requests/feedback.ts'
-import { addIsReportToMails, mailsTable } from './core/sending/allowance.ts'
+import { addIsReportToMails, mailsTable } from './core/sending/mailLimit.ts'
 import {
   indexActivitiesByUser,
   announcementsSchema,
@@ -111,7 +111,7 @@ import {
   indexTemplates,
   addFoldedFieldValues,
 } from './tasks/schema.ts'
-import { formerEmailsTable } from './user/formerEmail.ts'
+import { formerEmailsTable } from './user/previousEmail.ts'
 import { noticeMailsTables } from './user/mails/schema.ts'
 import { queuePushesInBatches, pushSchema } from './user/push/schema.ts'
 

@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { resolve } from 'node:path'
 import { isEmailAddress } from '../api/account/emailAddress.ts'
-import { isPublicHttps } from './core/sending/outside.ts'
+import { isPublicHttps } from './core/sending/outboundHttp.ts'
 
 export interface Settings {
   /** 0 takes any free port. */

@@ -1,5 +1,5 @@
 import type { Answer, Flag, Id } from '../common.ts'
-import type { GroupEntry, UserEntry } from '../house/directory.ts'
+import type { GroupEntry, UserEntry } from '../org/directory.ts'
 import type { AbsenceRecord } from './settings.ts'
 
 /** GET user/{userID}.json. `user` is missing if the ID is unknown. */

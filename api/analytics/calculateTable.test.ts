@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { columnsOf } from './catalogue.ts'
+import { columnsOf } from './tableColumns.ts'
 import { trendOf, calculateTable } from './calculateTable.ts'
 import { tableByName } from './tableByName.ts'
 

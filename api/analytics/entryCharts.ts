@@ -1,7 +1,7 @@
 import type { Answer, Id } from '../common.ts'
 import type { TaskPriority } from '../tasks/tasks.ts'
 import type { TaskState } from '../tasks/taskStates.ts'
-import type { TreeByQuorl } from '../house/trees.ts'
+import type { TreeByQuorl } from '../org/trees.ts'
 
 // Requests for the charts of tasks, repairs, guest requests and tools, below tmStatistic/. Some field names are German.
 
@@ -41,7 +41,7 @@ export interface CompareCountRequest extends EntryChartRequest, DoneRequest {
   groupBy: string
 }
 
-/** Counts by time bucket (see `stretchOf`) or by hour, from "00" to "23". Empty ones are missing. */
+/** Counts by time bucket (see `timeBucketOf`) or by hour, from "00" to "23". Empty ones are missing. */
 export type Counts = Record<string, number>
 
 /** Response of getCompareCountForDoneTasks and createDoneHoursOfDay. */

@@ -21,7 +21,7 @@ export interface RoomCounts extends Partial<
 
 /** POST housekeeping/workTimeStatistics */
 export interface WorkDuration {
-  /** Time bucket, as named by `stretchOf`. */
+  /** Time bucket, as named by `timeBucketOf`. */
   statusDate: string
   /** In seconds. */
   diff: number

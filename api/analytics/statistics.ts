@@ -1,5 +1,5 @@
 import type { Answer, Id } from '../common.ts'
-import type { TmToolRecord } from '../house/directory.ts'
+import type { TmToolRecord } from '../org/directory.ts'
 
 /** Subject of an analysis: a module of the hotel, "member" for its staff, or the key of a custom tool. */
 export type AnalyticsTool = 'tasks2' | 'repairTool' | 'guestRequest' | 'housekeeping' | 'member' | (string & {})
@@ -70,7 +70,7 @@ export interface AnalyticsArea {
   mayChange?: 'all' | 'hotels'
 }
 
-/** GET analytics/areas.json */
+/** GET analytics/clusters.json */
 export interface AnalyticsAreas extends Answer {
   areas: AnalyticsArea[]
 }

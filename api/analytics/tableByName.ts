@@ -1,4 +1,4 @@
-import { columnsOf, type ColumnSettings } from './catalogue.ts'
+import { columnsOf, type ColumnSettings } from './tableColumns.ts'
 import type { StatTableName } from './columns.ts'
 import { calculateTable, type MetricTable, type RangeMetrics } from './calculateTable.ts'
 import type { MetricValues } from './statistics.ts'

@@ -1,8 +1,8 @@
-import { areas, type Lock } from '../house/entryTypes.ts'
-import type { TmToolRecord } from '../house/directory.ts'
+import { areas, type Lock } from '../org/entryTypes.ts'
+import type { TmToolRecord } from '../org/directory.ts'
 import type { AnalyticsTool } from '../analytics/statistics.ts'
 import { listRange, range } from './ranges.ts'
-import { flag, id, listOf, numberIn, oneOf, optional, recordOf, text, type Validator } from './readers.ts'
+import { flag, id, listOf, numberIn, oneOf, optional, recordOf, text, type Validator } from './validators.ts'
 import {
   statisticTypes,
   type ConfigOf,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { areas } from '../house/entryTypes.ts'
+import { areas } from '../org/entryTypes.ts'
 import { parseModuleSettings, moduleTypes } from './moduleTypes.ts'
 import { offersFor } from './offers.ts'
 import { statisticTypes } from './records.ts'

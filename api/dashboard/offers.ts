@@ -1,4 +1,4 @@
-import type { TmToolRecord } from '../house/directory.ts'
+import type { TmToolRecord } from '../org/directory.ts'
 import { isShown, listTypes, type DashboardAccess, type HouseListType } from './moduleTypes.ts'
 import { previousRange } from './ranges.ts'
 import type {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseDay } from '../time/days.ts'
-import { timeBucketOf } from '../analytics/stretches.ts'
+import { timeBucketOf } from '../analytics/timeBuckets.ts'
 import type { Period } from '../time/periods.ts'
 import { listDays, range, rangeDays } from './ranges.ts'
 

@@ -1,7 +1,7 @@
 import type { Day } from '../time/days.ts'
 import { namedPeriod, type Period } from '../time/periods.ts'
 import type { DashboardListConfig } from './records.ts'
-import { oneOf, textMatching } from './readers.ts'
+import { oneOf, textMatching } from './validators.ts'
 
 /** Named ranges of a statistic. */
 export const rangeNames = [

@@ -1,7 +1,7 @@
 import type { AttachmentRecord } from './attachments.ts'
 import type { Answer, Flag, Id } from '../common.ts'
-import { areas, type Area, type RightsModule, type TemplateArea } from '../house/entryTypes.ts'
-import type { TemplateKind } from '../house/trees.ts'
+import { areas, type Area, type RightsModule, type TemplateArea } from '../org/entryTypes.ts'
+import type { TemplateKind } from '../org/trees.ts'
 
 /** "tm" stands for tasks, walkthroughs and inspections. */
 export type TemplateWord = TemplateKind | 'tm'

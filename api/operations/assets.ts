@@ -5,7 +5,7 @@ import type { Answer, Id } from '../common.ts'
 import type { CustomField, CustomFieldValue } from '../tasks/customFields.ts'
 import type { TagType } from './tags.ts'
 import type { Editing } from '../entries/templates.ts'
-import type { TreeByQuorl } from '../house/trees.ts'
+import type { TreeByQuorl } from '../org/trees.ts'
 import type { WorkGroup } from './works/records.ts'
 
 /** Statuses of assets that the hotel no longer has. They exclude all other statuses, and no work is planned. */

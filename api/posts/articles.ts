@@ -2,7 +2,7 @@ import type { AttachmentRecord, UploadTicket } from '../entries/attachments.ts'
 import type { Answer, Flag, Id, RecipientsJson } from '../common.ts'
 import type { EntryRole } from './posts.ts'
 import type { Editing } from '../entries/templates.ts'
-import type { CategoryTreeNode } from '../house/trees.ts'
+import type { CategoryTreeNode } from '../org/trees.ts'
 
 /** "approved" for the current version and all earlier ones. */
 export type ApprovalState = 'approved' | 'pending' | 'declined'

@@ -2,7 +2,7 @@ import type { AttachmentPool, AttachmentRecord, UploadTicket } from '../entries/
 import type { Checklist, QuestResponse } from '../tasks/checklists.ts'
 import type { CommentPool, MessengerInformation } from '../entries/comments.ts'
 import type { Answer, Flag, Id, RecipientsJson } from '../common.ts'
-import type { Area } from '../house/entryTypes.ts'
+import type { Area } from '../org/entryTypes.ts'
 import type { IdeaColor, IdeaStatus } from './ideas.ts'
 import type { PollRecord } from './polls.ts'
 import type { ApiAction, ApiActionResult } from './handovers.ts'

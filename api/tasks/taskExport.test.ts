@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { lookUpIn } from '../texts/catalog.ts'
-import type { TmToolRecord } from '../house/directory.ts'
+import type { TmToolRecord } from '../org/directory.ts'
 import { exportColumns } from './taskExport.ts'
 
 const english = lookUpIn(() => ({ custom: {}, sections: {}, pluralCat: () => 0 }))

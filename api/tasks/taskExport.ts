@@ -1,6 +1,6 @@
 import type { LookUp } from '../texts/catalog.ts'
 import type { Id } from '../common.ts'
-import type { QuorlEntry, TmToolRecord } from '../house/directory.ts'
+import type { QuorlEntry, TmToolRecord } from '../org/directory.ts'
 
 const labels = {
   position: ({ t }: LookUp) => t('No.', 'tasks'),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { TmToolRecord } from '../house/directory.ts'
+import type { TmToolRecord } from '../org/directory.ts'
 import { writableKinds } from './writing.ts'
 
 const products = ['tasks2', 'repairTool', 'guestRequest', 'found']

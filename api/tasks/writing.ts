@@ -1,5 +1,5 @@
-import type { QuorlEntry, TmToolRecord } from '../house/directory.ts'
-import { areas, type RightsModule } from '../house/entryTypes.ts'
+import type { QuorlEntry, TmToolRecord } from '../org/directory.ts'
+import { areas, type RightsModule } from '../org/entryTypes.ts'
 import type { TaskKind } from './tasks.ts'
 
 /** Conditions for creating tasks of a type. */

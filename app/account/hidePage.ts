@@ -1,4 +1,4 @@
-import { makePageInert } from '@/ui/dialogs/coveredPage.ts'
+import { makePageInert } from '@/ui/dialogs/inertPage.ts'
 
 /** Hides the current page and makes it inert; dialogs opened later stay visible. Returns a function that undoes it. */
 export function hidePage(): () => void {

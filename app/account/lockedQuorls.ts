@@ -1,7 +1,7 @@
 import type { AppEvent, AppEvents } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import type { QuorlLock } from '@api/house/directory.ts'
+import type { QuorlLock } from '@api/org/directory.ts'
 import { shallowRef, watch } from 'vue'
 
 /** Lock states by quorl ID, as last reported by the server. */

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
-import type { SideMenuEntry } from '@/ui/frame/sideMenu.ts'
-import { analyticsAccess } from './openFigures.ts'
+import type { SideMenuEntry } from '@/ui/layout/sideMenu.ts'
+import { analyticsAccess } from './analyticsAccess.ts'
 
 /** Shown to users who can see any metrics. */
 export const analyticsEntry = (): SideMenuEntry[] =>

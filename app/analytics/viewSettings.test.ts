@@ -1,6 +1,6 @@
 import { parseDay } from '@api/time/days.ts'
 import { expect, test } from 'vitest'
-import type { AnalyticsFilter } from './choice/choice.ts'
+import type { AnalyticsFilter } from './filter/analyticsFilter.ts'
 import { chartsOfView } from './viewSettings.ts'
 
 const day = (text: string) => ({ first: parseDay(text)!, last: parseDay(text)! })

@@ -2,9 +2,9 @@ import { lang } from '@/i18n/lang.ts'
 import type { StatTableName } from '@api/analytics/columns.ts'
 import type { AnalyticsTool } from '@api/analytics/statistics.ts'
 import type { ChartModule, StatModuleAttributes } from './charts/chartSettings.ts'
-import type { AnalyticsFilter } from './choice/choice.ts'
-import { isCluster } from './choice/hotelGroups.ts'
-import { analyticsAccess } from './openFigures.ts'
+import type { AnalyticsFilter } from './filter/analyticsFilter.ts'
+import { isCluster } from './filter/hotelGroups.ts'
+import { analyticsAccess } from './analyticsAccess.ts'
 
 export interface ViewChart extends StatModuleAttributes {
   module: ChartModule

@@ -1,6 +1,6 @@
 import { settings } from '@/settings.ts'
 import type { AppOS, AppType } from '@api/common.ts'
-import { areas, moduleAreas, type AreaModule } from '@api/house/entryTypes.ts'
+import { areas, moduleAreas, type AreaModule } from '@api/org/entryTypes.ts'
 
 export const appVersion = 62
 export const build = 300095

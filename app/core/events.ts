@@ -1,5 +1,5 @@
 import type { Id } from '@api/common.ts'
-import type { QuorlLock } from '@api/house/directory.ts'
+import type { QuorlLock } from '@api/org/directory.ts'
 import type { ItemRef, NotificationRecord } from '@api/entries/notifications.ts'
 import type { SessionUser } from '@api/account/session.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'

@@ -1,4 +1,4 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { selectFilterField, type FilterField, type FilterParams } from '@/ui/list/filterFields.ts'
 import type { Id } from '@api/common.ts'
 

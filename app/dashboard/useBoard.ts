@@ -1,8 +1,8 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { useAsyncData } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useAsyncData.ts'
 import { events } from '@/core/events.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
-import { withMovedModule, type ModulePosition } from '@api/dashboard/places.ts'
+import { withMovedModule, type ModulePosition } from '@api/dashboard/modulePositions.ts'
 import type { BoardOffer } from '@api/dashboard/offers.ts'
 import type {
   ContainerModules,
@@ -16,7 +16,7 @@ import type {
 } from '@api/dashboard/records.ts'
 import { useQuasar } from 'quasar'
 import { computed, inject, onScopeDispose, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
-import { boardRights, serializedAccess } from './boardHouse.ts'
+import { boardRights, serializedAccess } from './moduleAvailability.ts'
 
 export const boardType = 'mobileAppBoard'
 /** Minimum width in pixels for columns side by side. The styles contain the same width. */

@@ -1,4 +1,4 @@
-import { withMovedModule, type ModulePosition } from '@api/dashboard/places.ts'
+import { withMovedModule, type ModulePosition } from '@api/dashboard/modulePositions.ts'
 import Sortable from 'sortablejs'
 import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue'
 import type { Board } from './useBoard.ts'

@@ -1,4 +1,4 @@
-import { isInstalled } from './installing.ts'
+import { isInstalled } from './appInstallation.ts'
 import { native } from './native.ts'
 
 const setInBrowser = (count: number) => void navigator.setAppBadge(count).catch(() => undefined)

@@ -1,5 +1,5 @@
 import type { PushPayload } from '@api/entries/notifications.ts'
-import { isInstalled, needsManualInstall } from './installing.ts'
+import { isInstalled, needsManualInstall } from './appInstallation.ts'
 import { native, type DevicePush, type PushState } from './native.ts'
 import { onServiceWorkerMessage, startServiceWorker } from './serviceWorker.ts'
 

@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { setOnline } from '@/core/requests/network.ts'
-import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges } from '@/core/offline/pendingChanges.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/entries/notifications.ts'
 import { beforeEach, expect, it, vi } from 'vitest'

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { applyCachedThenFresh } from '@/core/requests/follow.ts'
+import { applyCachedThenFresh } from '@/core/requests/cachedResponse.ts'
 import type { TagCloud } from '@api/account/settings.ts'
 import { shallowRef } from 'vue'
 

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { catalogIDs, readCatalog } from './catalogFiles.ts'
-import { requiredEntries, developerLanguages } from './neededEntries.ts'
-import { translationError } from './faults.ts'
-import { findCatalogErrors } from './gaps.ts'
-import { declaredTexts, isBuiltFromPieces, wholeCode, writtenTexts, type LookedUpText } from './lookedUp.ts'
+import { requiredEntries, developerLanguages } from './requiredEntries.ts'
+import { translationError } from './translationError.ts'
+import { findCatalogErrors } from './catalogErrors.ts'
+import { declaredTexts, isBuiltFromPieces, wholeCode, writtenTexts, type LookedUpText } from './lookedUpTexts.ts'
 
 it('every key that is built from pieces is declared', () => {
   const fits = ({ text, section }: LookedUpText) => {

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
-import { chooseOption } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { OperationsConfig } from './qvFinishSetup.ts'
 

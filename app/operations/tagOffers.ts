@@ -1,9 +1,9 @@
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import { sameId } from '@/core/text.ts'
-import { filePicker } from '@/device/files.ts'
-import { queuedFile } from '@/entries/uploads/queuedFile.ts'
+import { filePicker } from '@/device/filePicker.ts'
+import { queuedFile } from '@/entries/uploads/photoForForm.ts'
 import { lang } from '@/i18n/lang.ts'
-import { chooseOption } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
 import { createOffers, type CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
 

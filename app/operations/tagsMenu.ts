@@ -1,5 +1,5 @@
-import { quorls } from '@/core/house/quorls.ts'
-import { rights } from '@/core/house/rights.ts'
+import { quorls } from '@/core/org/quorls.ts'
+import { rights } from '@/core/org/rights.ts'
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'

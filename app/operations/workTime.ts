@@ -1,17 +1,17 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges } from '@/core/offline/pendingChanges.ts'
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { PendingAnswer } from '@/tasks/checklists/answers/answerLog.ts'
-import { answerStore } from '@/tasks/checklists/answers/deviceLog.ts'
+import type { PendingAnswer } from '@/tasks/checklists/answers/localAnswers.ts'
+import { answerStore } from '@/tasks/checklists/answers/answerStore.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
 import type { OwnTimes, WorkTimeEntry, WorkTimeRequest } from '@api/operations/works/records.ts'
 import type { BasicSettings } from '@api/operations/works/settings.ts'
 import { isToDo } from '@api/operations/works/steps.ts'
-import { withConfirmedSteps } from './afterStep.ts'
+import { withConfirmedSteps } from './applyStep.ts'
 import { apiBase } from './detail/workChecklists.ts'
-import { cachedWork } from './readWork.ts'
+import { cachedWork } from './prefetchWork.ts'
 
 type Kind = WorkTimeEntry['type']
 

@@ -5,7 +5,7 @@ import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import { computed } from 'vue'
 import { worksQuorls } from './flavours.ts'
-import type { HotelDay } from './useWorksPlace.ts'
+import type { HotelDay } from './useHotelDay.ts'
 
 /** Filter for the day, with a summary even if it is today. */
 const dayFilter = ({ day: shown, isToday, go }: HotelDay): FilterField => ({

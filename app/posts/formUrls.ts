@@ -1,4 +1,4 @@
-import { getAreaURL } from '@/core/house/entryTypes.ts'
+import { getAreaURL } from '@/core/org/entryTypes.ts'
 import type { Id } from '@api/common.ts'
 import type { PostKind } from '@api/posts/posts.ts'
 

@@ -1,9 +1,9 @@
-import { rights } from '@/core/house/rights.ts'
+import { rights } from '@/core/org/rights.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import { areas } from '@api/house/entryTypes.ts'
+import { areas } from '@api/org/entryTypes.ts'
 import type { IdeaCategoriesAnswer } from '@api/posts/ideas.ts'
 
 const cached = cachedResource(

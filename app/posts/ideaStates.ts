@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { Badge, Tone } from '@/ui/marks.ts'
+import type { Badge, Tone } from '@/ui/badges.ts'
 import { type IdeaColor, ideaColors, ideaStateText } from '@api/posts/ideas.ts'
 
 const tones: Record<IdeaColor, Tone> = { yellow: 'soon', blue: 'progress', orange: 'open', red: 'late', green: 'done' }

@@ -1,4 +1,4 @@
-import { notifications } from '@/core/notices/notifications.ts'
+import { notifications } from '@/core/notifications/notifications.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { invalidateLists } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'

@@ -1,5 +1,5 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { templateCategories } from '@/core/house/trees.ts'
+import { templateCategories } from '@/core/org/trees.ts'
 import { templates } from '@/entries/templates/templates.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -16,7 +16,7 @@ import {
   type FilterParams,
 } from '@/ui/list/filterFields.ts'
 import type { ListDescription, SelectionAction } from '@/ui/list/listDescription.ts'
-import { areas } from '@api/house/entryTypes.ts'
+import { areas } from '@api/org/entryTypes.ts'
 import { postFormatOf, type PostKind, type PostRecord } from '@api/posts/posts.ts'
 import { mdiArchiveArrowDownOutline, mdiArchiveArrowUpOutline, mdiEmailMarkAsUnread } from '@mdi/js'
 import { markPosts } from './postActions.ts'

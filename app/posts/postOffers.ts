@@ -1,9 +1,9 @@
-import { getTypeName } from '@/core/house/entryTypes.ts'
-import { rights } from '@/core/house/rights.ts'
+import { getTypeName } from '@/core/org/entryTypes.ts'
+import { rights } from '@/core/org/rights.ts'
 import { membership } from '@/core/people/membership.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
-import { areaInfo } from '@api/house/entryTypes.ts'
+import { areaInfo } from '@api/org/entryTypes.ts'
 import { postFormats, type PostKind } from '@api/posts/posts.ts'
 import { createUrl } from './formUrls.ts'
 

@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { getAreaURL } from '@/core/house/entryTypes.ts'
+import { getAreaURL } from '@/core/org/entryTypes.ts'
 import { router } from '@/core/pages/router.ts'
 import { hasValue } from '@/core/text.ts'
 import { announceItems } from '@/entries/announcements/announceItems.ts'

@@ -4,7 +4,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { ActionBoxButton, ActionBoxValue, TaskAction } from '@api/tasks/taskActions.ts'
 import type { TaskButton } from './taskActions.ts'
-import { tmToolType } from '@/core/house/tmToolType.ts'
+import { tmToolType } from '@/core/org/tmToolType.ts'
 
 /** Parses a stored list: a JSON array, a single object, an empty text or undefined. */
 function parseJson<T>(value: unknown): T[] {

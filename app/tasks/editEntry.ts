@@ -1,6 +1,6 @@
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
-import { chooseOption } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
 import type { EditMode } from '@api/tasks/taskEditing.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { editUrl } from './formUrls.ts'

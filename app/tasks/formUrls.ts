@@ -1,4 +1,4 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import type { Id } from '@api/common.ts'
 import type { EditMode } from '@api/tasks/taskEditing.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'

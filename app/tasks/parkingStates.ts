@@ -1,6 +1,6 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { hasValue } from '@/core/text.ts'
-import type { Badge } from '@/ui/marks.ts'
+import type { Badge } from '@/ui/badges.ts'
 import type { Id } from '@api/common.ts'
 import type { ParkingState, TaskEvent } from '@api/tasks/tasks.ts'
 

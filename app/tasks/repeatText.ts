@@ -5,7 +5,7 @@ import { endOnDevice, weekdays, weekdaysOnDevice, type RepeatValues } from '@/en
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { RepeatRule } from '@api/time/repeats.ts'
-import { timezoneOf } from './dayEntries.ts'
+import { timezoneOf } from './occurrenceEntries.ts'
 
 interface Repeated {
   repeat?: RepeatRule

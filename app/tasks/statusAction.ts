@@ -1,12 +1,12 @@
 import { events } from '@/core/events.ts'
-import { getItemURL } from '@/core/house/entryTypes.ts'
+import { getItemURL } from '@/core/org/entryTypes.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges } from '@/core/offline/pendingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { StatusActionAnswer, StatusActionRequest, TaskEvent } from '@api/tasks/tasks.ts'
-import { checklistKey } from './checklists/answers/answerLog.ts'
+import { checklistKey } from './checklists/answers/localAnswers.ts'
 import { actionRequest, actionText, withActions, type TaskButton, type TaskResult } from './taskActions.ts'
 
 /** Whether the action is done on the spot, where there may be no connection: it is queued offline. */

@@ -1,10 +1,10 @@
-import { entryType } from '@/core/house/entryTypes.ts'
-import { quorls } from '@/core/house/quorls.ts'
-import { guestRequestTypes, repairType, taskCategories, type CategoryTree } from '@/core/house/trees.ts'
+import { entryType } from '@/core/org/entryTypes.ts'
+import { quorls } from '@/core/org/quorls.ts'
+import { guestRequestTypes, repairType, taskCategories, type CategoryTree } from '@/core/org/trees.ts'
 import type { Section } from '@api/texts/catalog.ts'
 import type { Id } from '@api/common.ts'
-import type { TmToolRecord } from '@api/house/directory.ts'
-import { tmToolType } from '@/core/house/tmToolType.ts'
+import type { TmToolRecord } from '@api/org/directory.ts'
+import { tmToolType } from '@/core/org/tmToolType.ts'
 
 /** Differences between the kinds of tasks, for pages that serve all of them. */
 export interface TaskKind {

@@ -1,6 +1,6 @@
 import { repeatFromEntry } from '@/entries/repeats/repeatRule.ts'
 import { people } from '@/core/people/people.ts'
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import type { ChecklistMeta } from '@api/tasks/checklists.ts'
 import type { RepeatRule } from '@api/time/repeats.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'

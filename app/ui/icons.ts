@@ -1,5 +1,5 @@
-import { entryType } from '@/core/house/entryTypes.ts'
-import type { EntryTypeName } from '@api/house/entryTypes.ts'
+import { entryType } from '@/core/org/entryTypes.ts'
+import type { EntryTypeName } from '@api/org/entryTypes.ts'
 import {
   mdiAccountGroupOutline,
   mdiBellOutline,

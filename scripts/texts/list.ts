@@ -1,7 +1,7 @@
 import type { CatalogFile } from '../../api/texts/catalog.ts'
 import { pluralFormCount, pluralRule } from '../../api/texts/plural.ts'
 import { readCatalog } from '../../app/i18n/catalogFiles.ts'
-import { englishText, catalogText, type CatalogEntry } from '../../app/i18n/neededEntries.ts'
+import { englishText, catalogText, type CatalogEntry } from '../../app/i18n/requiredEntries.ts'
 import { entriesByNumber } from './numbers.ts'
 import { styleOf } from './styles.ts'
 

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { CatalogEntry } from '../../app/i18n/neededEntries.ts'
+import type { CatalogEntry } from '../../app/i18n/requiredEntries.ts'
 
 /**
  * Returns a hash of the text. So adding texts doesn't change the numbers of others, and a lost line doesn't shift the

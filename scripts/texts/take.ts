@@ -1,7 +1,7 @@
 import type { CatalogFile, Texts } from '../../api/texts/catalog.ts'
 import { pluralFormCount, pluralRule } from '../../api/texts/plural.ts'
-import { englishText, catalogText, type CatalogEntry } from '../../app/i18n/neededEntries.ts'
-import { findCatalogErrors } from '../../app/i18n/gaps.ts'
+import { englishText, catalogText, type CatalogEntry } from '../../app/i18n/requiredEntries.ts'
+import { findCatalogErrors } from '../../app/i18n/catalogErrors.ts'
 import { entriesByNumber } from './numbers.ts'
 
 type Text = Texts[string]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grantAccess } from '../core/house/usualRights.ts'
+import { grantAccess } from '../core/org/memberRights.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { openHotel } from '../testing/fixture.ts'
 

@@ -1,12 +1,12 @@
 import type { AnalysableQuorl, AnalysableQuorls, AnalyticsTool, ForeignTool } from '../../api/analytics/statistics.ts'
-import { translateDefaultNames } from '../../api/texts/givenNames.ts'
+import { translateDefaultNames } from '../../api/texts/defaultNames.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { visibleQuorls } from '../core/house/directory.ts'
-import { toolsOf } from '../core/house/tools.ts'
-import { sessionOf } from '../core/house/access.ts'
+import { visibleQuorls } from '../core/org/directory.ts'
+import { toolsOf } from '../core/org/tools.ts'
+import { sessionOf } from '../core/org/access.ts'
 import { textsFor, type Texts } from '../core/texts.ts'
-import { labelsOf } from './exports/readFigures.ts'
+import { labelsOf } from './exports/loadTableData.ts'
 import { metricAccess } from './rights.ts'
 
 /** What the app needs for showing the metrics of a hotel of which the user isn't a member. */

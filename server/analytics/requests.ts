@@ -1,9 +1,9 @@
 import type { FastifyRequest } from 'fastify'
-import { timezoneOfQuorl } from '../core/house/people.ts'
-import { namedQuorl } from '../core/house/access.ts'
+import { timezoneOfQuorl } from '../core/org/people.ts'
+import { namedQuorl } from '../core/org/access.ts'
 import { idSchema } from '../core/requests/schemas.ts'
 import { localTime, type Day } from '../core/time/localTime.ts'
-import type { DayRange } from './figure.ts'
+import type { DayRange } from './metric.ts'
 
 /** Schema for the IDs of hotels. */
 export const hotels = { type: 'array', items: idSchema, minItems: 1, maxItems: 1000 }

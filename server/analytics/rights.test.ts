@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Database } from '../core/data/database.ts'
 import { findSession, createSession } from '../core/accounts/sessions.ts'
-import { grantAccess } from '../core/house/usualRights.ts'
+import { grantAccess } from '../core/org/memberRights.ts'
 import { openHotel } from '../testing/fixture.ts'
 import { metricAccess } from './rights.ts'
 

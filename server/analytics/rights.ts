@@ -1,10 +1,10 @@
-import { permittedTools, analysableTools } from '../../api/analytics/openTools.ts'
+import { permittedTools, analysableTools } from '../../api/analytics/analysableTools.ts'
 import type { AnalyticsTool } from '../../api/analytics/statistics.ts'
 import type { Database } from '../core/data/database.ts'
-import { accessibleQuorls, visibleQuorls } from '../core/house/directory.ts'
-import { rightsTable } from '../core/house/rights.ts'
-import { sessionOf, type RequestContext } from '../core/house/access.ts'
-import { HttpError } from '../core/refusal.ts'
+import { accessibleQuorls, visibleQuorls } from '../core/org/directory.ts'
+import { rightsTable } from '../core/org/rights.ts'
+import { sessionOf, type RequestContext } from '../core/org/access.ts'
+import { HttpError } from '../core/httpError.ts'
 
 interface QuorlRow {
   ID: number

@@ -1,4 +1,4 @@
-import { enableProductsSql } from '../core/data/productsForAll.ts'
+import { enableProductsSql } from '../core/data/enableProductsSql.ts'
 
 /** Clusters: hotels that are analysed together, and who may see which of their metrics. */
 export const analyticsAreasTables = `

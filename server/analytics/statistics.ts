@@ -1,9 +1,9 @@
 import type { StatisticsAnswer, StatisticsQuery } from '../../api/analytics/statistics.ts'
 import type { FastifyInstance } from 'fastify'
 import { objectSchema, stringSchema, timeSchema, unused } from '../core/requests/schemas.ts'
-import { addUp, namesOf, toTexts } from './figures.ts'
+import { addUp, namesOf, toTexts } from './metrics.ts'
 import { hotels, rangeOfTimes } from './requests.ts'
-import { loadMetrics } from './sumsFor.ts'
+import { loadMetrics } from './loadMetrics.ts'
 
 const keysSchema = { type: 'array', items: stringSchema(200, 1), minItems: 1, maxItems: 1000 }
 

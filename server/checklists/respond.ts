@@ -9,12 +9,12 @@ import {
   questsBelow,
 } from '../../api/tasks/quests.ts'
 import type { Database } from '../core/data/database.ts'
-import { HttpError } from '../core/refusal.ts'
+import { HttpError } from '../core/httpError.ts'
 import { unixNow } from '../core/time/time.ts'
 import { isSameAnswer, plainAnswer, rejectionOf, type Answer, type Answerer } from './answers.ts'
 import { questVersionsSql, readChecklist, type StoredChecklist, type StoredQuest } from './checklists.ts'
 import type { ChecklistUse } from './host.ts'
-import { meterAccess } from './measuring.ts'
+import { meterAccess } from './meters.ts'
 import { currentResponse, isComplete, writeAnswer, type ResponseRow } from './responses.ts'
 
 interface AnswerContext {

@@ -3,7 +3,7 @@ import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'
 import type { EntryRef } from '../entries/entry.ts'
-import { enforceTextLimit } from '../entries/requireRoom.ts'
+import { enforceTextLimit } from '../entries/enforceTextLimit.ts'
 import { isAnswered, plainAnswer, type Answer } from './answers.ts'
 import { questVersionsSql, type StoredChecklist } from './checklists.ts'
 

@@ -7,8 +7,8 @@ import type {
   SetIncompleteRequest,
 } from '../../api/tasks/checklists.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/house/access.ts'
-import { HttpError } from '../core/refusal.ts'
+import { sessionOf } from '../core/org/access.ts'
+import { HttpError } from '../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,
@@ -19,11 +19,11 @@ import {
   timeSchema,
   unused,
 } from '../core/requests/schemas.ts'
-import { applyUploads } from '../entries/files/takeUploads.ts'
+import { applyUploads } from '../entries/files/applyUploads.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { storeTags, readChecklist, saveChecklist } from './checklists.ts'
 import type { ChecklistHost, ChecklistUse } from './host.ts'
-import { withCurrentAsset } from './measuring.ts'
+import { withCurrentAsset } from './meters.ts'
 import { AnswerRejected, respond } from './respond.ts'
 import { filesOfResponse, resetResponses, toAnswerRecords, type ResponseRow } from './responses.ts'
 

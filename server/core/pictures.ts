@@ -1,7 +1,7 @@
 import { isMainThread } from 'node:worker_threads'
 import sharp, { type Metadata, type Sharp } from 'sharp'
-import { createFairQueue } from './aside/turns.ts'
-import { HttpError } from './refusal.ts'
+import { createFairQueue } from './concurrency/fairQueue.ts'
+import { HttpError } from './httpError.ts'
 import { secondsPerDay } from './time/time.ts'
 
 /** Logos and portraits are public: the login page shows them, and browsers load images without the session header. */

@@ -1,5 +1,5 @@
 import { parseModuleSettings, isShown } from '../../api/dashboard/moduleTypes.ts'
-import { columnCount, inColumnOrder, maxModules } from '../../api/dashboard/places.ts'
+import { columnCount, inColumnOrder, maxModules } from '../../api/dashboard/modulePositions.ts'
 import {
   boardTypes,
   type BoardExport,
@@ -9,9 +9,9 @@ import {
 } from '../../api/dashboard/records.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { HttpError } from '../core/refusal.ts'
+import { HttpError } from '../core/httpError.ts'
 import { idOrNull, objectSchema } from '../core/requests/schemas.ts'
-import { boardAccess, canSeeReferenced, requireEdit, type BoardAccess } from './asker.ts'
+import { boardAccess, canSeeReferenced, requireEdit, type BoardAccess } from './boardAccess.ts'
 import { columnsOf, replaceModules } from './boards.ts'
 import { findOrCreateBoard } from './own.ts'
 

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { boardArranging } from './arranging.ts'
+import { boardArranging } from './editing.ts'
 import { boardExchange } from './exchange.ts'
 import { boardReading } from './reading.ts'
 

@@ -4,8 +4,8 @@ import type { BoardType, DashboardModule } from '../../api/dashboard/records.ts'
 import type { Id } from '../../api/common.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { HttpError } from '../core/refusal.ts'
-import { boardAccess, type BoardAccess } from './asker.ts'
+import { HttpError } from '../core/httpError.ts'
+import { boardAccess, type BoardAccess } from './boardAccess.ts'
 import { addBoard, boardByID, boardByType, boardOfModule, columnsOf, replaceModules, type Board } from './boards.ts'
 
 /** Returns the user's dashboard with this ID. Throws if there is none, or if it belongs to another user. */

@@ -9,10 +9,10 @@ import {
 } from '../../api/dashboard/records.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { visibleQuorls } from '../core/house/directory.ts'
-import { sessionOf } from '../core/house/access.ts'
+import { visibleQuorls } from '../core/org/directory.ts'
+import { sessionOf } from '../core/org/access.ts'
 import { idSchema, idOrNull, objectSchema } from '../core/requests/schemas.ts'
-import { boardAccess, requireEdit } from './asker.ts'
+import { boardAccess, requireEdit } from './boardAccess.ts'
 import { boardByType, columnsOf, replaceModules } from './boards.ts'
 import { requireBoard, requireModule, visibleColumns, findOrCreateBoard } from './own.ts'
 

@@ -1,4 +1,4 @@
-import { enableProductsSql } from '../core/data/productsForAll.ts'
+import { enableProductsSql } from '../core/data/enableProductsSql.ts'
 
 /** Dashboards and their modules. */
 export const boardsTables = `

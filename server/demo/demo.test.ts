@@ -3,7 +3,7 @@ import { createApp } from '../app.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { readSettings } from '../settings.ts'
 import { fillManyTasks } from './fillManyTasks.ts'
-import { largeChain } from './houses.ts'
+import { largeChain } from './hotels.ts'
 import { prepareDemo } from './index.ts'
 
 function openFolder() {

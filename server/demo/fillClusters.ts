@@ -1,5 +1,5 @@
 import type { AnalyticsTool } from '../../api/analytics/statistics.ts'
-import { writeArea } from '../analytics/areaRows.ts'
+import { writeArea } from '../analytics/clusterRows.ts'
 import type { Database } from '../core/data/database.ts'
 
 const tools: AnalyticsTool[] = ['tasks2', 'repairTool', 'guestRequest', 'housekeeping', 'lostAndFound', 'member']

@@ -1,5 +1,5 @@
 import type { Database } from '../core/data/database.ts'
-import { defaultReactions } from '../core/house/usualReactions.ts'
+import { defaultReactions } from '../core/org/defaultReactions.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { fileFolder } from '../entries/files/attachments.ts'

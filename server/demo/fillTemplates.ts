@@ -1,7 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { searchedWords } from '../entries/templates/records.ts'
 import { createTask } from '../tasks/changing/store.ts'
-import { parseTaskInput } from '../tasks/changing/saving.ts'
+import { parseTaskInput } from '../tasks/changing/formInput.ts'
 import { listOfType } from '../tasks/kinds.ts'
 import { addFiles, nodeID, noFields, requestOf, type DemoQuorl } from './fillTasks.ts'
 import type { Stage } from './stage.ts'

@@ -1,4 +1,4 @@
-import type { DepartmentKey } from '../core/house/duties.ts'
+import type { DepartmentKey } from '../core/org/departmentRights.ts'
 
 const skins = { pale: '#f8dcc6', fair: '#f0c6a2', olive: '#dca67a', tan: '#c48a5e', dark: '#96603f', deep: '#6e442c' }
 const hairs = {

@@ -1,4 +1,4 @@
-import type { DepartmentKey } from '../core/house/duties.ts'
+import type { DepartmentKey } from '../core/org/departmentRights.ts'
 import type { Colleague } from './people.ts'
 
 /** A demo login. */

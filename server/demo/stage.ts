@@ -1,10 +1,10 @@
 import type { Database } from '../core/data/database.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
 import { secondsPerDay, secondsPerHour, unixNow } from '../core/time/time.ts'
-import type { ActionType } from '../entries/telling/actions.ts'
+import type { ActionType } from '../entries/notifications/actionTypes.ts'
 import type { Entry } from '../entries/entry.ts'
 import { addStored, poolFor, type Part } from '../entries/files/attachments.ts'
-import { recordActivity, requestAction, notify } from '../entries/telling/happenings.ts'
+import { recordActivity, requestAction, notify } from '../entries/notifications/notify.ts'
 import { beginning } from '../entries/richText.ts'
 import type { DemoFiles } from './files.ts'
 

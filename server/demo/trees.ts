@@ -1,10 +1,10 @@
 import { defaultLanguage } from '../../api/texts/catalogIDs.ts'
 import type { Database } from '../core/data/database.ts'
-import { addNode, type TreeName } from '../core/house/trees.ts'
+import { addNode, type TreeName } from '../core/org/trees.ts'
 import { textsOf } from '../core/texts.ts'
-import { addRoot } from '../hotel/equip.ts'
-import { addOutline, defaultLists, type GroupsByDuty, type DefaultList } from '../hotel/usualLists.ts'
-import type { House } from './houses.ts'
+import { addRoot } from '../hotel/provisionQuorls.ts'
+import { addOutline, defaultLists, type GroupsByDuty, type DefaultList } from '../hotel/defaultLists.ts'
+import type { House } from './hotels.ts'
 import { english, german } from './outlines.ts'
 
 /** Returns the texts in the language of the hotel. */

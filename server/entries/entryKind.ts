@@ -1,11 +1,11 @@
 import type { DraftContent } from '../../api/entries/templates.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
-import type { ActionType } from './telling/actions.ts'
+import type { ActionType } from './notifications/actionTypes.ts'
 import type { CommentRow } from './commentRows.ts'
 import type { Searchable } from './searchable.ts'
 import type { Entry, EntryRef } from './entry.ts'
-import type { NextOccurrence } from './telling/happenings.ts'
+import type { NextOccurrence } from './notifications/notify.ts'
 
 export interface EndedEntry extends Pick<EntryRef, 'ID' | 'dayID'> {
   actions: ActionType[]

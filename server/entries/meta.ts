@@ -1,10 +1,10 @@
 import type { ListedObjects, MetaType, MetaTypes } from '../../api/account/settings.ts'
 import type { FastifyInstance } from 'fastify'
-import { visibleQuorls } from '../core/house/directory.ts'
-import { sessionOf } from '../core/house/access.ts'
+import { visibleQuorls } from '../core/org/directory.ts'
+import { sessionOf } from '../core/org/access.ts'
 import { objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { itemOf, type Entry } from './entry.ts'
-import { entryReader } from './openEntry.ts'
+import { entryReader } from './requireEntry.ts'
 
 interface Row extends Pick<MetaType, 'type' | 'name'> {
   ID: number

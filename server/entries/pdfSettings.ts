@@ -1,7 +1,7 @@
 import type { Id } from '../../api/common.ts'
 import type { PdfSettings } from '../../api/entries/pdf.ts'
 import type { FastifyInstance } from 'fastify'
-import { quorlOf, requireQuorl } from '../core/house/access.ts'
+import { quorlOf, requireQuorl } from '../core/org/access.ts'
 import { idSchema, objectSchema } from '../core/requests/schemas.ts'
 
 const defaultParts = {

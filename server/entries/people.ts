@@ -1,6 +1,6 @@
-import type { UserEntry } from '../../api/house/directory.ts'
+import type { UserEntry } from '../../api/org/directory.ts'
 import type { Database } from '../core/data/database.ts'
-import { userColumns } from '../core/house/people.ts'
+import { userColumns } from '../core/org/people.ts'
 
 /** Returns names and pictures of users by their ID, as far as these quorls may see them. */
 export const peopleByID = (db: Database, userIDs: Iterable<number>, quorlIDs: number[]) =>

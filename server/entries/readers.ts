@@ -1,7 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { Entry, EntryRef } from './entry.ts'
-import { invalidateNotifications, markNotificationsRead } from './telling/happenings.ts'
+import { invalidateNotifications, markNotificationsRead } from './notifications/notify.ts'
 
 const keysOf = ({ kind, ID, dayID }: EntryRef) => [kind, ID, dayID] as const
 

@@ -1,6 +1,6 @@
 import { Parser } from 'htmlparser2'
 import sanitize from 'sanitize-html'
-import { HttpError } from '../core/refusal.ts'
+import { HttpError } from '../core/httpError.ts'
 
 const color = /^(#[0-9a-f]{3,8}|(rgb|hsl)a?\([\d\s,.%/]+\)|[a-z]+)$/i
 const word = /^[a-z-]+$/

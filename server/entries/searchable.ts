@@ -20,7 +20,7 @@ export interface SearchItem {
   texts: string[]
 }
 
-/** How the search finds the entries of a kind. `followedBySearch` watches its tables. */
+/** How the search finds the entries of a kind. `searchTriggers` watches its tables. */
 export interface Searchable {
   /**
    * Returns the current texts of these entries, without those that nobody should find. Comments are added separately.

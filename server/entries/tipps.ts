@@ -1,8 +1,8 @@
 import type { TippAnswer, TippEntry, TippListAnswer, TippListRequest } from '../../api/entries/activities.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/house/access.ts'
-import { HttpError } from '../core/refusal.ts'
+import { sessionOf } from '../core/org/access.ts'
+import { HttpError } from '../core/httpError.ts'
 import { idSchema, objectSchema, scalarSchema, unused } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 

@@ -9,14 +9,14 @@ import type {
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { changeOptions, readOptions } from '../core/accounts/userOptions.ts'
-import { sessionOf } from '../core/house/access.ts'
-import { HttpError } from '../core/refusal.ts'
+import { sessionOf } from '../core/org/access.ts'
+import { HttpError } from '../core/httpError.ts'
 import { idSchema, idOrNull, objectSchema, stringSchema, timeSchema } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 import { itemOf, type Entry } from './entry.ts'
 import { findByItem } from './entryKinds.ts'
-import { resolveActionRequests } from './telling/happenings.ts'
-import { entryReader, requireEntry } from './openEntry.ts'
+import { resolveActionRequests } from './notifications/notify.ts'
+import { entryReader, requireEntry } from './requireEntry.ts'
 
 interface MemorizedRow {
   kind: string

@@ -1,4 +1,4 @@
-import type { DateFormatSetting } from '../../api/house/directory.ts'
+import type { DateFormatSetting } from '../../api/org/directory.ts'
 import type { DateOrder } from '../core/time/dayOf.ts'
 
 /** As they are written in the hotel file. */

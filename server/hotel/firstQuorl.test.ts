@@ -4,7 +4,7 @@ import { createFirstQuorl } from './firstQuorl.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { textsFor } from '../core/texts.ts'
 import { readSettings } from '../settings.ts'
-import { allAreas } from '../../api/house/entryTypes.ts'
+import { allAreas } from '../../api/org/entryTypes.ts'
 
 const modules = allAreas.flatMap(([, { module }]) => module ?? [])
 

@@ -1,16 +1,16 @@
 import type { Database } from '../core/data/database.ts'
-import { generatePassphrase } from '../core/accounts/drawPassword.ts'
+import { generatePassphrase } from '../core/accounts/generatePassphrase.ts'
 import { hashPassword } from '../core/accounts/passwords.ts'
 import { textsOf } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import { machineTimezone } from '../core/time/timezones.ts'
-import { addNode } from '../core/house/trees.ts'
-import { grantAccess, memberRights } from '../core/house/usualRights.ts'
+import { addNode } from '../core/org/trees.ts'
+import { grantAccess, memberRights } from '../core/org/memberRights.ts'
 import { createSharedCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
-import { provisionQuorls } from './equip.ts'
-import { defaultNames } from './ownWords.ts'
-import { defaultBrandColor } from './takeLook.ts'
+import { provisionQuorls } from './provisionQuorls.ts'
+import { defaultNames } from './defaultNames.ts'
+import { defaultBrandColor } from './branding.ts'
 
 /**
  * Creates the first quorl and its administrator on an empty server without a demo, and returns a text that says how to

@@ -5,7 +5,7 @@ import { createApp } from '../app.ts'
 import { readSettings } from '../settings.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { createFirstQuorl } from './firstQuorl.ts'
-import { importHotels } from './hotelsFromFiles.ts'
+import { importHotels } from './importHotels.ts'
 
 /** Opens a hotel without a demo. Each call of `start` works like a server start with these rows in the hotel file. */
 export async function createHotelWithFile() {

@@ -1,10 +1,10 @@
 import { isStandardCatalog, languageTag } from '../../api/texts/catalogIDs.ts'
 import { ucfirst } from '../../api/texts/words.ts'
 import { mainLanguages, languageName, translatedLanguages } from '../core/languages.ts'
-import { departmentRights, type DepartmentKey } from '../core/house/duties.ts'
-import type { ReadTable } from '../core/paper/readSheet.ts'
+import { departmentRights, type DepartmentKey } from '../core/org/departmentRights.ts'
+import type { ReadTable } from '../core/documents/readSheet.ts'
 import { parseTimezone } from '../core/time/timezones.ts'
-import { type OptionalSettings, optionalRows } from './lookRows.ts'
+import { type OptionalSettings, optionalRows } from './optionalRows.ts'
 
 export interface FileGroup {
   name: string

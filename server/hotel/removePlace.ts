@@ -1,5 +1,5 @@
 import type { Database } from '../core/data/database.ts'
-import { isReferenced } from './isNamed.ts'
+import { isReferenced } from './isReferenced.ts'
 
 /** Deactivates the work unit of a place. Its previous work shows the current name of the place. */
 export const deactivateUnit = (db: Database, objID: number) =>

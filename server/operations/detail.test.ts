@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { secondsPerMinute, unixNow } from '../core/time/time.ts'
 import { createRoomTestHotel } from './fixture.ts'
-import { assignWork } from './works/giveWork.ts'
-import { minutesOf, worksBetween } from './paper/doneWork.ts'
+import { assignWork } from './works/assignWork.ts'
+import { minutesOf, worksBetween } from './documents/pastWorks.ts'
 
 test('the first checklist answers start the work, but only once', async () => {
   const { ben, mine, call, step, db, today } = await createRoomTestHotel()

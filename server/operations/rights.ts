@@ -1,6 +1,6 @@
 import type { Flavour } from '../../api/operations/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
-import { isInternalSql, rightsTable } from '../core/house/rights.ts'
+import { isInternalSql, rightsTable } from '../core/org/rights.ts'
 
 /** What a user may do with the works of one flavour in a quorl. */
 export interface Reach {

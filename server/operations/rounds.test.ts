@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkGroup } from '../../api/operations/works/records.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
-import { addNode } from '../core/house/trees.ts'
+import { addNode } from '../core/org/trees.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
 import { saveAbsence } from '../user/profile/absencePlan.ts'

@@ -1,5 +1,5 @@
 import type { Id } from '../../api/common.ts'
-import { areas } from '../../api/house/entryTypes.ts'
+import { areas } from '../../api/org/entryTypes.ts'
 import type {
   IdeaCategoriesAnswer,
   IdeaCategory,
@@ -9,11 +9,11 @@ import type {
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { visibleQuorls } from '../core/house/directory.ts'
-import { quorlsWithArea, requireRight } from '../core/house/rights.ts'
-import { addNode, invalidateTree } from '../core/house/trees.ts'
-import { sessionOf } from '../core/house/access.ts'
-import { HttpError } from '../core/refusal.ts'
+import { visibleQuorls } from '../core/org/directory.ts'
+import { quorlsWithArea, requireRight } from '../core/org/rights.ts'
+import { addNode, invalidateTree } from '../core/org/trees.ts'
+import { sessionOf } from '../core/org/access.ts'
+import { HttpError } from '../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 

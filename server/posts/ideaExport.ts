@@ -1,5 +1,5 @@
 import type { Id } from '../../api/common.ts'
-import { areas } from '../../api/house/entryTypes.ts'
+import { areas } from '../../api/org/entryTypes.ts'
 import {
   ideaExportFields,
   ideaExportLabel,
@@ -8,11 +8,11 @@ import {
 } from '../../api/posts/ideaExport.ts'
 import { ideaStateText, type IdeaStatus } from '../../api/posts/ideas.ts'
 import type { PostRecord } from '../../api/posts/posts.ts'
-import { inBatches } from '../core/aside/aside.ts'
-import { visibleQuorls } from '../core/house/directory.ts'
-import { namesOf, type Names } from '../core/house/names.ts'
-import { rightsTable } from '../core/house/rights.ts'
-import { HttpError } from '../core/refusal.ts'
+import { inBatches } from '../core/concurrency/renderInWorker.ts'
+import { visibleQuorls } from '../core/org/directory.ts'
+import { namesOf, type Names } from '../core/org/names.ts'
+import { rightsTable } from '../core/org/rights.ts'
+import { HttpError } from '../core/httpError.ts'
 import { nullableStringSchema } from '../core/requests/schemas.ts'
 import type { Texts } from '../core/texts.ts'
 import { tableOf, type Column, type ReportContext, type TableReport } from '../entries/reports/report.ts'

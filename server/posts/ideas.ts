@@ -1,5 +1,5 @@
 import { ideaColors, ideaStateText } from '../../api/posts/ideas.ts'
-import type { PdfPart } from '../core/paper/pdf.ts'
+import type { PdfPart } from '../core/documents/pdf.ts'
 import { stepsOf } from './ideaSteps.ts'
 import type { PostDescription } from './postDescription.ts'
 import { optionsOf } from './rows.ts'

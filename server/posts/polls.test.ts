@@ -3,7 +3,7 @@ import { invalidatesVotes } from '../../api/posts/polls.ts'
 import { expect, test } from 'vitest'
 import { unixNow } from '../core/time/time.ts'
 import { openHotel } from '../testing/fixture.ts'
-import { resolveEnded } from '../entries/notifications/ended.ts'
+import { resolveEnded } from '../entries/notifications/resolveEnded.ts'
 import { remindOfPolls } from './polls.ts'
 
 /** Creates a hotel with a news post for everybody, and a poll by Ann. */

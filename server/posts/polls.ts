@@ -3,8 +3,8 @@ import { pollAudience, type SavePollRequest, type VoteRequest } from '../../api/
 import { postFormatOf } from '../../api/posts/posts.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { sessionOf } from '../core/house/access.ts'
-import { HttpError } from '../core/refusal.ts'
+import { sessionOf } from '../core/org/access.ts'
+import { HttpError } from '../core/httpError.ts'
 import {
   idSchema,
   objectSchema,
@@ -14,8 +14,8 @@ import {
   unused,
 } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
-import { requestAction, resolveActionRequests } from '../entries/telling/happenings.ts'
-import { requireEntry } from '../entries/openEntry.ts'
+import { requestAction, resolveActionRequests } from '../entries/notifications/notify.ts'
+import { requireEntry } from '../entries/requireEntry.ts'
 import { findReader } from '../entries/readers.ts'
 import { answersOf, isOver, pollRow, type PollRow, votersOf, votesOf } from './pollRecord.ts'
 import type { PostDescription } from './postDescription.ts'

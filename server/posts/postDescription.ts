@@ -2,13 +2,13 @@ import type { Id } from '../../api/common.ts'
 import type { PdfOptions } from '../../api/entries/pdf.ts'
 import type { EntryRole, PostKind } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
-import type { Names } from '../core/house/names.ts'
-import type { PdfPart } from '../core/paper/pdf.ts'
+import type { Names } from '../core/org/names.ts'
+import type { PdfPart } from '../core/documents/pdf.ts'
 import type { Texts } from '../core/texts.ts'
 import type { CommentRow } from '../entries/commentRows.ts'
 import type { Guest } from '../entries/entry.ts'
 import type { Participant } from '../entries/readers.ts'
-import type { PostHead, PostRow } from './rows.ts'
+import type { PostHeader, PostRow } from './rows.ts'
 
 /** Options, texts and names for printing a post, as its reader knows them. */
 export interface PrintContext {
@@ -35,8 +35,8 @@ export interface PostDescription {
   paper?(db: Database, post: PostRow, words: PrintContext): PdfPart[]
   /** A chat with an external person, besides the comments. */
   chat?: {
-    guest(db: Database, post: PostHead): Guest | undefined
-    mayWrite(db: Database, post: PostHead): boolean
+    guest(db: Database, post: PostHeader): Guest | undefined
+    mayWrite(db: Database, post: PostHeader): boolean
     /** Called for each new comment, in the transaction that inserts it. */
     onMessage(db: Database, post: PostRow, comment: CommentRow): void
   }

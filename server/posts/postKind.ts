@@ -1,7 +1,7 @@
 import { postFormatOf, type PostKind } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
-import type { ActionType } from '../entries/telling/actions.ts'
+import type { ActionType } from '../entries/notifications/actionTypes.ts'
 import type { Entry } from '../entries/entry.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import { deleteEntryData } from '../entries/readers.ts'
@@ -11,7 +11,7 @@ import type { PostDescription } from './postDescription.ts'
 import { findPosts } from './findPosts.ts'
 import { listRecords, recipientsOf } from './records.ts'
 import { isAddressedTo, mayReadPostSql, rightsOn } from './rights.ts'
-import { optionsOf, postHead, postRow, type PostHead, type PostRow } from './rows.ts'
+import { optionsOf, postHead, postRow, type PostHeader, type PostRow } from './rows.ts'
 
 export const mayRead = (db: Database, ID: number, reader: number): boolean =>
   db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${mayReadPostSql}`, { ID, reader }).length > 0
@@ -19,7 +19,7 @@ export const mayRead = (db: Database, ID: number, reader: number): boolean =>
 const hasRecipients = (db: Database, ID: number) =>
   !!db.get('SELECT 1 FROM postRecipients WHERE postID = ? AND isReader = 0', ID)
 
-export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['chat']): Entry => {
+export const postEntry = (db: Database, post: PostHeader, chat?: PostDescription['chat']): Entry => {
   const { kind, ID, quorlID, title, createrID, createTime } = post
   return {
     kind,

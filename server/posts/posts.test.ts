@@ -1,4 +1,4 @@
-import { areas } from '../../api/house/entryTypes.ts'
+import { areas } from '../../api/org/entryTypes.ts'
 import { postFormatOf, type PostRecord } from '../../api/posts/posts.ts'
 import { cpSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -7,7 +7,7 @@ import { unixNow } from '../core/time/time.ts'
 import { openHotel, temporaryFolder } from '../testing/fixture.ts'
 import { recipientsOf } from './records.ts'
 import { postRights, type PostRelation } from './rights.ts'
-import { notifyPublished } from './tell.ts'
+import { notifyPublished } from './notify.ts'
 
 const post = { public: 2, title: 'Pool', text: '<p>Closed</p>', quorlID: 1 }
 

@@ -1,5 +1,5 @@
 import { hasValue } from '../../api/common.ts'
-import { areaInfo } from '../../api/house/entryTypes.ts'
+import { areaInfo } from '../../api/org/entryTypes.ts'
 import { postFormats, type PostKind, type PostRight, type SavePostRequest } from '../../api/posts/posts.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
@@ -11,9 +11,9 @@ import {
   isInternalSql,
   requireArea,
   requireRight,
-} from '../core/house/rights.ts'
+} from '../core/org/rights.ts'
 import { mayEditContent, mayUseContentSql } from '../entries/templates/rights.ts'
-import type { PostHead } from './rows.ts'
+import type { PostHeader } from './rows.ts'
 
 /** Two conditions, each of which uses an index. A combined one would read all members of each group. */
 const isNamedSql = (person: string, as = 'true') => `(
@@ -45,7 +45,7 @@ export const mayReadPostSql = `(
     ELSE ${isForAllSql('$reader')} OR ${isOwnerSql} OR ${isNamedSql('$reader')}
   END)`
 
-export const isAddressedTo = (db: Database, { ID }: Pick<PostHead, 'ID'>, userID: number): boolean =>
+export const isAddressedTo = (db: Database, { ID }: Pick<PostHeader, 'ID'>, userID: number): boolean =>
   db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${isAddressedToSql('$userID')}`, { ID, userID }).length > 0
 
 type Written = { Body: Pick<SavePostRequest, 'quorlID' | 'type' | 'isDraft'> }
@@ -76,7 +76,7 @@ export interface PostRelation {
   canEditTemplate: boolean
 }
 
-export function relationTo(db: Database, post: PostHead, userID: number): PostRelation {
+export function relationTo(db: Database, post: PostHeader, userID: number): PostRelation {
   const { ID, kind, quorlID, createrID } = post
   const module = areaInfo(kind).rights[0]!
   return {
@@ -93,7 +93,7 @@ export function relationTo(db: Database, post: PostHead, userID: number): PostRe
 
 /** Returns what a user may do besides reading. */
 export function postRights(
-  { recipientEdit }: Pick<PostHead, 'recipientEdit'>,
+  { recipientEdit }: Pick<PostHeader, 'recipientEdit'>,
   relation: PostRelation,
 ): Record<PostRight, boolean> {
   const isManager = relation.isCreater || relation.isAdmin
@@ -111,4 +111,5 @@ export function postRights(
   }
 }
 
-export const rightsOn = (db: Database, post: PostHead, userID: number) => postRights(post, relationTo(db, post, userID))
+export const rightsOn = (db: Database, post: PostHeader, userID: number) =>
+  postRights(post, relationTo(db, post, userID))

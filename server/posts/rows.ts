@@ -33,9 +33,9 @@ export interface PostOptions {
 }
 
 /** A post without its text, which can be very long. */
-export type PostHead = Omit<PostRow, 'text'>
+export type PostHeader = Omit<PostRow, 'text'>
 
-const headColumns: (keyof PostHead)[] = [
+const headColumns: (keyof PostHeader)[] = [
   'ID',
   'kind',
   'quorlID',
@@ -55,7 +55,7 @@ const headColumns: (keyof PostHead)[] = [
 ]
 
 export const postHead = (db: Database, ID: number) =>
-  db.get<PostHead>(`SELECT ${headColumns.join(', ')} FROM posts WHERE ID = ?`, ID)
+  db.get<PostHeader>(`SELECT ${headColumns.join(', ')} FROM posts WHERE ID = ?`, ID)
 
 /** For lists, which only show the beginning of the text. */
 export const postInList = (db: Database, ID: number) =>

@@ -1,6 +1,6 @@
-import { areas } from '../../api/house/entryTypes.ts'
+import { areas } from '../../api/org/entryTypes.ts'
 import type { Database } from '../core/data/database.ts'
-import { quorlsWithArea } from '../core/house/rights.ts'
+import { quorlsWithArea } from '../core/org/rights.ts'
 import { escapeHtml } from '../core/requests/pages.ts'
 import { textsFor } from '../core/texts.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
@@ -10,7 +10,7 @@ import { welcomeTemplate } from '../entries/templates/welcome.ts'
 import type { Newcomer } from '../user/profile/welcome.ts'
 import { postEntry } from './postKind.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
-import { recordPostActivity } from './tell.ts'
+import { recordPostActivity } from './notify.ts'
 
 /** Returns the hidden handover that is the content of the template. */
 function welcomeContent(db: Database, quorlID: number): (PostRow & { templateID: number }) | undefined {

@@ -1,10 +1,10 @@
 import { removeRoomWord } from '../../api/texts/words.ts'
-import { yieldToEventLoop } from '../core/aside/nextTurn.ts'
+import { yieldToEventLoop } from '../core/concurrency/yieldToEventLoop.ts'
 import type { Database } from '../core/data/database.ts'
-import { HttpError } from '../core/refusal.ts'
+import { HttpError } from '../core/httpError.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import type { EntryRef } from '../entries/entry.ts'
-import { guessWords } from './nearest.ts'
+import { guessWords } from './similarWords.ts'
 import { codeTerm, endingTerm, firstID, scopeTerm, titleTerm } from './searchIndex.ts'
 import { matchesInside, isWholeWordOnly, type TypedWord } from './words.ts'
 

@@ -1,5 +1,5 @@
 import type { Database } from '../core/data/database.ts'
-import { quorlsWithArea } from '../core/house/rights.ts'
+import { quorlsWithArea } from '../core/org/rights.ts'
 import type { SearchItem } from '../entries/searchable.ts'
 
 /** Returns the searchable data of users. They are found in every quorl where they are active. */

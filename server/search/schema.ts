@@ -1,4 +1,4 @@
-import { searchTriggers } from './followedBySearch.ts'
+import { searchTriggers } from './searchTriggers.ts'
 
 /** The index contains nothing but words. What a hit shows, and who can read it, is taken from the entry itself. */
 export const searchSchema = `

@@ -1,11 +1,11 @@
 import type { Id } from '../../api/common.ts'
-import { allAreas, searchNumberOf } from '../../api/house/entryTypes.ts'
+import { allAreas, searchNumberOf } from '../../api/org/entryTypes.ts'
 import type { SearchRequest } from '../../api/tasks/search.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
-import { visibleQuorls } from '../core/house/directory.ts'
-import { timezoneOf } from '../core/house/people.ts'
-import { toolsOf } from '../core/house/tools.ts'
+import { visibleQuorls } from '../core/org/directory.ts'
+import { timezoneOf } from '../core/org/people.ts'
+import { toolsOf } from '../core/org/tools.ts'
 import {
   optionalIdSchema,
   objectSchema,

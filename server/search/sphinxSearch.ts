@@ -1,6 +1,6 @@
 import type { ListSearchAnswer, SearchAnswer } from '../../api/tasks/search.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/house/access.ts'
+import { sessionOf } from '../core/org/access.ts'
 import { hitsOf, listRecordsOf } from './hits.ts'
 import { search, searchRequest } from './search.ts'
 

@@ -10,7 +10,7 @@ import {
   type ActionTarget,
   type TaskProgress,
 } from '../../api/tasks/taskStates.ts'
-import { HttpError } from '../core/refusal.ts'
+import { HttpError } from '../core/httpError.ts'
 import type { TaskRights } from './rights.ts'
 
 /** The user who looks at a task, and the rights that decide which actions they are offered. */

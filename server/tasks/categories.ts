@@ -1,6 +1,6 @@
-import { inheritedValue } from '../../api/house/inheritance.ts'
+import { inheritedValue } from '../../api/org/inheritance.ts'
 import type { Database } from '../core/data/database.ts'
-import { pathTo, type TreeName } from '../core/house/trees.ts'
+import { pathTo, type TreeName } from '../core/org/trees.ts'
 
 /**
  * Returns a setting of a node. If the node doesn't define it, it is inherited from the nearest node above that does.

@@ -1,12 +1,12 @@
 import type { Id } from '../../api/common.ts'
 import type { CustomFieldValuesAnswer, DataTypeAnswer } from '../../api/tasks/customFields.ts'
 import type { FastifyInstance } from 'fastify'
-import { requireQuorl } from '../core/house/access.ts'
-import { HttpError } from '../core/refusal.ts'
+import { requireQuorl } from '../core/org/access.ts'
+import { HttpError } from '../core/httpError.ts'
 import { idSchema, objectSchema } from '../core/requests/schemas.ts'
-import { requireEntry } from '../entries/openEntry.ts'
+import { requireEntry } from '../entries/requireEntry.ts'
 import { fieldsOfDataType, fieldValues } from './fieldRows.ts'
-import { openTask } from './openTask.ts'
+import { openTask } from './requireTask.ts'
 
 /** Routes that return the custom fields of tasks and machines, and their values. */
 export function customField(app: FastifyInstance) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addNode } from '../core/house/trees.ts'
+import { addNode } from '../core/org/trees.ts'
 import { ann, ben, cem, openTaskHotel } from './fixture.ts'
 
 const number = { name: 'Service number', fieldType: 'string', isRequired: 'Y', quorlID: 1 }

@@ -6,14 +6,14 @@ import type {
   DataTypeSaveRequest,
   FieldModule,
 } from '../../api/tasks/customFields.ts'
-import { areas } from '../../api/house/entryTypes.ts'
+import { areas } from '../../api/org/entryTypes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { visibleQuorls } from '../core/house/directory.ts'
-import { quorlsWithArea, requireRight, type Action } from '../core/house/rights.ts'
-import { invalidateTree } from '../core/house/trees.ts'
-import { sessionOf } from '../core/house/access.ts'
-import { HttpError } from '../core/refusal.ts'
+import { visibleQuorls } from '../core/org/directory.ts'
+import { quorlsWithArea, requireRight, type Action } from '../core/org/rights.ts'
+import { invalidateTree } from '../core/org/trees.ts'
+import { sessionOf } from '../core/org/access.ts'
+import { HttpError } from '../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,

@@ -1,10 +1,10 @@
-import type { TmToolRecord } from '../../api/house/directory.ts'
-import { areas, type Lock } from '../../api/house/entryTypes.ts'
+import type { TmToolRecord } from '../../api/org/directory.ts'
+import { areas, type Lock } from '../../api/org/entryTypes.ts'
 import { toolRule, writingRules, type WritingRule } from '../../api/tasks/writing.ts'
 import type { Database } from '../core/data/database.ts'
-import { toolsOf } from '../core/house/tools.ts'
-import type { TreeName } from '../core/house/trees.ts'
-import { HttpError } from '../core/refusal.ts'
+import { toolsOf } from '../core/org/tools.ts'
+import type { TreeName } from '../core/org/trees.ts'
+import { HttpError } from '../core/httpError.ts'
 
 /** Settings that all entries of a list share. */
 export interface TaskList extends WritingRule {

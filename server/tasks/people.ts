@@ -1,7 +1,7 @@
 import type { RecipientsJson } from '../../api/common.ts'
 import type { TaskEditRequest } from '../../api/tasks/taskEditing.ts'
 import type { Database } from '../core/data/database.ts'
-import { adminsOf } from '../core/house/rights.ts'
+import { adminsOf } from '../core/org/rights.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { TaskList } from './kinds.ts'
 import type { OccurrenceRow } from './rows.ts'

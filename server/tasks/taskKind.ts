@@ -1,4 +1,4 @@
-import { savedItemTypeOf, notificationTypeOf } from '../../api/house/entryTypes.ts'
+import { savedItemTypeOf, notificationTypeOf } from '../../api/org/entryTypes.ts'
 import { openActions } from '../../api/tasks/taskStates.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
@@ -17,7 +17,7 @@ import {
   recipientsOf,
 } from './rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
-import { involvedIn, usersToNotify } from './changing/tell.ts'
+import { involvedIn, usersToNotify } from './changing/notify.ts'
 import { mayOpenPart, mayRead, mayReadWords, rightsOn } from './rights.ts'
 import { hasLaterOccurrences } from './series/series.ts'
 

@@ -1,8 +1,8 @@
-import type { TmToolRecord } from '../../api/house/directory.ts'
+import type { TmToolRecord } from '../../api/org/directory.ts'
 import type { TypeSaveRequest } from '../../api/tasks/taskTypes.ts'
-import type { CategoryTreeNode } from '../../api/house/trees.ts'
+import type { CategoryTreeNode } from '../../api/org/trees.ts'
 import { expect, test } from 'vitest'
-import { addNode, type TreeName } from '../core/house/trees.ts'
+import { addNode, type TreeName } from '../core/org/trees.ts'
 import { ann, ben, cem, dora, openTaskHotel } from './fixture.ts'
 
 const nobody = { user: [], groups: [] }

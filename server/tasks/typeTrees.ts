@@ -1,13 +1,13 @@
 import type { Answer } from '../../api/common.ts'
 import { hasValue } from '../../api/common.ts'
-import type { TmToolRecord } from '../../api/house/directory.ts'
-import { isSet, setsField } from '../../api/house/inheritance.ts'
+import type { TmToolRecord } from '../../api/org/directory.ts'
+import { isSet, setsField } from '../../api/org/inheritance.ts'
 import type { TypeDeleteRequest, TypePeople, TypeSaveRequest } from '../../api/tasks/taskTypes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { toolsOf } from '../core/house/tools.ts'
-import type { TreeName } from '../core/house/trees.ts'
-import { HttpError } from '../core/refusal.ts'
+import { toolsOf } from '../core/org/tools.ts'
+import type { TreeName } from '../core/org/trees.ts'
+import { HttpError } from '../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,
@@ -18,7 +18,7 @@ import {
 } from '../core/requests/schemas.ts'
 import { recordChange } from '../entries/editing/edits.ts'
 import { treeEditor, type EditedTree } from '../entries/trees/treeEditor.ts'
-import { recipientsInQuorl } from '../core/house/chosen.ts'
+import { recipientsInQuorl } from '../core/org/recipientsInQuorl.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from './kinds.ts'
 
 type Fields = Record<string, unknown>

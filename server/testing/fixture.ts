@@ -8,10 +8,10 @@ import { onTestFinished, vi } from 'vitest'
 import { createApp } from '../app.ts'
 import { hashPassword } from '../core/accounts/passwords.ts'
 import { createSession, xsrfToken } from '../core/accounts/sessions.ts'
-import { grantAccess, memberRights } from '../core/house/usualRights.ts'
+import { grantAccess, memberRights } from '../core/org/memberRights.ts'
 import { secondsPerDay } from '../core/time/time.ts'
 import type { Settings } from '../settings.ts'
-import { checkRequestsAfterTest } from './watch.ts'
+import { checkRequestsAfterTest } from './checkRequestsAfterTest.ts'
 
 /** Cheap to compute, since nobody attacks these passwords. */
 const passwordHash = await hashPassword('right password', { N: 2, r: 1, p: 1 })

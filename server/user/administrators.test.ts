@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isAdmin } from '../core/house/rights.ts'
+import { isAdmin } from '../core/org/rights.ts'
 import { openHotel } from '../testing/fixture.ts'
 
 test("administrators appoint each other, and can reset each other's password", async () => {

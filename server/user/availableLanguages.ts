@@ -2,7 +2,7 @@ import type { AvailableLanguages } from '../../api/account/session.ts'
 import { isStandardCatalog } from '../../api/texts/catalogIDs.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { visibleQuorls } from '../core/house/directory.ts'
+import { visibleQuorls } from '../core/org/directory.ts'
 import { languages, translatedLanguages } from '../core/languages.ts'
 
 /** Returns the languages that these quorls and their users have selected. */

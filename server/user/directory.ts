@@ -8,15 +8,15 @@ import type {
   QuorlList,
   UserEntry,
   UserList,
-} from '../../api/house/directory.ts'
-import { translateDefaultNames } from '../../api/texts/givenNames.ts'
+} from '../../api/org/directory.ts'
+import { translateDefaultNames } from '../../api/texts/defaultNames.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Session } from '../core/accounts/sessions.ts'
 import { omitNulls, type Database } from '../core/data/database.ts'
-import { directoryQuorls, type VisibleQuorls } from '../core/house/directory.ts'
-import { userColumns } from '../core/house/people.ts'
-import { quorlsWithArea } from '../core/house/rights.ts'
-import { sessionOf } from '../core/house/access.ts'
+import { directoryQuorls, type VisibleQuorls } from '../core/org/directory.ts'
+import { userColumns } from '../core/org/people.ts'
+import { quorlsWithArea } from '../core/org/rights.ts'
+import { sessionOf } from '../core/org/access.ts'
 import { languageFor, textsOf, type Texts } from '../core/texts.ts'
 import { welcomeTemplate } from '../entries/templates/welcome.ts'
 

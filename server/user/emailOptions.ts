@@ -1,6 +1,6 @@
 import { changeOptions, readOptions, type EmailOptions } from '../core/accounts/userOptions.ts'
 import type { Database } from '../core/data/database.ts'
-import { timezoneOf } from '../core/house/people.ts'
+import { timezoneOf } from '../core/org/people.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../core/time/time.ts'
 

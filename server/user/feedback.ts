@@ -1,10 +1,10 @@
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { adminsOf } from '../core/house/rights.ts'
+import { adminsOf } from '../core/org/rights.ts'
 import { acceptForms, html, sendPage } from '../core/requests/pages.ts'
 import { storeFeedback } from '../core/requests/feedback.ts'
 import { objectSchema, stringSchema } from '../core/requests/schemas.ts'
-import { enforceMailLimit } from '../core/sending/allowance.ts'
+import { enforceMailLimit } from '../core/sending/mailLimit.ts'
 import { textsFor, textsForRequest, type Texts } from '../core/texts.ts'
 
 interface Feedback {

@@ -7,9 +7,9 @@ import type {
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { directoryQuorls } from '../core/house/directory.ts'
-import { sessionOf } from '../core/house/access.ts'
-import { HttpError } from '../core/refusal.ts'
+import { directoryQuorls } from '../core/org/directory.ts'
+import { sessionOf } from '../core/org/access.ts'
+import { HttpError } from '../core/httpError.ts'
 import { idSchema, idOrNull, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 
 /** More than any user needs. Stops scripts that save settings in a loop. */

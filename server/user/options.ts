@@ -1,7 +1,7 @@
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { changeOptions, readOptions } from '../core/accounts/userOptions.ts'
-import { sessionOf } from '../core/house/access.ts'
+import { sessionOf } from '../core/org/access.ts'
 import { objectSchema, stringSchema } from '../core/requests/schemas.ts'
 
 const lists = ['externalLinkClickAllowedList', 'iframeEmbedAllowedUrl'] as const

@@ -1,10 +1,10 @@
 import type { Answer } from '../../api/common.ts'
-import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '../../api/house/directory.ts'
+import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '../../api/org/directory.ts'
 import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { omitNulls } from '../core/data/database.ts'
-import { sessionOf } from '../core/house/access.ts'
+import { sessionOf } from '../core/org/access.ts'
 import { tagHostOf } from '../core/requests/address.ts'
 
 interface Row extends QuorlGlobalsRecord {

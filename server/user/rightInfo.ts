@@ -1,8 +1,8 @@
 import type { RightInfo } from '../../api/rights.ts'
 import type { FastifyInstance } from 'fastify'
-import { directoryQuorls } from '../core/house/directory.ts'
-import { rightsTable } from '../core/house/rights.ts'
-import { sessionOf } from '../core/house/access.ts'
+import { directoryQuorls } from '../core/org/directory.ts'
+import { rightsTable } from '../core/org/rights.ts'
+import { sessionOf } from '../core/org/access.ts'
 
 export function rightInfo(app: FastifyInstance) {
   app.get('/user/rightInfo.json', { config: { staysOpen: true } }, (request, reply) => {

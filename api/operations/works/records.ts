@@ -171,7 +171,7 @@ export type StepAnswer = Answer & Pick<WorkDetails, 'timeRemaining' | 'since'>
 export interface PassOnRequest {
   workID: Id | Id[]
   userID: Id
-  /** Reject the request, with `BegunWorks`, if somebody else has started or finished a work. */
+  /** Reject the request, with `StartedWorks`, if somebody else has started or finished a work. */
   keepBegun?: boolean
 }
 export interface StartedWorks {

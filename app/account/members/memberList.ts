@@ -1,4 +1,4 @@
-import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/house/quorls.ts'
+import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/org/quorls.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { foldSpellings } from '@/ui/search/words.ts'

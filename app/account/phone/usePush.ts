@@ -1,5 +1,5 @@
-import { pushService } from '@/core/notices/pushService.ts'
-import { RequestError } from '@/core/requests/reply.ts'
+import { pushService } from '@/core/notifications/pushService.ts'
+import { RequestError } from '@/core/requests/request.ts'
 import { onResume } from '@/device/lifecycle.ts'
 import { push } from '@/device/push.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -1,5 +1,5 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
-import { quorls } from '@/core/house/quorls.ts'
+import { currentGlobals } from '@/core/org/quorlGlobals.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { lazyModule } from '@/core/pages/lazy.ts'
 import { newVersion } from '@/core/session/newVersion.ts'
 import { lastActive } from '@/core/session/lastActive.ts'
@@ -7,7 +7,7 @@ import { user } from '@/core/session/user.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { readonly, ref, watch } from 'vue'
 import { hidePage } from '../hidePage.ts'
-import { lockDelayMs } from './lockRule.ts'
+import { lockDelayMs } from './lockDelay.ts'
 import { offlineText } from './useUnlock.ts'
 
 const loadDialog = lazyModule(() => import('./PinModal.vue'))

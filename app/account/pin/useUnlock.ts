@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { errorText, isNetworkError } from '@/core/requests/refusal.ts'
+import { errorText, isNetworkError } from '@/core/requests/errors.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CheckPasswordAnswer, CheckPinAnswer } from '@api/account/account.ts'

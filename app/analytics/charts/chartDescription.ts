@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import type { ChartContext } from './chartPlace.ts'
+import type { ChartContext } from './chartContext.ts'
 
 export interface ChartRequest {
   path: string

@@ -4,8 +4,8 @@ import { edgedStyle, partsOfWhole, singleSeriesChart } from '@/ui/charts/chart.t
 import RingChart from '@/ui/charts/RingChart.vue'
 import type { CompareCountAnswer, Counts } from '@api/analytics/entryCharts.ts'
 import { createChart, type ChartDescription } from './chartDescription.ts'
-import type { ChartContext } from './chartPlace.ts'
-import { requestGrouping, renderOverTime, requestContexts } from './overTime.ts'
+import type { ChartContext } from './chartContext.ts'
+import { requestGrouping, renderOverTime, requestContexts } from './renderOverTime.ts'
 import { bucketValue } from './timeBuckets.ts'
 
 const sumOf = (counts: Counts) => Object.values(counts).reduce((sum, count) => sum + count, 0)

@@ -14,9 +14,9 @@ import type {
 } from '@api/analytics/entryCharts.ts'
 import { formatPercent } from '@api/numbers.ts'
 import { createChart, type ChartDescription } from './chartDescription.ts'
-import type { ChartContext } from './chartPlace.ts'
-import { comparisonContext } from './compared.ts'
-import { buildTimeSeries } from './courseOf.ts'
+import type { ChartContext } from './chartContext.ts'
+import { comparisonContext } from './comparisonContext.ts'
+import { buildTimeSeries } from './buildTimeSeries.ts'
 import { bucketValue } from './timeBuckets.ts'
 
 /** The request body of most charts about entries. */

@@ -1,5 +1,5 @@
 import type { Id } from '@api/common.ts'
-import { timeBucketOf } from '@api/analytics/stretches.ts'
+import { timeBucketOf } from '@api/analytics/timeBuckets.ts'
 import type { Period } from '@api/time/periods.ts'
 
 interface CountedEntries extends Partial<Period> {

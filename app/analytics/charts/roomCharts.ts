@@ -11,9 +11,9 @@ import RingChart from '@/ui/charts/RingChart.vue'
 import type { MetricValues, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
 import { formatPercent } from '@api/numbers.ts'
 import { createChart, type ChartDescription } from './chartDescription.ts'
-import { loadOperationsConfig } from '../hotelHouse.ts'
-import type { ChartContext } from './chartPlace.ts'
-import { requestGrouping, renderOverTime, requestContexts } from './overTime.ts'
+import { loadOperationsConfig } from '../loadOperationsConfig.ts'
+import type { ChartContext } from './chartContext.ts'
+import { requestGrouping, renderOverTime, requestContexts } from './renderOverTime.ts'
 import { bucketValue, type Bucket } from './timeBuckets.ts'
 
 type Count = number | string | undefined

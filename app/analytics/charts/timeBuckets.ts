@@ -1,5 +1,5 @@
 import { dateOf, dayOf, weekOf, type Day } from '@api/time/days.ts'
-import { timeBucketOf, type TimeBucket } from '@api/analytics/stretches.ts'
+import { timeBucketOf, type TimeBucket } from '@api/analytics/timeBuckets.ts'
 import type { Period } from '@api/time/periods.ts'
 
 /** A day, week, month or year, cut off at the ends of the period. */

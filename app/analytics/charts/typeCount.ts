@@ -1,10 +1,10 @@
-import type { CategoryTree } from '@/core/house/trees.ts'
+import type { CategoryTree } from '@/core/org/trees.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { edgedStyle, styleAt, singleSeriesChart, type Chart } from '@/ui/charts/chart.ts'
 import type { Id } from '@api/common.ts'
-import type { CategoryTreeNode } from '@api/house/trees.ts'
-import type { ChartContext } from './chartPlace.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
+import type { ChartContext } from './chartContext.ts'
 
 /**
  * Number of entries at a tree node, or with the same free text. Free text has no ID, and also counts for the root node.

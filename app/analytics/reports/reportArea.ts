@@ -1,7 +1,7 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { membership } from '@/core/people/membership.ts'
 import { canScheduleReports } from '@/entries/reports/reportOffer.ts'
-import { moduleName } from '@/ui/frame/sideMenu.ts'
+import { moduleName } from '@/ui/layout/sideMenu.ts'
 import type { Id } from '@api/common.ts'
 
 /** A module or custom tool, with its names in scheduled reports. */

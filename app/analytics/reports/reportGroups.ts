@@ -1,6 +1,6 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
-import { moduleName } from '@/ui/frame/sideMenu.ts'
+import { moduleName } from '@/ui/layout/sideMenu.ts'
 import { groupBy } from '@api/groupBy.ts'
 import type { ReportRun, ReportTypeInfo } from '@api/entries/reports.ts'
 

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { Badge } from '@/ui/marks.ts'
+import type { Badge } from '@/ui/badges.ts'
 import type { ReportSchedule } from '@api/entries/reports.ts'
 
 /** A report that ran for the last time stays active, but has no next run. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { smartTagHost } from '../house/smartTags.ts'
+import { smartTagHost } from '../org/smartTags.ts'
 import { addressOfLink } from './appLinks.ts'
 
 it.each([

@@ -1,7 +1,7 @@
 import { onLinkOpened } from '@/device/links.ts'
 import { onTagScanned } from '@/device/tags.ts'
 import { vibrate } from '@/device/vibrate.ts'
-import { smartTagCode, tagUrl } from '../house/smartTags.ts'
+import { smartTagCode, tagUrl } from '../org/smartTags.ts'
 import { user } from '../session/user.ts'
 import { appHistory } from '../pages/appHistory.ts'
 import { router } from '../pages/router.ts'

@@ -2,7 +2,7 @@ import { openInSystemBrowser } from '@/device/systemBrowser.ts'
 import type { ForwardAnswer, ItemRef } from '@api/entries/notifications.ts'
 import type { Id } from '@api/common.ts'
 import { events } from '../events.ts'
-import { getItemURL } from '../house/entryTypes.ts'
+import { getItemURL } from '../org/entryTypes.ts'
 import { ajax } from '../requests/ajax.ts'
 import { router } from '../pages/router.ts'
 

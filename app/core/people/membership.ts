@@ -1,4 +1,4 @@
-import { areaInfo, areas, moduleAreas, type Lock } from '@api/house/entryTypes.ts'
+import { areaInfo, areas, moduleAreas, type Lock } from '@api/org/entryTypes.ts'
 import type { Id } from '@api/common.ts'
 import { lang } from '@/i18n/lang.ts'
 import { computed } from 'vue'
@@ -6,9 +6,9 @@ import { possibleModules, type ModuleKey } from '../environment.ts'
 import { user } from '../session/user.ts'
 import { sameId } from '../text.ts'
 import { people } from './people.ts'
-import { currentGlobals } from '../house/quorlGlobals.ts'
-import { quorls, type QuorlMember, type QuorlRecord } from '../house/quorls.ts'
-import { rights } from '../house/rights.ts'
+import { currentGlobals } from '../org/quorlGlobals.ts'
+import { quorls, type QuorlMember, type QuorlRecord } from '../org/quorls.ts'
+import { rights } from '../org/rights.ts'
 
 /** The member state that blocks access to a product. All custom tools share one. */
 const productLocks = new Map<string, Lock | 'external' | undefined>([

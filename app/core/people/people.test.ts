@@ -1,8 +1,8 @@
-import type { QuorlGlobalsRecord } from '@api/house/directory.ts'
+import type { QuorlGlobalsRecord } from '@api/org/directory.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { computed } from 'vue'
 import { people } from './people.ts'
-import { buildDirectory, quorls } from '../house/quorls.ts'
+import { buildDirectory, quorls } from '../org/quorls.ts'
 import {
   computeExternalUsers,
   recipientItems,
@@ -12,7 +12,7 @@ import {
 } from './recipients.ts'
 
 const globals = vi.hoisted(() => ({ value: undefined as QuorlGlobalsRecord | undefined }))
-vi.mock('../house/quorlGlobals.ts', () => ({ currentGlobals: globals }))
+vi.mock('../org/quorlGlobals.ts', () => ({ currentGlobals: globals }))
 
 const member = (userID: number, states = '', isActivated = '1') => ({ userID, isActivated, managedBy: '', states })
 

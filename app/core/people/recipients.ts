@@ -2,8 +2,8 @@ import { lang } from '@/i18n/lang.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
 import { sameId } from '../text.ts'
 import { people } from './people.ts'
-import { quorls, type GroupRecord } from '../house/quorls.ts'
-import type { SelectedNode } from '../house/trees.ts'
+import { quorls, type GroupRecord } from '../org/quorls.ts'
+import type { SelectedNode } from '../org/trees.ts'
 
 /** Text that was typed instead of selecting an option. */
 export interface FreeTag {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { router } from '../pages/router.ts'
 import { ajax, type Interceptor } from './ajax.ts'
-import { applyCachedThenFresh } from './follow.ts'
-import { RequestError } from './reply.ts'
+import { applyCachedThenFresh } from './cachedResponse.ts'
+import { RequestError } from './request.ts'
 import { isOnline } from './network.ts'
 
 const large = vi.hoisted(() => new Map<string, string>())

@@ -5,13 +5,13 @@ import { events } from '../events.ts'
 import { makeid } from '../random.ts'
 import { localStorageCache, readJson } from '../store/localStorageCache.ts'
 import { whenIdle } from '../whenIdle.ts'
-import { responseFile } from './answeredFile.ts'
-import type { CachedResponse } from './follow.ts'
+import { responseFile } from './responseFile.ts'
+import type { CachedResponse } from './cachedResponse.ts'
 import { setOnline } from './network.ts'
-import { requestTimeout } from './patience.ts'
-import { RequestError, isNoResponse, type AjaxConfig, type HttpResponse, type SentRequest } from './reply.ts'
+import { requestTimeout } from './requestTimeout.ts'
+import { RequestError, isNoResponse, type AjaxConfig, type HttpResponse, type SentRequest } from './request.ts'
 import { sendForm } from './sendForm.ts'
-import { retryUntilAnswered } from './untilAnswered.ts'
+import { retryUntilAnswered } from './retryUntilAnswered.ts'
 
 /** Gets every response and every error before the caller does. */
 export interface Interceptor {

@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 import { events } from '../events.ts'
 import { loginProcess } from './loginProcess.ts'
 import { ajax } from './ajax.ts'
-import { applyCachedThenFresh } from './follow.ts'
+import { applyCachedThenFresh } from './cachedResponse.ts'
 import { whenOnlineAgain } from './network.ts'
 
 export interface CachedResource<T> {

@@ -1,6 +1,6 @@
 import { saveFile } from '@/device/saveFile.ts'
 import { ajax } from './ajax.ts'
-import { fileTimeoutMs } from './patience.ts'
+import { fileTimeoutMs } from './requestTimeout.ts'
 
 export async function downloadFileToDevice(path: string, body?: unknown): Promise<void> {
   const request = ajax(path, { timeoutMs: fileTimeoutMs })

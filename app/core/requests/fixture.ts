@@ -1,4 +1,4 @@
-import { RequestError } from './reply.ts'
+import { RequestError } from './request.ts'
 
 /** Creates the error that a failed request rejects with. */
 export const failed = (status: number, data?: unknown) =>

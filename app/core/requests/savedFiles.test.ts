@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { fileName } from './answeredFile.ts'
+import { fileName } from './responseFile.ts'
 import { exportFile } from './saveExportFile.ts'
 
 it.each([

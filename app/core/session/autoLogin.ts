@@ -2,7 +2,7 @@ import type { LoginAnswer } from '@api/account/session.ts'
 import { events } from '../events.ts'
 import { router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'
-import { errorBody } from '../requests/refusal.ts'
+import { errorBody } from '../requests/errors.ts'
 import { initSession } from './initSession.ts'
 import { user, type SessionSettings } from './user.ts'
 

@@ -4,8 +4,8 @@ import { findCatalog, defaultLanguage, languageTag } from '@api/texts/catalogIDs
 import type { Id } from '@api/common.ts'
 import type { SessionUser } from '@api/account/session.ts'
 import { events } from '../events.ts'
-import { currentGlobals } from '../house/quorlGlobals.ts'
-import { quorls } from '../house/quorls.ts'
+import { currentGlobals } from '../org/quorlGlobals.ts'
+import { quorls } from '../org/quorls.ts'
 
 export interface LanguageCandidate {
   /** Catalog ID. */

@@ -7,7 +7,7 @@ import type {
 } from '@api/account/settings.ts'
 import { shallowRef } from 'vue'
 import { ajax } from '../requests/ajax.ts'
-import { applyCachedThenFresh } from '../requests/follow.ts'
+import { applyCachedThenFresh } from '../requests/cachedResponse.ts'
 import { loginProcess } from '../requests/loginProcess.ts'
 
 const savedSettings = shallowRef<SavedListSettings['settings']>()

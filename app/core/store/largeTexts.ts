@@ -1,4 +1,4 @@
-import { openIndexedDbTable } from '@/device/largeStore.ts'
+import { openIndexedDbTable } from '@/device/indexedDbTable.ts'
 
 const use = openIndexedDbTable('largeTexts', 'texts')
 

@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import { parseDay } from '@api/time/days.ts'
-import type { DateFormatSetting } from '@api/house/directory.ts'
-import { getDateFormat } from '../house/quorlGlobals.ts'
+import type { DateFormatSetting } from '@api/org/directory.ts'
+import { getDateFormat } from '../org/quorlGlobals.ts'
 import { formatDate, dateToDay, dayToDate } from './dates.ts'
 import { relativeTime } from './relativeTime.ts'
 

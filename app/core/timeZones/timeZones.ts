@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import { quorls } from '../house/quorls.ts'
+import { quorls } from '../org/quorls.ts'
 import { membership } from '../people/membership.ts'
 import { user } from '../session/user.ts'
 

@@ -1,9 +1,9 @@
 import { parseDay } from '@api/time/days.ts'
 import { afterEach, expect, it, vi } from 'vitest'
 import { computed } from 'vue'
-import { quorls, type QuorlRecord } from '../house/quorls.ts'
+import { quorls, type QuorlRecord } from '../org/quorls.ts'
 import { ajax } from '../requests/ajax.ts'
-import type { HttpResponse } from '../requests/reply.ts'
+import type { HttpResponse } from '../requests/request.ts'
 import { followToday, today } from './today.ts'
 
 afterEach(() => void vi.useRealTimers())

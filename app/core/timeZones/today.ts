@@ -3,7 +3,7 @@ import type { Id } from '@api/common.ts'
 import type { Day } from '@api/time/days.ts'
 import { localTime } from '@api/time/localTime.ts'
 import { shallowRef, type ShallowRef } from 'vue'
-import { quorls } from '../house/quorls.ts'
+import { quorls } from '../org/quorls.ts'
 import { ajax } from '../requests/ajax.ts'
 import { hotelTimezone } from './timeZones.ts'
 

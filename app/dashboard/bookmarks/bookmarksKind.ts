@@ -1,4 +1,4 @@
-import { memorized } from '@/core/notices/memorized.ts'
+import { memorized } from '@/core/notifications/memorized.ts'
 import { lang } from '@/i18n/lang.ts'
 import { getIcon } from '@/ui/icons.ts'
 import { selectFilterField } from '@/ui/list/filterFields.ts'

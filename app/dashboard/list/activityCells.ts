@@ -1,5 +1,5 @@
 import { people } from '@/core/people/people.ts'
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { plainText } from '@/core/text.ts'
 import { timeAgo } from '@/core/time/timeAgo.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -1,10 +1,10 @@
-import { getTypeName } from '@/core/house/entryTypes.ts'
+import { getTypeName } from '@/core/org/entryTypes.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import { quorlFilterField, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { ActivityRecord } from '@api/entries/activities.ts'
-import { allAreas } from '@api/house/entryTypes.ts'
+import { allAreas } from '@api/org/entryTypes.ts'
 
 /** Filters by the type of entries. By default all types are included. */
 function types(): FilterField {

@@ -1,15 +1,15 @@
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
-import { requestParams } from '@/ui/list/filterTexts.ts'
+import { requestParams } from '@/ui/list/filterParams.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import { listDays } from '@api/dashboard/ranges.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'
 import type { Day } from '@api/time/days.ts'
-import { timeBucketOf } from '@api/analytics/stretches.ts'
+import { timeBucketOf } from '@api/analytics/timeBuckets.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import { boardRow, type BoardRow } from './boardRow.ts'
 import type { Cells } from './cell.ts'
-import { storableFields, filtersFromConfig, type StoredFilter } from './keptFilters.ts'
+import { storableFields, filtersFromConfig, type StoredFilter } from './storedFilters.ts'
 
 type ListBasics<Item> = Pick<ListDescription<Item>, 'title' | 'url' | 'items' | 'key' | 'type' | 'filters'>
 

@@ -3,7 +3,7 @@ import type { DashboardListConfig } from '@api/dashboard/records.ts'
 import { parseDay } from '@api/time/days.ts'
 import { expect, it, vi } from 'vitest'
 import { boardList } from './boardLists.ts'
-import { configFromFilters } from './keptFilters.ts'
+import { configFromFilters } from './storedFilters.ts'
 
 const [me, colleague] = ['7', '8']
 vi.spyOn(user, 'get').mockReturnValue({ ID: me } as ReturnType<typeof user.get>)

@@ -1,4 +1,4 @@
-import type { Badge } from '@/ui/marks.ts'
+import type { Badge } from '@/ui/badges.ts'
 import type { Id } from '@api/common.ts'
 
 /** A number with an icon. */

@@ -1,4 +1,4 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { currentGlobals } from '@/core/org/quorlGlobals.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FilterParams } from '@/ui/list/filterFields.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'

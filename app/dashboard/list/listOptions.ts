@@ -6,7 +6,7 @@ import type { ModuleOptions } from '../moduleKind.ts'
 import { rangeFields, rangeTexts } from '../rangeFields.ts'
 import type { BoardList } from './boardList.ts'
 import { boardList } from './boardLists.ts'
-import { configFromFilters, filtersFromConfig } from './keptFilters.ts'
+import { configFromFilters, filtersFromConfig } from './storedFilters.ts'
 import { isStillTrue } from './listHeading.ts'
 
 /** The details that each row shows. They are always stored in the same order, since the first one becomes the title. */

@@ -2,11 +2,11 @@ import { plainText } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { ideaCategories } from '@/posts/ideaCategories.ts'
 import { ideaBadge } from '@/posts/ideaStates.ts'
-import { unreadBadge } from '@/posts/newMark.ts'
+import { unreadBadge } from '@/posts/unreadBadge.ts'
 import type { PostKind, PostRecord } from '@api/posts/posts.ts'
 import type { Cells } from './cell.ts'
 import { recipientsText } from './recipientsText.ts'
-import { authorCells } from './writtenCells.ts'
+import { authorCells } from './authorCells.ts'
 
 /** An empty list means everybody. */
 function recipientsOf({ recipients }: PostRecord): string {

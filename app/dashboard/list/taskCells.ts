@@ -10,10 +10,10 @@ import {
   priorityText,
 } from '@/tasks/taskState.ts'
 import { getIcon } from '@/ui/icons.ts'
-import type { Badge } from '@/ui/marks.ts'
+import type { Badge } from '@/ui/badges.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { Cells, Count } from './cell.ts'
-import { authorCells } from './writtenCells.ts'
+import { authorCells } from './authorCells.ts'
 import { recipientsText } from './recipientsText.ts'
 
 const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(' ')

@@ -1,4 +1,4 @@
-import { rights } from '@/core/house/rights.ts'
+import { rights } from '@/core/org/rights.ts'
 import { expect, test, vi } from 'vitest'
 import { statisticUrl } from './statisticCharts.ts'
 

@@ -1,6 +1,6 @@
-import { formatPeriod } from '@/analytics/choice/dayWords.ts'
+import { formatPeriod } from '@/analytics/filter/periodTexts.ts'
 import type { ChartModule, StatModuleAttributes } from '@/analytics/charts/chartSettings.ts'
-import { metricsTool } from '@/analytics/choice/figureTools.ts'
+import { metricsTool } from '@/analytics/filter/metricsTools.ts'
 import { viewOfChart } from '@/analytics/views.ts'
 import { lang } from '@/i18n/lang.ts'
 import { canSeeAllWork } from '@/operations/flavours.ts'
@@ -10,7 +10,7 @@ import { rangeDays, rangeNames } from '@api/dashboard/ranges.ts'
 import type { DashboardStatisticConfig, DashboardStatisticOptions, StatisticType } from '@api/dashboard/records.ts'
 import type { Id } from '@api/common.ts'
 import type { Day } from '@api/time/days.ts'
-import { timeBucketOf } from '@api/analytics/stretches.ts'
+import { timeBucketOf } from '@api/analytics/timeBuckets.ts'
 import { analyticsPeriod, type Period } from '@api/time/periods.ts'
 
 const chartOf: Record<StatisticType, ChartModule> = {

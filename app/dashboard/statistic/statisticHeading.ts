@@ -1,4 +1,4 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { DashboardStatisticConfig, DashboardStatisticOptions, StatisticType } from '@api/dashboard/records.ts'
 

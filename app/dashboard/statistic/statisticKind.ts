@@ -1,4 +1,4 @@
-import { analyticsAccess } from '@/analytics/openFigures.ts'
+import { analyticsAccess } from '@/analytics/analyticsAccess.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { flagFilterField, type FilterParams } from '@/ui/list/filterFields.ts'

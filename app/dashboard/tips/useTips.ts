@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { useAsyncData } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useAsyncData.ts'
 import { sameId } from '@/core/text.ts'
 import { isUrgent, noticeTipp, showTippDetailModal } from '@/entries/home/tipps.ts'
 import type { TippEntry, TippListAnswer, TippListRequest } from '@api/entries/activities.ts'

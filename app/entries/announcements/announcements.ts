@@ -1,4 +1,4 @@
-import { rights } from '@/core/house/rights.ts'
+import { rights } from '@/core/org/rights.ts'
 import { ajax, serverAddress } from '@/core/requests/ajax.ts'
 import { getFileValidationParams } from '@/core/links/files.ts'
 import { membership } from '@/core/people/membership.ts'

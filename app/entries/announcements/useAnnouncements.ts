@@ -1,5 +1,5 @@
-import { useAutoRefresh } from '@/core/notices/staysFresh.ts'
-import { useAsyncData } from '@/core/requests/useReading.ts'
+import { useAutoRefresh } from '@/core/notifications/autoRefresh.ts'
+import { useAsyncData } from '@/core/requests/useAsyncData.ts'
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { announcements } from './announcements.ts'
 

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { pendingChanges, type PendingFiles } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges, type PendingFiles } from '@/core/offline/pendingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -11,10 +11,10 @@ import {
   type CommentSubject,
 } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
-import { areas } from '@api/house/entryTypes.ts'
+import { areas } from '@api/org/entryTypes.ts'
 import { postFormats, type PostKind, type PostPath } from '@api/posts/posts.ts'
 import { uploads, type UploadOptions } from '../uploads/uploads.ts'
-import { localTextDraft } from '../unsent/unsentText.ts'
+import { localTextDraft } from '../unsent/localTextDraft.ts'
 
 const taskFiles = 'tasks/attachement'
 const posts = (Object.keys(postFormats) as PostKind[]).map(kind => {

@@ -1,5 +1,5 @@
 import { people } from '@/core/people/people.ts'
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import { recipientsSearch } from '@/ui/search/recipientsSearch.ts'
 import type { Id } from '@api/common.ts'

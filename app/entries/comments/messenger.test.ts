@@ -1,4 +1,4 @@
-import { quorls, type Directory } from '@/core/house/quorls.ts'
+import { quorls, type Directory } from '@/core/org/quorls.ts'
 import type { CommentRecord } from '@api/entries/comments.ts'
 import { expect, it } from 'vitest'
 import { chatAuthor } from './messenger.ts'

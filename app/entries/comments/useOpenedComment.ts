@@ -4,7 +4,7 @@ import { sameId } from '@/core/text.ts'
 import type { CommentRecord } from '@api/entries/comments.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import { nextTick, onScopeDispose, ref, watch, type Ref } from 'vue'
-import { keepInPlace } from './keepInPlace.ts'
+import { keepInPlace } from './keepScrollPosition.ts'
 
 const commentOf = (item: ItemRef | undefined) => /^#comment_(\d+)$/.exec(item?.info?.scrollTo ?? '')?.[1]
 

@@ -1,6 +1,6 @@
-import { drafts } from '@/core/waiting/drafts.ts'
+import { drafts } from '@/core/offline/drafts.ts'
 import { sameId } from '@/core/text.ts'
-import { localDrafts } from './formCopies.ts'
+import { localDrafts } from './localDrafts.ts'
 
 /** Drafts on this device that are newer than on the server, or missing there. */
 export const localOnlyDrafts = () => localDrafts.waiting.filter(({ content, sent }) => content && !sent)

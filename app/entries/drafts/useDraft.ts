@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { makeid } from '@/core/random.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
-import { errorBody, isNotAccessible } from '@/core/requests/refusal.ts'
+import { errorBody, isNotAccessible } from '@/core/requests/errors.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Id } from '@api/common.ts'

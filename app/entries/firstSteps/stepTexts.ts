@@ -1,4 +1,4 @@
-import { sendsMails } from '@/core/house/quorlGlobals.ts'
+import { sendsMails } from '@/core/org/quorlGlobals.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { StepKind } from './steps.ts'
 

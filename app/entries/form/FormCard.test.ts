@@ -1,4 +1,4 @@
-import FieldOf from '@/ui/forms/FieldOf.vue'
+import NamedField from '@/ui/forms/NamedField.vue'
 import { useForm } from '@/ui/forms/useForm.ts'
 import { Quasar } from 'quasar'
 import { expect, it, vi } from 'vitest'
@@ -11,7 +11,7 @@ it('a collapsed card opens if a field in it is invalid', async () => {
     form = useForm({ days: null as number | null }, () => [
       { name: 'days', type: 'number', label: 'Days', required: true },
     ])
-    return () => h(FormCard, { title: 'Archive', alwaysFolds: true }, () => h(FieldOf, { form, name: 'days' }))
+    return () => h(FormCard, { title: 'Archive', alwaysFolds: true }, () => h(NamedField, { form, name: 'days' }))
   })
   const place = document.body.appendChild(document.createElement('div'))
   createApp(Page).use(Quasar).mount(place)

@@ -4,12 +4,12 @@ import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { EditMode } from '@api/tasks/taskEditing.ts'
 import type { Editing, EditLock, TemplateOptions, TemplateRecord } from '@api/entries/templates.ts'
-import type { TemplateKind } from '@api/house/trees.ts'
+import type { TemplateKind } from '@api/org/trees.ts'
 import type { Ref, ShallowRef } from 'vue'
 import type { EntryFiles, FormFiles } from '../drafts/formFiles.ts'
 import type { FormOpening } from './formOpening.ts'
-import type { Topic } from '../conflicts/joining.ts'
-import type { Known, useEditConflicts } from '../conflicts/useOthers.ts'
+import type { Topic } from '../conflicts/threeWayMerge.ts'
+import type { Known, useEditConflicts } from '../conflicts/useEditConflicts.ts'
 
 /** One occurrence of a repeating entry; depending on `editMode`, also those after it. */
 export interface OccurrenceRef {

@@ -3,7 +3,7 @@ import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { Editing, TemplateOptions } from '@api/entries/templates.ts'
 import { templates } from '../templates/templates.ts'
-import type { DraftChanges } from '../drafts/begun.ts'
+import type { DraftChanges } from '../drafts/draftChanges.ts'
 import type {
   EntryFormKind,
   EntryName,

@@ -1,7 +1,7 @@
 import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { invalidateLists } from '@/ui/list/listMemory.ts'
 import type { TemplateRecord } from '@api/entries/templates.ts'
-import type { TemplateKind } from '@api/house/trees.ts'
+import type { TemplateKind } from '@api/org/trees.ts'
 import { createTemplateModal } from '../templates/createTemplateModal.ts'
 import { templates } from '../templates/templates.ts'
 import type { EntryRecord, FormState, EditConflictsOf } from './entryFormKind.ts'

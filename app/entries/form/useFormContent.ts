@@ -1,16 +1,16 @@
-import { quorls } from '@/core/house/quorls.ts'
-import { rights } from '@/core/house/rights.ts'
+import { quorls } from '@/core/org/quorls.ts'
+import { rights } from '@/core/org/rights.ts'
 import type { IntentOrigin } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { isNotAccessible, isNetworkError } from '@/core/requests/refusal.ts'
+import { isNotAccessible, isNetworkError } from '@/core/requests/errors.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/entries/templates.ts'
 import { nextTick, onBeforeMount, ref, type Ref } from 'vue'
-import { queuedFile } from '../uploads/queuedFile.ts'
+import { queuedFile } from '../uploads/photoForForm.ts'
 import { changeOf } from '../uploads/shownFiles.ts'
-import { parseFormer, type DraftChanges } from '../drafts/begun.ts'
+import { parseFormer, type DraftChanges } from '../drafts/draftChanges.ts'
 import type {
   EntryFormKind,
   EntryName,
@@ -21,12 +21,12 @@ import type {
   EditConflictsOf,
 } from './entryFormKind.ts'
 import { fileNamesOf } from '../drafts/formFiles.ts'
-import { adaptToHotel } from './fromElsewhere.ts'
-import { localDrafts, type LocalDraft } from '../drafts/formCopies.ts'
+import { adaptToHotel } from './adaptToHotel.ts'
+import { localDrafts, type LocalDraft } from '../drafts/localDrafts.ts'
 import { idOf, readTemplate, type formRequests } from './formRequests.ts'
 import type { Draft } from '../drafts/useDraft.ts'
 import { useEditLock } from './useEditLock.ts'
-import type { useLocalDraft } from '../drafts/useFormCopy.ts'
+import type { useLocalDraft } from '../drafts/useLocalDraft.ts'
 
 async function findDraft(ID: Id): Promise<DraftRecord> {
   const { drafts } = await ajax('templates/drafts.json').get<DraftsAnswer>()

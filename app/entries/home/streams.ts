@@ -1,8 +1,8 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
-import { notifications } from '@/core/notices/notifications.ts'
+import { currentGlobals } from '@/core/org/quorlGlobals.ts'
+import { notifications } from '@/core/notifications/notifications.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
-import { momentsStream } from '@/ui/frame/momentsStream.ts'
+import { momentsStream } from '@/ui/layout/momentsStream.ts'
 import type { StreamType } from '@api/dashboard/records.ts'
 
 export const hasActivities = () => membership.hasProduct('activityStream', currentGlobals.value?.ID)

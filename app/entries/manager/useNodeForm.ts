@@ -1,9 +1,9 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { filterTree, createTree, type CategoryTree } from '@/core/house/trees.ts'
+import { filterTree, createTree, type CategoryTree } from '@/core/org/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
-import type { Topic } from '@/entries/conflicts/joining.ts'
-import { useEditConflicts, type Known } from '@/entries/conflicts/useOthers.ts'
+import type { Topic } from '@/entries/conflicts/threeWayMerge.ts'
+import { useEditConflicts, type Known } from '@/entries/conflicts/useEditConflicts.ts'
 import { leaveGuard } from '@/entries/leaveGuard.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
@@ -12,8 +12,8 @@ import type { AnyValues, FormEntry, FormField } from '@/ui/forms/formFields.ts'
 import { useForm, type Form } from '@/ui/forms/useForm.ts'
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { CategoryTreeNode } from '@api/house/trees.ts'
-import { unsavedChangesTexts } from './unsavedWords.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
+import { unsavedChangesTexts } from './unsavedChangesTexts.ts'
 
 /** The node that is open in the tree manager, with callbacks for its form. */
 export interface OpenNode {

@@ -1,4 +1,4 @@
-import { memorized, type MemorizableRecord } from '@/core/notices/memorized.ts'
+import { memorized, type MemorizableRecord } from '@/core/notifications/memorized.ts'
 import { lang } from '@/i18n/lang.ts'
 import { mdiEyeOffOutline, mdiEyeOutline, mdiTagTextOutline } from '@mdi/js'
 import type { MoreItem } from '@/ui/MoreMenu.vue'

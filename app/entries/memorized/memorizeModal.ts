@@ -1,4 +1,4 @@
-import { memorized, type MemorizableRecord } from '@/core/notices/memorized.ts'
+import { memorized, type MemorizableRecord } from '@/core/notifications/memorized.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { WatchListType } from '@api/entries/activities.ts'

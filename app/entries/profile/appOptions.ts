@@ -1,10 +1,10 @@
-import { entryType, getAreaURL } from '@/core/house/entryTypes.ts'
-import { quorls } from '@/core/house/quorls.ts'
+import { entryType, getAreaURL } from '@/core/org/entryTypes.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { membership } from '@/core/people/membership.ts'
 import { range } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FieldOption } from '@/ui/forms/formFields.ts'
-import { addedTools, moduleName } from '@/ui/frame/sideMenu.ts'
+import { addedTools, moduleName } from '@/ui/layout/sideMenu.ts'
 
 const customTools = () => Object.values(quorls.getTmTools() ?? {})
 

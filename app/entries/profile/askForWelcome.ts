@@ -1,8 +1,8 @@
-import type { QuorlRecord } from '@/core/house/quorls.ts'
+import type { QuorlRecord } from '@/core/org/quorls.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { areas } from '@api/house/entryTypes.ts'
+import { areas } from '@api/org/entryTypes.ts'
 import type { ProfileValues } from './profileValues.ts'
 
 /** Asks whether a new user gets a welcome message. Returns undefined if the registration was cancelled. */

@@ -1,4 +1,4 @@
-import { rights } from '@/core/house/rights.ts'
+import { rights } from '@/core/org/rights.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'

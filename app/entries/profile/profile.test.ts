@@ -1,7 +1,7 @@
 import type { ProfileAnswer } from '@api/account/account.ts'
-import type { GroupEntry } from '@api/house/directory.ts'
+import type { GroupEntry } from '@api/org/directory.ts'
 import { expect, test } from 'vitest'
-import { currentGroups, connectRequest, otherHotels } from './networks.ts'
+import { currentGroups, connectRequest, otherHotels } from './otherHotels.ts'
 import { changeRequest, emptyProfile, fromServer, type SaveContext } from './profileValues.ts'
 import { groupItem, suggestGroups } from './suggestGroups.ts'
 

@@ -7,7 +7,7 @@ import type { FormEntry, FormSection } from '@/ui/forms/formFields.ts'
 import { passwordPolicy } from '@api/account/passwordPolicy.ts'
 import { lockOptions, logoutTimes, startPages } from './appOptions.ts'
 import LocksInput from './LocksInput.vue'
-import NetworksInput from './NetworksInput.vue'
+import OtherHotelsInput from './OtherHotelsInput.vue'
 import { jobText, contact, groupField, person, work, type Fields, type ProfileContext } from './personFields.ts'
 import type { ProfileValues } from './profileValues.ts'
 
@@ -102,7 +102,7 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
           {
             name: 'connected',
             type: 'own',
-            component: NetworksInput,
+            component: OtherHotelsInput,
             settings: { networks, about: jobText(values, context) },
             label: lang.t('Other hotels', 'user'),
             hint: lang.t('Choose a group in another hotel, and this person works there, too.', 'user'),

@@ -5,7 +5,7 @@ import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import { today } from '@/core/timeZones/today.ts'
 import type { ChangeUserSettingsRequest, ProfileAnswer, ProfileRequest } from '@api/account/account.ts'
 import type { Id } from '@api/common.ts'
-import type { Connected } from './networks.ts'
+import type { Connected } from './otherHotels.ts'
 
 export const emptyProfile = () => ({
   givenName: '',

@@ -1,6 +1,6 @@
 import type { SelectedEntry, TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
-import type { GroupEntry } from '@api/house/directory.ts'
+import type { GroupEntry } from '@api/org/directory.ts'
 
 export const groupItem = ({ ID, name }: GroupEntry): SelectedEntry => ({ type: 'group', ID, name })
 

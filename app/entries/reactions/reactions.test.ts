@@ -1,4 +1,4 @@
-import type { ReactionType } from '@api/house/reactions.ts'
+import type { ReactionType } from '@api/org/reactions.ts'
 import { expect, it } from 'vitest'
 import { summaryText, usedTypes, withChoice } from './reactions.ts'
 

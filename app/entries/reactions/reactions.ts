@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { ReactionType } from '@api/house/reactions.ts'
+import type { ReactionType } from '@api/org/reactions.ts'
 import type { ReactAnswer, ReactedUsersAnswer, ReactionPool, ReactionSubject } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
 

@@ -1,4 +1,4 @@
-import { errorBody, errorReasons } from '@/core/requests/refusal.ts'
+import { errorBody, errorReasons } from '@/core/requests/errors.ts'
 import type { TaskEditAnswer } from '@api/tasks/taskEditing.ts'
 import { tmCollideModal } from './collideModal.ts'
 

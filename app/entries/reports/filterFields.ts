@@ -1,6 +1,6 @@
 import { people } from '@/core/people/people.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { assetTypes, roomLocations } from '@/core/org/trees.ts'
 import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AnyValues, FormField } from '@/ui/forms/formFields.ts'

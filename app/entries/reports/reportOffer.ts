@@ -1,5 +1,5 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
-import { rights } from '@/core/house/rights.ts'
+import { currentGlobals } from '@/core/org/quorlGlobals.ts'
+import { rights } from '@/core/org/rights.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AnyValues, FormEntry } from '@/ui/forms/formFields.ts'

@@ -1,4 +1,4 @@
-import { sendsMails } from '@/core/house/quorlGlobals.ts'
+import { sendsMails } from '@/core/org/quorlGlobals.ts'
 import { range } from '@/core/text.ts'
 import { everyText } from '@/entries/repeats/everyText.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -1,4 +1,4 @@
-import { sendsMails } from '@/core/house/quorlGlobals.ts'
+import { sendsMails } from '@/core/org/quorlGlobals.ts'
 import { getDateText, getTimeStamp, toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { formatDate, dayToDate } from '@/core/time/dates.ts'
 import { range } from '@/core/text.ts'

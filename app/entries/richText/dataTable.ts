@@ -1,4 +1,4 @@
-import { getItemURL } from '@/core/house/entryTypes.ts'
+import { getItemURL } from '@/core/org/entryTypes.ts'
 import { decodeUrlText } from '@/core/links/files.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'

@@ -1,8 +1,8 @@
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { expect, test } from 'vitest'
-import { prepareText } from './arrangeText.ts'
+import { prepareText } from './prepareText.ts'
 import { linkTarget } from './followLink.ts'
-import { decideFrame, parseFrameAddress } from './frames.ts'
+import { decideFrame, parseFrameAddress } from './embeddedFrames.ts'
 import { readMarkup } from './sanitize.ts'
 import { compare, sortKey } from './sortTable.ts'
 

@@ -1,9 +1,9 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
-import { quorls } from '@/core/house/quorls.ts'
+import { currentGlobals } from '@/core/org/quorlGlobals.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { membership } from '@/core/people/membership.ts'
 import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { areaInfo, areas, searchNumberOf, type SearchArea } from '@api/house/entryTypes.ts'
+import { areaInfo, areas, searchNumberOf, type SearchArea } from '@api/org/entryTypes.ts'
 
 /** The labels of the types, in the order of the filter. */
 const names: Record<SearchArea, () => string> = {

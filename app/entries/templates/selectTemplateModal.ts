@@ -1,4 +1,4 @@
-import { templateCategories } from '@/core/house/trees.ts'
+import { templateCategories } from '@/core/org/trees.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { SelectTemplateOptions } from './SelectTemplateModal.vue'
 

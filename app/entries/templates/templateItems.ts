@@ -1,4 +1,4 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { currentGlobals } from '@/core/org/quorlGlobals.ts'
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'

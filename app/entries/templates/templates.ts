@@ -1,10 +1,10 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { isNotAccessible } from '@/core/requests/refusal.ts'
+import { isNotAccessible } from '@/core/requests/errors.ts'
 import { membership } from '@/core/people/membership.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { areas } from '@api/house/entryTypes.ts'
+import { areas } from '@api/org/entryTypes.ts'
 import {
   kindsOfWord,
   templateKinds,

@@ -1,6 +1,6 @@
 import { isOnline } from '@/core/requests/network.ts'
-import { RequestError } from '@/core/requests/reply.ts'
-import { errorBody, errorText, isNetworkError } from '@/core/requests/refusal.ts'
+import { RequestError } from '@/core/requests/request.ts'
+import { errorBody, errorText, isNetworkError } from '@/core/requests/errors.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AttachmentRecord, TicketAnswer } from '@api/entries/attachments.ts'
 import { reactive, shallowReactive, watch } from 'vue'

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { errorBody } from '@/core/requests/refusal.ts'
+import { errorBody } from '@/core/requests/errors.ts'
 import type { TicketAnswer, UploadTicket } from '@api/entries/attachments.ts'
 import { shallowRef } from 'vue'
 import { tooLargeText, type Fields } from './uploadQueue.ts'

@@ -3,7 +3,7 @@ import { openDialogs } from '@/ui/dialogs/dialogs.ts'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { getHtmlOfAttachement } from './fileMarkup.ts'
-import { exifOrientation, pixelsOf } from './upright.ts'
+import { exifOrientation, pixelsOf } from './normalizePhoto.ts'
 import { stalledUploads, type UploadProgress } from './uploadQueue.ts'
 import { uploads } from './uploads.ts'
 

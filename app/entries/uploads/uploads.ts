@@ -14,7 +14,7 @@ import { pictureNames } from './pictureNames.ts'
 import { shownFiles } from './shownFiles.ts'
 import { uploadQueue, type Fields, type Transfer } from './uploadQueue.ts'
 import { requireAllowedSize, uploadTicket } from './uploadTicket.ts'
-import { normalizePhoto } from './upright.ts'
+import { normalizePhoto } from './normalizePhoto.ts'
 import { videoFrame } from './videoFrame.ts'
 
 export interface UploadOptions {

@@ -1,6 +1,6 @@
 import { getDateFromText, getDateText, toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
-import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { assetTypes, roomLocations } from '@/core/org/trees.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FormEntry, FormField } from '@/ui/forms/formFields.ts'
@@ -16,7 +16,7 @@ import {
   type MeasurementType,
 } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
-import { assetTypesItem } from './arrangeTypes.ts'
+import { assetTypesItem } from './assetTypesItem.ts'
 import { assetQuorls } from './assets.ts'
 
 export interface AssetForm extends Record<AssetDate, number | null> {

@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { assetTypes, roomLocations } from '@/core/org/trees.ts'
 import { reportsMenu } from '@/entries/reports/reportsMenu.ts'
 import { lang } from '@/i18n/lang.ts'
 import { chooseQuorl } from '@/ui/create/createOffers.ts'
@@ -12,15 +12,15 @@ import {
   quorlFilterField,
   type FilterField,
 } from '@/ui/list/filterFields.ts'
-import { currentQuorlFirst } from '@/ui/list/shownFirst.ts'
+import { currentQuorlFirst } from '@/ui/list/currentQuorlFirst.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { Asset } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
-import { areas } from '@api/house/entryTypes.ts'
+import { areas } from '@api/org/entryTypes.ts'
 import { mdiFileTreeOutline, mdiFormTextbox, mdiTableArrowUp } from '@mdi/js'
 import { tagsMenu } from '../tagsMenu.ts'
 import { assetExportMenu } from './assetExports.ts'
-import { assetTypesItem } from './arrangeTypes.ts'
+import { assetTypesItem } from './assetTypesItem.ts'
 import { assetConfiguration, assetQuorls } from './assets.ts'
 
 const dates = () => [

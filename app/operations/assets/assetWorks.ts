@@ -1,9 +1,9 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { useAsyncData } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useAsyncData.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { dayToDate } from '@/core/time/dates.ts'
 import { today } from '@/core/timeZones/today.ts'
-import { prefetchIfStale } from '@/entries/readAhead.ts'
+import { prefetchIfStale } from '@/entries/prefetch.ts'
 import type { AssetWorkAnswer } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
 

@@ -1,12 +1,12 @@
-import { rights } from '@/core/house/rights.ts'
-import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { rights } from '@/core/org/rights.ts'
+import { assetTypes, roomLocations } from '@/core/org/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { membership } from '@/core/people/membership.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import { prefetchIfStale, createPrefetcher, prefetch } from '@/entries/readAhead.ts'
+import { prefetchIfStale, createPrefetcher, prefetch } from '@/entries/prefetch.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Badge, Tone } from '@/ui/marks.ts'
+import type { Badge, Tone } from '@/ui/badges.ts'
 import {
   plausibilityWarning,
   type Asset,

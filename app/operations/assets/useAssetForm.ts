@@ -1,4 +1,4 @@
-import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { assetTypes, roomLocations } from '@/core/org/trees.ts'
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'

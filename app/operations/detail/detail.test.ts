@@ -5,7 +5,7 @@ import { isTagOfRoom } from './roomTag.ts'
 import { arrangeSteps, stepText } from './stepTexts.ts'
 import { checklistsOf, withLabels } from './workChecklists.ts'
 import { arrivingGuests } from './workFacts.ts'
-import { lastWorkPeriod, workForRoomStatus, reworkReason } from './workStory.ts'
+import { lastWorkPeriod, workForRoomStatus, reworkReason } from './workHistory.ts'
 
 const named: WorkStep[] = ['in_progress', 'done', 'open', 'abort']
 test.each<[string, WorkFlag[], string]>([

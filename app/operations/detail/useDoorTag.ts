@@ -5,7 +5,7 @@ import { startNfcReader } from '@/tasks/checklists/useTagScan.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { dismissAllDialogs } from '@/ui/dialogs/dialogs.ts'
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
-import { lastDoorTag } from '../passedTag.ts'
+import { lastDoorTag } from '../lastDoorTag.ts'
 import { isTagOfRoom } from './roomTag.ts'
 import type { ShownWork } from './useWork.ts'
 

@@ -1,4 +1,4 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import type { HousekeepingLabel } from '@api/operations/works/labels.ts'
 import type { Routine, SettingGroup } from '@api/operations/works/settings.ts'
 import { expect, test, vi } from 'vitest'

@@ -1,9 +1,9 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import type { SelectedEntry, TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
 import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import type { Topic } from '@/entries/conflicts/joining.ts'
+import type { Topic } from '@/entries/conflicts/threeWayMerge.ts'
 import type { Checklist } from '@api/tasks/checklists.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import type {

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { today } from '@/core/timeZones/today.ts'
-import { useAsyncData } from '@/core/requests/useReading.ts'
+import { useAsyncData } from '@/core/requests/useAsyncData.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { LabelList } from '@api/operations/works/labels.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'

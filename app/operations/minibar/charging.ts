@@ -1,9 +1,9 @@
-import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges } from '@/core/offline/pendingChanges.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { ChargeRequest, DebitRequest, RoomMinibar } from '@api/operations/minibar.ts'
-import { chargesOf, type ArticleCounts } from './takenArticles.ts'
+import { chargesOf, type ArticleCounts } from './articleCounts.ts'
 
 type Without<Request> = Request extends unknown ? Omit<Request, 'createTime'> : never
 

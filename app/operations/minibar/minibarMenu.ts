@@ -1,4 +1,4 @@
-import { rights } from '@/core/house/rights.ts'
+import { rights } from '@/core/org/rights.ts'
 import { router } from '@/core/pages/router.ts'
 import { membership } from '@/core/people/membership.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import { chooseOption } from '@/ui/dialogs/choose.ts'
+import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { SelectionAction } from '@/ui/list/listDescription.ts'
 import { useSelection } from '@/ui/list/useSelection.ts'
@@ -8,9 +8,9 @@ import type { WorkGroup } from '@api/operations/works/records.ts'
 import { isFinished } from '@api/operations/works/steps.ts'
 import { mdiAccountArrowRight, mdiBedOutline } from '@mdi/js'
 import { computed, type Ref } from 'vue'
-import { reassignWorks } from '../passOn.ts'
+import { reassignWorks } from '../reassignWorks.ts'
 import { changeRoomStatus } from '../roomStatus.ts'
-import type { HotelDay } from '../useWorksPlace.ts'
+import type { HotelDay } from '../useHotelDay.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
 
 /**

@@ -1,5 +1,5 @@
 import type { SettingsEntry } from '@/account/settingsEntries.ts'
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import { hasValue } from '@api/common.ts'
 import { mdiSwapHorizontalBold } from '@mdi/js'

@@ -1,4 +1,4 @@
-import { buildDirectory, quorls } from '@/core/house/quorls.ts'
+import { buildDirectory, quorls } from '@/core/org/quorls.ts'
 import { recipientsToJson } from '@/core/people/recipients.ts'
 import { user } from '@/core/session/user.ts'
 import type { PostRecord } from '@api/posts/posts.ts'
@@ -15,7 +15,7 @@ import {
 
 // Requests always use the same date format, whatever the hotel displays.
 const formats = { date: 'MM/DD/YYYY', time: 'HH:mm', datetime: 'MM/DD/YYYY HH:mm', dateonly: 'MM/DD' }
-vi.mock(import('@/core/house/quorlGlobals.ts'), async original => ({
+vi.mock(import('@/core/org/quorlGlobals.ts'), async original => ({
   ...(await original()),
   getDateFormat: () => ({ key: 'mdy', name: '', example: '', formats }),
 }))

@@ -7,7 +7,7 @@ import { dateOf } from '@api/time/days.ts'
 import { localTime } from '@api/time/localTime.ts'
 import { postRules, postFormatOf, type PostKind, type PostRecord, type SavePostRequest } from '@api/posts/posts.ts'
 import type { TemplateOptions } from '@api/entries/templates.ts'
-import { isUnpublished } from '../isToCome.ts'
+import { isUnpublished } from '../isUnpublished.ts'
 import { daysLater, newPostForm, type PostForm } from './postForm.ts'
 
 /** What a request needs in addition to the form values. */

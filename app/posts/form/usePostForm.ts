@@ -1,6 +1,6 @@
 import { recipientItems } from '@/core/people/recipients.ts'
-import { rights } from '@/core/house/rights.ts'
-import { roomLocations } from '@/core/house/trees.ts'
+import { rights } from '@/core/org/rights.ts'
+import { roomLocations } from '@/core/org/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { hotelTimezone } from '@/core/timeZones/timeZones.ts'
 import { openingParams } from '@/entries/form/formOpening.ts'
@@ -8,7 +8,7 @@ import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { hotelTemplateID } from '@/entries/form/useFormContent.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
 import type { Id } from '@api/common.ts'
-import { areaInfo } from '@api/house/entryTypes.ts'
+import { areaInfo } from '@api/org/entryTypes.ts'
 import {
   postRules,
   postFormatOf,

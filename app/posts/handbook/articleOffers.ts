@@ -1,11 +1,11 @@
-import { getTypeName } from '@/core/house/entryTypes.ts'
-import { rights } from '@/core/house/rights.ts'
-import { handbookCategories } from '@/core/house/trees.ts'
+import { getTypeName } from '@/core/org/entryTypes.ts'
+import { rights } from '@/core/org/rights.ts'
+import { handbookCategories } from '@/core/org/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
-import { areas } from '@api/house/entryTypes.ts'
+import { areas } from '@api/org/entryTypes.ts'
 import { maySaveIn } from './categoryRights.ts'
 
 export const handbookQuorls = () =>

@@ -1,7 +1,7 @@
 import { recipientItems, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
 import type { HandbookCategory } from '@api/posts/articles.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
-import { inheritedValue } from '@api/house/inheritance.ts'
+import { inheritedValue } from '@api/org/inheritance.ts'
 
 /** Whether changes need approval: no, by the people named here, or as in the category above. */
 export const approvalSettings = { none: 0, own: 1, above: 2 } as const

@@ -1,4 +1,4 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
 import { threadOf } from '@/entries/comments/commentRows.ts'

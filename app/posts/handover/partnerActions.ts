@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { RequestError } from '@/core/requests/reply.ts'
+import { RequestError } from '@/core/requests/request.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { localTextDraft } from '@/entries/unsent/unsentText.ts'
-import { requestEntry } from '@/entries/readAhead.ts'
+import { localTextDraft } from '@/entries/unsent/localTextDraft.ts'
+import { requestEntry } from '@/entries/prefetch.ts'
 import { uploads, type UploadOptions } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { MomentAnswer, MomentRecord, SaveMomentRequest } from '@api/posts/moments.ts'

@@ -1,4 +1,4 @@
-import { getTypeName } from '@/core/house/entryTypes.ts'
+import { getTypeName } from '@/core/org/entryTypes.ts'
 import { membership } from '@/core/people/membership.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'

@@ -4,9 +4,9 @@ import type { ListFilters } from '@/ui/list/filters.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { computed } from 'vue'
-import CalendarChoice from './CalendarChoice.vue'
+import CalendarFilter from './CalendarFilter.vue'
 import { calendars } from './calendars.ts'
-import type { CalendarView, useCalendarState } from './useCalendarPlace.ts'
+import type { CalendarView, useCalendarState } from './useCalendarState.ts'
 
 /** A saved view of the calendar. */
 interface SavedView {
@@ -24,7 +24,7 @@ function summary(): string {
 const whichCalendars = (): FilterField => ({
   params: {},
   input: () => ({
-    field: { name: 'calendars', type: 'own', label: lang.t('By calendar', 'news'), component: CalendarChoice },
+    field: { name: 'calendars', type: 'own', label: lang.t('By calendar', 'news'), component: CalendarFilter },
     value: undefined,
     write: () => ({}),
   }),

@@ -11,7 +11,7 @@ import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { CalendarEvent } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
-import { savedItemTypeOf, notificationTypeOf } from '@api/house/entryTypes.ts'
+import { savedItemTypeOf, notificationTypeOf } from '@api/org/entryTypes.ts'
 import {
   mdiBellOffOutline,
   mdiBellOutline,

@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
-import { optimisticUpdate } from '@/ui/changeAtOnce.ts'
+import { optimisticUpdate } from '@/ui/optimisticUpdate.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { TaskRole } from '@api/tasks/tasks.ts'
 import { computed, type ShallowRef } from 'vue'

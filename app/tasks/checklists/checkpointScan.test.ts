@@ -1,5 +1,5 @@
 import type { ScannedTag } from '@/device/tags.ts'
-import { smartTagHost } from '@/core/house/smartTags.ts'
+import { smartTagHost } from '@/core/org/smartTags.ts'
 import type { Quest, QuestMeta } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
 import { checkpointFor, parseTagCode } from './checkpointScan.ts'

@@ -1,5 +1,5 @@
 import type { ScannedTag } from '@/device/tags.ts'
-import { smartTagCode } from '@/core/house/smartTags.ts'
+import { smartTagCode } from '@/core/org/smartTags.ts'
 import type { Quest } from '@api/tasks/checklists.ts'
 import { isCheckpoint, isHeadline, needsTag } from '@api/tasks/quests.ts'
 import { readTagCode } from '@api/operations/tags.ts'

@@ -1,4 +1,4 @@
-import { roomLocations, type CategoryTree } from '@/core/house/trees.ts'
+import { roomLocations, type CategoryTree } from '@/core/org/trees.ts'
 import { hasValue, plainText } from '@/core/text.ts'
 import type { ScannedTag } from '@/device/tags.ts'
 import { lang } from '@/i18n/lang.ts'

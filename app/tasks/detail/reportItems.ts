@@ -1,4 +1,4 @@
-import { rights } from '@/core/house/rights.ts'
+import { rights } from '@/core/org/rights.ts'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'

@@ -1,12 +1,12 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
+import { pendingChanges } from '@/core/offline/pendingChanges.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import type { Id } from '@api/common.ts'
 import type { StatusActionAnswer, TaskDetailAnswer, TaskDetailRequest, TaskEvent } from '@api/tasks/tasks.ts'
-import { tappedEntry } from './knownEntries.ts'
+import { tappedEntry } from './tappedEntry.ts'
 import { computed, onScopeDispose } from 'vue'
 import { taskChangeKey, withPendingActions } from '../statusAction.ts'
-import { pinOccurrence } from './stayOnDay.ts'
+import { pinOccurrence } from './pinOccurrence.ts'
 
 const path = 'tasks2/detail'
 const stepsOf = (entry?: TaskEvent) => entry?.history.length ?? 0

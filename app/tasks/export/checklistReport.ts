@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { fileTimeoutMs } from '@/core/requests/patience.ts'
+import { fileTimeoutMs } from '@/core/requests/requestTimeout.ts'
 import { saveExportFile } from '@/core/requests/saveExportFile.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { scheduledDaysOf, canScheduleReports, needsDays, type ReportOffer } from '@/entries/reports/reportOffer.ts'
@@ -9,7 +9,7 @@ import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { ChecklistExportRequest } from '@api/tasks/checklistStatistic.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { isRepeating } from '../repeatText.ts'
-import { wholePeriod, exportPeriods, periodParams } from './chosenDays.ts'
+import { wholePeriod, exportPeriods, periodParams } from './exportPeriod.ts'
 
 const path = 'tmExport/checklist'
 

@@ -1,7 +1,7 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { formatDate } from '@/core/time/dates.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { TmToolRecord } from '@api/house/directory.ts'
+import type { TmToolRecord } from '@api/org/directory.ts'
 import type { TaskExportRequest } from '@api/tasks/taskExport.ts'
 
 const paths: Record<string, string> = {

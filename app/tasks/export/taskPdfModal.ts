@@ -1,4 +1,4 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { pdfModal } from '@/entries/reports/pdfModal.ts'
 import { canScheduleReports } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'

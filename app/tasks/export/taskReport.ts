@@ -1,11 +1,11 @@
-import { quorls, type QuorlRecord } from '@/core/house/quorls.ts'
+import { quorls, type QuorlRecord } from '@/core/org/quorls.ts'
 import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
 import { noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { Id } from '@api/common.ts'
-import type { TmToolRecord } from '@api/house/directory.ts'
+import type { TmToolRecord } from '@api/org/directory.ts'
 import { exportColumns, defaultColumns, type TaskExportRequest } from '@api/tasks/taskExport.ts'
 import { exportName, exportPath, exportSpan } from './exportColumns.ts'
 

@@ -1,4 +1,4 @@
-import { roomLocations } from '@/core/house/trees.ts'
+import { roomLocations } from '@/core/org/trees.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { RecipientsOptions } from '@/ui/search/recipientsSearch.ts'
 import type { Id } from '@api/common.ts'

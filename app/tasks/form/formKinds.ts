@@ -1,9 +1,9 @@
-import { quorls } from '@/core/house/quorls.ts'
-import { rights } from '@/core/house/rights.ts'
+import { quorls } from '@/core/org/quorls.ts'
+import { rights } from '@/core/org/rights.ts'
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { TemplateKind } from '@api/house/trees.ts'
+import type { TemplateKind } from '@api/org/trees.ts'
 import { kindOf } from '../taskKinds.ts'
 import { isTask } from './taskForm.ts'
 

@@ -10,7 +10,7 @@ import type { NotificationFlag, TaskEvent } from '@api/tasks/tasks.ts'
 import { hasDeadline } from '@api/tasks/writing.ts'
 import { isRepeating } from '../repeatText.ts'
 import { checklistIn } from './checklistOfForm.ts'
-import { occurrenceOf } from '../dayEntries.ts'
+import { occurrenceOf } from '../occurrenceEntries.ts'
 import { defaultNotifications, type TaskForm } from './taskForm.ts'
 import { escalationBases } from './timeOptions.ts'
 

@@ -1,5 +1,5 @@
 import { recipientItems } from '@/core/people/recipients.ts'
-import { roomLocations, createTree, type CategoryTree } from '@/core/house/trees.ts'
+import { roomLocations, createTree, type CategoryTree } from '@/core/org/trees.ts'
 import type { Names } from './formRequest.ts'
 
 interface EntryNames {

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { isNetworkError } from '@/core/requests/refusal.ts'
+import { isNetworkError } from '@/core/requests/errors.ts'
 import type { Id } from '@api/common.ts'
 import type { CustomFieldValuesAnswer, DataTypeAnswer } from '@api/tasks/customFields.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'

@@ -1,5 +1,5 @@
-import { buildDirectory, quorls } from '@/core/house/quorls.ts'
-import { rights } from '@/core/house/rights.ts'
+import { buildDirectory, quorls } from '@/core/org/quorls.ts'
+import { rights } from '@/core/org/rights.ts'
 import { router } from '@/core/pages/router.ts'
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import { openDialogs } from '@/ui/dialogs/dialogs.ts'

@@ -1,6 +1,6 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import type { CategoryTreeNode } from '@api/house/trees.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { expect, test } from 'vitest'
 import { newTaskForm } from './taskForm.ts'
 import { needsAcceptance, autoTitle, peopleOfTemplate, peopleOfType, typeOptions } from './typeDefaults.ts'

@@ -1,7 +1,7 @@
 import { sameId } from '@/core/text.ts'
-import { inheritedValue } from '@api/house/inheritance.ts'
+import { inheritedValue } from '@api/org/inheritance.ts'
 import type { Id } from '@api/common.ts'
-import type { CategoryTreeNode } from '@api/house/trees.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { watch, type Ref } from 'vue'
 import type { TaskFormApi } from './useTaskForm.ts'
 

@@ -1,6 +1,6 @@
-import { entryType } from '@/core/house/entryTypes.ts'
+import { entryType } from '@/core/org/entryTypes.ts'
 import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
-import { roomLocations, taskCategories, type CategoryTree } from '@/core/house/trees.ts'
+import { roomLocations, taskCategories, type CategoryTree } from '@/core/org/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
 import type { OccurrenceRef, HiddenRole } from '@/entries/form/entryFormKind.ts'
@@ -15,8 +15,8 @@ import { firstValues, sentFields } from '@/ui/forms/genericFields.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
-import { inheritedValue } from '@api/house/inheritance.ts'
-import type { CategoryTreeNode } from '@api/house/trees.ts'
+import { inheritedValue } from '@api/org/inheritance.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { checklistModes, isFilled } from '@api/tasks/quests.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { TemplateOptions } from '@api/entries/templates.ts'
@@ -41,7 +41,7 @@ import {
   authorReminderLabel,
   timezoneOf,
   type DayAnswer,
-} from '../dayEntries.ts'
+} from '../occurrenceEntries.ts'
 import { hasFormRight, templateKinds, titlesOf, typeFromUrl } from './formKinds.ts'
 import { fromEvent, toRequest, type SaveContext } from './formRequest.ts'
 import { namesFor } from './names.ts'

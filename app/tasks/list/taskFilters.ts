@@ -1,6 +1,6 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { currentGlobals } from '@/core/org/quorlGlobals.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { roomLocations, type CategoryTree } from '@/core/house/trees.ts'
+import { roomLocations, type CategoryTree } from '@/core/org/trees.ts'
 import { hasValue } from '@/core/text.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -14,9 +14,9 @@ import {
   type FilterField,
   type FilterParams,
 } from '@/ui/list/filterFields.ts'
-import { isSet } from '@api/house/inheritance.ts'
+import { isSet } from '@api/org/inheritance.ts'
 import { recipientStateOrder } from '@api/tasks/taskStates.ts'
-import type { CategoryTreeNode } from '@api/house/trees.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { parkingStates } from '../parkingStates.ts'
 import { stateText } from '../taskState.ts'
 

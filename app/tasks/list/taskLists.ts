@@ -1,5 +1,5 @@
-import { quorls } from '@/core/house/quorls.ts'
-import { guestRequestTypes, repairType, taskCategories } from '@/core/house/trees.ts'
+import { quorls } from '@/core/org/quorls.ts'
+import { guestRequestTypes, repairType, taskCategories } from '@/core/org/trees.ts'
 import { lang } from '@/i18n/lang.ts'
 import {
   flagFilterField,
@@ -9,10 +9,10 @@ import {
   textFilterField,
 } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
-import type { TmToolRecord } from '@api/house/directory.ts'
-import { areas } from '@api/house/entryTypes.ts'
+import type { TmToolRecord } from '@api/org/directory.ts'
+import { areas } from '@api/org/entryTypes.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
-import { tmToolType } from '@/core/house/tmToolType.ts'
+import { tmToolType } from '@/core/org/tmToolType.ts'
 import { typesMenu } from '../types/typesMenu.ts'
 import { deadlineSection, deadlineSections, foldName, prioritySection, prioritySections } from './taskSections.ts'
 import { taskOffers } from '../taskOffers.ts'

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { CategoryTreeNode } from '@api/house/trees.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
 
 /** Returns the title above the form of a type. */
 export function titleOfType({ name }: CategoryTreeNode, adds: boolean, isRoot: boolean) {

@@ -1,12 +1,12 @@
-import { quorls } from '@/core/house/quorls.ts'
-import { rights } from '@/core/house/rights.ts'
-import { tmToolType } from '@/core/house/tmToolType.ts'
-import { guestRequestTypes, repairType, taskCategories, type CategoryTree } from '@/core/house/trees.ts'
+import { quorls } from '@/core/org/quorls.ts'
+import { rights } from '@/core/org/rights.ts'
+import { tmToolType } from '@/core/org/tmToolType.ts'
+import { guestRequestTypes, repairType, taskCategories, type CategoryTree } from '@/core/org/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { TmToolRecord } from '@api/house/directory.ts'
-import { areas, type Lock } from '@api/house/entryTypes.ts'
+import type { TmToolRecord } from '@api/org/directory.ts'
+import { areas, type Lock } from '@api/org/entryTypes.ts'
 import type { GenericField } from '@api/fields.ts'
 
 /** A tree of types that administrators can edit. */

@@ -1,9 +1,9 @@
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import { currentQuorlFirst } from '@/ui/list/shownFirst.ts'
+import { currentQuorlFirst } from '@/ui/list/currentQuorlFirst.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
-import type { TmToolRecord } from '@api/house/directory.ts'
+import type { TmToolRecord } from '@api/org/directory.ts'
 import { mdiFileTreeOutline, mdiFormTextbox } from '@mdi/js'
 import { guestTypes, repairTypes, taskTypes, toolTypes, type TypeTree } from './typeTrees.ts'
 

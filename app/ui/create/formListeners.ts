@@ -1,4 +1,4 @@
-import { rights } from '@/core/house/rights.ts'
+import { rights } from '@/core/org/rights.ts'
 import { router } from '@/core/pages/router.ts'
 import type { IntentListener, IntentRecord } from '@/core/pages/stavoraIntent.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -1,7 +1,7 @@
 import { lazyModule, type Load } from '@/core/pages/lazy.ts'
 import { events } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
-import { restoreFocusLater } from './keptFocus.ts'
+import { restoreFocusLater } from './preserveFocus.ts'
 import { defineAsyncComponent, nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
 
 export interface DialogHandle<Result> {

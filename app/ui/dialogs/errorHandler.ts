@@ -1,6 +1,6 @@
 import { serverAddress } from '@/core/requests/ajax.ts'
-import { RequestError } from '@/core/requests/reply.ts'
-import { errorText } from '@/core/requests/refusal.ts'
+import { RequestError } from '@/core/requests/request.ts'
+import { errorText } from '@/core/requests/errors.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from './confirmModal.ts'
 

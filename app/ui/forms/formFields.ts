@@ -1,5 +1,5 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import type { CategoryTree } from '@/core/house/trees.ts'
+import type { CategoryTree } from '@/core/org/trees.ts'
 import type { Id } from '@api/common.ts'
 import type { Component, MaybeRefOrGetter } from 'vue'
 import type { SearchApi } from '../search/searchApi.ts'

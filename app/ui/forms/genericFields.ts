@@ -1,12 +1,12 @@
 import { freeTag, recipientItems, type TagInputItem } from '@/core/people/recipients.ts'
-import { tmToolType } from '@/core/house/tmToolType.ts'
+import { tmToolType } from '@/core/org/tmToolType.ts'
 import { hasValue } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import { parseStoredNumber } from '@api/numbers.ts'
 import type { ActionFieldValue } from '@api/tasks/taskActions.ts'
 import { isEmpty, type AnyValues, type FormField } from './formFields.ts'
-import PostField from '../inputs/PostField.vue'
+import CreateEntryField from '../inputs/CreateEntryField.vue'
 import { richTextInput } from '../inputs/richTextInput.ts'
 
 const treeOf = ({ meta }: GenericField) => tmToolType.getSpecialApiForKey(String(meta?.key ?? ''))
@@ -54,7 +54,7 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
     case 'tree':
       return { ...common, ...pickerSettings, type: 'tree', tree: treeOf(field), freetext: hasValue(meta.freetext) }
     case 'post':
-      return { ...common, type: 'own', component: PostField, settings: { meta } }
+      return { ...common, type: 'own', component: CreateEntryField, settings: { meta } }
     case 'text':
       return richTextInput.value && !meta.simpleTextField
         ? { ...common, type: 'own', component: richTextInput.value }

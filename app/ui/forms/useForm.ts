@@ -1,4 +1,4 @@
-import { errorBody, errorText, errorReasons } from '@/core/requests/refusal.ts'
+import { errorBody, errorText, errorReasons } from '@/core/requests/errors.ts'
 import { lang } from '@/i18n/lang.ts'
 import { computed, nextTick, provide, reactive, ref, shallowRef, useId, type InjectionKey, type Ref } from 'vue'
 import { hasUnsavedInput } from '../dialogs/dialogs.ts'
@@ -12,7 +12,7 @@ import {
   type FormField,
   type FormSection,
 } from './formFields.ts'
-import { written } from '../inputs/sameValue.ts'
+import { written } from '../inputs/serializeValue.ts'
 
 /** An error response that lists the invalid fields. Other responses name them in their texts. */
 interface InvalidFields {

@@ -1,4 +1,4 @@
-import type { CategoryTreeNode } from '@api/house/trees.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { expect, test } from 'vitest'
 import { treeKey, treeRows, pathTo } from './treeRows.ts'
 

@@ -1,6 +1,6 @@
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import type { CategoryTreeNode } from '@api/house/trees.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
 
 export interface TreeRow {
   node: CategoryTreeNode

@@ -3,7 +3,7 @@ import { userSettings } from '@/core/session/userSettings.ts'
 import { computed, type ComputedRef } from 'vue'
 import { useRoute, type LocationQueryRaw } from 'vue-router'
 import type { FilterField, FilterParams } from './filterFields.ts'
-import { changedParams, fromSettings, parseFilterParams, toSettings } from './filterTexts.ts'
+import { changedParams, fromSettings, parseFilterParams, toSettings } from './filterParams.ts'
 
 export interface ListFilters<Named extends FilterParams = FilterParams> {
   fields: ComputedRef<FilterField[]>

@@ -3,7 +3,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { expect, it, vi } from 'vitest'
 import { computed, effectScope } from 'vue'
 import { selectFilterField, periodFilterField } from './filterFields.ts'
-import { fromSettings, parseFilterParams } from './filterTexts.ts'
+import { fromSettings, parseFilterParams } from './filterParams.ts'
 import type { ListDescription } from './listDescription.ts'
 import { useList } from './useList.ts'
 

@@ -1,6 +1,6 @@
 import { jsonToRecipients } from '@/core/people/recipients.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { applyCachedThenFresh } from '@/core/requests/follow.ts'
+import { applyCachedThenFresh } from '@/core/requests/cachedResponse.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Answer, RecipientsJson } from '@api/common.ts'
 import { watch, type Ref } from 'vue'

@@ -1,4 +1,4 @@
-import { smartTagHost } from '@/core/house/smartTags.ts'
+import { smartTagHost } from '@/core/org/smartTags.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { expect, it, vi } from 'vitest'
 import { addressOfCode } from './addressOfCode.ts'

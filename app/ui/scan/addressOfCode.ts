@@ -1,5 +1,5 @@
-import { urlToAppLocation } from '@/core/house/entryTypes.ts'
-import { smartTagCode, tagUrl } from '@/core/house/smartTags.ts'
+import { urlToAppLocation } from '@/core/org/entryTypes.ts'
+import { smartTagCode, tagUrl } from '@/core/org/smartTags.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { hasValue } from '@api/common.ts'
 import { readTagCode, type SmartTag } from '@api/operations/tags.ts'

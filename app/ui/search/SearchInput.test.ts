@@ -1,6 +1,6 @@
 import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
-import { createTree } from '@/core/house/trees.ts'
-import type { CategoryTreeNode } from '@api/house/trees.ts'
+import { createTree } from '@/core/org/trees.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { Quasar } from 'quasar'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, shallowRef, type App } from 'vue'

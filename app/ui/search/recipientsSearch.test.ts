@@ -1,4 +1,4 @@
-import { buildDirectory, quorls } from '@/core/house/quorls.ts'
+import { buildDirectory, quorls } from '@/core/org/quorls.ts'
 import { expect, test, vi } from 'vitest'
 import { recipientsSearch, type RecipientsOptions } from './recipientsSearch.ts'
 

@@ -1,5 +1,5 @@
 import { people } from '@/core/people/people.ts'
-import { quorls, type Directory, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/house/quorls.ts'
+import { quorls, type Directory, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/org/quorls.ts'
 import { itemKey, type SelectedEntry } from '@/core/people/recipients.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -1,6 +1,6 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import type { Id } from '@api/common.ts'
-import type { CategoryTreeNode } from '@api/house/trees.ts'
+import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { computed } from 'vue'
 import type { SearchEntry } from './searchIndex.ts'
 import { findWords } from './words.ts'

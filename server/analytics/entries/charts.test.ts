@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { addNode, type TreeName } from '../../core/house/trees.ts'
-import { grantAccess } from '../../core/house/usualRights.ts'
+import { addNode, type TreeName } from '../../core/org/trees.ts'
+import { grantAccess } from '../../core/org/memberRights.ts'
 import { ann, ben, cem, dora } from '../../tasks/fixture.ts'
 import { at, lostAndFound, createNewYearHotel } from './fixture.ts'
 

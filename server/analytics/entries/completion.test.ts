@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { grantAccess } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/org/memberRights.ts'
 import { ann, ben, dora } from '../../tasks/fixture.ts'
 import { at, createNewYearHotel } from './fixture.ts'
 

@@ -1,17 +1,17 @@
 import { hasValue } from '../../../api/common.ts'
 import type { TaskStatisticsAnswer, TaskStatisticsRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
-import { inBatches } from '../../core/aside/aside.ts'
-import { sessionOf, type RequestContext } from '../../core/house/access.ts'
+import { inBatches } from '../../core/concurrency/renderInWorker.ts'
+import { sessionOf, type RequestContext } from '../../core/org/access.ts'
 import { objectSchema, scalarSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { tasksList } from '../../tasks/kinds.ts'
-import { isDueSql } from '../../tasks/paper/checklistDays.ts'
+import { isDueSql } from '../../tasks/documents/checklistDays.ts'
 import { isReadableSql } from '../../tasks/rights.ts'
-import type { DayRange } from '../figure.ts'
+import type { DayRange } from '../metric.ts'
 import { hotels, rangeOfTimes } from '../requests.ts'
 import { requireMetricAccess } from '../rights.ts'
-import { createdSql, queryEntries } from './countedEntries.ts'
+import { createdSql, queryEntries } from './queryEntries.ts'
 
 /** The number of checklists to answer: one for each recipient, if each has to do the task. */
 const recipientCountSql = `iif(mode = 'each', (

@@ -1,8 +1,8 @@
 import type { DoneTimeAnswer, EntryDaysRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
 import { objectSchema } from '../../core/requests/schemas.ts'
-import { entriesByDates, dailyChartProperties } from './asked.ts'
-import { createdSql, queryEntries, resolutionSecondsSql, doneSql } from './countedEntries.ts'
+import { entriesByDates, dailyChartProperties } from './requireEntries.ts'
+import { createdSql, queryEntries, resolutionSecondsSql, doneSql } from './queryEntries.ts'
 
 /** In hours: from one hour to 30 days. */
 const hourLimits = [1, 2, 4, 8, 24, 48, 72, 168, 720]

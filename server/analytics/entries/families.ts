@@ -1,6 +1,6 @@
 import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
 import type { Database } from '../../core/data/database.ts'
-import { toolsOf } from '../../core/house/tools.ts'
+import { toolsOf } from '../../core/org/tools.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../../tasks/kinds.ts'
 
 /** A type of entries that are counted together, such as all repairs. */

@@ -5,8 +5,8 @@ import { nodes } from './nodes.ts'
 import { overTime } from './overTime.ts'
 import { byPriority } from './priorities.ts'
 import { states } from './states.ts'
-import { unreadable } from './unreadable.ts'
-import { wordsExports } from './wordsTable.ts'
+import { unreadable } from './unreadableCount.ts'
+import { wordsExports } from './freeTextExport.ts'
 
 /** Charts about tasks, repairs, guest requests and custom tools. */
 export function entryCharts(app: FastifyInstance) {

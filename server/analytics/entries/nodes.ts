@@ -1,11 +1,11 @@
 import type { NodeCountAnswer, NodeCountRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
-import { readBranches } from '../../core/house/trees.ts'
+import { readBranches } from '../../core/org/trees.ts'
 import { optionalIdSchema, objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { rootNodeID } from '../../tasks/categories.ts'
-import { entriesByDates, dateProperties, requestedHotel } from './asked.ts'
+import { entriesByDates, dateProperties, requestedHotel } from './requireEntries.ts'
 import { familyOf } from './families.ts'
-import { byLocation, byTree, countGroups } from './filing.ts'
+import { byLocation, byTree, countGroups } from './grouping.ts'
 
 /** The number of entries by location and by type. Free text has its own routes. */
 export function nodes(app: FastifyInstance) {

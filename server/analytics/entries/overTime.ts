@@ -5,14 +5,14 @@ import type {
   EntryDaysRequest,
   HoursAnswer,
 } from '../../../api/analytics/entryCharts.ts'
-import { timeBucketTypes, timeBucketOf, type TimeBucket } from '../../../api/analytics/stretches.ts'
+import { timeBucketTypes, timeBucketOf, type TimeBucket } from '../../../api/analytics/timeBuckets.ts'
 import type { FastifyInstance } from 'fastify'
-import { yieldToEventLoop } from '../../core/aside/nextTurn.ts'
+import { yieldToEventLoop } from '../../core/concurrency/yieldToEventLoop.ts'
 import type { Database } from '../../core/data/database.ts'
 import { objectSchema, timeSchema } from '../../core/requests/schemas.ts'
-import { entriesByTimes, entriesByDates, chartProperties, dailyChartProperties } from './asked.ts'
-import { createdSql, queryEntries, createdAndDoneSql, doneSql, type EntrySelection } from './countedEntries.ts'
-import { localTimeSql } from './hotelDays.ts'
+import { entriesByTimes, entriesByDates, chartProperties, dailyChartProperties } from './requireEntries.ts'
+import { createdSql, queryEntries, createdAndDoneSql, doneSql, type EntrySelection } from './queryEntries.ts'
+import { localTimeSql } from './daysByTimeZone.ts'
 
 const countBySql = (what: string, from: string) => `SELECT ${what} AS at, count(*) AS count FROM ${from} GROUP BY at`
 const dayOfSql = (time: string) => `${localTimeSql(time)} / 86400`

@@ -3,8 +3,8 @@ import type { FastifyInstance } from 'fastify'
 import { objectSchema } from '../../core/requests/schemas.ts'
 import { secondsPerHour } from '../../core/time/time.ts'
 import { priorities } from '../../tasks/reading/record.ts'
-import { entriesByDates, dailyChartProperties } from './asked.ts'
-import { createdSql, queryEntries, createdAndDoneSql, resolutionSecondsSql, doneSql } from './countedEntries.ts'
+import { entriesByDates, dailyChartProperties } from './requireEntries.ts'
+import { createdSql, queryEntries, createdAndDoneSql, resolutionSecondsSql, doneSql } from './queryEntries.ts'
 
 const createdCountsSql = `SELECT priority, count(*) AS count FROM ${createdSql} GROUP BY priority`
 const doneCountsSql = (from: string) =>

@@ -1,11 +1,11 @@
 import type { StatesAnswer, StatesRequest } from '../../../api/analytics/entryCharts.ts'
 import type { TaskState } from '../../../api/tasks/taskStates.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../../core/house/access.ts'
+import { sessionOf } from '../../core/org/access.ts'
 import { objectSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
-import { entriesByTimes, chartProperties } from './asked.ts'
-import { createdSql, queryEntries } from './countedEntries.ts'
+import { entriesByTimes, chartProperties } from './requireEntries.ts'
+import { createdSql, queryEntries } from './queryEntries.ts'
 
 /** In the order of the work. Overdue entries keep their state here. */
 const colors: Record<Exclude<TaskState, 'expired'>, string> = {

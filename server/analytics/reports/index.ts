@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { createBackgroundLoop } from '../../core/aside/inSteps.ts'
+import { createBackgroundLoop } from '../../core/concurrency/backgroundLoop.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { reportDocuments } from './documents.ts'

@@ -1,5 +1,5 @@
 import { dateOperators } from '../../../api/entries/reports.ts'
-import { exportParams } from '../exports/askedTable.ts'
+import { exportParams } from '../exports/tableSchema.ts'
 import { pdfRequestSchema } from '../../entries/reports/reportRoutes.ts'
 import { optionalIdSchema, objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 

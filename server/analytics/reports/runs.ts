@@ -12,7 +12,7 @@ import type { RunRow } from './runRow.ts'
 import { notifyPaused } from './scheduleKind.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { nextOf, scheduleRow } from './schedules.ts'
-import { explainError } from './whyNot.ts'
+import { explainError } from './explainError.ts'
 
 /** After a long downtime, the server catches up on this many runs of each schedule. */
 const maxMissedRuns = 30

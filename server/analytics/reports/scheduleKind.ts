@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import { backgroundSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
-import { adminsOf } from '../../core/house/rights.ts'
+import { adminsOf } from '../../core/org/rights.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
-import { notify, markNotificationsRead, resolveNotifications } from '../../entries/telling/happenings.ts'
+import { notify, markNotificationsRead, resolveNotifications } from '../../entries/notifications/notify.ts'
 import { canOpenReport } from './reportTypes.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 

@@ -13,9 +13,9 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { rm } from 'node:fs/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { namedQuorl, requireQuorl, sessionOf, type RequestContext } from '../../core/house/access.ts'
-import { editConflict, HttpError } from '../../core/refusal.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
+import { namedQuorl, requireQuorl, sessionOf, type RequestContext } from '../../core/org/access.ts'
+import { editConflict, HttpError } from '../../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,
@@ -30,15 +30,15 @@ import { reportContext } from '../../entries/reports/report.ts'
 import { requireEditableArticle } from '../../posts/handbook/openArticle.ts'
 import { mayRead } from '../../posts/handbook/rights.ts'
 import { articleRow } from '../../posts/handbook/rows.ts'
-import { requestOn, coveredDays, isComplete } from './asked.ts'
-import { requestedHotels, requireHotels, quorlsName, coveredQuorls } from './hotels.ts'
+import { requestOn, coveredDays, isComplete } from './requestOn.ts'
+import { requestedHotels, requireHotels, quorlsName, coveredQuorls } from './hotelAccess.ts'
 import { redirectMails } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import { reportMeta } from './reportMeta.ts'
 import { resolvePause, markPauseRead } from './scheduleKind.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { canOpenReport, canSchedule, cachePerType, createAccessCheck, reportOf, typesOfFilter } from './reportTypes.ts'
-import { explainError } from './whyNot.ts'
+import { explainError } from './explainError.ts'
 
 type EditableSettings = Omit<ScheduleRow, 'quorlIDs' | 'nextDay' | 'nextTime' | 'pauseReason'>
 

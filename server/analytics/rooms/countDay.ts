@@ -1,6 +1,6 @@
 import type { Day } from '../../../api/time/days.ts'
 import { omitNulls, type Database } from '../../core/data/database.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { breaksBetween } from '../../operations/times/breaks.ts'
 import { plannedCountsOf } from '../../operations/works/quorlDays.ts'

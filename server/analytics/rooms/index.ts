@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { createBackgroundLoop, runNextStep } from '../../core/aside/inSteps.ts'
+import { createBackgroundLoop, runNextStep } from '../../core/concurrency/backgroundLoop.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { planToday } from '../../operations/planning/planDay.ts'
 import { progress } from './progress.ts'

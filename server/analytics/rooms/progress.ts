@@ -1,8 +1,8 @@
 import { hasValue, type Answer, type Id } from '../../../api/common.ts'
 import type { RoomCounts, WorkCounts } from '../../../api/analytics/rooms.ts'
 import type { FastifyInstance } from 'fastify'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { namedQuorl } from '../../core/house/access.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
+import { namedQuorl } from '../../core/org/access.ts'
 import { idSchema, optionalIdSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { secondsPerHour } from '../../core/time/time.ts'
@@ -10,7 +10,7 @@ import { basicSettingsOf } from '../../operations/module.ts'
 import { todayIn } from '../../operations/works/days.ts'
 import { planDay } from '../../operations/planning/planDay.ts'
 import { isFollowedSql } from '../../operations/works/rows.ts'
-import { requireRoomMetrics } from './overseen.ts'
+import { requireRoomMetrics } from './requireRoomMetrics.ts'
 
 interface WorksAsked {
   routineType: string

@@ -1,18 +1,18 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
-import { grantAccess } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/org/memberRights.ts'
 import { dateOf, dayOf, momentOf } from '../../core/time/localTime.ts'
 import { changeRoom } from '../../operations/works/changeRoom.ts'
 import { createRoomTestHotel } from '../../operations/fixture.ts'
-import { assignWork } from '../../operations/works/giveWork.ts'
-import { minutesOf, worksBetween } from '../../operations/paper/doneWork.ts'
+import { assignWork } from '../../operations/works/assignWork.ts'
+import { minutesOf, worksBetween } from '../../operations/documents/pastWorks.ts'
 import { recordArrival, recordDeparture } from '../../operations/pms/guests.ts'
 import { invalidatePlans } from '../../operations/works/days.ts'
 import { planDay, planToday } from '../../operations/planning/planDay.ts'
 import { readUnits } from '../../operations/works/rows.ts'
-import { metricsByUser, metricsByQuorl } from '../figures.ts'
+import { metricsByUser, metricsByQuorl } from '../metrics.ts'
 import { sumNextDay } from './sumNextDay.ts'
-import { roomMetricTable } from './table.ts'
+import { roomMetricTable } from './roomMetricTable.ts'
 
 afterEach(() => void vi.useRealTimers())
 

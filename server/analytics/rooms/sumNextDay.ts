@@ -1,5 +1,5 @@
 import type { Day } from '../../../api/time/days.ts'
-import { runNextStep } from '../../core/aside/inSteps.ts'
+import { runNextStep } from '../../core/concurrency/backgroundLoop.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'

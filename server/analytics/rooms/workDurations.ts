@@ -1,13 +1,13 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import { timeBucketTypes, timeBucketOf, type TimeBucket } from '../../../api/analytics/stretches.ts'
+import { timeBucketTypes, timeBucketOf, type TimeBucket } from '../../../api/analytics/timeBuckets.ts'
 import type { WorkDuration } from '../../../api/analytics/rooms.ts'
 import type { FastifyInstance } from 'fastify'
-import { namedQuorl } from '../../core/house/access.ts'
+import { namedQuorl } from '../../core/org/access.ts'
 import { optionalIdSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { rangeOfTimes } from '../requests.ts'
 import type { Kind } from './jobs.ts'
-import { requireRoomMetrics } from './overseen.ts'
-import { secondsByDay } from './readSums.ts'
+import { requireRoomMetrics } from './requireRoomMetrics.ts'
+import { secondsByDay } from './loadSums.ts'
 
 interface Asked {
   routineType: string

@@ -1,4 +1,4 @@
-import { HttpError } from '../refusal.ts'
+import { HttpError } from '../httpError.ts'
 import { secondsPerMinute, unixNow } from '../time/time.ts'
 
 export type Wait = (milliseconds: number) => Promise<unknown>

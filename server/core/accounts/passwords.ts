@@ -1,6 +1,6 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
 import { promisify } from 'node:util'
-import { createFairQueue } from '../aside/turns.ts'
+import { createFairQueue } from '../concurrency/fairQueue.ts'
 import type { Database } from '../data/database.ts'
 import { unixNow } from '../time/time.ts'
 import { endSessionsOf, type Session } from './sessions.ts'

@@ -1,6 +1,6 @@
 import { foldWords } from '../../../api/texts/words.ts'
 import type { FastifyInstance } from 'fastify'
-import { createFairQueue } from '../aside/turns.ts'
+import { createFairQueue } from '../concurrency/fairQueue.ts'
 import type { Database } from '../data/database.ts'
 import { createAttempts, type Wait } from './attempts.ts'
 import { isKnownDevice } from './knownDevices.ts'

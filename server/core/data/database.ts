@@ -1,6 +1,6 @@
 import { foldWords, titleSortKey } from '../../../api/texts/words.ts'
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
-import { isWriteError } from './cannotWrite.ts'
+import { isWriteError } from './isWriteError.ts'
 
 /**
  * Opens the database and runs the missing migrations. Each SQL text is prepared once and cached, so keep texts constant

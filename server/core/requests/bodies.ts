@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
-import { HttpError } from '../refusal.ts'
-import { waitForTurn } from './takeTurns.ts'
+import { HttpError } from '../httpError.ts'
+import { waitForTurn } from './limitRequests.ts'
 
 /**
  * No form comes close to these limits. In a value that is nested much deeper, recursive functions would overflow the

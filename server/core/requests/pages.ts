@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Texts } from '../texts.ts'
-import { waitForTurn } from './takeTurns.ts'
+import { waitForTurn } from './limitRequests.ts'
 
 /** HTML that must not be escaped again. */
 class Markup {

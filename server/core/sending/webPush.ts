@@ -1,9 +1,9 @@
 import { generateRequestDetails, generateVAPIDKeys, type PushSubscription, type VapidKeys } from 'web-push'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isWriteError } from '../data/cannotWrite.ts'
+import { isWriteError } from '../data/isWriteError.ts'
 import { secondsPerDay } from '../time/time.ts'
-import { isPublicHttps, postToPublicUrl } from './outside.ts'
+import { isPublicHttps, postToPublicUrl } from './outboundHttp.ts'
 
 export type { PushSubscription }
 

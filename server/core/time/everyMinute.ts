@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { isWriteError } from '../data/cannotWrite.ts'
+import { isWriteError } from '../data/isWriteError.ts'
 import { secondsPerMinute } from './time.ts'
 
 /** Runs a scheduled job every minute, and at the start, to catch up after a downtime. Errors are logged. */

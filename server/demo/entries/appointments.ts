@@ -1,6 +1,6 @@
 import type { RepeatRule } from '../../../api/time/repeats.ts'
 import type { DemoComment } from './comments.ts'
-import type { DepartmentKey } from '../../core/house/duties.ts'
+import type { DepartmentKey } from '../../core/org/departmentRights.ts'
 
 export interface DemoCalendar {
   /** 0 is the English hotel, 1 the German one, 2 the head office. */

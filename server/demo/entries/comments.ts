@@ -1,4 +1,4 @@
-import { defaultReactions } from '../../core/house/usualReactions.ts'
+import { defaultReactions } from '../../core/org/defaultReactions.ts'
 import type { Entry, EntryRef } from '../../entries/entry.ts'
 import { findMentions } from '../../entries/richText.ts'
 import type { Stage } from '../stage.ts'

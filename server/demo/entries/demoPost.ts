@@ -1,6 +1,6 @@
 import type { IdeaColor } from '../../../api/posts/ideas.ts'
 import type { PostKind } from '../../../api/posts/posts.ts'
-import type { HandoverOptions } from '../../posts/handover/outside.ts'
+import type { HandoverOptions } from '../../posts/handover/partnerConnectors.ts'
 import type { checklists } from './checklists.ts'
 import type { DemoComment } from './comments.ts'
 import type { DemoPoll } from './polls.ts'

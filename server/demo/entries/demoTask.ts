@@ -3,7 +3,7 @@ import type { TaskPriority } from '../../../api/tasks/tasks.ts'
 import type { FinishType } from '../../../api/tasks/taskStates.ts'
 import type { checklists } from './checklists.ts'
 import type { DemoComment } from './comments.ts'
-import type { DepartmentKey } from '../../core/house/duties.ts'
+import type { DepartmentKey } from '../../core/org/departmentRights.ts'
 
 export interface DemoTask {
   /** 0 is the English hotel, 1 the German one, 2 the head office. */

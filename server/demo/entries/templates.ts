@@ -1,5 +1,5 @@
 import type { TemplateOptions } from '../../../api/entries/templates.ts'
-import type { TemplateKind } from '../../../api/house/trees.ts'
+import type { TemplateKind } from '../../../api/org/trees.ts'
 import type { DemoTask } from './demoTask.ts'
 
 export interface DemoTemplate {

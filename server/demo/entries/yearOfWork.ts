@@ -1,4 +1,4 @@
-import type { DepartmentKey } from '../../core/house/duties.ts'
+import type { DepartmentKey } from '../../core/org/departmentRights.ts'
 
 /** Work that comes up regularly in a hotel. */
 export interface Routine {

@@ -1,5 +1,5 @@
 import { searchedWords } from '../../entries/templates/records.ts'
-import { addArticle, saveText } from '../../posts/handbook/writing.ts'
+import { addArticle, saveText } from '../../posts/handbook/saveText.ts'
 import { rootOf } from '../../posts/handbook/categoryTree.ts'
 import { articleRow } from '../../posts/handbook/rows.ts'
 import type { Stage } from '../stage.ts'

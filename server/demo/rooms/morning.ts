@@ -2,11 +2,11 @@ import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
-import { applyStep } from '../../operations/steps/takeStep.ts'
+import { applyStep } from '../../operations/steps/applyStep.ts'
 import { recordDeparture, type Stay } from '../../operations/pms/guests.ts'
 import { findWork, worksOfDay, type WorkRow } from '../../operations/works/rows.ts'
-import { tickOff } from './tickOff.ts'
-import type { RoomWords } from './words.ts'
+import { tickOff } from './completeChecklists.ts'
+import type { RoomWords } from './roomTexts.ts'
 
 interface House {
   quorlID: number

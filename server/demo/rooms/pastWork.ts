@@ -1,7 +1,7 @@
 import type { Day } from '../../../api/time/days.ts'
 import { accuracies, sums, type WorkSum } from '../../analytics/rooms/schema.ts'
 import { secondsPerHour, secondsPerMinute } from '../../core/time/time.ts'
-import { defaultRoomCredits } from '../../hotel/roomKinds.ts'
+import { defaultRoomCredits } from '../../hotel/roomTypes.ts'
 import type { Random } from '../random.ts'
 
 type Sums = Record<WorkSum, number>

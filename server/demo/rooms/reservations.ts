@@ -1,15 +1,15 @@
 import type { Day } from '../../../api/time/days.ts'
-import { runNextStep } from '../../core/aside/inSteps.ts'
+import { runNextStep } from '../../core/concurrency/backgroundLoop.ts'
 import type { Database } from '../../core/data/database.ts'
 import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { secondsPerMinute } from '../../core/time/time.ts'
 import { recordArrival, moveDueGuests } from '../../operations/pms/guests.ts'
-import { outside } from '../../operations/pms/outside.ts'
+import { outside } from '../../operations/pms/pmsConnectors.ts'
 import { invalidatePlans, todayIn } from '../../operations/works/days.ts'
 import { createRandom } from '../random.ts'
-import { generateStays } from './timetable.ts'
-import { english, german } from './words.ts'
+import { generateStays } from './generateStays.ts'
+import { english, german } from './roomTexts.ts'
 
 const daysAhead = 15
 

@@ -1,4 +1,4 @@
-import type { DemoStay } from './timetable.ts'
+import type { DemoStay } from './generateStays.ts'
 
 /** Days are counted from today. */
 const stay = (arrival: number, departure: number, more: Partial<DemoStay> = {}): DemoStay => ({

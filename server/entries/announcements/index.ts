@@ -10,9 +10,9 @@ import type {
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { requireRight } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { requireRight } from '../../core/org/rights.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import {
   idSchema,
   idOrNull,
@@ -29,8 +29,8 @@ import { editVersion, recordEdit } from '../editing/edits.ts'
 import { itemOf, type Entry, type EntryRef } from '../entry.ts'
 import { entryKinds, findByItem, findEntry, findKind } from '../entryKinds.ts'
 import { findPool, poolsOf } from '../files/attachments.ts'
-import { applyNewUploads } from '../files/takeUploads.ts'
-import { entryReader, requireEntry } from '../openEntry.ts'
+import { applyNewUploads } from '../files/applyUploads.ts'
+import { entryReader, requireEntry } from '../requireEntry.ts'
 import { findReader } from '../readers.ts'
 import { excerpt } from '../richText.ts'
 import { backgrounds, backgroundUrl, isBackground } from './backgrounds.ts'

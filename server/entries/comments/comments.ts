@@ -11,9 +11,9 @@ import {
 import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { isAdmin } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/house/access.ts'
-import { editConflict, HttpError } from '../../core/refusal.ts'
+import { isAdmin } from '../../core/org/rights.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { editConflict, HttpError } from '../../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,
@@ -26,7 +26,7 @@ import { wasQueuedOffline, tapTime } from '../../core/requests/tapTime.ts'
 import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from '../commentRows.ts'
 import { findPool, noFiles } from '../files/attachments.ts'
-import { applyUploads } from '../files/takeUploads.ts'
+import { applyUploads } from '../files/applyUploads.ts'
 import type { Entry, EntryRef } from '../entry.ts'
 import type { EntryKind } from '../entryKind.ts'
 import { entryKinds } from '../entryKinds.ts'
@@ -36,10 +36,10 @@ import {
   notify,
   updateNotificationTexts,
   resolveNotifications,
-} from '../telling/happenings.ts'
-import { requireEntry, subjectRef, subjectKeys } from '../openEntry.ts'
+} from '../notifications/notify.ts'
+import { requireEntry, subjectRef, subjectKeys } from '../requireEntry.ts'
 import { notifiedUsers } from '../readers.ts'
-import { enforceTextLimit } from '../requireRoom.ts'
+import { enforceTextLimit } from '../enforceTextLimit.ts'
 import { beginning, cleanHtml, excerpt, hasContent, findMentions, withoutTokens } from '../richText.ts'
 
 const maxCommentLength = 500_000

@@ -8,14 +8,14 @@ import type {
 import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { quorlOptions } from '../../core/house/people.ts'
-import { sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { quorlOptions } from '../../core/org/people.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import type { Entry, EntryRef } from '../entry.ts'
 import type { EntryKind } from '../entryKind.ts'
 import { entryKinds } from '../entryKinds.ts'
-import { requireEntry, subjectRef, subjectKeys, type Subject } from '../openEntry.ts'
+import { requireEntry, subjectRef, subjectKeys, type Subject } from '../requireEntry.ts'
 
 interface ReactionRow {
   commentID: number

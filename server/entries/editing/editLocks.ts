@@ -1,16 +1,16 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import { areas, findEntryType } from '../../../api/house/entryTypes.ts'
+import { areas, findEntryType } from '../../../api/org/entryTypes.ts'
 import type { Editing, EditLock } from '../../../api/entries/templates.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import type { EntryRef } from '../entry.ts'
 import { editVersion } from './edits.ts'
 import { findByItem } from '../entryKinds.ts'
-import { requireEntry } from '../openEntry.ts'
+import { requireEntry } from '../requireEntry.ts'
 
 type Body = { Body: EditLock }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addNode } from '../../core/house/trees.ts'
+import { addNode } from '../../core/org/trees.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
 /** Ann and Ben both manage Seaview. */

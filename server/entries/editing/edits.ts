@@ -2,11 +2,11 @@ import type { Id } from '../../../api/common.ts'
 import type { EditConflict } from '../../../api/entries/templates.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { sessionOf } from '../../core/house/access.ts'
-import { idempotencyKeyOf } from '../../core/requests/answerOnce.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { idempotencyKeyOf } from '../../core/requests/idempotency.ts'
+import { HttpError } from '../../core/httpError.ts'
 import type { EntryRef } from '../entry.ts'
-import { invalidateNotifications } from '../telling/happenings.ts'
+import { invalidateNotifications } from '../notifications/notify.ts'
 
 type WholeEntryRef = Omit<EntryRef, 'dayID'>
 

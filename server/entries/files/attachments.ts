@@ -1,6 +1,6 @@
 /**
  * The files of entries. All copies of a file have the same name, by which they are recognised. `uploadSessions.ts`
- * collects what a form adds and removes, and `takeUploads.ts` applies that when the form is saved.
+ * collects what a form adds and removes, and `applyUploads.ts` applies that when the form is saved.
  */
 import type {
   AttachmentMeta,

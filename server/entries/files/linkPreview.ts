@@ -1,6 +1,6 @@
 import type { AttachmentMeta } from '../../../api/entries/attachments.ts'
 import { Parser } from 'htmlparser2'
-import { fetchPublicUrl } from '../../core/sending/outside.ts'
+import { fetchPublicUrl } from '../../core/sending/outboundHttp.ts'
 import { isTooDeep } from '../richText.ts'
 
 export interface LinkPreview {

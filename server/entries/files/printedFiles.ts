@@ -2,7 +2,7 @@ import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
 import type { Content } from 'pdfmake/interfaces.js'
 import { basename, join } from 'node:path'
 import { processImage } from '../../core/pictures.ts'
-import { fitToWidth, type PdfImage } from '../../core/paper/richContent.ts'
+import { fitToWidth, type PdfImage } from '../../core/documents/richContent.ts'
 import { filesDir } from './storedFile.ts'
 
 const pathOf = (dataDir: string, fileName: string) => join(filesDir(dataDir), basename(fileName))

@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import { fileTypeFromBuffer } from 'file-type'
 import { fileSession } from '../../core/accounts/fileTokens.ts'
-import { visibleQuorls } from '../../core/house/directory.ts'
-import { HttpError } from '../../core/refusal.ts'
-import { fetchPublicUrl } from '../../core/sending/outside.ts'
+import { visibleQuorls } from '../../core/org/directory.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { fetchPublicUrl } from '../../core/sending/outboundHttp.ts'
 import { secondsPerDay } from '../../core/time/time.ts'
 
 const maxBytes = 10_000_000

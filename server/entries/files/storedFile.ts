@@ -7,10 +7,10 @@ import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { randomHex } from '../../core/accounts/secrets.ts'
-import { syncToDisk } from '../../core/data/writeThrough.ts'
-import { decode } from '../../core/paper/decode.ts'
+import { syncToDisk } from '../../core/data/syncToDisk.ts'
+import { decode } from '../../core/documents/charsets.ts'
 import { processImage, pictureSize } from '../../core/pictures.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { videoSize } from './videoSize.ts'
 
 /** A file on the disk that no record refers to yet. */

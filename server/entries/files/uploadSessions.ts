@@ -1,6 +1,6 @@
 /**
  * An upload session collects what a form adds to the files of an entry, and what it removes. It is identified by a
- * ticket. Nobody else sees the changes before the form is saved: then `takeUploads.ts` applies them.
+ * ticket. Nobody else sees the changes before the form is saved: then `applyUploads.ts` applies them.
  *
  * The form shows (`sessionFiles`) the files that it started with (`poolID` of the session) and those that it has added,
  * without those that it has removed (`uploadRemovals`). The columns of `attachments` say where a file belongs:
@@ -9,14 +9,14 @@
  *   set     null    added to a form that isn't saved yet: only its user can open the file
  *   set     set     added to a form that was saved: belongs to the entry now
  *   null    set     belongs to an entry: a copy, or a file whose session has expired
- *   null    null    the session has expired before the form was saved: deleted by `openUploads`
+ *   null    null    the session has expired before the form was saved: deleted by `createUploadSession`
  *
  * A file is often copied, for instance to a draft or a new version. All copies have the same name (`nameOf`), so files
  * are compared and removed by name, not by ID.
  */
 import { hashOf, randomSecret } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import type { EntryRef } from '../entry.ts'
 import { findEntry } from '../entryKinds.ts'

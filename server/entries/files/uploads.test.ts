@@ -8,7 +8,7 @@ import { expect, test, vi } from 'vitest'
 import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 import { addFile, filesIn, poolFor, type Part } from './attachments.ts'
-import { applyUploads } from './takeUploads.ts'
+import { applyUploads } from './applyUploads.ts'
 import {
   createUploadSession,
   requireSavedSession,

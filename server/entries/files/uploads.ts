@@ -12,9 +12,9 @@ import type {
 } from '../../../api/entries/attachments.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { sessionOf } from '../../core/house/access.ts'
-import { createResponseLimit } from '../../core/requests/takeTurns.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { createResponseLimit } from '../../core/requests/limitRequests.ts'
+import { HttpError } from '../../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,
@@ -25,14 +25,21 @@ import {
 } from '../../core/requests/schemas.ts'
 import { attachmentRecord, poolFor } from './attachments.ts'
 import { copyIntoForm, createUploadSession, sessionFiles, removeFromForm, filesNotShown } from './uploadSessions.ts'
-import { cropPicture } from './cutPicture.ts'
+import { cropPicture } from './cropPicture.ts'
 import type { EntryRef } from '../entry.ts'
 import { entryKinds, findByItem } from '../entryKinds.ts'
 import { mayOpenPool } from './fileAccess.ts'
-import { findFile, addReference, addStoredFile, requireFormSession, receiveFile, receivePasted } from './incoming.ts'
+import {
+  findFile,
+  addReference,
+  addStoredFile,
+  requireFormSession,
+  receiveFile,
+  receivePasted,
+} from './receiveFiles.ts'
 import { linkPreview } from './linkPreview.ts'
-import { requireEntry } from '../openEntry.ts'
-import { deleteOrphanFiles } from './sweepFiles.ts'
+import { requireEntry } from '../requireEntry.ts'
+import { deleteOrphanFiles } from './deleteOrphanFiles.ts'
 
 const ticket = stringSchema(100, 1)
 const numberSchema = { type: 'number' }

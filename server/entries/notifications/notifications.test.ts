@@ -1,7 +1,7 @@
 import type { PostRecord } from '../../../api/posts/posts.ts'
 import { expect, test, vi } from 'vitest'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
-import { requestAction, resolveActionRequests, notify } from '../telling/happenings.ts'
+import { requestAction, resolveActionRequests, notify } from './notify.ts'
 
 const openPost = { readPublic: 2, options: '{}', tags: '', createrID: 1, createTime: 1, lastAction: 1 }
 

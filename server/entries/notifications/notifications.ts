@@ -12,20 +12,20 @@ import type {
 } from '../../../api/entries/notifications.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { EntryRef } from '../entry.ts'
-import { entryReader, readablePage } from '../openEntry.ts'
-import { invalidateNotifications } from '../telling/happenings.ts'
+import { entryReader, readablePage } from '../requireEntry.ts'
+import { invalidateNotifications } from './notify.ts'
 import {
   columns,
   findNotification,
   unreadNotifications,
   notificationRecords,
   type NotificationRow,
-} from './openNotices.ts'
+} from './unreadNotifications.ts'
 import { createDueReminders } from './reminders.ts'
 
 const pageSize = 60

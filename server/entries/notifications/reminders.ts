@@ -1,7 +1,7 @@
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { findEntry } from '../entryKinds.ts'
-import { requestAction } from '../telling/happenings.ts'
+import { requestAction } from './notify.ts'
 
 interface DueRow {
   kind: string

@@ -1,7 +1,7 @@
 import type { Id } from '../../../api/common.ts'
 import { dateOperators, type ReportFilterDefinition } from '../../../api/entries/reports.ts'
 import type { Database } from '../../core/data/database.ts'
-import { visibleQuorls } from '../../core/house/directory.ts'
+import { visibleQuorls } from '../../core/org/directory.ts'
 import type { ReportContext } from './report.ts'
 
 // Filters for reports.

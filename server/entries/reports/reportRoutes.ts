@@ -1,10 +1,10 @@
 import type { PdfRequest } from '../../../api/entries/pdf.ts'
 import type { FastifyInstance, FastifyReply } from 'fastify'
-import type { SheetSettings } from '../../core/paper/spreadsheet.ts'
-import { namedQuorl } from '../../core/house/access.ts'
+import type { SheetSettings } from '../../core/documents/spreadsheet.ts'
+import { namedQuorl } from '../../core/org/access.ts'
 import { objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { contentDisposition } from '../files/download.ts'
-import { renderPdf, makeSheet } from './makeFile.ts'
+import { renderPdf, makeSheet } from './renderReport.ts'
 import {
   reportContext,
   type PdfContent,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { backgroundSession } from '../../core/accounts/sessions.ts'
 import { openHotel } from '../../testing/fixture.ts'
-import { renderPdf, makeSheet } from './makeFile.ts'
+import { renderPdf, makeSheet } from './renderReport.ts'
 import { reportContext, type PdfReport, type TableReport } from './report.ts'
 
 test('reports are made without a request, in the language and time zone of their user', async () => {

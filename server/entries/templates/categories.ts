@@ -4,7 +4,7 @@ import {
   type DeleteTemplateCategoryRequest,
   type SaveTemplateCategoryRequest,
 } from '../../../api/entries/templates.ts'
-import type { TemplateKind } from '../../../api/house/trees.ts'
+import type { TemplateKind } from '../../../api/org/trees.ts'
 import type { FastifyInstance } from 'fastify'
 import { idSchema, optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { categoryErrors, treeEditor } from '../trees/treeEditor.ts'

@@ -1,7 +1,7 @@
 import type { DraftRecord, TemplateOptions } from '../../../api/entries/templates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { findKind } from '../entryKinds.ts'
-import { entryReader } from '../openEntry.ts'
+import { entryReader } from '../requireEntry.ts'
 import { templateColumns, templateRecords, type TemplateRow } from './records.ts'
 import { isUsableSql } from './rights.ts'
 

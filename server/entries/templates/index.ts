@@ -11,20 +11,20 @@ import {
   type TemplateListRequest,
   type TemplateWord,
 } from '../../../api/entries/templates.ts'
-import type { TemplateKind } from '../../../api/house/trees.ts'
+import type { TemplateKind } from '../../../api/org/trees.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { invalidateClientCacheOf } from '../../core/house/directory.ts'
-import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { invalidateClientCacheOf } from '../../core/org/directory.ts'
+import { requireQuorl, sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, optionalIdSchema, idOrNull, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
-import { entryReader } from '../openEntry.ts'
+import { entryReader } from '../requireEntry.ts'
 import { templateCategories } from './categories.ts'
 import { draftsOf } from './drafts.ts'
 import { listTemplates } from './list.ts'
 import { findTemplate, templateRecords } from './records.ts'
 import { contentOf, saveTemplate } from './save.ts'
-import { isChangedElsewhere } from './sent.ts'
-import { lastUsed } from './uses.ts'
+import { isChangedElsewhere } from './sentDrafts.ts'
+import { lastUsed } from './recentTemplates.ts'
 import { invalidateIfWelcomeChanges } from './welcome.ts'
 
 const kinds = Object.keys(templateKinds) as TemplateKind[]

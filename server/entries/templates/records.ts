@@ -1,6 +1,6 @@
 import type { TemplateBase, TemplateRecord, TemplateRights } from '../../../api/entries/templates.ts'
 import { foldWords, otherSpellings } from '../../../api/texts/words.ts'
-import type { TemplateKind } from '../../../api/house/trees.ts'
+import type { TemplateKind } from '../../../api/org/trees.ts'
 import type { Database } from '../../core/data/database.ts'
 import { isEditableSql, isUsableSql } from './rights.ts'
 

@@ -1,7 +1,7 @@
-import { areaInfo } from '../../../api/house/entryTypes.ts'
+import { areaInfo } from '../../../api/org/entryTypes.ts'
 import { templateKinds } from '../../../api/entries/templates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { isAdminSql, areaAccessSql, isInternalSql } from '../../core/house/rights.ts'
+import { isAdminSql, areaAccessSql, isInternalSql } from '../../core/org/rights.ts'
 
 const kinds = Object.entries(templateKinds)
 const byType = (cases: (string | undefined)[][]) =>

@@ -1,6 +1,6 @@
 import type { EditTemplateRequest, TemplateRecord } from '../../../api/entries/templates.ts'
 import { expect, test } from 'vitest'
-import { addNode } from '../../core/house/trees.ts'
+import { addNode } from '../../core/org/trees.ts'
 import { ann, ben, dora, openTaskHotel, type Changes } from '../../tasks/fixture.ts'
 
 async function openTemplates() {

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { invalidateDirectory } from '../../core/house/directory.ts'
+import { invalidateDirectory } from '../../core/org/directory.ts'
 import { textsOf } from '../../core/texts.ts'
 
 /**

@@ -1,8 +1,8 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { requireRight, type Action } from '../../core/house/rights.ts'
-import { addNode, findNode, nodesBelow, invalidateTree, type TreeName, type TreeNode } from '../../core/house/trees.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { requireRight, type Action } from '../../core/org/rights.ts'
+import { addNode, findNode, nodesBelow, invalidateTree, type TreeName, type TreeNode } from '../../core/org/trees.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { editVersion, recordChange, recordEdit } from '../editing/edits.ts'
 

@@ -5,15 +5,15 @@ import type {
   TemplateKind,
   TreeByQuorl,
   TypeTrees,
-} from '../../../api/house/trees.ts'
-import { areas, type Lock } from '../../../api/house/entryTypes.ts'
+} from '../../../api/org/trees.ts'
+import { areas, type Lock } from '../../../api/org/entryTypes.ts'
 import { templateKinds } from '../../../api/entries/templates.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { visibleQuorls } from '../../core/house/directory.ts'
-import { isAdmin, quorlsWithArea } from '../../core/house/rights.ts'
-import { readTrees } from '../../core/house/trees.ts'
-import { sessionOf } from '../../core/house/access.ts'
+import { visibleQuorls } from '../../core/org/directory.ts'
+import { isAdmin, quorlsWithArea } from '../../core/org/rights.ts'
+import { readTrees } from '../../core/org/trees.ts'
+import { sessionOf } from '../../core/org/access.ts'
 import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 
 /** Trees for pickers and paths, by their route. */

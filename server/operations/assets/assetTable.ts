@@ -4,8 +4,8 @@ import {
   type AssetExportField,
   type AssetExportRequest,
 } from '../../../api/operations/assetExport.ts'
-import { inBatches } from '../../core/aside/aside.ts'
-import { namesOf, type Names } from '../../core/house/names.ts'
+import { inBatches } from '../../core/concurrency/renderInWorker.ts'
+import { namesOf, type Names } from '../../core/org/names.ts'
 import { publicBaseUrl } from '../../core/requests/address.ts'
 import { objectSchema } from '../../core/requests/schemas.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'

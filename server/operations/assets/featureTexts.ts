@@ -1,6 +1,6 @@
 import type { CustomField, CustomFieldValue } from '../../../api/tasks/customFields.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { Names } from '../../core/house/names.ts'
+import type { Names } from '../../core/org/names.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
 import { parseFieldRow, type CustomFieldRow } from '../../tasks/fieldRows.ts'

@@ -5,8 +5,8 @@ import { wordStart, foldWords, otherSpellings } from '../../../api/texts/words.t
 import type { SQLInputValue } from 'node:sqlite'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
-import { timezoneOf } from '../../core/house/people.ts'
-import { nodesBelow } from '../../core/house/trees.ts'
+import { timezoneOf } from '../../core/org/people.ts'
+import { nodesBelow } from '../../core/org/trees.ts'
 import {
   optionalIdSchema,
   objectSchema,

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { meterAccess } from '../../checklists/measuring.ts'
+import { meterAccess } from '../../checklists/meters.ts'
 import { tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { assetExport } from './assetTable.ts'
 import { assetImport } from './import/index.ts'

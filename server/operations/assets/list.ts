@@ -1,6 +1,6 @@
 import type { AssetListAnswer, AssetListRequest } from '../../../api/operations/assets.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../../core/house/access.ts'
+import { sessionOf } from '../../core/org/access.ts'
 import { objectSchema } from '../../core/requests/schemas.ts'
 import { assetQuery, assetFilters } from './findAssets.ts'
 import { assetRecord, type AssetRow } from './rows.ts'

@@ -1,7 +1,7 @@
 import { assetDates, type AssetSaveRequest } from '../../../api/operations/assets.ts'
 import { parseDay } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { HttpError } from '../../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,

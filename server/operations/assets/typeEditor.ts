@@ -1,6 +1,6 @@
 import { hasValue, type Answer, type Flag, type Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { HttpError } from '../../core/refusal.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, optionalIdSchema, objectSchema, scalarSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { treeEditor } from '../../entries/trees/treeEditor.ts'
 import { typeRefusals } from '../../tasks/typeTrees.ts'

@@ -1,8 +1,8 @@
 import type { AssetFieldsAnswer, AssetTypeTrees } from '../../../api/operations/assets.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { readTrees, type TreeNode } from '../../core/house/trees.ts'
-import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { readTrees, type TreeNode } from '../../core/org/trees.ts'
+import { requireQuorl, sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { assetQuorls, mayReadAssets } from './rights.ts'
 import { fieldsOfType, findType } from './typeFields.ts'
 

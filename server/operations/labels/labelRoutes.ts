@@ -9,9 +9,9 @@ import {
 } from '../../../api/operations/works/labels.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { requireRight } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { requireRight } from '../../core/org/rights.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,

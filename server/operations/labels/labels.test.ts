@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WorkGroup } from '../../../api/operations/works/records.ts'
-import { grantAccess } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/org/memberRights.ts'
 import { createRoomTestHotel } from '../fixture.ts'
 import { dayText } from '../works/records.ts'
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { RoomMinibar } from '../../../api/operations/minibar.ts'
-import { grantAccess } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/org/memberRights.ts'
 import { secondsPerDay, secondsPerHour, unixNow } from '../../core/time/time.ts'
 import { createRoomTestHotel } from '../fixture.ts'
-import { assignWork } from '../works/giveWork.ts'
+import { assignWork } from '../works/assignWork.ts'
 
 async function openMinibar() {
   const { post, db, rooms, roomTypeID, ...people } = await createRoomTestHotel()

@@ -1,13 +1,13 @@
 import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { inBatches } from '../../core/aside/aside.ts'
-import { namesOf } from '../../core/house/names.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { hasRight } from '../../core/house/rights.ts'
-import { requireQuorl } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { inBatches } from '../../core/concurrency/renderInWorker.ts'
+import { namesOf } from '../../core/org/names.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
+import { hasRight } from '../../core/org/rights.ts'
+import { requireQuorl } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
-import { pdfReportOf } from '../../entries/reports/makeFile.ts'
+import { pdfReportOf } from '../../entries/reports/renderReport.ts'
 import {
   withDateSpan,
   tableOf,
@@ -16,7 +16,7 @@ import {
   type TableReport,
 } from '../../entries/reports/report.ts'
 import { pdfRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
-import { periodSchema, requirePeriod, type RequestedPeriod } from '../askedDays.ts'
+import { periodSchema, requirePeriod, type RequestedPeriod } from '../requestedDays.ts'
 import { findUnit, type UnitRow } from '../works/rows.ts'
 
 interface Asked extends RequestedPeriod {

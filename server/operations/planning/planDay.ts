@@ -1,4 +1,4 @@
-import { runNextStep } from '../../core/aside/inSteps.ts'
+import { runNextStep } from '../../core/concurrency/backgroundLoop.ts'
 import type { Day } from '../../../api/time/days.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -6,9 +6,9 @@ import { isClockReliable, unixNow } from '../../core/time/time.ts'
 import { beginDay } from './beginDay.ts'
 import { dayIn, todayIn } from '../works/days.ts'
 import { plannedWorks } from './plannedWorks.ts'
-import { carryOverMaintenance } from './rounds.ts'
-import { distributeWorks } from './sharing.ts'
-import { storeDayPlan } from './writeDay.ts'
+import { carryOverMaintenance } from './maintenanceRounds.ts'
+import { distributeWorks } from './distributeWorks.ts'
+import { storeDayPlan } from './storeDayPlan.ts'
 
 /** How many days can be planned ahead. */
 const maxDaysAhead = 14

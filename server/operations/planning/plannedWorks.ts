@@ -2,13 +2,13 @@ import type { Day } from '../../../api/time/days.ts'
 import type { LabelOptions } from '../../../api/operations/works/labels.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
-import { pmsInterpreter } from '../works/pmsMeaning.ts'
+import { pmsInterpreter } from '../works/pmsInterpreter.ts'
 import { knowsGuests } from './beginDay.ts'
 import { dayIn } from '../works/days.ts'
-import { isDueOn } from './rounds.ts'
-import type { DayToDistribute } from './sharing.ts'
+import { isDueOn } from './maintenanceRounds.ts'
+import type { DayToDistribute } from './distributeWorks.ts'
 import {
   wantedWork,
   type PlannedLabel,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { dayOf } from '../../../api/time/days.ts'
 import type { Condition } from '../../../api/operations/works/rooms.ts'
-import { balanceWorkload, type AssignableWork } from './allot.ts'
+import { balanceWorkload, type AssignableWork } from './balanceWorkload.ts'
 import { appliesAutomatically, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
 import { wantedWork, type PlannedLabel, type PlannedRoom } from './wantedWorks.ts'
 

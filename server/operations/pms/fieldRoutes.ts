@@ -7,13 +7,13 @@ import {
   type PmsFieldList,
 } from '../../../api/operations/works/pmsFields.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { hasRight, requireRight } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { hasRight, requireRight } from '../../core/org/rights.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, optionalIdSchema, objectSchema, scalarSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { requireWorkAccess } from '../works/openWork.ts'
 import { invalidatePlanningRules } from '../works/days.ts'
-import type { FieldRow } from '../works/pmsMeaning.ts'
+import type { FieldRow } from '../works/pmsInterpreter.ts'
 import { readListState } from './stayLists.ts'
 
 const pmsField = objectSchema(

@@ -1,7 +1,7 @@
 import type { Day } from '../../../api/time/days.ts'
 import { isActionable } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../works/changeRoom.ts'

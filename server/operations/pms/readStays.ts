@@ -1,7 +1,7 @@
 import type { Day } from '../../../api/time/days.ts'
 import type { StayListState, StayProblem } from '../../../api/operations/works/pmsFields.ts'
 import { foldWords } from '../../../api/texts/words.ts'
-import type { ReadCell, ReadRow, ReadTable } from '../../core/paper/readSheet.ts'
+import type { ReadCell, ReadRow, ReadTable } from '../../core/documents/readSheet.ts'
 import { inEachLanguage } from '../../core/texts.ts'
 import { dayOf, type DateOrder } from '../../core/time/dayOf.ts'
 

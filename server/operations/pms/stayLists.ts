@@ -1,21 +1,21 @@
 import type { StayListState } from '../../../api/operations/works/pmsFields.ts'
 import type { FastifyInstance } from 'fastify'
 import { stat } from 'node:fs/promises'
-import { runNextStep } from '../../core/aside/inSteps.ts'
-import { createWorker } from '../../core/aside/inThread.ts'
+import { runNextStep } from '../../core/concurrency/backgroundLoop.ts'
+import { createWorker } from '../../core/concurrency/worker.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { ReadTable } from '../../core/paper/readSheet.ts'
-import { dateOrderIn } from '../../core/house/dateOrder.ts'
+import type { ReadTable } from '../../core/documents/readSheet.ts'
+import { dateOrderIn } from '../../core/org/dateOrder.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { knowsGuests } from '../planning/beginDay.ts'
 import { dayIn, todayIn } from '../works/days.ts'
 import { moveDueGuests } from './guests.ts'
 import { nameKey, readStays } from './readStays.ts'
-import { importStays } from './takeStays.ts'
+import { importStays } from './importStays.ts'
 
-const sheetWorker = createWorker<typeof import('../../core/paper/readSheet.ts')>(
-  new URL('../../core/paper/readSheet.ts', import.meta.url),
+const sheetWorker = createWorker<typeof import('../../core/documents/readSheet.ts')>(
+  new URL('../../core/documents/readSheet.ts', import.meta.url),
 )
 const limits = { rows: 10_000, signs: 3_000_000 }
 /** Nobody looks through more. */

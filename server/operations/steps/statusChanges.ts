@@ -2,8 +2,8 @@ import type { Id } from '../../../api/common.ts'
 import { parseDay } from '../../../api/time/days.ts'
 import type { DayStatusChange, StatusChangesAnswer } from '../../../api/operations/works/records.ts'
 import type { FastifyInstance } from 'fastify'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
+import { HttpError } from '../../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,

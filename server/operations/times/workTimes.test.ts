@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkTimeEntry } from '../../../api/operations/works/records.ts'
-import { grantAccess } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/org/memberRights.ts'
 import { dayOf, momentOf } from '../../core/time/localTime.ts'
 import { createRoomTestHotel } from '../fixture.ts'
-import { assignWork } from '../works/giveWork.ts'
+import { assignWork } from '../works/assignWork.ts'
 import { dayText } from '../works/records.ts'
 
 afterEach(() => void vi.useRealTimers())

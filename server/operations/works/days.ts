@@ -1,7 +1,7 @@
 import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
-import { invalidateClientCache } from '../../core/house/directory.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { invalidateClientCache } from '../../core/org/directory.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 

@@ -1,6 +1,6 @@
 import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
 
 /** Starts a day in the totals for analytics. Days on which the server was off are added, too. */

@@ -4,7 +4,7 @@ import type { WorkFlag, WorkGroup, WorkLabel, WorkTask } from '../../../api/oper
 import type { Condition, Reservation, UnitNotes, WorkUnit } from '../../../api/operations/works/rooms.ts'
 import { progressOf } from '../../checklists/responses.ts'
 import { omitNulls, type Database } from '../../core/data/database.ts'
-import { pmsInterpreter } from './pmsMeaning.ts'
+import { pmsInterpreter } from './pmsInterpreter.ts'
 import { readUnits, type UnitRow, type WorkRow } from './rows.ts'
 
 /** Formats a day as "24.12.2026". */

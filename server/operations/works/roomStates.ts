@@ -1,6 +1,6 @@
 import type { RoomStates } from '../../../api/roomStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { productsOf } from '../../core/house/tools.ts'
+import { productsOf } from '../../core/org/tools.ts'
 import { unitRecord } from './records.ts'
 import { reachIn } from '../rights.ts'
 import type { UnitRow } from './rows.ts'

@@ -1,7 +1,7 @@
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { workRightsOn } from './openWork.ts'
 import { findUnit, findWork } from './rows.ts'
-import { presentManagers } from './tell.ts'
+import { presentManagers } from './notify.ts'
 
 /** A work in a room or on a machine as an entry. Its checklists are identified by `dayID`. */
 export const workKind: EntryKind = {

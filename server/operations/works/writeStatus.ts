@@ -3,7 +3,7 @@ import { isAdditional } from '../../../api/operations/works/statusTexts.ts'
 import { isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { resolveWorkNotifications } from './giveWork.ts'
+import { resolveWorkNotifications } from './assignWork.ts'
 import { storePlannedCounts } from './quorlDays.ts'
 import type { WorkRow } from './rows.ts'
 

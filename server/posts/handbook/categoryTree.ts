@@ -1,8 +1,8 @@
 import type { HandbookCategory } from '../../../api/posts/articles.ts'
 import type { RecipientsJson } from '../../../api/common.ts'
-import { inheritedValue, setsField } from '../../../api/house/inheritance.ts'
+import { inheritedValue, setsField } from '../../../api/org/inheritance.ts'
 import type { Database } from '../../core/data/database.ts'
-import { findNode, pathTo, readTrees, type TreeNode } from '../../core/house/trees.ts'
+import { findNode, pathTo, readTrees, type TreeNode } from '../../core/org/trees.ts'
 import { maySeeCategorySql } from './rights.ts'
 
 export const categoryRow = (db: Database, ID: number) => findNode(db, 'handbookCats', ID)

@@ -1,6 +1,6 @@
 import type { ArticleAnswer, SaveArticleRequest } from '../../../api/posts/articles.ts'
-import { addNode } from '../../core/house/trees.ts'
-import { grantAccess } from '../../core/house/usualRights.ts'
+import { addNode } from '../../core/org/trees.ts'
+import { grantAccess } from '../../core/org/memberRights.ts'
 import { openHotel } from '../../testing/fixture.ts'
 import { updateCategoryRights } from './categoryTree.ts'
 

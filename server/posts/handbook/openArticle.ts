@@ -1,8 +1,8 @@
 import type { ArticleRight } from '../../../api/posts/articles.ts'
 import type { Id } from '../../../api/common.ts'
-import { sessionOf, type RequestContext } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
-import { requireEntry } from '../../entries/openEntry.ts'
+import { sessionOf, type RequestContext } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { requireEntry } from '../../entries/requireEntry.ts'
 import { articleRights, relationTo } from './rights.ts'
 import { articleRow, type ArticleRow } from './rows.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { choosePlacement, type Situation } from './placement.ts'
+import { choosePlacement, type Situation } from './versionFor.ts'
 import { articleRights, seesVersion, type ArticleRelation } from './rights.ts'
 
 const reader: ArticleRelation = {

@@ -1,6 +1,6 @@
 import type { ArticleRight } from '../../../api/posts/articles.ts'
 import type { Database } from '../../core/data/database.ts'
-import { isAdminSql, hasRight, areaAccessSql, isInternalSql } from '../../core/house/rights.ts'
+import { isAdminSql, hasRight, areaAccessSql, isInternalSql } from '../../core/org/rights.ts'
 import { mayEditContent, mayUseContentSql } from '../../entries/templates/rights.ts'
 import { reviewersOf, type ArticleRow, type VersionRow } from './rows.ts'
 

@@ -1,4 +1,4 @@
-import { searchTriggers } from '../../search/followedBySearch.ts'
+import { searchTriggers } from '../../search/searchTriggers.ts'
 
 /** Approved versions are never overwritten. */
 export const handbookSchema = `

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { addFile, poolFor } from '../../entries/files/attachments.ts'
 import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
-import { maintainHandbook } from './upkeep.ts'
+import { maintainHandbook } from './maintainHandbook.ts'
 
 test('a version is published after two approvals, and is never overwritten', async () => {
   const { app, categories, call, get, write, change, read } = await openHandbook()

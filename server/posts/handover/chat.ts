@@ -1,31 +1,37 @@
 import type { DeliveryStatus, MessengerInformation } from '../../../api/entries/comments.ts'
 import type { FastifyInstance } from 'fastify'
 import { omitNulls, type Database } from '../../core/data/database.ts'
-import { quorlOptions } from '../../core/house/people.ts'
-import { productsOf } from '../../core/house/tools.ts'
+import { quorlOptions } from '../../core/org/people.ts'
+import { productsOf } from '../../core/org/tools.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import type { CommentRow } from '../../entries/commentRows.ts'
 import type { Guest } from '../../entries/entry.ts'
 import { findEntry } from '../../entries/entryKinds.ts'
 import { findPool } from '../../entries/files/attachments.ts'
-import { requestAction, resolveActionRequests, notify } from '../../entries/telling/happenings.ts'
+import { requestAction, resolveActionRequests, notify } from '../../entries/notifications/notify.ts'
 import { notifiedUsers } from '../../entries/readers.ts'
 import { excerpt, plainText } from '../../entries/richText.ts'
 import { recipientsOf } from '../records.ts'
-import { optionsOf, postRow, type PostHead, type PostRow } from '../rows.ts'
-import { withTimeout, FinalRejection, externalSystems, type GuestMessage, type HandoverOptions } from './outside.ts'
+import { optionsOf, postRow, type PostHeader, type PostRow } from '../rows.ts'
+import {
+  withTimeout,
+  FinalRejection,
+  externalSystems,
+  type GuestMessage,
+  type HandoverOptions,
+} from './partnerConnectors.ts'
 
-const guestOptions = (post: PostHead) => (optionsOf(post) as HandoverOptions).guest
+const guestOptions = (post: PostHeader) => (optionsOf(post) as HandoverOptions).guest
 
 /** Returns the guest of a handover. All guests of a quorl share the ID of one user, who isn't a member. */
-export function guestOf(db: Database, post: PostHead): Guest | undefined {
+export function guestOf(db: Database, post: PostHeader): Guest | undefined {
   const { name, picture } = guestOptions(post) ?? {}
   const { facebookUser } = quorlOptions(db, post.quorlID)
   return name && facebookUser ? { userID: Number(facebookUser), name, image: picture } : undefined
 }
 
-export const mayChat = (db: Database, post: PostHead): boolean =>
+export const mayChat = (db: Database, post: PostHeader): boolean =>
   Boolean(externalSystems.messenger && guestOptions(post)) && productsOf(db, post.quorlID).includes('facebookBot')
 
 const chatThreadID = (db: Database, postID: number) =>

@@ -2,7 +2,7 @@ import type { PostRecord } from '../../../api/posts/posts.ts'
 import type { Id } from '../../../api/common.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
-import { namesOf } from '../../core/house/names.ts'
+import { namesOf } from '../../core/org/names.ts'
 import { textsOf } from '../../core/texts.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { addFile, poolFor } from '../../entries/files/attachments.ts'
@@ -10,7 +10,13 @@ import { openHotel, type Hotel } from '../../testing/fixture.ts'
 import { handovers } from '../handovers.ts'
 import { postRow } from '../rows.ts'
 import { receiveGuestMessage, messageReached } from './chat.ts'
-import { FinalRejection, externalSystems, type GuestMessage, type HandoverOptions, type PartnerJob } from './outside.ts'
+import {
+  FinalRejection,
+  externalSystems,
+  type GuestMessage,
+  type HandoverOptions,
+  type PartnerJob,
+} from './partnerConnectors.ts'
 
 const handoverTo = (recipients: number[]) => ({
   public: 1,

@@ -1,10 +1,10 @@
 import type { ApiAction, ApiActionResult, ApiField, DoActionRequest, JobStatus } from '../../../api/posts/handovers.ts'
 import type { Database } from '../../core/data/database.ts'
-import { editConflict, HttpError } from '../../core/refusal.ts'
+import { editConflict, HttpError } from '../../core/httpError.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { cleanHtml, hasContent } from '../../entries/richText.ts'
 import { optionsOf, postRow, type PostRow } from '../rows.ts'
-import { externalSystems, type HandoverOptions } from './outside.ts'
+import { externalSystems, type HandoverOptions } from './partnerConnectors.ts'
 
 export interface JobRow {
   ID: number

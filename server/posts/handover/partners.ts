@@ -2,15 +2,15 @@ import type { Id } from '../../../api/common.ts'
 import type { DoActionAnswer, DoActionRequest, RunJobAnswer } from '../../../api/posts/handovers.ts'
 import type { FastifyInstance } from 'fastify'
 import { setTimeout } from 'node:timers/promises'
-import { sessionOf } from '../../core/house/access.ts'
+import { sessionOf } from '../../core/org/access.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
-import { requireEntry } from '../../entries/openEntry.ts'
+import { requireEntry } from '../../entries/requireEntry.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { postRow } from '../rows.ts'
 import { findJob, createJob, partnerOf, type JobRow } from './jobs.ts'
-import { withTimeout, FinalRejection, externalSystems } from './outside.ts'
+import { withTimeout, FinalRejection, externalSystems } from './partnerConnectors.ts'
 
 /** How long a request waits for a partner, in milliseconds. Then the app asks again. */
 const maxWaitMs = 20_000

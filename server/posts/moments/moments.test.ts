@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grantAccess } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/org/memberRights.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
 test('moments are visible to internal users, and can be changed by their author', async () => {

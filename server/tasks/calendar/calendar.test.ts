@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { secondsPerHour } from '../../core/time/time.ts'
-import { resolveEnded } from '../../entries/notifications/ended.ts'
+import { resolveEnded } from '../../entries/notifications/resolveEnded.ts'
 import { simulateLongUptime } from '../../testing/fixture.ts'
 import { ann, at, ben, dora, createCalendarTestHotel } from './fixture.ts'
 import { remindOfAppointments } from './reminders.ts'

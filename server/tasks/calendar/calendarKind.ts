@@ -1,6 +1,6 @@
-import { savedItemTypeOf, notificationTypeOf } from '../../../api/house/entryTypes.ts'
+import { savedItemTypeOf, notificationTypeOf } from '../../../api/org/entryTypes.ts'
 import type { Database } from '../../core/data/database.ts'
-import { seriesTypes } from '../../entries/telling/actions.ts'
+import { seriesTypes } from '../../entries/notifications/actionTypes.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { beginning } from '../../entries/richText.ts'
@@ -19,7 +19,7 @@ import {
   type AppointmentDay,
 } from './rows.ts'
 import { appointmentSeries } from './series.ts'
-import { forGuests, commentAudience } from './tell.ts'
+import { forGuests, commentAudience } from './notify.ts'
 
 const type = 'CALENDAR'
 

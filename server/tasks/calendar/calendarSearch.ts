@@ -2,7 +2,7 @@ import { plainText } from '../../entries/richText.ts'
 import type { SearchItem, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
 import { appointmentRow } from './record.ts'
-import { invitationsOf } from './answering.ts'
+import { invitationsOf } from './invitations.ts'
 import { readDays } from './rows.ts'
 
 interface Row {

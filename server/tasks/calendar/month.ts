@@ -1,6 +1,6 @@
 import type { AppointmentRow } from '../../../api/tasks/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
-import { quorlsWithArea } from '../../core/house/rights.ts'
+import { quorlsWithArea } from '../../core/org/rights.ts'
 import { secondsPerDay, secondsPerHour, unixNow } from '../../core/time/time.ts'
 import { appointmentRow, type RowColumns } from './record.ts'
 import { isInvolvedSql, isInvitedSql, visibleCalendarsSql, type VisibleCalendar } from './rights.ts'

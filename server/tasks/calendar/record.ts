@@ -6,7 +6,7 @@ import { secondsPerDay as secondsOfDay, secondsPerMinute, unixNow } from '../../
 import { commentPool } from '../../entries/comments/commentPool.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
 import { repeatOf } from '../series/rule.ts'
-import { invitationsOf, offeredActions } from './answering.ts'
+import { invitationsOf, offeredActions } from './invitations.ts'
 import { marksOf, observersOf, invitedUsers } from './people.ts'
 import { rightsOn } from './rights.ts'
 import { filesOfVersion, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'

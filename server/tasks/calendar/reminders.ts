@@ -1,9 +1,9 @@
 import type { Database } from '../../core/data/database.ts'
 import { secondsPerHour, secondsPerMinute, latestPlausibleTime, unixNow } from '../../core/time/time.ts'
-import { storeInvited } from './answering.ts'
+import { storeInvited } from './invitations.ts'
 import { invitedUsers } from './people.ts'
 import { readDays } from './rows.ts'
-import { notifyOfStart } from './tell.ts'
+import { notifyOfStart } from './notify.ts'
 
 /** All-day appointments count from 8 am, so that nobody is reminded at night. */
 const allDayReminderSeconds = 8 * secondsPerHour

@@ -1,4 +1,4 @@
-import { searchTriggers } from '../../search/followedBySearch.ts'
+import { searchTriggers } from '../../search/searchTriggers.ts'
 
 /**
  * An appointment or series is a row in `appointments`, each of its occurrences a row in `appointmentDays`. Requests

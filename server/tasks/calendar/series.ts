@@ -1,5 +1,5 @@
 import { seriesOf } from '../series/series.ts'
-import { reserveIDs } from './numbers.ts'
+import { reserveIDs } from './reserveIDs.ts'
 import type { AppointmentDay } from './rows.ts'
 import { momentsOn, type Moments, type Times } from './times.ts'
 import { renewVersion } from './versions.ts'

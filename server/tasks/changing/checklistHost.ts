@@ -4,19 +4,19 @@ import { applyAction, activeRecipientsOf, entryState } from '../../../api/tasks/
 import type { FastifyRequest } from 'fastify'
 import type { ChecklistHost } from '../../checklists/host.ts'
 import type { Database } from '../../core/data/database.ts'
-import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { requireQuorl, sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { wasQueuedOffline } from '../../core/requests/tapTime.ts'
 import { recordChange } from '../../entries/editing/edits.ts'
 import { offeredActions } from '../actions.ts'
 import { createFollowUpLoader } from '../reading/linked.ts'
 import { listOfType } from '../kinds.ts'
-import { openTask, requireTaskRight } from '../openTask.ts'
+import { openTask, requireTaskRight } from '../requireTask.ts'
 import { formRights, rightsOn } from '../rights.ts'
 import { findOccurrence, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { storeStep } from './history.ts'
 import { resumeParked } from './parking.ts'
-import { notifyOfStep } from './tell.ts'
+import { notifyOfStep } from './notify.ts'
 
 const occurrenceKeyOf = ({ taskID, dayID }: ChecklistSubject) => ({ taskID: taskID!, dayID })
 

@@ -1,17 +1,17 @@
 import type { RecipientsJson } from '../../../api/common.ts'
 import { entryState, type TaskProgress } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
-import { markNotificationsRead } from '../../entries/telling/happenings.ts'
+import { markNotificationsRead } from '../../entries/notifications/notify.ts'
 import { removeFollowersWithoutAccess, setReaderFlag } from '../../entries/readers.ts'
 import { lockOfList } from '../kinds.ts'
 import { hasPeople, usersIn } from '../people.ts'
 import { mayRead } from '../rights.ts'
 import { optionsOf, taskRef, readOccurrenceHeads, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { repeats } from '../series/series.ts'
-import { nextRecipients, storeRecipients } from './holders.ts'
+import { nextRecipients, storeRecipients } from './recipients.ts'
 
 type NewDay = Pick<OccurrenceRow, 'taskID' | 'dayID' | 'planned' | 'versionID' | 'deadline'>
 

@@ -1,10 +1,10 @@
 import type { EditMode, TaskEditAnswer, TaskEditRequest } from '../../../api/tasks/taskEditing.ts'
 import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { requireArea } from '../../core/house/rights.ts'
-import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { HttpError, formError } from '../../core/refusal.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
+import { requireArea } from '../../core/org/rights.ts'
+import { requireQuorl, sessionOf } from '../../core/org/access.ts'
+import { HttpError, formError } from '../../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,
@@ -16,22 +16,22 @@ import {
 import { unixNow } from '../../core/time/time.ts'
 import { editVersion, recordEdit } from '../../entries/editing/edits.ts'
 import { filesIn } from '../../entries/files/attachments.ts'
-import { endDraft } from '../../entries/templates/sent.ts'
-import { recordTemplateUse, templateOf } from '../../entries/templates/uses.ts'
-import { applyStatusAction } from './acting.ts'
+import { endDraft } from '../../entries/templates/sentDrafts.ts'
+import { recordTemplateUse, templateOf } from '../../entries/templates/recentTemplates.ts'
+import { applyStatusAction } from './statusActions.ts'
 import { fieldValues, storeFieldValues } from '../fieldRows.ts'
 import { listOfType, type TaskList } from '../kinds.ts'
-import { openTask } from '../openTask.ts'
+import { openTask } from '../requireTask.ts'
 import { dispatchersOf, newCreater, usersIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findOccurrence, optionsOf, taskRef, readOccurrences, recipientsOf, type OccurrenceRow } from '../rows.ts'
 import { formRights, mayRead, rightsOn, type FormRights } from '../rights.ts'
 import { hasLaterOccurrences, repeats } from '../series/series.ts'
 import { formBody, minutes, time } from './formSchema.ts'
-import { parseTaskInput, type TaskInput } from './saving.ts'
+import { parseTaskInput, type TaskInput } from './formInput.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
-import { involvedIn, moveToNextOccurrence, notifyOfSave } from './tell.ts'
+import { involvedIn, moveToNextOccurrence, notifyOfSave } from './notify.ts'
 
 const fieldValue = objectSchema({ name: stringSchema(200) }, { value: {} })
 

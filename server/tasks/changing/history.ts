@@ -2,10 +2,10 @@ import type { ActionFieldValue } from '../../../api/tasks/taskActions.ts'
 import { entryState, type ActionTarget, type TaskProgress } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { enforceTextLimit } from '../../entries/requireRoom.ts'
+import { enforceTextLimit } from '../../entries/enforceTextLimit.ts'
 import type { OccurrenceRow, HistoryRow, RecipientRow } from '../rows.ts'
 import { updateState } from './days.ts'
-import { storeRecipients } from './holders.ts'
+import { storeRecipients } from './recipients.ts'
 
 export interface Step {
   userID: number

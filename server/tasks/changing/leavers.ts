@@ -1,14 +1,14 @@
 import type { Database } from '../../core/data/database.ts'
-import { adminsOf } from '../../core/house/rights.ts'
+import { adminsOf } from '../../core/org/rights.ts'
 import { textsFor } from '../../core/texts.ts'
 import { secondsPerHour, unixNow } from '../../core/time/time.ts'
-import { completionTypes } from '../../entries/telling/actions.ts'
-import { requestAction, resolveActionRequests } from '../../entries/telling/happenings.ts'
+import { completionTypes } from '../../entries/notifications/actionTypes.ts'
+import { requestAction, resolveActionRequests } from '../../entries/notifications/notify.ts'
 import { beginning, excerpt } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
 import { responsibleUsers, tasksWithoutOtherRecipient, usersIn } from '../people.ts'
 import { taskRef, readOccurrenceHeads, recipientsOf, type OccurrenceRow, type HistoryRow } from '../rows.ts'
-import { completionNotice } from './deeds.ts'
+import { completionNotice } from './completions.ts'
 
 interface Leaver {
   userID: number

@@ -1,11 +1,11 @@
 import type { ParkingState } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
-import { quorlOptions } from '../../core/house/people.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { quorlOptions } from '../../core/org/people.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import type { OccurrenceRow } from '../rows.ts'
 import { addHistory } from './history.ts'
-import { involvedIn, usersToNotify, notifyAndRecord } from './tell.ts'
+import { involvedIn, usersToNotify, notifyAndRecord } from './notify.ts'
 
 /** Returns the reasons for which a hotel parks repairs, by their keys. */
 export const parkingStatesOf = (db: Database, quorlID: number) =>

@@ -2,8 +2,8 @@ import type { Database } from '../../core/data/database.ts'
 import { followFieldValues } from '../fieldRows.ts'
 import { hasPeople } from '../people.ts'
 import { optionsOf, type OccurrenceRow } from '../rows.ts'
-import { mergeChange } from '../series/takeOver.ts'
-import { serializeOptions, type Content } from './saving.ts'
+import { mergeChange } from '../series/mergeChange.ts'
+import { serializeOptions, type Content } from './formInput.ts'
 
 /** Columns of a version that the form doesn't contain. */
 export interface VersionExtra {

@@ -2,7 +2,7 @@ import { hasValue } from '../../../api/common.ts'
 import type { TaskListRequest, TaskPriority, TaskTypeFilter } from '../../../api/tasks/tasks.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/data/database.ts'
-import { nodesBelow } from '../../core/house/trees.ts'
+import { nodesBelow } from '../../core/org/trees.ts'
 import {
   optionalIdSchema,
   objectSchema,

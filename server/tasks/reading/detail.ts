@@ -1,7 +1,7 @@
 import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
 import type { TaskEvent, TaskUpdate } from '../../../api/tasks/tasks.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
-import { withReplacedMachines } from '../../checklists/measuring.ts'
+import { withReplacedMachines } from '../../checklists/meters.ts'
 import { loadAnswers, toAnswerRecords } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'

@@ -1,6 +1,6 @@
 import { progressOf } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
-import { isAdmin } from '../../core/house/rights.ts'
+import { isAdmin } from '../../core/org/rights.ts'
 import type { AttachmentRow } from '../../entries/files/attachments.ts'
 import { mayEditContent } from '../../entries/templates/rights.ts'
 import { nodeLabels } from '../categories.ts'

@@ -1,5 +1,5 @@
 import { daysIn, intendedDayOfMonth, type RepeatRule, type Series } from '../../../api/time/repeats.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { secondsPerDay as secondsOfDay } from '../../core/time/time.ts'
 

@@ -1,11 +1,11 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { invalidateUser } from '../../core/house/directory.ts'
-import { isMainAdmin } from '../../core/house/rights.ts'
-import { requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { invalidateUser } from '../../core/org/directory.ts'
+import { isMainAdmin } from '../../core/org/rights.ts'
+import { requireQuorl, sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
-import { isMember } from '../profile/editing.ts'
+import { isMember } from '../profile/profileRights.ts'
 
 export function administrators(app: FastifyInstance) {
   const { db } = app

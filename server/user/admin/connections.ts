@@ -1,9 +1,9 @@
 import type { ConnectForProfile } from '../../../api/account/account.ts'
 import type { FastifyInstance } from 'fastify'
-import { isAdmin } from '../../core/house/rights.ts'
-import { quorlOf, sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
-import { connectedGroups } from '../profile/places.ts'
+import { isAdmin } from '../../core/org/rights.ts'
+import { quorlOf, sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { connectedGroups } from '../profile/memberships.ts'
 
 export function connections(app: FastifyInstance) {
   const { db } = app

@@ -1,8 +1,8 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { visibleQuorls } from '../../core/house/directory.ts'
-import { sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { visibleQuorls } from '../../core/org/directory.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { administrators } from './administrators.ts'
 import { connections } from './connections.ts'
 import { devices } from './devices.ts'
-import { leaving } from './leaving.ts'
+import { leaving } from './deactivation.ts'
 import { roles } from './roles.ts'
 import { security } from './security.ts'
 

@@ -1,11 +1,11 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { invalidateUser } from '../../core/house/directory.ts'
-import { isAdmin, modulesByLock } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { invalidateUser } from '../../core/org/directory.ts'
+import { isAdmin, modulesByLock } from '../../core/org/rights.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
-import { setExternal, setInternal } from '../profile/places.ts'
+import { setExternal, setInternal } from '../profile/memberships.ts'
 
 const changeRole = objectSchema<{ userID: Id; role: string; externalOptions: string[] | null }>({
   userID: idSchema,

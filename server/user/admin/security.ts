@@ -2,9 +2,9 @@ import type { SecuritySettings, SecuritySettingsForUser } from '../../../api/acc
 import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { policiesForUser, policiesOf } from '../../core/accounts/passwordPolicy.ts'
-import { quorlOf } from '../../core/house/access.ts'
+import { quorlOf } from '../../core/org/access.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
-import { requireEditing } from '../profile/editing.ts'
+import { requireEditing } from '../profile/profileRights.ts'
 
 export function security(app: FastifyInstance) {
   const { db } = app

@@ -1,9 +1,9 @@
 import type { Answer } from '../../../api/common.ts'
 import type { AbsenceList, AbsenceRecord } from '../../../api/account/settings.ts'
 import type { FastifyInstance } from 'fastify'
-import { directoryQuorls } from '../../core/house/directory.ts'
-import { quorlsWithArea } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/house/access.ts'
+import { directoryQuorls } from '../../core/org/directory.ts'
+import { quorlsWithArea } from '../../core/org/rights.ts'
+import { sessionOf } from '../../core/org/access.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { setAbsence } from './absencePlan.ts'
 

@@ -1,6 +1,6 @@
 import type { AbsenceRecord } from '../../../api/account/settings.ts'
 import type { Database } from '../../core/data/database.ts'
-import { timezoneOf } from '../../core/house/people.ts'
+import { timezoneOf } from '../../core/org/people.ts'
 import { localTime, momentOf, readDay } from '../../core/time/localTime.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 

@@ -3,15 +3,15 @@ import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { changeOptions, readOptions } from '../../core/accounts/userOptions.ts'
 import type { Database } from '../../core/data/database.ts'
-import { directoryQuorls, invalidateUser } from '../../core/house/directory.ts'
-import { hiddenFields, quorlOptions, readPerson } from '../../core/house/people.ts'
-import { hasRight, isAdmin } from '../../core/house/rights.ts'
-import { namedQuorl, requireQuorl, sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { directoryQuorls, invalidateUser } from '../../core/org/directory.ts'
+import { hiddenFields, quorlOptions, readPerson } from '../../core/org/people.ts'
+import { hasRight, isAdmin } from '../../core/org/rights.ts'
+import { namedQuorl, requireQuorl, sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema, unused } from '../../core/requests/schemas.ts'
 import { absenceErrors, saveAbsence } from './absencePlan.ts'
-import { homeOf, isGuestHere, isMember, requireEditing, requireEqualRank } from './editing.ts'
-import { changeAccount, emailOf } from '../formerEmail.ts'
+import { homeOf, isGuestHere, isMember, requireEditing, requireEqualRank } from './profileRights.ts'
+import { changeAccount, emailOf } from '../previousEmail.ts'
 import {
   setConnectedGroups,
   groupsIn,
@@ -21,7 +21,7 @@ import {
   setInternal,
   showImages,
   mergeList,
-} from './places.ts'
+} from './memberships.ts'
 import { renderPortrait } from './portrait.ts'
 import { profileErrors, profileSchema, saveFields } from './profileFields.ts'
 

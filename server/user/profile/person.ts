@@ -1,8 +1,8 @@
 import type { UserAnswer } from '../../../api/account/account.ts'
 import type { FastifyInstance } from 'fastify'
-import { directoryQuorls } from '../../core/house/directory.ts'
-import { readPerson } from '../../core/house/people.ts'
-import { sessionOf } from '../../core/house/access.ts'
+import { directoryQuorls } from '../../core/org/directory.ts'
+import { readPerson } from '../../core/org/people.ts'
+import { sessionOf } from '../../core/org/access.ts'
 
 export function person(app: FastifyInstance) {
   app.get<{ Params: { userID: string } }>(

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { grantAccess } from '../../core/house/usualRights.ts'
+import { grantAccess } from '../../core/org/memberRights.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 
 const form = {

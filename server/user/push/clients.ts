@@ -6,10 +6,10 @@ import type {
   SenderAnswer,
 } from '../../../api/entries/notifications.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../../core/house/access.ts'
-import { HttpError } from '../../core/refusal.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
 import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
-import { isPublicHttps } from '../../core/sending/outside.ts'
+import { isPublicHttps } from '../../core/sending/outboundHttp.ts'
 import type { PushSubscription } from '../../core/sending/webPush.ts'
 
 /** Lengths in bytes of the keys that a browser generates for its subscription. */

@@ -3,7 +3,7 @@ import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { externalMessage } from '../outsideWords.ts'
+import { externalMessage } from '../externalMessage.ts'
 import { readPushOptions, wantsPush } from './options.ts'
 
 /** Returns the push message for a notification, or undefined if the user may not read it, or wants no message now. */

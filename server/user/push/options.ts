@@ -1,5 +1,5 @@
 import type { PushTimer } from '../../../api/account/account.ts'
-import { areaInfo, findEntryType } from '../../../api/house/entryTypes.ts'
+import { areaInfo, findEntryType } from '../../../api/org/entryTypes.ts'
 import { readOptions, type PushOptions } from '../../core/accounts/userOptions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { weekdayOf, type LocalTime } from '../../core/time/localTime.ts'

@@ -8,13 +8,13 @@ import { isActiveUserSql } from '../../core/accounts/sessions.ts'
 import { resolveLogin } from '../../core/accounts/signIn.ts'
 import { issueTicket, redeemTicket, ticketOwner } from '../../core/accounts/tickets.ts'
 import type { Database } from '../../core/data/database.ts'
-import { invalidateUser } from '../../core/house/directory.ts'
+import { invalidateUser } from '../../core/org/directory.ts'
 import { publicBaseUrl } from '../../core/requests/address.ts'
 import { acceptForms, alert, html, sendPage } from '../../core/requests/pages.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { textsFor, textsForRequest } from '../../core/texts.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
-import { emailForLinksSql, restoreEmail } from '../formerEmail.ts'
+import { emailForLinksSql, restoreEmail } from '../previousEmail.ts'
 
 const requestSchema = objectSchema<NewPasswordRequest>(
   { name: stringSchema(200) },

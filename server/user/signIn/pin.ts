@@ -2,9 +2,9 @@ import type { ChangePinRequest, CheckPinAnswer } from '../../../api/account/acco
 import type { Answer } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { isPin, setPin } from '../../core/accounts/pins.ts'
-import { sessionOf } from '../../core/house/access.ts'
+import { sessionOf } from '../../core/org/access.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
-import { requireEditing } from '../profile/editing.ts'
+import { requireEditing } from '../profile/profileRights.ts'
 import { isPasswordOf } from './passwords.ts'
 
 const pinText = stringSchema(100)

@@ -4,7 +4,7 @@ import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { expirePassword } from '../../core/accounts/passwordPolicy.ts'
 import { requiredStep } from '../../core/accounts/requiredSteps.ts'
 import { endSession, xsrfToken } from '../../core/accounts/sessions.ts'
-import { sessionOf } from '../../core/house/access.ts'
+import { sessionOf } from '../../core/org/access.ts'
 import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { appVersions, sessionUser } from './sessionUser.ts'
 

@@ -1,8 +1,8 @@
-import { allAreas, areaInfo } from '../../../api/house/entryTypes.ts'
+import { allAreas, areaInfo } from '../../../api/org/entryTypes.ts'
 import type { AppVersions, SessionUser } from '../../../api/account/session.ts'
 import type { UserOptions } from '../../core/accounts/userOptions.ts'
 import { omitNulls, type Database } from '../../core/data/database.ts'
-import { isAdmin, areaAccessSql } from '../../core/house/rights.ts'
+import { isAdmin, areaAccessSql } from '../../core/org/rights.ts'
 
 /** The latest app for each system. Older ones ask to be updated. */
 export const appVersions: AppVersions = { android: 62, ios: 62 }

@@ -1,4 +1,4 @@
-import { buildDirectory, quorls } from '@/core/house/quorls.ts'
+import { buildDirectory, quorls } from '@/core/org/quorls.ts'
 import type { SelectedEntry } from '@/core/people/recipients.ts'
 import type { ArticleRecord, ArticleVersion } from '@api/posts/articles.ts'
 import { expect, test } from 'vitest'

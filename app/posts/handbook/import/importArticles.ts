@@ -2,7 +2,7 @@ import { events } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { Id } from '@api/common.ts'
-import { showImportResult } from './tellImport.ts'
+import { showImportResult } from './showImportResult.ts'
 
 export interface ImportOptions {
   /** Quorl whose handbook gets the articles. */

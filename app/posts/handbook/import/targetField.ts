@@ -1,5 +1,5 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
-import { handbookCategories } from '@/core/house/trees.ts'
+import { handbookCategories } from '@/core/org/trees.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'

@@ -6,7 +6,7 @@ import type { OccurrenceRef, SaveDetails } from '@/entries/form/entryFormKind.ts
 import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
 import { daysOfAppointment, type AppointmentEditRequest, type CalendarEvent } from '@api/tasks/calendar.ts'
 import type { EditMode } from '@api/tasks/taskEditing.ts'
-import { occurrenceOf } from '../../dayEntries.ts'
+import { occurrenceOf } from '../../occurrenceEntries.ts'
 import { flagsToJson, nodeAndText, separateNodes, unixParam, type Names } from '../../form/formRequest.ts'
 import { areTimesValid, defaultNotifications, type AppointmentForm } from './appointmentForm.ts'
 

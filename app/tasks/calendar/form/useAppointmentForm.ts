@@ -1,5 +1,5 @@
-import { quorls } from '@/core/house/quorls.ts'
-import { roomLocations } from '@/core/house/trees.ts'
+import { quorls } from '@/core/org/quorls.ts'
+import { roomLocations } from '@/core/org/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
@@ -19,7 +19,7 @@ import {
   authorReminderLabel,
   timezoneOf,
   type DayAnswer,
-} from '../../dayEntries.ts'
+} from '../../occurrenceEntries.ts'
 import { namesFor } from '../../form/names.ts'
 import { isRepeating } from '../../repeatText.ts'
 import { calendars } from '../calendars.ts'

@@ -4,8 +4,8 @@ import { setOnline } from '@/core/requests/network.ts'
 import type { QuestRespondRequest } from '@api/tasks/checklists.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'
-import { answerStore } from './deviceLog.ts'
-import { pendingFiles, type KeptFile } from './keptFiles.ts'
+import { answerStore } from './answerStore.ts'
+import { pendingFiles, type KeptFile } from './pendingFiles.ts'
 
 /** Requests without a response yet. */
 const server: { questID: unknown; answer(status: number, reply?: unknown): Promise<void> }[] = []

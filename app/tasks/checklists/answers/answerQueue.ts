@@ -1,5 +1,5 @@
 import { makeid } from '@/core/random.ts'
-import { outbox, type Attempt } from '@/core/waiting/outbox.ts'
+import { outbox, type Attempt } from '@/core/offline/outbox.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import type { QuestRespondAnswer } from '@api/tasks/checklists.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
@@ -16,8 +16,8 @@ import {
   confirm,
   type RejectedAnswer,
   type PendingAnswer,
-} from './answerLog.ts'
-import { answerStore } from './deviceLog.ts'
+} from './localAnswers.ts'
+import { answerStore } from './answerStore.ts'
 import { sendAnswer } from './sendAnswer.ts'
 
 /** Called when the server has confirmed an answer. */

@@ -1,11 +1,11 @@
 import { router } from '@/core/pages/router.ts'
-import { unstoredCount, untilChangesAreStored } from '@/core/requests/untilAnswered.ts'
-import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
-import { localDrafts } from '@/entries/drafts/formCopies.ts'
+import { unstoredCount, untilChangesAreStored } from '@/core/requests/retryUntilAnswered.ts'
+import { pendingChanges } from '@/core/offline/pendingChanges.ts'
+import { localDrafts } from '@/entries/drafts/localDrafts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { answerQueue } from './answerQueue.ts'
-import { answerStore } from './deviceLog.ts'
+import { answerStore } from './answerStore.ts'
 
 /** The last answer may still be on its way: wait a moment before asking the user. */
 const sendTimeoutMs = 2000

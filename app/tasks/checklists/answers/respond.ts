@@ -1,4 +1,4 @@
-import { quorls } from '@/core/house/quorls.ts'
+import { quorls } from '@/core/org/quorls.ts'
 import { user } from '@/core/session/user.ts'
 import { hasValue, sameId } from '@/core/text.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
@@ -6,11 +6,11 @@ import { lang } from '@/i18n/lang.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import { answerTimeLimit, isCheckpoint, needsTag } from '@api/tasks/quests.ts'
-import { checklistKey } from './answerLog.ts'
+import { checklistKey } from './localAnswers.ts'
 import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
-import { answerStore } from './deviceLog.ts'
-import type { KeptFile } from './keptFiles.ts'
+import { answerStore } from './answerStore.ts'
+import type { KeptFile } from './pendingFiles.ts'
 import {
   activeCheckpoint,
   getPossibleQuests,

@@ -1,12 +1,12 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { RequestError } from '@/core/requests/reply.ts'
-import { errorBody, errorText, isTemporary, errorReasons } from '@/core/requests/refusal.ts'
+import { RequestError } from '@/core/requests/request.ts'
+import { errorBody, errorText, isTemporary, errorReasons } from '@/core/requests/errors.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import { uploadFiles } from '@/entries/uploads/sendKept.ts'
+import { uploadFiles } from '@/entries/uploads/uploadQueuedFiles.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/tasks/checklists.ts'
-import type { Upload, PendingAnswer } from './answerLog.ts'
-import { pendingFiles, type KeptFile } from './keptFiles.ts'
+import type { Upload, PendingAnswer } from './localAnswers.ts'
+import { pendingFiles, type KeptFile } from './pendingFiles.ts'
 
 /** Outcome of an attempt to send an answer. */
 export type Outcome =

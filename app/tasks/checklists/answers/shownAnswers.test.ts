@@ -1,6 +1,6 @@
 import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
-import { noLocalAnswers, checklistKey, confirm, type LocalAnswers } from './answerLog.ts'
+import { noLocalAnswers, checklistKey, confirm, type LocalAnswers } from './localAnswers.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { answerLookup, countAnswers, answerSummary, isNewer, latestAnswerTime } from './shownAnswers.ts'
 

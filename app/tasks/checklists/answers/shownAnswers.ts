@@ -2,9 +2,9 @@ import { sameId } from '@/core/text.ts'
 import type { ChecklistMeta, Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { isHeadline, questsBelow } from '@api/tasks/quests.ts'
-import { previousAnswerOf, checklistKey, type LocalAnswers, type Doubt, type ConfirmedAnswer } from './answerLog.ts'
+import { previousAnswerOf, checklistKey, type LocalAnswers, type Doubt, type ConfirmedAnswer } from './localAnswers.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
-import type { KeptFile } from './keptFiles.ts'
+import type { KeptFile } from './pendingFiles.ts'
 
 /** An answer as a certain user sees it. */
 export interface ShownAnswer extends Omit<Partial<QuestResponse>, 'state'> {

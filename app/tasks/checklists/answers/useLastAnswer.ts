@@ -1,6 +1,6 @@
 import type { QuestRespondAnswer } from '@api/tasks/checklists.ts'
 import { onScopeDispose, watch } from 'vue'
-import type { PendingAnswer } from './answerLog.ts'
+import type { PendingAnswer } from './localAnswers.ts'
 
 /** How long to wait for the server to confirm that the checklist is complete. */
 const confirmTimeoutMs = 3000

@@ -1,4 +1,4 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { currentGlobals } from '@/core/org/quorlGlobals.ts'
 import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FollowUpKind, Quest, QuestMeta } from '@api/tasks/checklists.ts'

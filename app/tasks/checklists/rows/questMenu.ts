@@ -1,4 +1,4 @@
-import { filePicker, type FileSource } from '@/device/files.ts'
+import { filePicker, type FileSource } from '@/device/filePicker.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
@@ -12,7 +12,7 @@ import {
   mdiNoteEditOutline,
   mdiPaperclip,
 } from '@mdi/js'
-import { pendingFiles } from '../answers/keptFiles.ts'
+import { pendingFiles } from '../answers/pendingFiles.ts'
 import { isOpen } from '../answers/shownAnswers.ts'
 import { stateIcons, stateText } from '../answers/stateTexts.ts'
 import { stateAfterFile, messageOf, withoutPartial } from '../answers/validateResponse.ts'

@@ -1,5 +1,5 @@
 import { openReadOnly } from '../../../core/data/database.ts'
-import { readSheet } from '../../../core/paper/readSheet.ts'
+import { readSheet } from '../../../core/documents/readSheet.ts'
 import { languageFor } from '../../../core/texts.ts'
 import { checkRows, type ImportTarget } from './checkRows.ts'
 

@@ -2,7 +2,7 @@ import type { AssetDate } from '../../../../api/operations/assets.ts'
 import type { CustomField } from '../../../../api/tasks/customFields.ts'
 import { foldWords } from '../../../../api/texts/words.ts'
 import { translatedLanguages } from '../../../core/languages.ts'
-import type { ReadRow } from '../../../core/paper/readSheet.ts'
+import type { ReadRow } from '../../../core/documents/readSheet.ts'
 import { textsOf, type Texts } from '../../../core/texts.ts'
 
 export type StandardColumn = 'name' | 'assetType' | 'location' | 'description' | 'supplier' | 'purchaseCost' | AssetDate

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { AssetCheckAnswer, AssetImportRow } from '../../../../api/operations/assetImport.ts'
 import type { Asset } from '../../../../api/operations/assets.ts'
-import { addNode } from '../../../core/house/trees.ts'
-import { makeSheet } from '../../../core/paper/spreadsheet.ts'
+import { addNode } from '../../../core/org/trees.ts'
+import { makeSheet } from '../../../core/documents/spreadsheet.ts'
 import { openHotel } from '../../../testing/fixture.ts'
 
 type Who = Record<'x-si' | 'x-xsrf-token', string>

@@ -1,5 +1,5 @@
 import type { CustomField, CustomFieldValue } from '../../../../api/tasks/customFields.ts'
-import type { ReadCell } from '../../../core/paper/readSheet.ts'
+import type { ReadCell } from '../../../core/documents/readSheet.ts'
 import { escapeHtml } from '../../../core/requests/pages.ts'
 import { dayOf, type DateOrder } from '../../../core/time/dayOf.ts'
 import { momentOf, writeDay, type Day } from '../../../core/time/localTime.ts'

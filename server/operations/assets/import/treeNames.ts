@@ -1,5 +1,5 @@
 import type { Database } from '../../../core/data/database.ts'
-import type { TreeName } from '../../../core/house/trees.ts'
+import type { TreeName } from '../../../core/org/trees.ts'
 
 interface NamedNode {
   ID: number

@@ -5,7 +5,7 @@ import { decodePage, readPage } from './importedPage.ts'
 
 const address = 'https://wiki.example/files/plan.png?a=1&b=2'
 
-vi.mock(import('../../../core/sending/outside.ts'), () => ({
+vi.mock(import('../../../core/sending/outboundHttp.ts'), () => ({
   fetchPublicUrl: async (wanted: string) => {
     if (wanted !== address) throw new Error('Not outside')
     const plain = { width: 2, height: 2, channels: 3 as const, background: '#fff' }

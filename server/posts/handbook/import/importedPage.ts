@@ -1,5 +1,5 @@
 import { Parser } from 'htmlparser2'
-import { decode } from '../../../core/paper/decode.ts'
+import { decode } from '../../../core/documents/charsets.ts'
 import { isTooDeep } from '../../../entries/richText.ts'
 
 export interface ImportedPage {

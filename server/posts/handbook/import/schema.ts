@@ -1,4 +1,4 @@
-import { searchTriggers } from '../../../search/followedBySearch.ts'
+import { searchTriggers } from '../../../search/searchTriggers.ts'
 
 export const wikiSchema = `
   -- Filters for importing pages of the wiki into a category.

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import type { ListedArticle } from '../../../../api/posts/articles.ts'
-import { UnexpectedStatus } from '../../../core/sending/outside.ts'
+import { UnexpectedStatus } from '../../../core/sending/outboundHttp.ts'
 import { ann, ben, dora, fay, openHandbook } from '../fixture.ts'
 
 const key = 'key of the wiki'
 const asked: { address: string; headers?: object }[] = []
 let answer: () => string
 
-vi.mock(import('../../../core/sending/outside.ts'), async original => ({
+vi.mock(import('../../../core/sending/outboundHttp.ts'), async original => ({
   ...(await original()),
   fetchPublicUrl: async (address: string, _limit: number, { headers }: { headers?: object } = {}) => {
     asked.push({ address, headers })

@@ -1,6 +1,6 @@
 import type { FastifyBaseLogger, FastifyInstance } from 'fastify'
-import { HttpError } from '../../../core/refusal.ts'
-import { fetchPublicUrl, UnexpectedStatus } from '../../../core/sending/outside.ts'
+import { HttpError } from '../../../core/httpError.ts'
+import { fetchPublicUrl, UnexpectedStatus } from '../../../core/sending/outboundHttp.ts'
 
 /** A page as the wiki returns it. */
 export interface WikiPage {

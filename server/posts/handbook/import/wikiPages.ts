@@ -1,13 +1,13 @@
 import type { FastifyInstance } from 'fastify'
 import { hashOf } from '../../../core/accounts/secrets.ts'
 import type { Database } from '../../../core/data/database.ts'
-import { HttpError } from '../../../core/refusal.ts'
+import { HttpError } from '../../../core/httpError.ts'
 import { findPool } from '../../../entries/files/attachments.ts'
 import { addPictures, createImporter, type ImportedContent } from './importedPictures.ts'
 import { articleLanguage } from '../languageGroups.ts'
 import { articleRights, mayRead, relationTo, seesVersion } from '../rights.ts'
 import { articleRef, articleRow, partOf, textOf, versionRow, type ArticleRow, type VersionRow } from '../rows.ts'
-import { addArticle, saveText } from '../writing.ts'
+import { addArticle, saveText } from '../saveText.ts'
 import type { Wiki, WikiPage } from './wiki.ts'
 
 interface Target {

@@ -1,0 +1,88 @@
+import { currentGlobals, quorlGlobals } from '@/core/org/quorlGlobals.ts'
+import { quorls, type QuorlRecord } from '@/core/org/quorls.ts'
+import { rights } from '@/core/org/rights.ts'
+import { cachedResource } from '@/core/requests/cachedResource.ts'
+import { lang } from '@/i18n/lang.ts'
+import { user } from '@/core/session/user.ts'
+import { sameId } from '@/core/text.ts'
+import type { Id } from '@api/common.ts'
+import { permittedTools } from '@api/analytics/analysableTools.ts'
+import type {
+  AnalysableQuorl,
+  AnalysableQuorls,
+  AnalyticsArea,
+  AnalyticsAreas,
+  AnalyticsTool,
+  ForeignTool,
+} from '@api/analytics/statistics.ts'
+import { shallowRef } from 'vue'
+
+const members = cachedResource(
+  'admin/connectedQuorls/getMembers',
+  'figures',
+  (answer: AnalysableQuorls) => answer.members,
+)
+const clusters = cachedResource('analytics/clusters.json', 'figures', (answer: AnalyticsAreas) => answer.areas)
+
+const isCurrentHotel = ({ ID }: AnalysableQuorl) => Number(sameId(ID, currentGlobals.value?.ID))
+
+/** The tools whose metrics the user can see by their own permissions, not through a cluster. Needs no request. */
+const toolsByOwnRights = (quorl: QuorlRecord) =>
+  permittedTools(quorl, quorl.users[user.get()?.ID ?? '']?.states ?? [], rights.of(quorl.ID))
+const hasOwnAccess = () => quorls.getArray().some(quorl => toolsByOwnRights(quorl).length)
+
+/** Set when everything is loaded. Partial data would lead to other default filters. */
+const isLoaded = shallowRef(false)
+
+async function ready() {
+  await Promise.all([members.ready(), clusters.ready(), rights.ready(), quorlGlobals.ready()])
+  isLoaded.value = true
+}
+
+/** What the user may analyse. Reactive: components render again when it has loaded. */
+export const analyticsAccess = {
+  /** Resolves when the hotels, clusters and permissions are loaded, or rejects. */
+  ready,
+  refresh: () => Promise.all([members.refresh(), clusters.refresh()]),
+
+  /**
+   * Returns the hotels where the user can see the metrics of this tool, or of any: the current one first, the others by
+   * name.
+   */
+  hotels(tool?: AnalyticsTool): AnalysableQuorl[] {
+    if (!isLoaded.value) {
+      void ready().catch(() => undefined)
+      return []
+    }
+    return (members.value ?? [])
+      .filter(({ tools }) => !tool || tools.includes(tool))
+      .toSorted((a, b) => isCurrentHotel(b) - isCurrentHotel(a) || lang.compare(a.name, b.name))
+  },
+  hotel: (quorlID: Id) => analyticsAccess.hotels().find(({ ID }) => sameId(ID, quorlID)),
+  /** Finds a custom tool by its key, in one hotel or in any. */
+  ownTool: (key: string, quorlID?: Id): ForeignTool | undefined =>
+    quorls.getTmToolByKey(key, quorlID) ||
+    (quorlID ? [analyticsAccess.hotel(quorlID)] : analyticsAccess.hotels())
+      .flatMap(hotel => hotel?.tmTools ?? [])
+      .find(tool => tool.key === key),
+  /** Whether the default hotel for this tool is known yet. */
+  isDefaultHotelKnown(tool: AnalyticsTool): boolean {
+    const running = quorls.get()?.[currentGlobals.value?.ID ?? '']
+    return Boolean(running && toolsByOwnRights(running).includes(tool)) || analyticsAccess.hotels(tool).length > 0
+  },
+  /** The tools whose metrics the user can see in at least one hotel. */
+  tools: (): AnalyticsTool[] => [...new Set(analyticsAccess.hotels().flatMap(({ tools }) => tools))],
+  /** Returns the clusters, reduced to the hotels where the user can see the metrics of this tool, or of any. */
+  areas(tool?: AnalyticsTool): AnalyticsArea[] {
+    const accessibleIDs = new Set(analyticsAccess.hotels(tool).map(({ ID }) => String(ID)))
+    return (clusters.value ?? [])
+      .map(area => ({ ...area, quorls: area.quorls.filter(({ ID }) => accessibleIDs.has(String(ID))) }))
+      .filter(area => area.quorls.length)
+  },
+  /** Finds a cluster, with all of its hotels. */
+  cluster: (areaID: Id) => clusters.value?.find(({ ID }) => sameId(ID, areaID)),
+  /** The hotels that the user may add to clusters: those where they have the permission for analytics themselves. */
+  manageableHotels: () => analyticsAccess.hotels().filter(({ ID }) => rights.hasAccess(ID, 'analytics', 'read')),
+  /** Whether the user can see any metrics. Asks the server only if that depends on clusters. */
+  hasSome: () => hasOwnAccess() || Boolean(members.value?.length),
+}

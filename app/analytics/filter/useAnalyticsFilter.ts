@@ -1,0 +1,59 @@
+import { today } from '@/core/timeZones/today.ts'
+import { useListFilters, type ListFilters } from '@/ui/list/filters.ts'
+import type { FilterParams } from '@/ui/list/filterFields.ts'
+import type { AnalysableQuorl, AnalyticsTool } from '@api/analytics/statistics.ts'
+import { computed, watch } from 'vue'
+import { useRoute } from 'vue-router'
+import { analyticsAccess } from '../analyticsAccess.ts'
+import { toUrlParams, hotelParams, parseFilter, type FilterOptions } from './analyticsFilter.ts'
+import { analyticsFilterFields } from './analyticsFilterFields.ts'
+import { metricsTool } from './metricsTools.ts'
+import { hotelGroups } from './hotelGroups.ts'
+import { roomCounts } from './roomCounts.ts'
+
+/** The tools that a page offers, and the hotels available for each. */
+export interface Scope {
+  tools(): AnalyticsTool[]
+  hotels(tool: AnalyticsTool): AnalysableQuorl[]
+}
+
+/**
+ * Keeps the complete filter in the URL, so that a reload, a shared link and the back button show the same. Missing and
+ * invalid parameters are replaced with defaults.
+ */
+export function useAnalyticsFilter({ tools, hotels }: Scope) {
+  const route = useRoute()
+  const { path } = route
+
+  const filterOptions = computed((): FilterOptions => {
+    const groups = new Map(
+      tools().map(tool => [tool, hotelGroups(hotels(tool), analyticsAccess.areas(tool), roomCounts())]),
+    )
+    return { tools: tools().map(metricsTool), groups: tool => groups.get(tool.key) ?? [], today: today() }
+  })
+  const urlFilters = useListFilters(() => analyticsFilterFields(filterOptions.value))
+
+  const selection = computed(() => parseFilter(urlFilters.texts.value, filterOptions.value))
+  const texts = computed(() =>
+    selection.value ? toUrlParams(selection.value, urlFilters.texts.value) : urlFilters.texts.value,
+  )
+  function set(changes: FilterParams) {
+    const next = { ...texts.value, ...changes }
+    // The user may not have access to the new tool in the same hotels.
+    const parsed =
+      parseFilter(next, filterOptions.value) ?? parseFilter({ ...next, ...hotelParams }, filterOptions.value)
+    urlFilters.set(parsed ? toUrlParams(parsed, next) : next)
+  }
+
+  watch(
+    texts,
+    () => {
+      const isComplete = Object.entries(texts.value).every(([name, text]) => text === urlFilters.texts.value[name])
+      if (!isComplete && route.path === path) urlFilters.set(texts.value)
+    },
+    { immediate: true },
+  )
+
+  const filters: ListFilters = { ...urlFilters, texts, set }
+  return { selection, filterOptions, filters }
+}

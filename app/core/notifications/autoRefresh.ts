@@ -1,0 +1,44 @@
+import { inBackground } from '@/device/lifecycle.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
+import { onScopeDispose } from 'vue'
+import { events } from '../events.ts'
+import { getAreaURL } from '../org/entryTypes.ts'
+import { isOnline } from '../requests/network.ts'
+import { user } from '../session/user.ts'
+import { whenNotified } from './whenNotified.ts'
+
+/** Whether an entry belongs to the same list as the entries of a type. `word` is any name of that type. */
+export const isOfType = ({ itemType, type }: ItemRef, word?: string): boolean =>
+  Boolean(word) && getAreaURL(itemType ?? type ?? '') === getAreaURL(word!)
+
+/**
+ * Calls `look` at this interval (in milliseconds) while the app is visible and online, until the component is
+ * unmounted.
+ */
+export function pollWhileVisible(interval: number, look: () => unknown) {
+  // Requests wait until a required step is completed. They would pile up and then all be sent at once.
+  const isSeen = () => !inBackground.value && !user.requiredStep()
+  const timer = setInterval(() => isSeen() && isOnline.value && void look(), interval)
+  onScopeDispose(() => clearInterval(timer))
+}
+export const pollEachMinute = (look: () => unknown) => pollWhileVisible(60_000, look)
+
+/**
+ * Keeps entries up to date until the component is unmounted. `reload` is called when a notification reports a change,
+ * `look` every minute.
+ */
+export function useEntryRefresh(
+  isOurs: (one: ItemRef) => boolean,
+  { reload, look }: Record<'reload' | 'look', () => unknown>,
+) {
+  // Notifications report what colleagues do with these entries, including new ones.
+  whenNotified(isOurs, reload)
+  // There are no notifications for entries that don't concern the user. Those are found by polling.
+  pollEachMinute(look)
+}
+
+/** Reloads data that others may change: on notifications, every minute, and when the user returns to the app. */
+export function useAutoRefresh(reload: () => unknown, isOurs: (one: ItemRef) => boolean = () => false) {
+  useEntryRefresh(isOurs, { reload, look: reload })
+  events.on('resumeApp', () => void reload())
+}

@@ -1,0 +1,68 @@
+import { openIndexedDbTable } from '@/device/indexedDbTable.ts'
+import { computed, shallowReactive } from 'vue'
+import { makeid } from '../random.ts'
+import { ajax } from '../requests/ajax.ts'
+
+/** A file on this device that isn't uploaded yet. */
+export interface PendingFile {
+  key: string
+  name: string
+}
+
+/** Stores files in IndexedDB: they are too large for localStorage, which holds all other pending data. */
+export function createFileStore(name: string) {
+  /** Files added on this page. Storing them may take a while, or fail. */
+  const filesInMemory = new Map<string, File>()
+  const unstoredKeys = shallowReactive(new Set<string>())
+  const use = openIndexedDbTable(name, 'files')
+  const ownPrefix = () => `${ajax.getUID()} `
+
+  async function remove(files: PendingFile[]) {
+    for (const { key } of files) {
+      filesInMemory.delete(key)
+      unstoredKeys.delete(key)
+      await use('readwrite', stored => stored.delete(key)).catch(() => undefined)
+    }
+  }
+
+  const read = async ({ key }: PendingFile): Promise<File | undefined> =>
+    filesInMemory.get(key) ?? use<File | undefined>('readonly', stored => stored.get(key))
+
+  /** Deletes the user's stored files that aren't in `needed`, such as photos that were picked and then discarded. */
+  async function sweep(needed: PendingFile[]) {
+    const keys = await use('readonly', stored => stored.getAllKeys()).catch(() => [])
+    const ownKeys = keys.map(String).filter(key => key.startsWith(ownPrefix()))
+    const unneededKeys = ownKeys.filter(key => !needed.some(file => file.key === key))
+    await remove(unneededKeys.map(key => ({ key, name: '' })))
+  }
+
+  /** false if the device is out of space: some files exist only in this page then. */
+  const areFilesKept = computed(() => !unstoredKeys.size)
+
+  return {
+    /**
+     * Stores a file, so that it survives a restart of the app. Also resolves if that fails: `areFilesKept` is false
+     * then.
+     */
+    async put(file: File): Promise<PendingFile> {
+      const key = ownPrefix() + makeid()
+      filesInMemory.set(key, file)
+      await use('readwrite', stored => stored.put(file, key)).catch(() => unstoredKeys.add(key))
+      return { key, name: file.name }
+    },
+    /** Rejects if the device's storage can't be read now: the file may still be there. */
+    read,
+    get: (file: PendingFile) => read(file).catch(() => undefined),
+    /**
+     * Hooks for the user store that refers to these files: a file is deleted once that store no longer refers to it.
+     */
+    neededBy: <Log>(filesOf: (log: Log) => PendingFile[]) => ({
+      areFilesKept,
+      opened: (log: Log) => sweep(filesOf(log)),
+      changed(log: Log, previous: Log) {
+        const needed = filesOf(log).map(({ key }) => key)
+        return remove(filesOf(previous).filter(({ key }) => !needed.includes(key)))
+      },
+    }),
+  }
+}

@@ -1,0 +1,308 @@
+import type { UploadTicket } from '@api/entries/attachments.ts'
+import { shallowReactive, watch } from 'vue'
+import { makeid } from '../random.ts'
+import { createFileStore, type PendingFile } from './fileStore.ts'
+import { createUserStore } from './userStore.ts'
+import { toSeconds } from '../time/dateTexts.ts'
+import { ajax } from '../requests/ajax.ts'
+import { isOnline } from '../requests/network.ts'
+import { outbox, type Attempt } from './outbox.ts'
+import { errorText, isNetworkError, isTemporary } from '../requests/errors.ts'
+import type { RequestError } from '../requests/request.ts'
+
+/** Files to upload before their change is sent, and how many of them the server already has. */
+export interface PendingFiles {
+  path: string
+  subject: Record<string, unknown>
+  kept: PendingFile[]
+  ticket?: UploadTicket
+  uploaded?: number
+  /**
+   * Set if the form had already uploaded files under this ticket: the IDs that still belong to it. The server removes
+   * the others.
+   */
+  shown?: number[]
+}
+
+/**
+ * A change that users make on their rounds, such as a minibar charge or a step of a room. It only counts as done once
+ * the server has accepted it.
+ */
+export interface PendingChange {
+  key: string
+  path: string
+  /** Includes the time of the tap as `createTime`. */
+  body: object
+  /** Description of the change for the user who made it, including any text they typed. */
+  title: string
+  /** The room or machine whose page shows the change while it is pending, such as "asset 7". */
+  about: string
+  /**
+   * The resource that is changed, if it has several pages: a room has one for its cleaning, and one for the inspection.
+   * Changes to the same resource are sent in order.
+   */
+  thing?: string
+  /** Checklists whose answers must be sent first. */
+  after?: string[]
+  files?: PendingFiles
+  /**
+   * Whether this is the next step of a room or machine. It dismisses earlier rejected changes of that page: the user
+   * has seen them.
+   */
+  isStep?: boolean
+  /** Where to enter it again if it conflicts with the current state. */
+  formUrl?: string
+  /** The reason, if the server rejected the change. */
+  refusal?: string
+  /** Whether it conflicts with the current state (status 409), so that sending it again won't help. */
+  isOutdated?: boolean
+}
+
+type NewChange = Omit<PendingChange, 'key'>
+
+/** Settles the promise of a screen that waits for the response. */
+interface ResponseHandler {
+  resolve(response: unknown): void
+  reject(failure: unknown): void
+}
+const maxWaitMs = 6_000
+const responseHandlers = shallowReactive(new Map<string, ResponseHandler>())
+function takeResponseHandler(key: string) {
+  const handler = responseHandlers.get(key)
+  responseHandlers.delete(key)
+  return handler
+}
+/** Resolves the caller with `undefined`; the change stays queued. */
+const stopWaiting = (key: string) => takeResponseHandler(key)?.resolve(undefined)
+
+/** A step that the server has accepted, and the time from which it applies there (Unix seconds). */
+interface ConfirmedStep extends Pick<PendingChange, 'about' | 'body'> {
+  since: number
+}
+const maxConfirmedSteps = 100
+
+export const pendingFiles = createFileStore('waitingFiles')
+const store = createUserStore(
+  'waitingChanges',
+  { changes: [] as PendingChange[], taken: [] as ConfirmedStep[] },
+  pendingFiles.neededBy(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
+)
+/** Called without `reply` if the server rejected the change. */
+type ResultListener = (sent: PendingChange, reply?: unknown) => void
+const listeners = new Set<ResultListener>()
+
+const reloadCallbacks = new Set<() => unknown>()
+/** Changes that are sent within this time (in milliseconds) cause a single reload. */
+const reloadBatchMs = 300
+let reloadTimer: ReturnType<typeof setTimeout> | undefined
+function scheduleReload() {
+  reloadTimer ??= setTimeout(() => {
+    reloadTimer = undefined
+    for (const read of [...reloadCallbacks]) void read()
+  }, reloadBatchMs)
+}
+
+const editChanges = (change: (all: PendingChange[]) => PendingChange[]) =>
+  store.change(({ changes, taken }) => ({ changes: change(changes), taken }))
+const queuedChanges = () => store.value.changes.filter(({ refusal }) => !refusal)
+const isQueued = (key: string) => queuedChanges().some(one => one.key === key)
+/**
+ * Resolves when the change is no longer queued, for example because the user discarded it. That may happen in another
+ * tab.
+ */
+const untilDiscarded = (key: string) =>
+  new Promise<void>(done =>
+    watch(
+      () => isQueued(key),
+      () => done(),
+      { once: true },
+    ),
+  )
+const remove = ({ key }: PendingChange) => editChanges(all => all.filter(one => one.key !== key))
+
+function markAccepted({ key, about, body }: PendingChange, { since }: { since?: number }) {
+  const step = since === undefined ? [] : [{ about, body, since }]
+  store.change(({ changes, taken }) => ({
+    changes: changes.filter(one => one.key !== key),
+    taken: [...taken, ...step].slice(-maxConfirmedSteps),
+  }))
+}
+
+/** Sends the answers of a checklist; returns false if that failed. Injected by `start()`: nothing is sent before. */
+let sendAnswers: ((place: string) => Promise<boolean>) | undefined
+type SendFiles = (
+  files: PendingFiles,
+  note: (files: PendingFiles) => void,
+  key: string,
+  givenUp: Promise<void>,
+) => Promise<UploadTicket>
+/** Uploads the files of a change, and reports the progress through `note`. */
+let sendFiles: SendFiles | undefined
+
+async function sendAnswersFirst({ after = [] }: PendingChange) {
+  for (const checklistKey of after) if (!(await sendAnswers!(checklistKey))) return false
+  return true
+}
+
+const markRejected = ({ key }: PendingChange, failure: RequestError) =>
+  editChanges(all =>
+    all.map(one =>
+      one.key === key ? { ...one, refusal: errorText(failure), isOutdated: failure.status === 409 } : one,
+    ),
+  )
+
+async function sendChange(next: PendingChange): Promise<Attempt> {
+  let handler: ResponseHandler | undefined
+  let response: object | undefined
+  const note = (files: PendingFiles) =>
+    editChanges(all => all.map(one => (one.key === next.key ? { ...one, files } : one)))
+  try {
+    const ticket = next.files && (await sendFiles!(next.files, note, next.key, untilDiscarded(next.key)))
+    if (!isQueued(next.key)) return 'gone'
+    const body = { ...next.body, ...(ticket && { ticket }) }
+    // Show the busy bar if any screen is waiting: its change may be queued behind this one.
+    response = await ajax(next.path, { quiet: !responseHandlers.size }).post<object>(body, next.key)
+    handler = takeResponseHandler(next.key)
+    markAccepted(next, response)
+    handler?.resolve(response)
+  } catch (failure) {
+    // A large file may break the connection each time, while smaller ones get through. So don't block the whole queue.
+    if (isNetworkError(failure) || isTemporary(failure)) return next.files ? 'held up' : 'offline'
+    handler = takeResponseHandler(next.key)
+    if (handler) remove(next)
+    else markRejected(next, failure as RequestError)
+    // The server's state isn't what we assumed: the steps it accepted earlier may no longer apply.
+    store.change(one => ({ ...one, taken: one.taken.filter(({ about }) => about !== next.about) }))
+    handler?.reject(failure)
+  }
+  if (!handler) {
+    for (const listener of [...listeners]) listener(next, response)
+    scheduleReload()
+  }
+  return 'gone'
+}
+
+const createQueue = (name: string, isOwn: (change: PendingChange) => boolean) =>
+  outbox<PendingChange>({
+    name,
+    log: { isOfCurrentUser: () => Boolean(sendAnswers) && store.isOfCurrentUser() },
+    queuedItems: queuedChanges,
+    resourceOf: ({ thing, about }) => thing ?? about,
+    isOwn,
+    async attempt(next) {
+      const outcome = (await sendAnswersFirst(next)) ? await sendChange(next) : 'held up'
+      if (outcome === 'offline' || !isOnline.value) [...responseHandlers.keys()].forEach(stopWaiting)
+      // Changes to the same resource may wait for this one in the other queue.
+      else if (outcome === 'gone') queues.forEach(({ ensureRunning }) => ensureRunning())
+      return outcome
+    },
+  })
+/** How they work together is explained at `waitingChanges`. */
+const queues = [
+  createQueue('waitingChanges', ({ files }) => !files),
+  createQueue('waitingFiles', ({ files }) => Boolean(files)),
+]
+const send = () => Promise.all(queues.map(queue => queue.send()))
+
+function enqueue(change: NewChange): string {
+  const key = makeid()
+  const body = { ...change.body, createTime: toSeconds(new Date()) }
+  const isDismissed = ({ about, refusal }: PendingChange) => change.isStep && refusal && about === change.about
+  editChanges(all => [...all.filter(one => !isDismissed(one)), { ...change, body, key }])
+  return key
+}
+
+/**
+ * The offline queue of changes. Each change is stored on the device before it is sent, under its own idempotency key,
+ * and stays until the server accepts or rejects it. All tabs of a user share this store.
+ *
+ * Two queues send the changes: one those with files, which may take minutes on a weak connection, and one all others.
+ * Each runs in one tab at a time, and sends the changes of all tabs. Changes to the same resource (`thing`, or else
+ * `about`) are sent in order, even if they are in different queues.
+ *
+ * | Attempt to send a change                             | The change                 | What has to wait for it       |
+ * | ---------------------------------------------------- | -------------------------- | ----------------------------- |
+ * | The server accepts it                                | is removed                 | nothing                       |
+ * | The server rejects it                                | leaves the queue           | nothing                       |
+ * | Failed: no response, or a temporary error            | stays in the queue         | all changes without files     |
+ * | Failed, and the change has files                     | stays in the queue         | changes to the same resource  |
+ * | The answers of its checklist (`after`) can't be sent | stays in the queue         | changes to the same resource  |
+ *
+ * Example: a comment on task 1 has a large video, whose upload keeps failing. Comments on task 2 are sent. Another one
+ * on task 1 has to wait, until the upload succeeds or the user discards the first comment.
+ *
+ * Screens show the last loaded state with the pending changes applied. Screens of rooms and machines also apply the
+ * steps that were accepted since. A rejection is reported to the screen that waits for the response. If there is none,
+ * the change is kept with the reason and shown on every screen, until the user retries or discards it.
+ *
+ * Answers to checklists follow the same rules in a store of their own, `answerLog.ts`: a newer answer replaces the
+ * older one, and each item shows its own pending or rejected answer.
+ */
+export const pendingChanges = {
+  get pending() {
+    return queuedChanges()
+  },
+  get rejectedChanges() {
+    return store.value.changes.filter(({ refusal }) => refusal)
+  },
+  /** Pending changes of a page, except those that a screen is still waiting for. */
+  ofPage: (name: string) => queuedChanges().filter(({ key, about }) => about === name && !responseHandlers.has(key)),
+  /** Steps of a page that the server accepted recently. They bring a page up to date that is opened from the cache. */
+  confirmedSteps: (name: string) => store.value.taken.filter(({ about }) => about === name),
+  isStored: store.isStored,
+  start(answers: typeof sendAnswers, files?: typeof sendFiles) {
+    sendAnswers = answers
+    sendFiles = files
+    queues.forEach(queue => queue.start())
+  },
+  add(change: NewChange) {
+    enqueue(change)
+    void send()
+  },
+  /**
+   * Like `add()`, for a screen that needs the response. Rejects if the server rejects the change. Resolves with
+   * undefined if the response takes more than six seconds, or if the device is offline; the change stays queued then.
+   */
+  async addAndWait<Reply>(change: NewChange): Promise<Reply | undefined> {
+    const key = enqueue(change)
+    const timer = setTimeout(stopWaiting, maxWaitMs, key)
+    try {
+      return await new Promise<Reply | undefined>((resolve, reject) => {
+        responseHandlers.set(key, { resolve: resolve as ResponseHandler['resolve'], reject })
+        void send()
+      })
+    } finally {
+      clearTimeout(timer)
+    }
+  },
+  /**
+   * Call this when the last screen of a page is left. Nobody waits for its changes then, so the results go to
+   * `onResult`.
+   */
+  leavePage(name: string) {
+    for (const { key, about } of queuedChanges()) if (about === name) stopWaiting(key)
+  },
+  send,
+  retry(refused: PendingChange) {
+    editChanges(all => all.map(one => (one.key === refused.key ? { ...one, refusal: undefined } : one)))
+    void send()
+  },
+  /**
+   * Removes a change that was rejected, or whose upload the user has given up. The changes queued behind it can be sent
+   * then.
+   */
+  discard(change: PendingChange) {
+    remove(change)
+    void send()
+  },
+  /** Subscribes to the results of changes that no screen waited for. Returns the unsubscribe function. */
+  onResult(listener: ResultListener) {
+    listeners.add(listener)
+    return () => void listeners.delete(listener)
+  },
+  /** Calls `read` when such changes have been sent, once for several of them. Returns the unsubscribe function. */
+  reloadAfterChanges(read: () => unknown) {
+    reloadCallbacks.add(read)
+    return () => void reloadCallbacks.delete(read)
+  },
+}

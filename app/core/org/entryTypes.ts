@@ -1,0 +1,239 @@
+import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
+import type { Wording } from '@api/org/directory.ts'
+import {
+  areaInfo,
+  searchNumberOf,
+  findEntryType,
+  type Area,
+  type EntryTypeName,
+  type Lock,
+} from '@api/org/entryTypes.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
+import { currentGlobals } from './quorlGlobals.ts'
+import { quorls, type TmTool } from './quorls.ts'
+
+/** Identifies an entry. Read from whichever fields a record has. */
+interface EntryKeys {
+  id: Id
+  taskID: Id
+  dayID: Id
+  ref: ItemRef
+}
+
+/** How the app displays and opens entries of a type. */
+interface EntryDisplay {
+  /** Route of an entry, or '' if it has none. */
+  detail: (place: EntryKeys) => string
+  name: (count: number) => string
+}
+
+export interface EntryType extends EntryDisplay {
+  /** Route of the list. */
+  list: string
+  /** Icon name for `getIcon()`. */
+  icon: string
+  /** Member state that blocks access to these entries. */
+  exclusion?: Lock
+  /** Number of the type in search requests. */
+  searchType?: string
+  /** Whether its entries are identified by a task and a day. */
+  hasDays: boolean
+}
+
+const listRoutes: Record<Exclude<Area, 'tool'>, string> = {
+  handover: '/handovers',
+  news: '/news',
+  idea: '/ideas',
+  article: '/handbooks',
+  task: '/tasks',
+  calendar: '/calendar',
+  repair: '/repair',
+  guest: '/guest',
+  housekeeping: '/housekeeping',
+  asset: '/assets',
+  ppm: '/ppm',
+  moment: '/moments',
+  report: '/reports',
+  user: '/user',
+}
+
+const customWording = (key: keyof Wording, otherwise: string) => currentGlobals.value?.wording?.[key] || otherwise
+
+const workBase = ({ basicSettingsType, info }: ItemRef) =>
+  (info?.basicSettingsType ?? basicSettingsType) === 'ppm' ? '/ppm' : '/housekeeping'
+
+/** Notifications for administrators open on the quorl's own domain. */
+function adminPage({ ref }: EntryKeys): string {
+  const quorl = quorls.get()?.[ref.quorlID ?? '']
+  const page =
+    (ref.actionTypes?.includes('deviceApproval') && 'devices') ||
+    (ref.actionTypes?.includes('reject') && 'user') ||
+    (/backup/i.test(ref.headline ?? '') && 'backup')
+  return quorl && page ? `//${quorl.subDomain}.${quorl.domain}/#!/admin/${page}` : ''
+}
+
+function moment({ id, ref }: EntryKeys): string {
+  const isInvitation = ref.actionTypes?.some(one => one === 'addMoment' || one === 'addMomentLoginSummary')
+  return `/home?type=Moments${id && !isInvitation ? `&momentID=${id}` : ''}`
+}
+
+const task = {
+  detail: ({ taskID, dayID }: EntryKeys) => `/tasks/detail/${taskID}/${dayID}`,
+  name: (count: number) => (count === 1 ? lang.t('Task', 'home') : lang.t('Tasks', 'home')),
+}
+
+const article = {
+  name: (count: number) => (count === 1 ? lang.t('Article', 'home') : lang.t('Articles', 'home')),
+}
+
+const work = {
+  name: () => customWording('housekeeping', lang.t('Housekeeping', 'housekeeping')),
+}
+
+const displays: Record<EntryTypeName, EntryDisplay> = {
+  handover: {
+    detail: ({ id, ref }) => `/handover/detail/${id}${ref.info?.guestComm ? '/chat' : ''}`,
+    name: count =>
+      count === 1
+        ? customWording('handover', lang.t('Handover', 'handover'))
+        : customWording('handovers', lang.t('Handovers', 'handover')),
+  },
+  news: { detail: ({ id }) => `/news/detail/${id}`, name: () => lang.t('News', 'home') },
+  idea: {
+    detail: ({ id }) => `/ideas/detail/${id}`,
+    name: count => (count === 1 ? lang.t('Idea', 'home') : lang.t('Ideas', 'home')),
+  },
+  article: { ...article, detail: ({ id }) => `/handbooks/detail/${id}` },
+  category: { ...article, detail: ({ id }) => `/handbooks?categoryID=${id}` },
+  task,
+  walk: task,
+  inspection: task,
+  repair: {
+    detail: ({ taskID, dayID }) => `/repair/detail/${taskID}/${dayID}`,
+    name: count => (count === 1 ? lang.t('Repair order', 'home') : lang.t('Repair orders', 'home')),
+  },
+  guest: {
+    detail: ({ taskID }) => `/guest/detail/${taskID}/0`,
+    name: count => (count === 1 ? lang.t('Guest Request', 'home') : lang.t('Guest Requests', 'home')),
+  },
+  calendar: {
+    detail: () => '/calendar',
+    name: count => (count === 1 ? lang.t('Calendar', 'home') : lang.t('Calendars', 'home')),
+  },
+  appointment: {
+    detail: ({ id, taskID, dayID }) => `/calendar/detail/${taskID || id}/${dayID}`,
+    name: count => (count === 1 ? lang.t('Appointment', 'home') : lang.t('Appointments', 'home')),
+  },
+  housekeeping: { ...work, detail: ({ ref }) => `${workBase(ref)}/` },
+  work: { ...work, detail: ({ id, ref }) => `${workBase(ref)}/detail/${id}` },
+  workLabel: { ...work, detail: ({ ref }) => `${workBase(ref)}/detail/${ref.workGroupID}` },
+  asset: {
+    detail: ({ id }) => `/assets/detail/${id}`,
+    name: () => lang.t('Assets', 'assets'),
+  },
+  ppm: { detail: () => '/ppm', name: () => lang.t('Preventive maintenance', 'repairs') },
+  moment: {
+    detail: moment,
+    name: count => (count === 1 ? lang.t('Moment', 'home') : lang.t('Moments', 'home')),
+  },
+  report: { detail: ({ id }) => `/reports/detail/${id}`, name: () => lang.t('Reports', 'header') },
+  user: {
+    detail: ({ id, ref }) => `/user/detail/${ref.userID ?? id}`,
+    name: count =>
+      count === 1
+        ? customWording('user', lang.t('Person', 'home'))
+        : customWording('members', lang.t('Members', 'members')),
+  },
+}
+
+/** Notifications for the administrators of a quorl. They belong to no entry, but can be opened. */
+const adminNotice: EntryType = { list: '/home', detail: adminPage, icon: 'activity', name: () => '', hasDays: false }
+
+const areaFields = (area: Area) => {
+  const { lock, search } = areaInfo(area)
+  return { exclusion: lock, searchType: search === undefined ? undefined : String(search) }
+}
+
+const findTool = (matches: (tool: TmTool) => boolean) => Object.values(quorls.getTmTools() ?? {}).findLast(matches)
+
+/** Returns the type of a custom tool, which a quorl has defined for itself. */
+const toolType = (tool: TmTool): EntryType => ({
+  ...areaFields('tool'),
+  list: `/tmTool/${tool.key}`,
+  detail: ({ taskID, dayID }) => `/tmTool/${tool.key}/detail/${taskID}/${dayID}`,
+  icon: findEntryType(tool.icon ?? '')?.name ?? tool.icon ?? '',
+  name: count => (count === 1 ? tool.titleDetail : tool.titleListing) ?? tool.name,
+  searchType: searchNumberOf(tool),
+  hasDays: true,
+})
+
+/**
+ * Returns the type with this name, or the custom tool of a quorl. In templates, "_TEMPLATE" is appended to the name. A
+ * record of the type "taskIDMatchDbObject" has the name of its tool in `info`.
+ */
+export function entryType(itemType = '', info?: ItemRef['info']): EntryType | undefined {
+  const typeName = itemType.replace('_TEMPLATE', '')
+  const knownType = findEntryType(typeName)
+  if (knownType) {
+    const { name, area, hasDays = false } = knownType
+    return { ...displays[name], ...areaFields(area), list: listRoutes[area], icon: name, hasDays }
+  }
+  if (typeName === 'quorl' || typeName === 'backup') return adminNotice
+  const tool = findTool(one =>
+    typeName === 'taskIDMatchDbObject'
+      ? one.key === info?.type
+      : one.v2_tasks_type === typeName || one.key === typeName,
+  )
+  return tool && toolType(tool)
+}
+
+/** Returns the display name: singular for a count of 1, otherwise plural. */
+export const getTypeName = (itemType: string, count = 1): string => entryType(itemType)?.name(count || 1) ?? ''
+
+/** Returns the route of an area, given any of its names or a custom tool. Unknown names lead to the home page. */
+export const getAreaURL = (area: string): string =>
+  entryType(area)?.list ?? (area === 'analytics' ? '/analytics' : '/home')
+
+/** Returns the route of an entry, or '' if it has none. A route that begins with "//" is a page outside the app. */
+export function getItemURL(ref: ItemRef): string {
+  const type = entryType(ref.itemType ?? ref.type, ref.info)
+  if (!type) return ref.userID ? `/user/detail/${ref.userID}` : ''
+  return type.detail({
+    id: ref.itemID ?? ref.ID ?? ref.id ?? '',
+    taskID: ref.taskID || ref.info?.taskID || 0,
+    dayID: ref.dayID || ref.info?.dayID || 0,
+    ref,
+  })
+}
+
+/**
+ * Converts a link in a text, a scanned code or an address of an older version to a route. Returns false if it doesn't
+ * lead into the app. The caller has to check the host of the link.
+ */
+export function urlToAppLocation(link: string): string | false {
+  const inApp = link.indexOf('#!/')
+  const path = (inApp < 0 ? link : link.slice(inApp + 2)).replace(/#currentItem$/, '')
+
+  const [, area, id] = /\/(handover|news|ideas|user)\/show\/(\d+)/.exec(path) ?? []
+  if (area) return `/${area}/detail/${id}`
+  const [, kind, number] = /\/handbook\/show\/(article-|category-)(\d+)/.exec(path) ?? []
+  if (kind) return kind === 'article-' ? `/handbooks/detail/${number}` : `/handbooks?categoryID=${number}`
+
+  const [list] = /^\/(news|ideas|handovers|handbooks)/.exec(path) ?? []
+  if (list) {
+    const [, single] = /\WID=(\d+)/.exec(path) ?? []
+    return single ? `${list.replace('handovers', 'handover')}/detail/${single}` : path
+  }
+  const [tasks] = /^\/(tasks|guest|repair|calendar|tmTool\/[\w-]+)/.exec(path) ?? []
+  if (tasks) {
+    const [, taskID] = /taskID=(\d+)/.exec(path) ?? []
+    const [, dayID = 0] = /dayID=(\d+)/.exec(path) ?? []
+    return taskID ? `${tasks}/detail/${taskID}/${dayID}` : path
+  }
+  const [, works, workID] = /^\/(housekeeping|ppm)\?workid=(\d+)/.exec(path) ?? []
+  if (works) return `/${works}/detail/${workID}`
+  const screens =
+    /^\/(analytics|assets|dashboard|handover\/detail|home|housekeeping|mobileTag|moments|ppm|reports|search|settings|statistics|user)\b/
+  return screens.test(path) && path
+}

@@ -1,0 +1,64 @@
+import type { DateFormatSetting, QuorlGlobalsAnswer, QuorlGlobalsRecord } from '@api/org/directory.ts'
+import { shallowRef, type ShallowRef } from 'vue'
+import { ajax } from '../requests/ajax.ts'
+import { loginStore } from '../store/loginStore.ts'
+
+const withImageVersion = (quorl: QuorlGlobalsRecord): QuorlGlobalsRecord => ({
+  ...quorl,
+  image: quorl.image && `${quorl.image}?&v=${quorl.lastChange ?? ''}`,
+})
+
+const stored = loginStore.getItem<QuorlGlobalsRecord>('quorl')
+const current = shallowRef(stored ? withImageVersion(stored) : undefined)
+
+/** The settings of the current quorl: its wording, colour, language and date format. */
+export const currentGlobals: Readonly<ShallowRef<QuorlGlobalsRecord | undefined>> = current
+
+/** Whether the server can send e-mails. */
+export const sendsMails = () => current.value?.sendsMails ?? true
+
+const defaultDateFormat: DateFormatSetting = {
+  key: 'default',
+  name: 'DD.MM.YYYY HH:mm',
+  example: '29.12.2016 18:09',
+  formats: { date: 'DD.MM.YYYY', time: 'HH:mm', datetime: 'DD.MM.YYYY HH:mm', dateonly: 'DD.MM.' },
+}
+export const getDateFormat = () => current.value?.dateformat ?? defaultDateFormat
+
+/**
+ * The last request, and the session that sent it. The login page may show the settings of another quorl than the one
+ * the user then signs in to.
+ */
+let lastRequest: { session: string | null; done: Promise<void> } | undefined
+/** The session that the current settings belong to. If they come from this device, that is the restored session. */
+let settingsSession: string | null | undefined
+
+/** Loads the settings. Never rejects: without a response, the previous settings stay. */
+function loadSettings(): Promise<void> {
+  const session = ajax.getSI()
+  if (!lastRequest && stored) settingsSession = session
+  // On the login page, or after the end of a session, request the quorl that was used last.
+  const done = ajax('quorl/current.json', { quorlID: current.value?.ID })
+    .get<QuorlGlobalsAnswer>()
+    .then(
+      ({ quorl }) => {
+        // Somebody has signed in or out in the meantime.
+        if (session !== ajax.getSI()) return
+        loginStore.setItem('quorl', quorl, true)
+        settingsSession = session
+        current.value = withImageVersion(quorl)
+      },
+      () => undefined,
+    )
+  lastRequest = { session, done }
+  return done
+}
+
+export const quorlGlobals = {
+  refresh: loadSettings,
+  /** Resolves when the settings of the current session are loaded, or couldn't be. */
+  async ready() {
+    const session = ajax.getSI()
+    if (settingsSession !== session) await (lastRequest?.session === session ? lastRequest.done : loadSettings())
+  },
+}

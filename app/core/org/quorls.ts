@@ -1,0 +1,189 @@
+import type { Id } from '@api/common.ts'
+import type { GroupEntry, MembershipRow, QuorlEntry, TmToolRecord, UserEntry } from '@api/org/directory.ts'
+import { computed, shallowRef } from 'vue'
+import { currentGlobals } from './quorlGlobals.ts'
+
+/** A user as a member of one quorl. Each quorl has its own copy. */
+export interface QuorlMember extends UserEntry {
+  isActivated: string
+  states?: string[]
+  isExternal?: true
+}
+
+export interface GroupRecord extends GroupEntry {
+  userCount: number
+  externalUserCount: number
+  userStatesCount: Record<string, number>
+}
+
+export interface QuorlRecord extends Omit<QuorlEntry, 'tmTools'> {
+  tmTools: TmToolRecord[]
+  users: Record<string, QuorlMember>
+  groups: Record<string, GroupRecord>
+}
+
+export interface TmTool extends TmToolRecord {
+  /** Labels of the custom fields, by field name. */
+  fieldLabels?: Record<string, string>
+}
+
+export type Directory = Record<string, QuorlRecord>
+
+/** The content of the five session lists. */
+export interface DirectoryLists {
+  quorls: QuorlEntry[]
+  users: Record<string, UserEntry>
+  groups: Record<string, GroupEntry>
+  quorl2user: Record<string, MembershipRow[]>
+  group2user: Record<string, Id[]>
+}
+
+const splitList = (text: string) => (text ? text.split(',') : undefined)
+
+function toMember(entry: UserEntry, row: MembershipRow): QuorlMember {
+  const result: QuorlMember = { ...entry, isActivated: row.isActivated }
+  const states = splitList(row.states)
+  if (states) result.states = states
+  if (states?.includes('external')) result.isExternal = true
+  return result
+}
+
+function toGroup(entry: GroupEntry, members: QuorlMember[]): GroupRecord {
+  const userStatesCount: Record<string, number> = {}
+  for (const state of members.flatMap(one => one.states ?? [])) {
+    userStatesCount[state] = (userStatesCount[state] ?? 0) + 1
+  }
+  const externalUserCount = members.filter(one => one.isExternal).length
+  return { ...entry, userCount: members.length, externalUserCount, userStatesCount }
+}
+
+/**
+ * Returns the groups of each quorl, by quorl ID. Only called when a group is needed: counting the members would delay
+ * the start.
+ */
+function groupsOf(lists: DirectoryLists, directory: Directory) {
+  const groups: Record<string, Record<string, GroupRecord>> = {}
+  for (const entry of Object.values(lists.groups)) {
+    const quorl = directory[entry.quorlID]
+    if (!quorl) continue
+    const all = (lists.group2user[entry.ID] ?? []).flatMap(id => quorl.users[id] ?? [])
+    // Groups still list former members.
+    const members = all.filter(({ isActivated }) => isActivated !== '0')
+    ;(groups[entry.quorlID] ??= {})[entry.ID] = toGroup(entry, members)
+  }
+  return groups
+}
+
+export function buildDirectory(lists: DirectoryLists): Directory {
+  const directory: Directory = {}
+  let groups: ReturnType<typeof groupsOf> | undefined
+  for (const entry of lists.quorls) {
+    const users: Record<string, QuorlMember> = {}
+    for (const row of lists.quorl2user[entry.ID] ?? []) {
+      const person = lists.users[row.userID]
+      if (person) users[row.userID] = toMember(person, row)
+    }
+    directory[entry.ID] = {
+      ...entry,
+      tmTools: entry.tmTools ?? [],
+      users,
+      get groups() {
+        return (groups ??= groupsOf(lists, directory))[entry.ID] ?? {}
+      },
+    }
+  }
+  return directory
+}
+
+const directory = shallowRef<Directory | null>()
+const names = shallowRef<Record<string, string>>({})
+let group2user: Record<string, Id[]> = {}
+let user2group: Record<string, Id[]> = {}
+let missingUsers = new Set<string>()
+
+const wholeNumber = (id: Id) => String(parseInt(String(id), 10))
+/** Numeric keys are in ascending order, which is the order of the directory. */
+const sortedQuorls = () => Object.values(directory.value ?? {})
+
+function findIn<T>(pick: (quorl: QuorlRecord) => T | undefined, quorlID?: Id): T | null {
+  const searchedQuorls = quorlID ? [directory.value?.[quorlID]] : sortedQuorls()
+  for (const quorl of searchedQuorls) {
+    const found = quorl && pick(quorl)
+    if (found) return found
+  }
+  return null
+}
+
+type Tools = Record<string, TmTool>
+
+function toolsOf(quorl: QuorlRecord): Tools {
+  const tools: Tools = {}
+  for (const tool of quorl.tmTools) if (tool.key) tools[tool.key] = { ...tools[tool.key], ...tool }
+  return tools
+}
+
+/**
+ * The tools of all quorls, by key. If several quorls define the same key, the current quorl wins, then the first one.
+ */
+const allTools = computed((): Tools => {
+  const currentQuorl = currentGlobals.value && directory.value?.[currentGlobals.value.ID]
+  const tools: Tools = {}
+  for (const quorl of currentQuorl ? [currentQuorl, ...sortedQuorls()] : sortedQuorls()) {
+    for (const [key, tool] of Object.entries(toolsOf(quorl))) tools[key] ??= tool
+  }
+  return tools
+})
+
+function perQuorl<T>(read: (quorlID: Id) => T): Record<string, T> {
+  return Object.fromEntries(Object.keys(directory.value ?? {}).map(id => [id, read(id)]))
+}
+
+function getTmTools(quorlID: 'all'): Record<string, Tools | null>
+function getTmTools(quorlID?: Id): Tools | null
+function getTmTools(quorlID?: Id | 'all'): Tools | Record<string, Tools | null> | null {
+  if (quorlID === 'all') return perQuorl(id => getTmTools(id))
+  if (!quorlID) return allTools.value
+  const quorl = directory.value?.[wholeNumber(quorlID)]
+  return quorl ? toolsOf(quorl) : null
+}
+
+function getTmToolByKey(key: string | undefined, quorlID?: Id): TmTool | false {
+  const tool = key && getTmTools(quorlID)?.[key]
+  if (!tool) return false
+  const labels = (tool.additionalFields ?? []).map(field => [field.name, field.label])
+  return { ...tool, fieldLabels: Object.fromEntries(labels) }
+}
+
+/** The quorls of the session, with their members, groups and custom tools. */
+export const quorls = {
+  get: () => directory.value,
+  set(built: Directory | null) {
+    directory.value = built
+    missingUsers = new Set()
+  },
+  getArray: sortedQuorls,
+  getFirst: (): Partial<QuorlRecord> => sortedQuorls()[0] ?? {},
+  size: () => sortedQuorls().length,
+  getName: (quorlID: Id) => names.value[quorlID] ?? '',
+  /** Returns the name of the quorl if the user sees more than one, otherwise an empty string. */
+  nameIfSeveral: (quorlID: Id = '') => (sortedQuorls().length > 1 ? quorls.getName(quorlID) : ''),
+  setNames: (map: Record<string, string>) => void (names.value = map),
+
+  getUser: (userID: Id, quorlID?: Id) => findIn(quorl => quorl.users[userID], quorlID),
+  getGroup: (groupID: Id, quorlID?: Id) => findIn(quorl => quorl.groups[groupID], quorlID),
+  isUserInQuorl: (userID: Id, quorlID: Id) => Boolean(directory.value?.[quorlID]?.users[userID]),
+  getTotalUsers: () => new Set(sortedQuorls().flatMap(quorl => Object.keys(quorl.users))).size,
+
+  getGroup2Users: (groupID: Id) => group2user[groupID] ?? [],
+  getUser2Groups: (userID: Id) => user2group[userID] ?? [],
+  setGroup2User: (map: Record<string, Id[]>) => void (group2user = map),
+  setUser2Groups: (map: Record<string, Id[]>) => void (user2group = map),
+
+  /** Remembers users that the server doesn't know either. */
+  setMissingUser: (userID: Id) => void missingUsers.add(String(userID)),
+  isUserMissing: (userID: Id) => missingUsers.has(String(userID)),
+
+  /** Tools by key: of one quorl, of each quorl ("all"), or of all quorls together. */
+  getTmTools,
+  getTmToolByKey,
+}

@@ -1,0 +1,88 @@
+import type { Answer } from '@api/common.ts'
+import { lang } from '@/i18n/lang.ts'
+import { RequestError } from './request.ts'
+
+export interface Reason {
+  key: string
+  data?: Record<string, string | number>
+}
+
+/** Body of an error response. Some endpoints return the reason in a field of their own. */
+type ErrorBody = { [Name in keyof Answer]?: unknown } & { error_msg?: unknown; reason?: unknown; hash?: string }
+
+const statusTexts: Record<number, () => string> = {
+  400: () => lang.t('Bad Request', 'errorHandler'),
+  401: () => lang.t('Unauthorized', 'errorHandler'),
+  403: () => lang.t('Forbidden', 'errorHandler'),
+  404: () => lang.t('Not Found', 'errorHandler'),
+  408: () => lang.t('Request Timeout', 'errorHandler'),
+  500: () => lang.t('Internal Server Error', 'errorHandler'),
+}
+
+/** Returns the response body of a failed request, for callers that need more than its reasons. */
+export function errorBody<T extends object>(failure: unknown): Partial<T> & ErrorBody {
+  const body = failure instanceof RequestError && failure.data
+  return typeof body === 'object' && body ? body : {}
+}
+
+/** Whether the request never left the device. */
+export const isUnsent = (failure: unknown) => failure instanceof RequestError && failure.end === 'notSent'
+
+/** Whether our server didn't respond. */
+export const isNetworkError = (failure: unknown) => failure instanceof RequestError && failure.end !== 'refused'
+
+/** Whether the error is temporary or concerns the session: the same request may succeed later. */
+export const isTemporary = (failure: unknown) =>
+  failure instanceof RequestError &&
+  ([401, 408, 429, 507].includes(failure.status) ||
+    /^(no user|IP not allowed|invalidTicket)/.test(String(errorBody(failure).error)))
+
+const noAccessKey = 'Read accesss denied'
+
+/**
+ * Whether the entry doesn't exist, or the user has no access. The server doesn't say which, so that nobody learns of
+ * entries they may not see.
+ */
+export const isNotAccessible = (failure: unknown) =>
+  failure instanceof RequestError && (failure.status === 404 || errorBody(failure).error === noAccessKey)
+
+/** The server's disk is full. Unlike other errors from 500 on, this one has a message for users. */
+const isDiskFull = (status: number) => status === 507
+
+/** Returns the server's reasons for rejecting a request. Empty if it gave none, or if it failed itself. */
+export function errorReasons(failure: unknown): Reason[] {
+  if (typeof failure === 'string') return [{ key: failure }]
+  if (failure instanceof RequestError && failure.status >= 500 && !isDiskFull(failure.status)) return []
+  const { errors, error, error_msg, reason } = errorBody(failure)
+  const [reasons = []] = [errors, error, error_msg, reason].map(one => [one || []].flat()).filter(list => list.length)
+  return (reasons as (string | Reason)[]).map(one => (typeof one === 'string' ? { key: one } : one))
+}
+
+export const lockedNetworkText = () =>
+  lang.t(
+    'This area is only accessible from certain networks (IP addresses)! Please try it again from another access point.',
+    'admin',
+  )
+
+function translateReason({ key, data }: Reason): string {
+  if (key === 'IP not allowed') return lockedNetworkText()
+  // The server doesn't reveal whether an entry exists that the user may not see. But the user has just seen this one.
+  if (key === noAccessKey) return lang.t('This entry was not found. Maybe it has been moved or deleted.', 'tasks')
+  return lang.t(key, 'errorHandler', data)
+}
+
+/** Returns the error message for the user. `failure` is a failed request, or a text of the app itself. */
+export function errorText(failure: unknown): string {
+  if (isNetworkError(failure)) {
+    return isUnsent(failure)
+      ? lang.t('No Internet Connection (offline mode)', 'errorHandler')
+      : lang.t('No answer yet. Please check your internet connection.', 'errorHandler')
+  }
+  const reasonTexts = errorReasons(failure).map(translateReason)
+  const text =
+    reasonTexts.join(' ') ||
+    (failure instanceof RequestError && statusTexts[failure.status]?.()) ||
+    lang.t('Sorry, an unexpected error occured. Please try again or inform the support team.', 'errorHandler')
+  const { hash } = errorBody(failure)
+  return hash ? `${text} Hash: ${hash}` : text
+}

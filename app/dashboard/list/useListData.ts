@@ -1,0 +1,34 @@
+import { events } from '@/core/events.ts'
+import { isOfType, useAutoRefresh } from '@/core/notifications/autoRefresh.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { withLastResponse } from '@/core/requests/memoryCache.ts'
+import { useAsyncData } from '@/core/requests/useAsyncData.ts'
+import { today } from '@/core/timeZones/today.ts'
+import type { DashboardListConfig } from '@api/dashboard/records.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
+import { computed } from 'vue'
+import type { BoardList } from './boardList.ts'
+
+type ListAnswer = Record<string, unknown>
+
+/** Loads the first entries of a module's list. Reloads them when its settings, the date or the entries change. */
+export function useListData(list: () => BoardList | undefined, config: () => DashboardListConfig) {
+  const query = computed(() => list()?.query(config(), today()) ?? {})
+  const request = computed(() => list()?.request(query.value, config()) ?? {})
+  const requestKey = computed(() => JSON.stringify([list()?.url, request.value]))
+
+  async function loadList(): Promise<ListAnswer> {
+    const url = list()?.url
+    return url ? ajax(url).post<ListAnswer>(request.value) : {}
+  }
+  const reading = useAsyncData(() => withLastResponse(requestKey.value, loadList), requestKey)
+  const { reload } = reading
+
+  /** A list without a type contains activities, so any change concerns it. */
+  const isInList = (item: ItemRef) => !list()?.type || isOfType(item, list()!.type)
+  useAutoRefresh(reload, isInList)
+  for (const eventName of ['itemCreated', 'itemUpdated', 'itemRemoved'] as const) {
+    events.on(eventName, ({ data }) => isInList(data.item) && void reload())
+  }
+  return { reading, query }
+}

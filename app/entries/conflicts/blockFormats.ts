@@ -1,0 +1,32 @@
+import type { Checklist, Quest } from '@api/tasks/checklists.ts'
+import { textBlocks, textOfBlocks } from '../richText/editor/textBlocks.ts'
+import type { BlockFormat } from './threeWayMerge.ts'
+
+export const textFormat: BlockFormat = {
+  split: text => textBlocks(text as string),
+  build: textOfBlocks,
+}
+
+/** The content of a question without its IDs, since every save assigns new ones. */
+const pointText = (quest: Quest) =>
+  JSON.stringify({ ...quest, ID: undefined, checklistID: undefined, formerQuestID: undefined, pos: undefined })
+
+/** The settings of the checklist as the first block, then its questions. */
+export const checklistFormat: BlockFormat = {
+  split(list) {
+    const { quests, title, flags, fixedOrder } = list as Checklist
+    return [JSON.stringify({ title, flags, fixedOrder }), ...quests.map(pointText)]
+  },
+  build(blocks, ours) {
+    const { quests, ...list } = ours as Checklist
+    const ownQuestions = new Map(quests.map(quest => [pointText(quest), quest]))
+    const parsed = blocks.map(piece => {
+      const point = ownQuestions.get(piece)
+      // Two questions with the same text stay two.
+      ownQuestions.delete(piece)
+      return point ?? (JSON.parse(piece) as Partial<Quest>)
+    })
+    const isPoint = (one: Partial<Quest>): one is Quest => 'questType' in one
+    return Object.assign(list, ...parsed.filter(one => !isPoint(one)), { quests: parsed.filter(isPoint) })
+  },
+}

@@ -1,0 +1,164 @@
+import { itemKey, type TagInputItem } from '@/core/people/recipients.ts'
+import type { AnyValues } from '@/ui/forms/formFields.ts'
+import { sameValue } from '@/ui/inputs/serializeValue.ts'
+import { mergeBlocks } from './mergeBlocks.ts'
+
+/**
+ * Fields that only make sense together. Example: `{ leads: ['public'], rest: ['readers'] }`, where `public` says
+ * whether everybody may read the entry, or only its `readers`:
+ *
+ * | One user changes | the other changes     | Result                                                         |
+ * | ---------------- | --------------------- | -------------------------------------------------------------- |
+ * | `public`         | `public` or `readers` | one conflict: the user takes both fields from the same version |
+ * | `readers`        | `readers`             | no lead has changed, so `readers` is merged like other fields  |
+ * | any              | nothing               | the changed values                                             |
+ */
+export interface Topic {
+  /** The fields that decide what the others mean. */
+  leads: string[]
+  /** The fields that depend on them. */
+  rest?: string[]
+}
+
+/** Splits a value into blocks that can be merged separately. */
+export interface BlockFormat {
+  split: (value: unknown) => string[]
+  /** Builds a value from its blocks, based on the user's own value. */
+  build: (blocks: string[], ours: unknown) => unknown
+}
+
+/**
+ * How to merge each field of an entry. The first row that applies wins:
+ *
+ * | Field                                           | Result                                                      |
+ * | ----------------------------------------------- | ----------------------------------------------------------- |
+ * | in a topic that both users have changed         | one conflict for the topic, if one of its leads has changed |
+ * | changed by one user, or by both in the same way | the changed value                                           |
+ * | list of users, groups, tags or options          | with all added items, without all removed ones              |
+ * | rich text, checklist                            | merged by paragraph or question: a conflict only where both |
+ * |                                                 | have changed the same one                                   |
+ * | text, date, time (`needsDecision`)              | conflict                                                    |
+ * | any other, such as a priority                   | the value of this user, because their save is the later one |
+ *
+ * If the previous value of a field isn't known, it counts as changed by both.
+ */
+export interface MergeRules {
+  topics?: Topic[]
+  /** Whether the user must decide if both have changed this field, because neither value may get lost. */
+  needsDecision: (name: string) => boolean
+  /** Whether only one item can be selected, although the value is a list. */
+  isSingle: (name: string) => boolean
+  /** How to split a long text or a list. Undefined for other values. */
+  blockFormatOf: (name: string, value: unknown) => BlockFormat | undefined
+  /** Values that the app derives from other fields. They are never in conflict. */
+  derivedValues?: (values: AnyValues) => AnyValues
+}
+
+/** A conflict: both have changed these fields in different ways. */
+export interface FieldConflict {
+  names: string[]
+  /** The possible results, including everything that could be merged. */
+  versions: { mine: AnyValues; theirs: AnyValues; both?: AnyValues }
+  /** The conflicting parts alone. */
+  conflicting: { mine: AnyValues; theirs: AnyValues }
+}
+
+/** Users, groups, tags, or selected options. */
+type Item = TagInputItem | string
+const isItem = (one: unknown) => typeof one === 'string' || (one instanceof Object && 'type' in one && 'ID' in one)
+const isItems = (value: unknown): value is Item[] => Array.isArray(value) && value.every(isItem)
+const keyOf = (item: Item) => (typeof item === 'string' ? item : itemKey(item))
+
+/** Merges two lists: keeps what either has added, and drops what either has removed. */
+function mergeItems(base: Item[], ours: Item[], theirs: Item[]): Item[] {
+  const keysOf = (items: Item[]) => new Set(items.map(keyOf))
+  const [before, own, others] = [base, ours, theirs].map(keysOf) as [Set<string>, Set<string>, Set<string>]
+  return [
+    ...theirs.filter(item => own.has(keyOf(item)) || !before.has(keyOf(item))),
+    ...ours.filter(item => !others.has(keyOf(item)) && !before.has(keyOf(item))),
+  ]
+}
+
+const pick = (values: AnyValues, names: string[]): AnyValues =>
+  Object.fromEntries(names.flatMap(name => (name in values ? [[name, values[name]]] : [])))
+
+/** Replaces values that the app has derived from others with undefined, so that they never count as changed. */
+function withoutDerived(values: AnyValues, { derivedValues }: MergeRules): AnyValues {
+  const derived = derivedValues?.(values) ?? {}
+  const isDerived = (name: string) => name in derived && sameValue(derived[name], values[name])
+  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, isDerived(name) ? undefined : value]))
+}
+
+/**
+ * Three-way merge of an entry that two users have changed, by the rules above. `before` contains the values that this
+ * user started with, as far as they are known, `now` those in their form, and `meanwhile` those that the other user has
+ * saved. In the returned `values`, fields with a conflict keep the value of this user.
+ */
+export function threeWayMerge(before: AnyValues, now: AnyValues, meanwhile: AnyValues, rules: MergeRules) {
+  const [base, ours, theirs] = [before, now, meanwhile].map(side => withoutDerived(side, rules)) as [
+    AnyValues,
+    AnyValues,
+    AnyValues,
+  ]
+  const values: AnyValues = {}
+  const conflicts: FieldConflict[] = []
+  const isIn = (name: string) => name in theirs && name in ours
+  const isSame = (name: string) => sameValue(ours[name], theirs[name])
+  const hasChanged = (side: AnyValues) => (name: string) => !(name in base) || !sameValue(base[name], side[name])
+
+  function addConflict(names: string[]) {
+    const versions = { mine: pick(now, names), theirs: pick(meanwhile, names) }
+    conflicts.push({ names, versions, conflicting: versions })
+    Object.assign(values, pick(ours, names))
+  }
+
+  function mergeBlocksOf(name: string, format: BlockFormat) {
+    const ownValue = ours[name]
+    const before = name in base ? (base[name] ? format.split(base[name]) : []) : undefined
+    const { conflicting, ...joined } = mergeBlocks(before, format.split(ownValue), format.split(theirs[name]))
+    const as = (those: string[]) => ({ [name]: format.build(those, ownValue) })
+    const [mine, other] = [as(joined.mine), as(joined.theirs)]
+    if (!conflicting.mine.length && !conflicting.theirs.length) return void Object.assign(values, mine)
+    const canBeBoth = conflicting.mine.length && conflicting.theirs.length
+    conflicts.push({
+      names: [name],
+      versions: { mine, theirs: other, ...(canBeBoth && { both: as(joined.both) }) },
+      conflicting: { mine: as(conflicting.mine), theirs: as(conflicting.theirs) },
+    })
+    values[name] = ownValue
+  }
+
+  function mergeField(name: string) {
+    const [before, own, other] = [base[name], ours[name], theirs[name]]
+    if (isSame(name) || !hasChanged(ours)(name)) return void (values[name] = other)
+    if (!hasChanged(theirs)(name)) return void (values[name] = own)
+    if (isItems(own) && isItems(other) && !rules.isSingle(name)) {
+      return void (values[name] = mergeItems(isItems(before) ? before : [], own, other))
+    }
+    const format = rules.blockFormatOf(name, own)
+    if (format && rules.blockFormatOf(name, other)) return mergeBlocksOf(name, format)
+    if (rules.needsDecision(name)) addConflict([name])
+    else values[name] = own
+  }
+
+  const inTopics = new Set<string>()
+  for (const { leads, rest = [] } of rules.topics ?? []) {
+    // If the other user has changed the type, their entry may lack fields that this user has filled in.
+    const names = [...leads, ...rest].filter(name => name in ours && (name in theirs || name in base))
+    const shared = names.filter(isIn)
+    names.forEach(name => inTopics.add(name))
+    const [own, other] = [names.filter(hasChanged(ours)), shared.filter(hasChanged(theirs))]
+    const isLed = leads.some(name => own.includes(name) || other.includes(name))
+    if (isLed && own.length && other.length && !shared.every(isSame)) addConflict(names)
+    else shared.forEach(mergeField)
+  }
+  Object.keys(ours)
+    .filter(name => isIn(name) && !inTopics.has(name))
+    .forEach(mergeField)
+  const defined = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+  const all = { ...now, ...defined }
+  const derived = rules.derivedValues?.(all) ?? {}
+  for (const name of Object.keys(values))
+    if (!(name in defined)) all[name] = name in derived ? derived[name] : values[name]
+  return { values: all, conflicts }
+}

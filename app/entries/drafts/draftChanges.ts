@@ -1,0 +1,34 @@
+import type { AnyValues } from '@/ui/forms/formFields.ts'
+import type { Id } from '@api/common.ts'
+import type { Known } from '../conflicts/useEditConflicts.ts'
+
+/** Data that a draft contains besides the values of the form, if it changes an existing entry. */
+export interface DraftChanges {
+  /** Names of the fields that the user has changed. Only these are restored from the draft. */
+  touched?: string[]
+  /** The previous values of these fields as JSON, and the version of the entry that they belong to. */
+  former?: Record<string, string>
+  editVersion?: Id
+}
+
+export const parseFormer = (former: Record<string, string>): AnyValues =>
+  Object.fromEntries(Object.entries(former).map(([name, text]) => [name, JSON.parse(text)]))
+
+/** Drafts on the server don't store previous values longer than this, in characters of JSON. */
+export const maxFormerLength = 2000
+
+/** Collects the user's changes. Previous values longer than `maxLength` are left out. */
+export function collectChanges(
+  { known, touched }: { known: { value?: Known<AnyValues> }; touched: () => string[] },
+  maxLength = Infinity,
+): DraftChanges {
+  if (!known.value) return {}
+  const { values, editVersion } = known.value
+  const changedNames = touched()
+  const texts = changedNames.map(name => [name, JSON.stringify(values[name])] as const)
+  return {
+    touched: changedNames,
+    former: Object.fromEntries(texts.filter(([, text]) => text?.length <= maxLength)),
+    editVersion,
+  }
+}

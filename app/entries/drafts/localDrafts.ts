@@ -1,0 +1,166 @@
+import { events } from '@/core/events.ts'
+import type { IntentOrigin } from '@/core/pages/stavoraIntent.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { isOnline } from '@/core/requests/network.ts'
+import { isNetworkError, isTemporary } from '@/core/requests/errors.ts'
+import { user } from '@/core/session/user.ts'
+import { createFileStore, type PendingFile } from '@/core/offline/fileStore.ts'
+import { createUserStore } from '@/core/offline/userStore.ts'
+import { sameId } from '@/core/text.ts'
+import type { Answer, Id } from '@api/common.ts'
+import type { TemplateRecord } from '@api/entries/templates.ts'
+import { shallowReactive, shallowRef, watch } from 'vue'
+import { templates } from '../templates/templates.ts'
+import { linkToOrigin } from './createdEntries.ts'
+import type { DraftChanges } from './draftChanges.ts'
+import type { StoredUploads } from './formFiles.ts'
+import type { KnownDraft } from './useDraft.ts'
+
+/** The content of a form. It is only stored here while the draft on the server isn't the same. */
+export interface FormContent extends DraftChanges {
+  values: object
+  uploads: StoredUploads
+  /** Files that aren't uploaded yet. */
+  files: PendingFile[]
+  /** The entry from which this one is created. A save links the two. */
+  subject?: unknown
+  /** The template that the content comes from. */
+  template?: TemplateRecord
+}
+
+/** A draft on this device: a form that was neither sent nor discarded. */
+export interface LocalDraft extends KnownDraft {
+  /** Idempotency key: the entry is created only once. */
+  key: string
+  /** The address that opens the form again. */
+  address: string
+  word: string
+  title: string
+  quorlID: Id
+  /** The checklist question or the entry for which this one is created. */
+  asking?: IntentOrigin
+  /** Unix milliseconds. */
+  time: number
+  content?: FormContent
+  /** Whether the user wanted to send it, but couldn't, for example offline. Once online, they are asked to send it. */
+  isToSend?: boolean
+  /** The request that is being sent. After a restart, it is repeated, since it may not have arrived. */
+  sent?: { path: string; body: object }
+}
+
+export const draftFiles = createFileStore('formFiles')
+
+const store = createUserStore(
+  'forms',
+  { copies: [] as LocalDraft[] },
+  draftFiles.neededBy(({ copies }) => copies.flatMap(({ content }) => content?.files ?? [])),
+)
+
+/**
+ * Whether this is only a reference to a draft on the server, without newer content. Drafts that are being sent don't
+ * count: they stay until the user is told that they have arrived.
+ */
+const isDraft = (draftID: Id) => (one: LocalDraft) => !one.content && !one.sent && sameId(one.draftID, draftID)
+const without = (copies: LocalDraft[], key: string) => copies.filter(one => one.key !== key)
+/** Drafts whose forms are open in this tab, or that it is just sending. */
+const heldKeys = shallowReactive(new Set<string>())
+const releases = new Map<string, () => void>()
+/** Locks of drafts that are open in other tabs, if the browser supports that. */
+const lockedElsewhere = shallowReactive(new Set<string>())
+const lockOf = (key: string) => `form ${key}`
+async function findOtherLocks() {
+  const ownLocks = [...heldKeys].map(lockOf)
+  const found = await navigator.locks?.query()
+  for (const { name = '' } of found?.held ?? []) {
+    if (ownLocks.includes(name) || lockedElsewhere.has(name)) continue
+    lockedElsewhere.add(name)
+    // Granted when the other tab has closed the form. That tab may also be this one before it was reloaded.
+    void navigator.locks.request(name, () => void lockedElsewhere.delete(name))
+  }
+}
+const isOpen = ({ key }: LocalDraft) => heldKeys.has(key) || lockedElsewhere.has(lockOf(key))
+
+const arrived = shallowRef<LocalDraft>()
+
+/** The app was closed before the server responded. Repeats the request with the same idempotency key. */
+async function resend(copy: LocalDraft) {
+  const { key, sent, asking } = copy
+  if (!sent || isOpen(copy)) return
+  heldKeys.add(key)
+  try {
+    const saved = await ajax(sent.path, { quiet: true }).change<Answer>(sent.body, { key })
+    if (asking) void linkToOrigin(asking, saved)
+    localDrafts.forget(key)
+    arrived.value = copy
+  } catch (failure) {
+    // The form shows the error to its author.
+    if (!isNetworkError(failure) && !isTemporary(failure)) localDrafts.change(key, { sent: undefined, isToSend: true })
+  } finally {
+    heldKeys.delete(key)
+  }
+}
+
+/** The user's drafts on this device. */
+export const localDrafts = {
+  get all() {
+    return store.value.copies
+  },
+  /** Drafts whose forms are not open. */
+  get waiting() {
+    return store.value.copies.filter(copy => !isOpen(copy))
+  },
+  isStored: store.isStored,
+  /** The last draft that was sent after a restart, so that its author can be informed. */
+  arrived,
+  findOtherLocks,
+  start() {
+    async function open() {
+      await findOtherLocks()
+      if (isOnline.value) store.value.copies.forEach(copy => void resend(copy))
+    }
+    if (user.isLoggedIn()) void open()
+    events.on('loginComplete', open)
+    watch(isOnline, open)
+    watch(() => store.value, findOtherLocks)
+  },
+  hold(key: string) {
+    heldKeys.add(key)
+    void navigator.locks?.request(lockOf(key), () =>
+      heldKeys.has(key) ? new Promise<void>(done => void releases.set(key, done)) : undefined,
+    )
+  },
+  release(key: string) {
+    heldKeys.delete(key)
+    releases.get(key)?.()
+    releases.delete(key)
+  },
+  /** Whether this draft is being sent. Then it is no longer listed, and can't be opened. */
+  isSent: (draftID: Id) => store.value.copies.some(one => one.sent && sameId(one.draftID, draftID)),
+  find: (key: string | undefined) => store.value.copies.find(one => one.key === key),
+  put: (copy: LocalDraft) =>
+    store.change(({ copies }) => ({
+      copies: [...without(copies, copy.key), JSON.parse(JSON.stringify(copy)) as LocalDraft],
+    })),
+  change: (key: string, changes: Partial<LocalDraft>) =>
+    store.change(({ copies }) => ({ copies: copies.map(one => (one.key === key ? { ...one, ...changes } : one)) })),
+  forget(key: string) {
+    if (localDrafts.find(key)) store.change(({ copies }) => ({ copies: without(copies, key) }))
+  },
+  /** Discards a draft here and on the server. */
+  async discard(copy: LocalDraft) {
+    if (copy.draftID) await templates.deleteDraft(copy)
+    localDrafts.forget(copy.key)
+  },
+  /**
+   * Removes the references to a draft that was opened from the server: the open form stores its own. Returns whether
+   * the user wanted to send it.
+   */
+  takeOver(draftID: Id): boolean {
+    const same = localDrafts.waiting.filter(isDraft(draftID))
+    same.forEach(({ key }) => localDrafts.forget(key))
+    return same.some(({ isToSend }) => isToSend)
+  },
+  /** Removes the references to a draft that was deleted on the server. */
+  forgetDraft: (draftID: Id) =>
+    store.value.copies.filter(isDraft(draftID)).forEach(({ key }) => localDrafts.forget(key)),
+}

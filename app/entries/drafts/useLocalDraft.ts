@@ -1,0 +1,176 @@
+import { router } from '@/core/pages/router.ts'
+import { makeid } from '@/core/random.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { debounce } from 'quasar'
+import { computed, getCurrentScope, onScopeDispose, watch } from 'vue'
+import type { PendingFile } from '@/core/offline/fileStore.ts'
+import { showLostPhotos } from '../uploads/missingFiles.ts'
+import { draftFiles, localDrafts, type FormContent, type LocalDraft } from './localDrafts.ts'
+import type { Draft } from './useDraft.ts'
+
+interface CopySource {
+  draft: Draft
+  /** Whether there is anything to lose. */
+  hasContent: () => boolean
+  about: () => Pick<LocalDraft, 'word' | 'title' | 'quorlID' | 'asking'>
+  content: () => Omit<FormContent, 'files'>
+  /** Files that were chosen, but aren't uploaded yet. */
+  files: () => File[]
+}
+
+const storeDelayMs = 400
+
+/** Identifies a form by its address. Addresses of its drafts give the same key, forms for templates a different one. */
+export function formKeyOf(address: string): string {
+  const { path, query } = router.resolve(address)
+  return [path, query.type, query.editTemplateID, query.createTemplate].join(' ')
+}
+
+/** The address that opens the form again with the content of this draft. */
+export function addressOf({ address, key, draftID }: LocalDraft): string {
+  const { path, query } = router.resolve(address)
+  const draft = draftID && { draftID: String(draftID) }
+  // The page that asked for the entry is no longer waiting for it.
+  return router.resolve({ path, query: { ...query, ...draft, intentID: undefined, copy: key } }).fullPath
+}
+
+/**
+ * The draft of a form on this device. It is stored right after each change, so that nothing is lost by a reload, an
+ * empty battery or a missing connection. Once the server has the same content, only a reference to its draft remains
+ * here, or nothing. See `useFormContent()` for how drafts are opened.
+ */
+export function useLocalDraft(source: CopySource) {
+  const { fullPath, query } = router.currentRoute.value
+  // The form may be the first page that opens after the start.
+  void localDrafts.findOtherLocks()
+  const named = localDrafts.find(query.copy as string | undefined)
+  const fromAddress = named?.sent ? undefined : named
+  let key = fromAddress?.key ?? makeid()
+  /** While the form is being filled from its stored draft, that must not be overwritten. */
+  let isFilling = Boolean(fromAddress)
+  const storedFiles = new Map<File, PendingFile>()
+  /**
+   * A queue, so that no file is stored twice: storing a photo can take seconds on an old phone, and typing calls
+   * `store()` meanwhile.
+   */
+  let storing = Promise.resolve()
+  /** The status of the draft, such as being sent. */
+  let status: Partial<LocalDraft> = {}
+
+  async function store(more: Partial<LocalDraft> = {}) {
+    storeSoon.cancel()
+    status = { ...status, ...more }
+    if (isFilling) return
+    // A draft without changes can also be sent.
+    const isNeeded = () => Boolean(status.sent || status.isToSend || source.hasContent())
+    if (!isNeeded()) return localDrafts.forget(key)
+    const { draft } = source
+    const chosen = source.files()
+    function write() {
+      const files = chosen.flatMap(file => storedFiles.get(file) ?? [])
+      localDrafts.put({
+        key,
+        address: fullPath,
+        ...source.about(),
+        time: Date.now(),
+        ...draft.known.value,
+        content: draft.isComplete() && !files.length ? undefined : { ...source.content(), files },
+        ...status,
+      })
+    }
+    // Store the text at once, since the app may be closed before the files are stored.
+    write()
+    if (chosen.every(file => storedFiles.has(file))) return
+    storing = storing.then(async () => {
+      for (const file of chosen) if (!storedFiles.has(file)) storedFiles.set(file, await draftFiles.put(file))
+    })
+    await storing
+    if (isNeeded()) write()
+  }
+  const storeSoon = debounce(() => void store(), storeDelayMs)
+  const storeNow = () => void store()
+  // Content that the server has needn't be stored here.
+  watch(source.draft.known, storeNow)
+
+  // Every change of a form comes with one of these events. Watching all its values would slow down typing.
+  const changeEvents = ['input', 'change', 'click'] as const
+  changeEvents.forEach(event => document.addEventListener(event, storeSoon))
+  document.addEventListener('visibilitychange', storeNow)
+  window.addEventListener('pagehide', storeNow)
+  const scope = getCurrentScope()
+  /** Continues with another key in the store. */
+  function switchKey(next: string) {
+    localDrafts.release(key)
+    key = next
+    // After the form was closed, it must not block its draft.
+    if (scope?.active !== false) localDrafts.hold(key)
+    status = {}
+  }
+  localDrafts.hold(key)
+  if (scope) {
+    onScopeDispose(() => {
+      storeSoon.cancel()
+      changeEvents.forEach(sign => document.removeEventListener(sign, storeSoon))
+      document.removeEventListener('visibilitychange', storeNow)
+      window.removeEventListener('pagehide', storeNow)
+      localDrafts.release(key)
+    })
+  }
+
+  return {
+    /** The draft named in the address, which opens without asking. */
+    fromAddress,
+    /** A draft of this form that was left unfinished. */
+    offered: computed(() =>
+      fromAddress
+        ? undefined
+        : localDrafts.waiting.findLast(one => !one.sent && formKeyOf(one.address) === formKeyOf(fullPath)),
+    ),
+    /** Continues with this draft. `fill` receives the files that aren't uploaded yet. */
+    async resume(copy: LocalDraft, fill: (files: File[]) => Promise<unknown>) {
+      // The text typed so far becomes a draft of its own, which is offered next.
+      if (copy.key !== key) await store()
+      const ownKey = copy.key === key ? makeid() : key
+      isFilling = true
+      if (copy.key !== key) switchKey(copy.key)
+      // Viewing the draft doesn't send it, so it stays marked to be sent.
+      status = { isToSend: copy.isToSend }
+      storedFiles.clear()
+      const files = copy.content?.files ?? []
+      for (const one of files) {
+        const file = await draftFiles.get(one)
+        if (file) storedFiles.set(file, one)
+      }
+      const isAnyLost = storedFiles.size < files.length
+      try {
+        await fill([...storedFiles.keys()])
+      } catch (failure) {
+        // The draft can't be loaded now. It stays stored, and this form stays as it was.
+        switchKey(ownKey)
+        throw failure
+      } finally {
+        isFilling = false
+      }
+      if (isAnyLost) showLostPhotos()
+    },
+    get key() {
+      return key
+    },
+    store,
+    /**
+     * Sending has failed, so the content of the form counts again. If the form was closed, the user is asked to send
+     * it. If they were signed out, the next login reports the result.
+     */
+    sendingFailed(isToSend: boolean) {
+      if (!ajax.getUID()) return
+      status = { isToSend }
+      localDrafts.change(key, { sent: undefined, isToSend })
+    },
+    /** The content was sent, discarded or saved as a draft. Whatever follows is a new draft. */
+    end() {
+      storeSoon.cancel()
+      localDrafts.forget(key)
+      switchKey(makeid())
+    },
+  }
+}

@@ -1,0 +1,54 @@
+import { pageHeader } from '@/core/pages/pageHeader.ts'
+import { getTimeText } from '@/core/time/dateTexts.ts'
+import { lang } from '@/i18n/lang.ts'
+import { computed, watchEffect, type Ref } from 'vue'
+import { leaveGuard } from '../leaveGuard.ts'
+import { localDrafts } from '../drafts/localDrafts.ts'
+import type { Draft } from '../drafts/useDraft.ts'
+
+interface FormSteps {
+  title: () => string
+  /** Name of the hotel that the entry belongs to. */
+  place: () => string
+  /** Label of the button that saves. Empty means "Send". */
+  buttonText: () => string
+  isReady: Ref<boolean>
+  isSending: Ref<boolean>
+  hasUnsavedChanges: () => boolean
+  draft: Draft
+  /** Whether this form saves drafts. Templates and some kinds of entries have none. */
+  keepsDraft: () => boolean
+  /** Saves a draft. Returns undefined if the user decides to stay. */
+  saveDraft: () => Promise<unknown>
+  discard: () => Promise<unknown>
+  submit: () => unknown
+}
+
+/** The header of an entry's form, and the question before leaving it. */
+export function useFormLife({ isReady, isSending, hasUnsavedChanges, draft, keepsDraft, ...steps }: FormSteps) {
+  leaveGuard.arm({
+    // Entries that are being sent arrive without this page.
+    isUnsaved: () => !isSending.value && isReady.value && hasUnsavedChanges(),
+    texts: () => (draft.known.value.draftID ? { discard: lang.t('Delete draft', 'templates') } : {}),
+    get saveDraft() {
+      return keepsDraft() ? async () => (await steps.saveDraft()) ?? false : undefined
+    },
+    discard: steps.discard,
+  })
+
+  const draftText = computed(() => {
+    if (!keepsDraft()) return ''
+    const { savedAt, hasFailed } = draft
+    if (savedAt.value && !hasFailed.value) {
+      return lang.t('Draft saved %time', 'templates', { '%time': getTimeText(savedAt.value / 1000) })
+    }
+    if (!hasFailed.value && !hasUnsavedChanges()) return ''
+    return localDrafts.isStored.value
+      ? lang.t('Kept on this device', 'templates')
+      : lang.t('Draft not saved', 'templates')
+  })
+  watchEffect(() => {
+    pageHeader.setHeader(steps.title(), [draftText.value, steps.place()].filter(Boolean).join(' · '), true)
+    pageHeader.setActionButton(isReady.value, steps.submit, steps.buttonText())
+  })
+}

@@ -1,0 +1,83 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import { localStorageCache } from '@/core/store/localStorageCache.ts'
+import type { AttachmentRecord, UploadTicket } from '@api/entries/attachments.ts'
+import type { Id } from '@api/common.ts'
+import { debounce } from 'quasar'
+import { onScopeDispose, watch, type WatchSource } from 'vue'
+import { localDraftFiles } from './localDraftFiles.ts'
+
+/** Additional data of an unsent text. */
+export interface UnsentState {
+  /** The upload session, whose files are on the server. */
+  ticket?: UploadTicket | null
+  uploaded?: AttachmentRecord[]
+  /** The hotel in which a moment is to be shared. */
+  quorlID?: Id
+  /** The version of the edited moment. */
+  editVersion?: Id
+  /** The other fields of the form. */
+  values?: object
+  /** Idempotency key: sending it again creates no duplicate. */
+  key?: string
+  time: number
+}
+
+/** The server deletes unused uploads after 30 days. */
+const maxAgeMs = 29 * 86_400_000
+const storeDelayMs = 300
+
+/** An unsent text of the user, stored on this device until it is sent or discarded. */
+export function localTextDraft(key: string) {
+  const store = localStorageCache(String(ajax.getUID() ?? ''))
+  const stateKey = `${key}_state`
+  const getText = () => store.getItem<string>(key) ?? ''
+  function getState(): UnsentState | undefined {
+    const state = store.getItem<UnsentState>(stateKey)
+    return state && Date.now() - state.time < maxAgeMs ? state : undefined
+  }
+  return {
+    key,
+    getText,
+    getState,
+    /** Whether there is text or files, including those that aren't uploaded yet. */
+    isThere: () => Boolean(getText() || getState()?.uploaded?.length) || localDraftFiles.areThere(key),
+    set(text: string, state: Omit<UnsentState, 'time'>) {
+      if (text) store.setItem(key, text, true)
+      else store.removeItem(key)
+      if (state.ticket || state.key !== undefined || state.quorlID !== undefined || state.values)
+        store.setItem(stateKey, { ...state, time: Date.now() }, true)
+      else store.removeItem(stateKey)
+    },
+    remove() {
+      store.removeItem(key)
+      store.removeItem(stateKey)
+      localDraftFiles.forget(key)
+    },
+  }
+}
+
+/**
+ * Autosave: calls `store` shortly after a change of `kept`, and before the app is left. Returns the debounced function,
+ * to cancel it. Without a change, it doesn't store anything, since another tab may have newer content.
+ */
+export function autosave(kept: WatchSource[], store: () => void) {
+  let isStored = true
+  function storeNow() {
+    if (isStored) return
+    isStored = true
+    store()
+  }
+  const storeSoon = debounce(storeNow, storeDelayMs)
+  function change() {
+    isStored = false
+    storeSoon()
+  }
+  watch(kept, change, { deep: true })
+  // Phones close apps in the background without notice.
+  document.addEventListener('visibilitychange', storeNow)
+  onScopeDispose(() => {
+    document.removeEventListener('visibilitychange', storeNow)
+    storeNow()
+  })
+  return storeSoon
+}

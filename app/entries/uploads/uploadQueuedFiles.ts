@@ -1,0 +1,109 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import { errorBody } from '@/core/requests/errors.ts'
+import { pendingFiles, type PendingFiles } from '@/core/offline/pendingChanges.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { TicketAnswer, UploadAnswer, UploadTicket } from '@api/entries/attachments.ts'
+import { isTooLarge, tooLargeText, type Fields } from './uploadQueue.ts'
+import type { UploadApi } from './uploads.ts'
+import { uploadTicket } from './uploadTicket.ts'
+import { normalizePhoto } from './normalizePhoto.ts'
+import { videoFrame } from './videoFrame.ts'
+
+/** Progress of uploading queued files. */
+export interface Upload {
+  ticket?: UploadTicket
+  /** Number of files that are already uploaded with this ticket. */
+  uploaded?: number
+  /**
+   * Indexes on the server of all files that the form shows. Anything else under the ticket was cancelled, and is
+   * removed at the end. Undefined if the form had no ticket.
+   */
+  shown?: number[]
+}
+
+interface Destination extends Upload {
+  path: string
+  subject: Fields
+}
+
+interface Sender {
+  /** Called after each upload, so that it isn't repeated if a later response gets lost. */
+  onProgress(upload: Upload): void
+  /** Idempotency key, so that two tabs don't upload the same files twice. */
+  key?: string
+  /** Resolves when the change is discarded. */
+  whenCancelled?: Promise<void>
+}
+
+/** Uploads files and returns their ticket, with which a change attaches them. */
+export async function uploadFiles(
+  files: File[],
+  to: Destination,
+  { onProgress, key, whenCancelled }: Sender,
+): Promise<UploadTicket> {
+  const { path, subject, ticket } = to
+  let { uploaded = 0, shown } = to
+  const session = uploadTicket(path, subject, { first: ticket, key, onTicket: () => (uploaded = 0) })
+  do {
+    while (uploaded < files.length) {
+      await session.use(async ticket => {
+        const file = files[uploaded]!
+        const frame = await videoFrame(file)
+        const form = new FormData()
+        form.append('ticket', ticket)
+        if (frame) form.append('frame', frame)
+        form.append('file', await normalizePhoto(file))
+        const answer = await ajax(`${path}/add`, { quiet: true, abortWhen: whenCancelled }).post<UploadAnswer>(form)
+        if (shown) shown = [...shown, answer.files[0]!.index]
+        onProgress({ ticket, uploaded: ++uploaded, ...(shown && { shown }) })
+      })
+    }
+    // Removes files that the user had cancelled. On a bad connection, they may have arrived only now.
+    if (shown) await session.use(ticket => ajax(`${path}/remove`, { quiet: true }).post({ ticket, shown }))
+    // If the old ticket had expired, the new one is still empty. So upload everything again.
+  } while (uploaded < files.length)
+  return session.get()
+}
+
+/**
+ * Prepares the files of a form that is sent without a connection, such as a comment with a photo. Stores those that
+ * aren't uploaded yet on the device, and keeps the ticket of the others. Later, the files are uploaded before the
+ * comment is sent.
+ */
+export async function queueFiles(form: UploadApi, files: File[]): Promise<PendingFiles> {
+  // Not `removeDeleted()`, which would also remove files of this change that have arrived without a response.
+  await form.removeMultiple(form.deleted.map(({ ID }) => ID))
+  const { path, subject, ticket, uploaded } = form
+  const kept = await Promise.all(files.map(pendingFiles.put))
+  return { path, subject, kept, ...(ticket && { ticket, shown: uploaded.map(({ index }) => index) }) }
+}
+
+/**
+ * Uploads the files of a queued change. If one of them can't be sent, throws an error for the author, and leaves it out
+ * on retry.
+ */
+export async function uploadQueuedFiles(
+  waiting: PendingFiles,
+  note: (waiting: PendingFiles) => void,
+  key: string,
+  whenCancelled?: Promise<void>,
+) {
+  const { kept } = waiting
+  const found = await Promise.all(kept.map(pendingFiles.read))
+  const files = found.filter(file => file !== undefined)
+  if (files.length < kept.length) {
+    note({ ...waiting, kept: kept.filter((_, at) => found[at]), uploaded: 0 })
+    throw lang.t('A photo is no longer on this device. Please take it again.', 'checklist')
+  }
+  let now = waiting
+  const noteUpload = (upload: Upload) => note((now = { ...waiting, ...upload }))
+  try {
+    return await uploadFiles(files, waiting, { onProgress: noteUpload, key, whenCancelled })
+  } catch (failure) {
+    if (!isTooLarge(failure)) throw failure
+    const { uploaded = 0 } = now
+    note({ ...now, kept: kept.toSpliced(uploaded, 1) })
+    const { maxFileSize } = errorBody<TicketAnswer>(failure)
+    throw lang.labelled(kept[uploaded]!.name, tooLargeText(maxFileSize))
+  }
+}

@@ -1,0 +1,127 @@
+import { people } from '@/core/people/people.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { errorBody } from '@/core/requests/errors.ts'
+import { sameId } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import { chooseOption } from '@/ui/dialogs/chooseOption.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
+import { hasValue, type Answer, type Id } from '@api/common.ts'
+import type { StartedWorks, PassOnRequest, WorkGroup } from '@api/operations/works/records.ts'
+import type { Flavour } from '@api/operations/works/rooms.ts'
+import type { OperationsConfig } from './qvFinishSetup.ts'
+import { unitName } from './workTexts.ts'
+
+/** Work items of one routine and day. */
+type WorkToAssign = Pick<WorkGroup, 'ID' | 'quorlID' | 'date' | 'routineID' | 'userID'>
+
+interface Candidate {
+  userID: Id
+  /** Credits. Undefined if they aren't counted. */
+  capacity?: number
+  assigned?: number
+}
+
+/** Returns the users who are available on that day and can do the work, those with the most free credits first. */
+async function loadCandidates(
+  { ID, ...work }: WorkToAssign,
+  flavour: Flavour,
+  house: OperationsConfig,
+): Promise<Candidate[]> {
+  if (flavour === 'ppm' && hasValue(house.basicSettings.preAssignment)) {
+    type Recipients = { possibleRecipients: { ID: Id }[] }
+    const { possibleRecipients } = await ajax(`ppm/workGroups/${ID}/possibleRecipients`).get<Recipients>()
+    return possibleRecipients.map(one => ({ userID: one.ID }))
+  }
+  const { quorlID, date: day, routineID } = work
+  type Credits = Record<'creditsCapacity' | 'creditsAssigned', Record<string, number>>
+  const params = { quorlID, day, routineID }
+  const { result } = await ajax('housekeeping/work/userCredits.json').post<{ result: Credits }>(params)
+  return Object.entries(result.creditsCapacity)
+    .map(([userID, capacity]) => ({ userID, capacity, assigned: result.creditsAssigned[userID] ?? 0 }))
+    .sort((a, b) => b.capacity - b.assigned - (a.capacity - a.assigned))
+}
+
+/** Reassigns work items. Returns whether somebody else has them now. */
+export async function reassignWorks(
+  works: WorkToAssign[],
+  headline: string,
+  flavour: Flavour,
+  house: OperationsConfig,
+): Promise<boolean> {
+  const hasAll = (userID: Id) => works.every(work => sameId(work.userID, userID))
+  const candidates = (await loadCandidates(works[0]!, flavour, house)).filter(({ userID }) => !hasAll(userID))
+  if (!candidates.length) {
+    await confirmModal.showMessage({ headline, text: lang.t('There is nobody else to do this work.', 'housekeeping') })
+    return false
+  }
+  const credits = house.getCreditsWording()
+  const userID = await chooseOption(
+    headline,
+    candidates.map(({ userID, capacity, assigned }) => ({
+      value: userID,
+      text: [
+        people.fromName(userID),
+        people.distinguishingText(userID),
+        capacity !== undefined &&
+          `${lang.t('%assigned of %capacity', 'housekeeping', { '%assigned': lang.amount(assigned!), '%capacity': lang.amount(capacity) })} ${credits}`,
+      ]
+        .filter(Boolean)
+        .join(' · '),
+    })),
+  )
+  if (!userID) return false
+  return reassign(works, { userID, keepBegun: true }, (begun, all) => askAboutStarted(begun, all, headline, house))
+}
+
+type StartedWorkChoice = 'all' | 'others' | undefined
+
+async function reassign(
+  works: WorkToAssign[],
+  to: Pick<PassOnRequest, 'userID' | 'keepBegun'>,
+  ask: (begun: WorkGroup[], works: WorkToAssign[]) => Promise<StartedWorkChoice>,
+): Promise<boolean> {
+  const workID = works.length > 1 ? works.map(({ ID }) => ID) : works[0]!.ID
+  const request: PassOnRequest = { workID, ...to }
+  try {
+    await ajax('housekeeping/work/passOnWork').change<Answer>(request)
+    return true
+  } catch (failure) {
+    // Only the server knows which work has been started.
+    const { begun } = errorBody<StartedWorks>(failure)
+    if (!begun) throw failure
+    const choice = await ask(begun, works)
+    if (!choice) return false
+    return choice === 'all'
+      ? reassign(works, { ...to, keepBegun: false }, ask)
+      : reassign(without(works, begun), to, ask)
+  }
+}
+
+const without = (works: WorkToAssign[], begun: WorkGroup[]) =>
+  works.filter(({ ID }) => !begun.some(one => sameId(one.ID, ID)))
+
+/** Asks what to do about work that has been started. The other items can be reassigned without it. */
+const askAboutStarted = (
+  begun: WorkGroup[],
+  works: WorkToAssign[],
+  headline: string,
+  house: OperationsConfig,
+): Promise<StartedWorkChoice> =>
+  confirmModal
+    .ask<'no' | 'all' | 'others'>({
+      headline,
+      description: begun.map(work => ({
+        content: lang.labelled(
+          unitName(work.workUnit),
+          lang.list([people.fromName(work.userID), house.translateWorkStatusToText(work)]),
+        ),
+      })),
+      buttons: [
+        { id: 'no', text: lang.t('Cancel', 'api') },
+        ...(without(works, begun).length
+          ? [{ id: 'others' as const, text: lang.t('Pass on only the others', 'housekeeping') }]
+          : []),
+        { id: 'all', text: lang.t('Pass on', 'housekeeping'), kind: 'primary' },
+      ],
+    })
+    .then(answer => (answer === 'no' ? undefined : answer))

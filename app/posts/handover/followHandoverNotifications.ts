@@ -1,0 +1,15 @@
+import { events } from '@/core/events.ts'
+import { getItemURL } from '@/core/org/entryTypes.ts'
+import { isAbout } from '@/core/notifications/notifications.ts'
+import { router } from '@/core/pages/router.ts'
+import type { HandoverReading } from './handoverReading.ts'
+
+/**
+ * A handover has two pages, one of them for the chat. Opens the other one if the user selects a notification about it.
+ */
+export const followHandoverNotifications = ({ entry }: HandoverReading) =>
+  events.on('openingActivity', ({ data: { ref } }) => {
+    const url = getItemURL(ref)
+    const isThisHandover = entry.value && isAbout(ref, { itemType: 'handover', itemID: entry.value.ID })
+    if (isThisHandover && url !== router.currentRoute.value.path) void router.push(url)
+  })

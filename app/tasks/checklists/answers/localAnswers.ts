@@ -1,0 +1,264 @@
+import { hasValue, sameId } from '@/core/text.ts'
+import type { UploadTicket } from '@api/entries/attachments.ts'
+import type { ChecklistSubject, QuestRespondRequest, QuestResponse } from '@api/tasks/checklists.ts'
+import type { Id } from '@api/common.ts'
+import type { KeptFile } from './pendingFiles.ts'
+
+/** An answer that the server has not confirmed yet. */
+export interface PendingAnswer {
+  key: string
+  place: string
+  apiBase: string
+  request: Omit<QuestRespondRequest, 'responseTime' | 'ticket'> & Pick<QuestResponse, 'userID' | 'activeUserID'>
+  /** Unix seconds since when it has been delayed: sending it, or an answer before it, has failed. */
+  responseTime?: number
+  /** How often the server failed to process it, and when it first did. */
+  faults?: number
+  firstFault?: number
+  files?: KeptFile[]
+  /** Upload session of these files, or one in which stored files were removed. */
+  ticket?: UploadTicket
+  /** Number of files that were already uploaded with this ticket. */
+  uploaded?: number
+  /** The uploaded files of the item's previous answer, to which `files` are added. */
+  pool?: { poolId?: Id | null; instanceID?: Id | null }
+}
+
+export type Upload = Pick<PendingAnswer, 'ticket' | 'uploaded'>
+
+/** An answer that the server has rejected. It is kept until the user has seen the reason. */
+export interface RejectedAnswer extends PendingAnswer {
+  reasons: string[]
+}
+
+/** An implausible reading. It is sent only if the user confirms it. */
+export interface Doubt {
+  place: string
+  questID: Id
+  userID: Id
+  text: string
+  reason: string
+  /** The answer that it would replace, as returned by `answerSummary()`. */
+  former: string
+}
+
+/**
+ * Checklist answers of one user that this device knows, but a loaded entry may not contain: they were given offline, or
+ * after the entry was loaded. `currentAnswers()` shows them on top of the loaded ones.
+ *
+ * | List      | Contains                                         | Until                                             |
+ * | --------- | ------------------------------------------------ | ------------------------------------------------- |
+ * | `waiting` | answers to send, in the order they were given    | the server confirms or rejects them               |
+ * | `held`    | texts and photos that need the room's tag first  | its scan lets `release()` move them to `waiting`  |
+ * | `taken`   | the answers that the server has returned since   | newer ones replace them; limited to `maxTaken`    |
+ * | `refused` | rejected answers, with the reason                | the user discards them, or answers the item again |
+ * | `doubts`  | implausible readings, such as 9999 after 100     | the user corrects or confirms them                |
+ *
+ * Example: offline, the user checks an item, and clears it again. Both answers are in `waiting`. Later, the server
+ * confirms the first one, which is then in `taken`. The second one has to name the answer that it replaces
+ * (`formerResponse`), or the server rejects it. So `confirm()` sets that to the answer that the server has just
+ * returned.
+ */
+export interface LocalAnswers {
+  waiting: PendingAnswer[]
+  held: PendingAnswer[]
+  refused: RejectedAnswer[]
+  doubts: Doubt[]
+  taken: ConfirmedAnswer[]
+  /** Photos for a reason or note that the user is still writing. `about` identifies the dialog. */
+  explaining?: { about: string; files: KeptFile[] }
+}
+
+export interface ConfirmedAnswer {
+  place: string
+  response: QuestResponse
+  /**
+   * `formerResponse` of earlier versions with the same time: adding a note or photo doesn't change the time of an
+   * answer. `isNewer()` needs them to recognize an outdated answer.
+   */
+  replaced?: QuestResponse['formerResponse'][]
+}
+
+export const noLocalAnswers: LocalAnswers = { waiting: [], held: [], refused: [], doubts: [], taken: [] }
+
+const maxTaken = 300
+
+/**
+ * Returns the key under which the answers to a checklist are stored. It consists of IDs, since titles change.
+ * Occurrences of a series share their checklist, but not their answers. The quorl's ID is omitted: it identifies no
+ * entry.
+ */
+export function checklistKey(apiBase: string, subject: ChecklistSubject): string {
+  const ids = Object.entries(subject).filter(([name, id]) => /ID$/.test(name) && name !== 'quorlID' && hasValue(id))
+  return [apiBase, ...ids.map(([name, id]) => `${name}=${String(id)}`).sort()].join(' ')
+}
+
+type AnswerRef = Pick<PendingAnswer, 'place' | 'request'>
+const isSameItem = (a: AnswerRef, b: AnswerRef) => a.place === b.place && sameId(a.request.questID, b.request.questID)
+
+export const add = (local: LocalAnswers, answer: PendingAnswer): LocalAnswers => ({
+  ...local,
+  waiting: [...local.waiting, answer],
+  // A new answer dismisses the rejection of the previous one.
+  refused: local.refused.filter(rejected => !isSameItem(rejected, answer)),
+})
+
+/** Limited, since some rooms are never started. */
+const maxHeld = 100
+
+export const hold = (local: LocalAnswers, answer: PendingAnswer): LocalAnswers => ({
+  ...local,
+  held: [...local.held, answer].slice(-maxHeld),
+})
+
+/**
+ * Queues held answers with the current time: work on a room starts with its first answer, and couldn't start earlier.
+ */
+export const release = (local: LocalAnswers, place: string, now: number): LocalAnswers =>
+  local.held
+    .filter(heldAnswer => heldAnswer.place === place)
+    .map(heldAnswer => ({ ...heldAnswer, request: { ...heldAnswer.request, createTime: now } }))
+    .reduce<LocalAnswers>(add, { ...local, held: local.held.filter(heldAnswer => heldAnswer.place !== place) })
+
+type PreviousAnswer = QuestRespondRequest['formerResponse']
+
+/**
+ * Sets the previous answer that the next queued answer to this item refers to. The server compares it with the stored
+ * one, so it must be what the server has just reported, not what this device assumed.
+ */
+function updatePreviousAnswer(
+  waiting: PendingAnswer[],
+  place: string,
+  questID: Id,
+  previousOfNext: (assumed: PreviousAnswer) => PreviousAnswer,
+) {
+  const next = waiting.findIndex(answer => answer.place === place && sameId(answer.request.questID, questID))
+  return waiting.map((answer, at) => {
+    const { request } = answer
+    return at === next
+      ? { ...answer, request: { ...request, formerResponse: previousOfNext(request.formerResponse) } }
+      : answer
+  })
+}
+
+const withoutKey = <T extends PendingAnswer>(answers: T[], key: string) => answers.filter(answer => answer.key !== key)
+
+function mergeTaken(taken: ConfirmedAnswer[], place: string, responses: QuestResponse[]): ConfirmedAnswer[] {
+  const isReplacedBy = (response: QuestResponse) => (known: ConfirmedAnswer) =>
+    known.place === place &&
+    sameId(known.response.questID, response.questID) &&
+    sameId(known.response.userID, response.userID)
+  const learned = responses.map((response): ConfirmedAnswer => {
+    const old = taken.find(isReplacedBy(response))
+    if (!old || old.response.createTime !== response.createTime) return { place, response }
+    return { place, response, replaced: [...(old.replaced ?? []), old.response.formerResponse] }
+  })
+  const unchanged = taken.filter(known => !responses.some(response => isReplacedBy(response)(known)))
+  return [...unchanged, ...learned].slice(-maxTaken)
+}
+
+/**
+ * Removes a confirmed answer from the queue, and stores the answers that the server returned. If the checklist was
+ * edited meanwhile, the item has a new ID on the server, while this device still uses the old one.
+ */
+export function confirm(
+  local: LocalAnswers,
+  { key, place, request }: PendingAnswer,
+  serverAnswers: QuestResponse[],
+): LocalAnswers {
+  const [first, ...others] = serverAnswers
+  const isRenamed = first && !others.length && !sameId(first.questID, request.questID)
+  const changes = isRenamed ? [first, { ...first, questID: request.questID }] : serverAnswers
+  const updateWaiting = (answers: PendingAnswer[]) =>
+    changes.reduce(
+      // Keep the note that the user saw when answering: a colleague may have changed it since.
+      (all, response) =>
+        updatePreviousAnswer(all, place, response.questID, seen =>
+          previousAnswerOf({ ...response, comment: seen?.comment }),
+        ),
+      answers,
+    )
+  return {
+    ...local,
+    waiting: updateWaiting(withoutKey(local.waiting, key)),
+    held: updateWaiting(local.held),
+    taken: mergeTaken(local.taken, place, changes),
+  }
+}
+
+/** Marks a queued answer as rejected. `existing` is the answer that the server has instead. */
+export function reject(
+  local: LocalAnswers,
+  answer: PendingAnswer,
+  reasons: string[],
+  existing: QuestResponse[] = [],
+): LocalAnswers {
+  const { place, request } = answer
+  // The next answer to the item replaces what the rejected one would have replaced.
+  const goBack = (answers: PendingAnswer[]) =>
+    updatePreviousAnswer(answers, place, request.questID, () => request.formerResponse)
+  const waiting = goBack(withoutKey(local.waiting, answer.key))
+  // A later answer to the same item is queued, so this rejection no longer matters.
+  const isOutdated = waiting.some(later => isSameItem(later, answer))
+  const otherRejected = local.refused.filter(rejected => !isSameItem(rejected, answer))
+  return {
+    ...local,
+    waiting,
+    held: goBack(local.held),
+    refused: isOutdated ? otherRejected : [...otherRejected, { ...answer, reasons }],
+    taken: mergeTaken(local.taken, place, existing),
+  }
+}
+
+/** Files need a queue of their own: on a weak connection they take minutes, or fail where texts get through. */
+export const hasFiles = ({ files }: PendingAnswer) => Boolean(files?.length)
+
+/**
+ * Marks answers as delayed after a failed attempt: all when offline, but only those of the same checklist after a
+ * server error, or if the answer has files, since these may fail where texts get through. The order stays.
+ */
+export const postpone = (
+  local: LocalAnswers,
+  answer: PendingAnswer,
+  now: number,
+  isServerError: boolean,
+): LocalAnswers => ({
+  ...local,
+  waiting: local.waiting.map(queued => ({
+    ...queued,
+    ...(((!isServerError && !hasFiles(answer)) || queued.place === answer.place) && {
+      responseTime: queued.responseTime ?? now,
+    }),
+    ...(isServerError &&
+      queued.key === answer.key && { faults: (queued.faults ?? 0) + 1, firstFault: queued.firstFault ?? now }),
+  })),
+})
+
+/** Stores the progress of an upload, so that the next attempt can resume it. */
+export const storeUpload = (local: LocalAnswers, { key }: PendingAnswer, upload: Upload): LocalAnswers => ({
+  ...local,
+  waiting: local.waiting.map(queued => (queued.key === key ? { ...queued, ...upload } : queued)),
+})
+
+export const discardRejected = (local: LocalAnswers, { key }: PendingAnswer): LocalAnswers => ({
+  ...local,
+  refused: withoutKey(local.refused, key),
+})
+
+/** Removes an implausible reading, or replaces it by the next one. */
+export const replaceDoubt = (local: LocalAnswers, previous?: Doubt, next?: Doubt): LocalAnswers => ({
+  ...local,
+  doubts: [
+    ...local.doubts.filter(doubt => doubt.place !== previous?.place || !sameId(doubt.questID, previous.questID)),
+    ...(next ? [next] : []),
+  ],
+})
+
+/** Converts a queued answer to the server's format. */
+export const responseOf = ({ request }: PendingAnswer): QuestResponse => ({ ...request, item: undefined })
+
+/** Returns the fields by which the next answer refers to this one. */
+export function previousAnswerOf(answer: Partial<QuestResponse>): PreviousAnswer {
+  const { userID, activeUserID, state, response, comment, createTime } = answer
+  return createTime ? { userID, activeUserID, state, response, comment, createTime } : null
+}

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { nextTick, shallowRef } from 'vue'
+import { pinOccurrence } from './pinOccurrence.ts'
+
+test.for(['0', '20261224'])('an entry that was opened by a link with dayID %s is found offline', async dayID => {
+  const request = { taskID: '7', dayID }
+  const entry = shallowRef<{ dayID: number }>()
+  pinOccurrence(request, entry)
+  entry.value = { dayID: 20261224 }
+  await nextTick()
+  // Cached responses are found by the JSON of their requests.
+  expect(JSON.stringify(request)).toBe('{"taskID":"7","dayID":"20261224"}')
+})

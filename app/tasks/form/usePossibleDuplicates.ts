@@ -1,0 +1,34 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import { useAsyncData } from '@/core/requests/useAsyncData.ts'
+import type { Id } from '@api/common.ts'
+import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks/tasks.ts'
+import { watch } from 'vue'
+import { isTask } from './taskForm.ts'
+import type { TaskFormApi } from './useTaskForm.ts'
+
+const paths: Record<string, string> = { REPAIR: 'tasks2/repairs.json', GUEST: 'guestRequest.json' }
+
+/** Returns open entries at the same location, if possible of the same category, to avoid duplicates. */
+export function usePossibleDuplicates({ form: { values }, type, kind, isNew }: TaskFormApi) {
+  async function load(locationID: Id, categoryID?: Id): Promise<TaskEvent[]> {
+    const { tool } = kind.value
+    const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
+    if (categoryID) request.categoryID = categoryID
+    if (categoryID && tool?.categoryTreeKey) request[`${tool.categoryTreeKey}ID`] = categoryID
+    const path = paths[type.value] ?? `${tool?.baseCtrl}.json`
+    const { events = [] } = await ajax(path, { quiet: true }).post<TaskListAnswer>(request)
+    return events.length || !categoryID ? events : load(locationID)
+  }
+
+  const place = () => values.location.findLast(({ ID }) => ID)?.ID
+  const category = () => values.category.findLast(({ ID }) => ID)?.ID
+  const { data, reload } = useAsyncData(async () => {
+    const locationID = place()
+    if (!isNew || !locationID || isTask(type.value)) return []
+    // Errors are ignored, since this is only a hint.
+    return load(locationID, category() ?? undefined).catch(() => [])
+  })
+  // The previous result stays visible until the next one is loaded.
+  watch([place, category], () => void reload())
+  return data
+}

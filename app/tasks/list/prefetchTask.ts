@@ -1,0 +1,31 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import { user } from '@/core/session/user.ts'
+import { sameId } from '@/core/text.ts'
+import { dayToDate } from '@/core/time/dates.ts'
+import { toSeconds } from '@/core/time/dateTexts.ts'
+import { today } from '@/core/timeZones/today.ts'
+import { prefetch } from '@/entries/prefetch.ts'
+import { isOpen } from '@api/tasks/taskStates.ts'
+import type { TaskDetailAnswer, TaskEvent } from '@api/tasks/tasks.ts'
+import { prepareMeters } from '../checklists/meters.ts'
+import { getChecklistApi } from '../checklists/taskChecklist.ts'
+
+const path = 'tasks2/detail'
+
+/** Whether the current user has to do the entry by the end of tomorrow, possibly offline. */
+export const isDueSoon = ({ deadline, recipients }: TaskEvent): boolean =>
+  deadline < toSeconds(dayToDate(today() + 2)) &&
+  recipients.some(({ recipientID, stateString: state }) => sameId(recipientID, user.get()?.ID) && isOpen({ state }))
+
+/** Prefetches the details of a row, including its checklist, so that the entry opens offline. */
+export async function prefetchTask(row: TaskEvent) {
+  const body = { taskID: String(row.taskID), dayID: String(row.dayID ?? 0) }
+  const cachedEntry = () => ajax(path).getStored<TaskDetailAnswer>(body)?.event
+  const cached = cachedEntry()
+  const isSame = ([name, value]: [string, unknown]) =>
+    name === 'attachements' || JSON.stringify(value) === JSON.stringify(cached?.[name as keyof TaskEvent])
+  if (cached && Object.entries(row).every(isSame)) return
+  await prefetch(path, body)
+  const entry = cachedEntry()
+  prepareMeters((entry && getChecklistApi(entry)?.checklist.quests) ?? [])
+}

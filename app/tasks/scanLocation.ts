@@ -1,0 +1,36 @@
+import { smartTagCode } from '@/core/org/smartTags.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
+import { scanCode, showUnknownCode } from '@/ui/scan/scanCode.ts'
+import type { Id } from '@api/common.ts'
+import { readTagCode, type SmartTag } from '@api/operations/tags.ts'
+
+/** Returns the location that a code contains as JSON. Label printers put backslashes before its quotes. */
+function locationInCode(code: string): Id | undefined {
+  try {
+    return (JSON.parse(code.replace(/\\"/g, '"')) as { locationID?: Id } | null)?.locationID || undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Returns the location to which the tag with this code is assigned. */
+async function locationOfTag(text: string): Promise<Id | undefined> {
+  const code = smartTagCode(text) ?? readTagCode(text)
+  if (!code) return undefined
+  return (await ajax('mobileTags/get').post<SmartTag>({ type: 'brisq', code })).locationID
+}
+
+/** Lets the user scan a code, and returns its location. Shows an error if there is none. */
+export async function scanLocation(): Promise<Id | undefined> {
+  const code = await scanCode()
+  if (!code) return undefined
+  try {
+    const place = locationInCode(code) ?? (await locationOfTag(code))
+    if (!place) showUnknownCode()
+    return place
+  } catch (failure) {
+    void errorHandler.errorMessage(failure)
+    return undefined
+  }
+}

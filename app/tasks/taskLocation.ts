@@ -1,0 +1,24 @@
+import { roomLocations, type CategoryTree } from '@/core/org/trees.ts'
+import type { Id } from '@api/common.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
+import { kindOf } from './taskKinds.ts'
+
+type LocatedEntry = Pick<TaskEvent, 'categoryID' | 'catName' | 'catExtra' | 'locationID' | 'locName' | 'locExtra'>
+
+/** Returns the whole path if the tree is loaded, otherwise the last name, which the entry contains. */
+const nameOf = (tree: CategoryTree | undefined, id?: Id, name?: string) => (id && tree?.getPathText(id)) || name
+
+const joined = (parts: (string | undefined)[], between: string) => parts.filter(Boolean).join(between)
+
+/**
+ * Returns location and category, such as "Room 214 · Sanitary". Uses only names in the entry, so that lists don't wait
+ * for trees.
+ */
+export const placeText = ({ locName, locExtra, catName, catExtra }: LocatedEntry) =>
+  joined([joined([locName, locExtra], ' '), joined([catName, catExtra], ' ')], ' · ')
+
+export const locationText = ({ locationID, locName, locExtra }: LocatedEntry) =>
+  joined([nameOf(roomLocations, locationID, locName), locExtra], ' ')
+
+export const categoryText = (entry: LocatedEntry & Pick<TaskEvent, 'type' | 'quorlID'>) =>
+  joined([nameOf(kindOf(entry.type, entry.quorlID).tree, entry.categoryID, entry.catName), entry.catExtra], ' ')

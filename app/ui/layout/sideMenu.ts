@@ -1,0 +1,122 @@
+import type { ModuleKey } from '@/core/environment.ts'
+import { entryType } from '@/core/org/entryTypes.ts'
+import { currentGlobals } from '@/core/org/quorlGlobals.ts'
+import { quorls } from '@/core/org/quorls.ts'
+import { memorized } from '@/core/notifications/memorized.ts'
+import { membership } from '@/core/people/membership.ts'
+import { user } from '@/core/session/user.ts'
+import { drafts } from '@/core/offline/drafts.ts'
+import { ucfirst } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Wording } from '@api/org/directory.ts'
+import { areas, moduleAreas, type AreaModule, type EntryWord, type ModuleArea } from '@api/org/entryTypes.ts'
+import { shallowReactive, shallowRef } from 'vue'
+
+export interface SideMenuEntry {
+  /** The route without its leading slash. */
+  url: string
+  title: string
+  iconType: string
+  /** Number of entries on that page. */
+  count?: number
+}
+
+/**
+ * Tools whose pages are in higher layers. Injected by main.ts; each function returns nothing for users without access.
+ */
+export const addedTools = shallowReactive<(() => SideMenuEntry[])[]>([])
+
+/** Replaced by a higher layer, which also knows the drafts that only exist on this device. */
+export const countDrafts = shallowRef(() => drafts.value?.length ?? 0)
+
+export const sidenavOpen = shallowRef(false)
+
+const customWording = (key: keyof Wording, otherwise: string) =>
+  ucfirst(currentGlobals.value?.wording?.[key] || otherwise)
+
+/** Written out for each area, so that the texts can be found in the code. */
+const names: Record<ModuleArea, () => string> = {
+  handover: () => customWording('handovers', lang.t('Handovers', 'handover')),
+  news: () => lang.t('News', 'news'),
+  idea: () => lang.t('Ideas', 'ideas'),
+  article: () => customWording('handbook', lang.t('Handbook', 'handbook')),
+  task: () => lang.t('Tasks', 'tasks'),
+  calendar: () => lang.t('Calendar', 'calendar'),
+  repair: () => lang.t('Repairs', 'repairs'),
+  guest: () => lang.t('Guest requests', 'guestRequests'),
+  housekeeping: () => customWording('housekeeping', lang.t('Housekeeping', 'housekeeping')),
+  asset: () => lang.t('Assets', 'assets'),
+  ppm: () => lang.t('Preventive maintenance', 'repairs'),
+}
+
+/** Returns the name that the quorl uses for a module. */
+export function moduleName(key: ModuleKey): string {
+  const area = moduleAreas.find(one => areas[one].module === key)
+  return area ? names[area]() : ''
+}
+
+const moduleEntry = (key: AreaModule): SideMenuEntry => {
+  // `satisfies` ensures that the module is a valid name for its area: otherwise the entry would lead nowhere.
+  const { list, icon } = entryType(key satisfies EntryWord)!
+  return { url: list.slice(1), title: moduleName(key), iconType: icon }
+}
+
+/**
+ * The user's tools: the modules of their quorls in a fixed order, except that their preferred one comes first, then
+ * custom tools and added ones.
+ */
+export function toolEntries(): SideMenuEntry[] {
+  const customTools = Object.values(quorls.getTmTools() ?? {}).filter(tool => membership.hasProduct(tool.productName))
+  const isFirst = (key: ModuleKey) => Number(key === user.get()?.firstModule)
+  const modules = membership.getModules().toSorted((a, b) => isFirst(b) - isFirst(a))
+  return [
+    ...modules.flatMap(key => (key === 'home' ? [] : moduleEntry(key))),
+    ...customTools.map(tool => ({ url: `tmTool/${tool.key}`, title: tool.name, iconType: tool.icon ?? '' })),
+    ...addedTools.flatMap(entries => entries()),
+  ]
+}
+
+export function otherEntries(): SideMenuEntry[] {
+  const members = {
+    url: 'user',
+    title: customWording('members', lang.t('Members', 'members')),
+    iconType: 'projectUser',
+  }
+  return [
+    { url: 'settings', title: lang.t('Settings', 'mobileApp'), iconType: 'settings' },
+    ...(membership.hasProduct('memberlist', user.get()?.homequorlID) ? [members] : []),
+    { url: 'feedback', title: lang.t('Feedback', 'feedback'), iconType: 'feedback' },
+  ]
+}
+
+export function firstEntries(): SideMenuEntry[] {
+  const products = quorls.get()?.[currentGlobals.value?.ID ?? '']?.products ?? []
+  const dashboard = { url: 'dashboard', title: lang.t('Dashboard', 'mobileApp'), iconType: 'dashboard' }
+  const draftCount = countDrafts.value()
+  return [
+    { url: 'home', title: lang.t('Home', 'mobileApp'), iconType: 'home' },
+    ...(products.includes('dashboard') && products.includes('dashboardMobile') ? [dashboard] : []),
+    {
+      url: 'memorized',
+      title: lang.t('Memorized', 'mobileApp'),
+      iconType: 'memorized',
+      count: memorized.get().length,
+    },
+    {
+      url: 'memorized?listType=favList',
+      title: lang.t('Bookmarks', 'mobileApp'),
+      iconType: 'favored',
+      count: memorized.get('favList').length,
+    },
+    ...(draftCount
+      ? [{ url: 'drafts', title: lang.t('Drafts', 'mobileApp'), iconType: 'drafts', count: draftCount }]
+      : []),
+  ]
+}
+
+/** Returns the menu entry that a route belongs to. */
+export function activeEntry(path: string, query: Record<string, unknown>): string {
+  const [area = '', tool] = path.split('/').filter(Boolean)
+  if (area === 'memorized' && query.listType === 'favList') return 'memorized?listType=favList'
+  return area === 'tmTool' ? `tmTool/${tool}` : area
+}

@@ -1,7 +1,0 @@
-import { pendingChanges } from '@/core/waiting/waitingChanges.ts'
-import { lang } from '@/i18n/lang.ts'
-import type { Badge } from './marks.ts'
-
-/** Label for a row with changes that the server doesn't have yet. */
-export const pendingBadges = (about: string): Badge[] =>
-  pendingChanges.ofPage(about).length ? [{ text: lang.t('Not sent yet', 'templates'), tone: 'soon' }] : []

@@ -1,0 +1,77 @@
+import { createApp } from '../server/app.ts'
+import { addNode } from '../server/core/org/trees.ts'
+import { prepareDemo } from '../server/demo/index.ts'
+import { workMorning } from '../server/demo/rooms/morning.ts'
+import { bookStays } from '../server/demo/rooms/reservations.ts'
+import { english as words } from '../server/demo/rooms/roomTexts.ts'
+import { todayIn } from '../server/operations/works/days.ts'
+import { planDay } from '../server/operations/planning/planDay.ts'
+import { readSettings } from '../server/settings.ts'
+import { password } from '../e2e/server.ts'
+
+const quorlID = 1
+const rooms = 600
+const cleaners = 80
+const perFloor = 30
+
+/** Fills a data folder with the demo, and extends its first hotel to 600 rooms and 80 cleaners. */
+export async function fillLargeHotel(folder: string) {
+  const settings = readSettings({ DATA_DIR: folder, DEMO_PASSWORD: password })
+  const app = await createApp(settings)
+  await prepareDemo(app.db, settings)
+  const { db } = app
+  const today = todayIn(db, quorlID)
+  const count = (sql: string) => db.get<{ count: number }>(sql, quorlID)!.count
+  const find = (sql: string) => db.get<{ ID: number }>(sql, quorlID)!.ID
+
+  db.transaction(() => {
+    db.run('DELETE FROM works WHERE quorlID = ?', quorlID)
+    db.run('DELETE FROM workDays WHERE quorlID = ?', quorlID)
+    db.run('DELETE FROM workTimes')
+    db.run(
+      "UPDATE workUnits SET housekeepingStatus = 'dirty' WHERE quorlID = ? AND housekeepingStatus != 'out_of_order'",
+      quorlID,
+    )
+    const place = { tree: 'locations', quorlID, createTime: 1 } as const
+    const house = find("SELECT ID FROM treeNodes WHERE quorlID = ? AND tree = 'locations' AND parentID IS NULL")
+    const roomTypeID = find(
+      `SELECT roomTypeID AS ID FROM roomTypes JOIN roomTypeUnits ON roomTypeID = roomTypes.ID
+       WHERE quorlID = ? AND taskFor = 'guestRooms' GROUP BY roomTypeID ORDER BY count(*) DESC`,
+    )
+    const sections = db
+      .all<{ ID: number }>('SELECT ID FROM workSections WHERE quorlID = ? ORDER BY ID', quorlID)
+      .map(({ ID }) => ID)
+    const known = count("SELECT count(*) AS count FROM workUnits WHERE quorlID = ? AND roomType = 'room'")
+    for (let at = 0, floor = 10; at < rooms - known; at++) {
+      if (at % perFloor === 0) sections.push(db.insert('workSections', { quorlID, name: `Floor ${++floor}` }))
+      const name = `${floor}${String((at % perFloor) + 1).padStart(2, '0')}`
+      const objID = addNode(db, { ...place, parentID: house, name })
+      const unitID = db.insert('workUnits', { quorlID, type: 'location', objID, name, sectionID: sections.at(-1)! })
+      db.insert('roomTypeUnits', { roomTypeID, unitID })
+    }
+
+    const cleaning = find("SELECT ID FROM routines WHERE quorlID = ? AND type = 'housekeeping'")
+    const inspection = find("SELECT ID FROM routines WHERE quorlID = ? AND type = 'inspection'")
+    db.run('DELETE FROM routineStaff WHERE routineID = ?', cleaning)
+    for (let at = 0; at < cleaners; at++) {
+      const name = `Helper Number${at}`
+      const userID = db.insert('users', {
+        name,
+        givenName: 'Helper',
+        surName: name,
+        login: `helper${at}`,
+        homequorlID: quorlID,
+        lastChange: 1,
+      })
+      db.insert('memberships', { quorlID, userID })
+      // One in ten inspects what the others have cleaned.
+      if (at % 10 === 0) db.insert('routineStaff', { routineID: inspection, userID, capacity: 200 })
+      const own = JSON.stringify([sections[at % sections.length]])
+      db.insert('routineStaff', { routineID: cleaning, userID, capacity: 70, sections: own })
+    }
+    bookStays(db, quorlID, today)
+    planDay(db, quorlID, 'housekeeping', today)
+    workMorning(db, { quorlID, words, today })
+  })
+  await app.close()
+}

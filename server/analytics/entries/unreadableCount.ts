@@ -1,0 +1,32 @@
+import type { UnreadableAnswer } from '../../../api/analytics/entryCharts.ts'
+import type { TaskListRequest } from '../../../api/tasks/tasks.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../../core/org/access.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import { countUnreadable } from '../../tasks/lists/findTasks.ts'
+import { listRequest } from '../../tasks/lists/listFilters.ts'
+import { listReaderOf } from '../../tasks/lists/listSources.ts'
+import { allDays } from '../requests.ts'
+import { requireEntries } from './requireEntries.ts'
+import { familyOf } from './families.ts'
+
+/**
+ * Metrics include private entries. This returns how many of them are missing in the user's list, if the user may see
+ * the metrics.
+ */
+export function unreadable(app: FastifyInstance) {
+  const { db } = app
+  const properties = { type: stringSchema(60, 1), quorlID: idSchema }
+  const body = { ...objectSchema(properties), properties: { ...listRequest.properties, ...properties } }
+  app.post<{ Body: TaskListRequest & { type: string } }>(
+    '/tmStatistic/unreadableCount',
+    { schema: { body } },
+    (request): UnreadableAnswer => {
+      const { type, ...filters } = request.body
+      const quorlID = Number(filters.quorlID)
+      requireEntries(request, quorlID, type, allDays)
+      const { list } = familyOf(db, type, quorlID)!
+      return { success: true, count: countUnreadable(db, list, listReaderOf(db, sessionOf(request), list), filters) }
+    },
+  )
+}

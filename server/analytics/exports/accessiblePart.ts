@@ -1,0 +1,65 @@
+import type { StatTableName } from '../../../api/analytics/columns.ts'
+import type { TableExportRequest } from '../../../api/analytics/export.ts'
+import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
+import { metricKeysOf } from '../../../api/analytics/tableByName.ts'
+import { quorlIDsOf, type TableCluster } from '../../../api/analytics/tableSettings.ts'
+import { localTime } from '../../core/time/localTime.ts'
+import { unixNow } from '../../core/time/time.ts'
+import type { ReportContext } from '../../entries/reports/report.ts'
+import { dayText } from '../../operations/works/records.ts'
+import { requireMetric } from '../metrics.ts'
+import { metricAccess } from '../rights.ts'
+
+type AskedTable = TableExportRequest['reportParams']
+
+/** The tools of tables that aren't made of daily metrics. */
+const toolOf: Partial<Record<StatTableName, AnalyticsTool>> = {
+  activeUsersTableModule: 'member',
+  activeDevicesTableModule: 'member',
+  taskCompletionTableModule: 'tasks2',
+}
+
+function toolsOf({ server }: ReportContext, params: AskedTable): AnalyticsTool[] {
+  const fixedTool = toolOf[params.table]
+  return fixedTool
+    ? [fixedTool]
+    : [...new Set(metricKeysOf(params.table, params).map(key => requireMetric(server.db, key).tool))]
+}
+
+/** Returns the hotels of a table whose metrics the user may see now. By default, this is the hotel of the report. */
+export function accessibleHotels(reader: ReportContext, params: AskedTable): number[] {
+  const namedHotels = [...quorlIDsOf(params), ...(params.areaCompare?.quorlIDs ?? [])]
+  const requestedIDs = namedHotels.length ? [...new Set(namedHotels.map(Number))] : [reader.quorlID]
+  const access = metricAccess(reader, requestedIDs)
+  const tools = toolsOf(reader, params)
+  return requestedIDs.filter(ID => tools.every(tool => access.get(ID)?.has(tool)))
+}
+
+const dayAt = (time: number, { timezone }: ReportContext) => dayText(localTime(time, timezone).day)
+export const todayText = (reader: ReportContext) => dayAt(unixNow(), reader)
+
+function creationDate(reader: ReportContext, hotels: number[]): string {
+  const { time } = reader.server.db.get<{ time: number }>(
+    'SELECT min(createTime) AS time FROM quorls WHERE ID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(hotels),
+  )!
+  return dayAt(time, reader)
+}
+
+/**
+ * Reduces a stored table to what the user may see now. An open period begins with the oldest of its hotels and ends
+ * today.
+ */
+export function accessiblePart(reader: ReportContext, params: AskedTable): AskedTable {
+  const hotels = accessibleHotels(reader, params)
+  const isOpen = (ID: number | string) => hotels.includes(Number(ID))
+  const limitArea = (area?: TableCluster) => area && { ...area, quorlIDs: area.quorlIDs.filter(isOpen) }
+  return {
+    ...params,
+    quorlIds: params.quorlIds.length ? params.quorlIds.filter(isOpen) : hotels,
+    area: limitArea(params.area),
+    areaCompare: limitArea(params.areaCompare),
+    startDate: params.startDate || creationDate(reader, hotels),
+    endDate: params.endDate || todayText(reader),
+  }
+}

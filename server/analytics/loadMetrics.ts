@@ -1,0 +1,18 @@
+import type { RequestContext } from '../core/org/access.ts'
+import type { DayRange, Sums } from './metric.ts'
+import { requireMetric, metricsByUser, metricsByQuorl } from './metrics.ts'
+import { requireMetricAccess } from './rights.ts'
+
+/** Returns the metrics of hotels, or of the users of a single hotel. Throws if the user has no access to them. */
+export function loadMetrics(
+  asker: RequestContext,
+  keys: string[],
+  quorlIDs: number[],
+  span: DayRange,
+  byPerson = false,
+): Promise<Sums> {
+  const { db } = asker.server
+  requireMetricAccess(asker, [...new Set(keys.map(key => requireMetric(db, key).tool))], quorlIDs)
+  const [quorlID = 0] = quorlIDs
+  return byPerson ? metricsByUser(db, keys, quorlID, span) : metricsByQuorl(db, keys, quorlIDs, span)
+}

@@ -1,0 +1,17 @@
+import { HttpError } from '../../core/httpError.ts'
+
+/** The creator of a report has left, or may no longer see what it is about. */
+export class NoAccessError extends Error {}
+
+/** Why a report failed, as a text for users. */
+export interface ExplainedError {
+  reason: string
+  /** What it is about no longer exists, or its creator has no access to it. */
+  isOver: boolean
+}
+
+export function explainError(err: unknown): ExplainedError | undefined {
+  if (err instanceof NoAccessError) return { reason: err.message, isOver: true }
+  if (!(err instanceof HttpError)) return undefined
+  return { reason: err.message, isOver: [403, 404].includes(err.statusCode) }
+}

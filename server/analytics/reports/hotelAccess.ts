@@ -1,0 +1,92 @@
+import type { FastifyInstance } from 'fastify'
+import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
+import type { Id } from '../../../api/common.ts'
+import { backgroundSession } from '../../core/accounts/sessions.ts'
+import type { Database } from '../../core/data/database.ts'
+import { visibleQuorls } from '../../core/org/directory.ts'
+import { requireQuorl, sessionOf, type RequestContext } from '../../core/org/access.ts'
+import { textsOf, type Texts } from '../../core/texts.ts'
+import { quorlNames } from '../../entries/reports/filters.ts'
+import { reportContext, type ReportContext, type Report } from '../../entries/reports/report.ts'
+import { canSchedule } from './reportTypes.ts'
+import type { ScheduleRow } from './scheduleRow.ts'
+import { NoAccessError } from './explainError.ts'
+
+/** Returns the requested hotel, or by default all hotels that the user may see. */
+export const requestedHotels = (asker: RequestContext, quorlID?: Id | null): number[] =>
+  Number(quorlID) ? [requireQuorl(asker, Number(quorlID))] : visibleQuorls(asker.server.db, sessionOf(asker)).open
+
+/** Returns the hotels that a report covers. */
+export const coveredQuorls = (report: Report, reader: ReportContext, params: object): number[] =>
+  report.quorls?.(reader, params as never) ?? [reader.quorlID]
+
+/** Returns the reason in the default language. It is stored, and translated for each reader. */
+function accessProblem(isMember: boolean, count: number): string {
+  const { t } = textsOf(defaultLanguage)
+  if (isMember) return t('Whoever made this report no longer has the right to do so.', 'report')
+  return count > 1
+    ? t('Whoever made this report may no longer see any of its hotels.', 'report')
+    : t('Whoever made this report no longer works in this hotel.', 'report')
+}
+
+const maxNames = 3
+
+/** Names several hotels: by their names if there are few, otherwise by the name of their cluster. */
+export function quorlsName(db: Database, quorlIDs: number[], { t, locale }: Texts): string {
+  const names = [...quorlNames(db, quorlIDs).values()]
+  if (names.length <= maxNames) return new Intl.ListFormat(locale).format(names)
+  const cluster = db.get<{ name: string }>(
+    `SELECT name FROM analyticsAreas WHERE ?1 =
+       (SELECT json_group_array(quorlID ORDER BY quorlID) FROM analyticsAreaQuorls WHERE areaID = analyticsAreas.ID)`,
+    JSON.stringify(quorlIDs.toSorted((a, b) => a - b)),
+  )
+  return cluster?.name ?? t('All properties', 'statistic')
+}
+
+interface ReportAccess {
+  reader: ReportContext
+  quorlIDs: number[]
+  /** Hotels that were covered before. */
+  leftOut: number[]
+}
+
+/** Returns for whom a report is made, and which of its hotels that user may still see. Throws if there are none. */
+export function requireHotels(
+  app: FastifyInstance,
+  schedule: ScheduleRow,
+  report: Report,
+  params: object,
+): ReportAccess {
+  const { createrID, quorlID, reportType } = schedule
+  const asker = { server: app, session: backgroundSession(app.db, createrID) }
+  const { open: memberQuorls } = visibleQuorls(app.db, asker.session)
+  const reader = reportContext(asker, quorlID)
+  const quorlIDs = coveredQuorls(report, reader, params).filter(
+    ID => report.includesAllHotels || memberQuorls.includes(ID),
+  )
+  const previousQuorls = JSON.parse(schedule.quorlIDs) as number[]
+  const permittedHotel =
+    quorlIDs.length &&
+    [quorlID, ...quorlIDs].find(ID => memberQuorls.includes(ID) && canSchedule(asker, reportType, ID))
+  if (!permittedHotel)
+    throw new NoAccessError(
+      accessProblem(
+        [quorlID, ...previousQuorls].some(ID => memberQuorls.includes(ID)),
+        previousQuorls.length,
+      ),
+    )
+  return {
+    reader: { ...reader, quorlID: permittedHotel },
+    quorlIDs,
+    leftOut: previousQuorls.filter(ID => !quorlIDs.includes(ID)),
+  }
+}
+
+/** Returns a note that names the hotels that were left out, if there are any. */
+export function leftOutText(db: Database, quorlIDs: number[], { t, locale }: Texts): string | undefined {
+  const names = [...quorlNames(db, quorlIDs).values()]
+  if (!names.length) return undefined
+  return t('Hotels that the creator may no longer see are left out: %hotels', 'report', {
+    '%hotels': new Intl.ListFormat(locale).format(names),
+  })
+}

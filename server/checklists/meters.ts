@@ -1,0 +1,74 @@
+import type { Quest, QuestAsset } from '../../api/tasks/checklists.ts'
+import { metaOf } from '../../api/tasks/quests.ts'
+import type { Database } from '../core/data/database.ts'
+import { HttpError } from '../core/httpError.ts'
+import { textsFor } from '../core/texts.ts'
+import { unixNow } from '../core/time/time.ts'
+import type { StoredChecklist } from './checklists.ts'
+import type { ResponseRow } from './responses.ts'
+
+/** A reading at a measuring point. */
+export interface MeterReading {
+  assetID: number
+  /** Whether the item names its machine. Otherwise the machine is the one that the work is about. */
+  isNamed: boolean
+  /** Whether the checklist is answered on one date only. */
+  isOfDay?: boolean
+  /** ID of the answer. A corrected reading replaces the previous one of the same answer. */
+  responseID: number
+  quorlID: number
+  userID: number
+  /** Undefined if the answer was revoked. */
+  value?: number
+  time: number
+}
+
+/** The user who edits a measuring point, and its quorl. */
+interface PointAuthor {
+  userID: number
+  quorlID: number
+}
+
+/** Access to machines and their readings, injected by `operations/`: `checklists/` must not import from there. */
+export const meterAccess: {
+  /** Stores a reading, and returns a warning if it is unusual. */
+  follow?: (db: Database, point: MeterReading) => string | undefined
+  /** Returns the machine that has replaced this one, or had replaced it when an answer was given. */
+  heir?: (db: Database, assetID: number, time: number, responseID?: number) => QuestAsset | undefined
+  /** Returns a machine with a meter, if it belongs to the quorl and the author may read it. */
+  find?: (db: Database, assetID: number, author: PointAuthor) => QuestAsset | undefined
+} = {}
+
+/** Updates the machine of an item with its current data. Throws if there is no such meter. */
+export function withCurrentAsset(db: Database, quest: Quest, author: PointAuthor): Quest {
+  const { asset: named, ...others } = quest
+  const { assetID: namedID, ...meta } = metaOf(quest)
+  const assetID = Number(named?.ID ?? namedID ?? 0)
+  if (!assetID) return { ...others, meta }
+  const asset = meterAccess.find?.(db, assetID, author)
+  if (asset) return { ...others, asset, meta: { ...meta, assetID: asset.ID } }
+  const { t } = textsFor(db, author.userID)
+  const name = String(named?.name ?? assetID)
+  throw new HttpError(
+    400,
+    t('There is no meter “%name” here. Please choose another one.', 'checklist', { '%name': name }),
+  )
+}
+
+/**
+ * Replaces machines in a checklist that have been exchanged since it was created. For items with an answer, the time of
+ * the answer counts.
+ */
+export function withReplacedMachines(
+  db: Database,
+  checklist: StoredChecklist,
+  answers: ResponseRow[],
+): StoredChecklist {
+  const quests = checklist.quests.map(quest => {
+    if (!quest.asset) return quest
+    const answer = answers.find(({ questID, state }) => questID === quest.ID && state !== 'unset')
+    const asset = meterAccess.heir?.(db, Number(quest.asset.ID), answer?.createTime ?? unixNow(), answer?.ID)
+    return asset ? { ...quest, asset } : quest
+  })
+  return { ...checklist, quests }
+}

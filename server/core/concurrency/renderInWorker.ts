@@ -1,0 +1,54 @@
+import { Readable } from 'node:stream'
+import { isMainThread } from 'node:worker_threads'
+import type { DocumentRenderers } from '../documents/documentWorker.ts'
+import type { InThread } from './worker.ts'
+import { createWorkerPool } from './workerPool.ts'
+import { yieldToEventLoop } from './yieldToEventLoop.ts'
+import { requireConnectedClient } from './fairQueue.ts'
+
+type DocumentWorker = typeof import('../documents/documentWorker.ts')
+
+/** Two threads, so that one huge document doesn't block all others. */
+const documentWorkers = createWorkerPool<DocumentWorker>(new URL('../documents/documentWorker.ts', import.meta.url), 2)
+let lastJobID = 0
+
+/** Yields a list in batches, and lets the event loop run in between. */
+export async function* inBatches<One>(all: One[], size: number) {
+  for (let at = 0; at < all.length; at += size) {
+    yield all.slice(at, at + size)
+    await yieldToEventLoop()
+  }
+}
+
+/**
+ * Renders a large file in a worker thread, so that it blocks nobody else. The parts come in batches, since reading many
+ * at once would block the event loop, too.
+ */
+export async function renderInWorker<Name extends keyof DocumentRenderers>(
+  name: Name,
+  settings: DocumentRenderers[Name][0],
+  batches: Iterable<DocumentRenderers[Name][1][]> | AsyncIterable<DocumentRenderers[Name][1][]>,
+): Promise<Buffer> {
+  const job = ++lastJobID
+  async function make({ addParts, render: make }: InThread<DocumentWorker> | DocumentWorker) {
+    requireConnectedClient()
+    for await (const batch of batches) await addParts(job, batch)
+    const { buffer, byteOffset, byteLength } = await make(job, name, settings)
+    // A view of the same memory: copying a large file takes 200 ms.
+    return Buffer.from(buffer, byteOffset, byteLength)
+  }
+  // Code that already runs in a worker thread blocks nobody, so it renders the file itself.
+  return isMainThread ? documentWorkers(make) : make(await import('../documents/documentWorker.ts'))
+}
+
+const sliceBytes = 65_536
+
+/**
+ * Streams a large response in slices. In one piece, the compression would copy it as a whole and block the event loop.
+ */
+export function streamSlices(body: Uint8Array): Readable {
+  function* slices() {
+    for (let at = 0; at < body.length; at += sliceBytes) yield body.subarray(at, at + sliceBytes)
+  }
+  return Readable.from(slices())
+}

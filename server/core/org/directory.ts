@@ -1,0 +1,116 @@
+import type { QuorlLock } from '../../../api/org/directory.ts'
+import type { FastifyInstance } from 'fastify'
+import { isInNetworks } from '../accounts/networks.ts'
+import type { Session } from '../accounts/sessions.ts'
+import type { Database } from '../data/database.ts'
+import { unixNow } from '../time/time.ts'
+
+/** The quorls that a session may access. Every response is limited to them. */
+export interface VisibleQuorls {
+  open: number[]
+  /** Quorls whose content is blocked in the current network. The directory still includes them. */
+  elsewhere: number[]
+  /** Quorls that are locked until an administrator approves this device. */
+  locked: Record<string, QuorlLock>
+}
+
+type ClientContext = Pick<Session, 'deviceID' | 'address' | 'isOwn'>
+
+interface QuorlAccess {
+  ID: number
+  approvedDevicesOnly: number
+  networks: string
+  /** State of the device's approval; null if none was requested. */
+  state: QuorlLock | null
+}
+
+const readQuorlAccess = (db: Database, { deviceID }: ClientContext, quorlIDs: string, value: number | string) =>
+  db.all<QuorlAccess>(
+    `SELECT ID, approvedDevicesOnly, networks, state FROM quorls
+       LEFT JOIN devices ON devices.quorlID = quorls.ID AND devices.deviceID = ?1
+     WHERE ID IN (${quorlIDs}) ORDER BY ID`,
+    deviceID,
+    value,
+  )
+
+const isLocked = (quorl: QuorlAccess, { isOwn }: ClientContext) =>
+  !isOwn && !!quorl.approvedDevicesOnly && quorl.state !== 'approved'
+const isNetworkAllowed = (quorl: QuorlAccess, { isOwn, address }: ClientContext) =>
+  isOwn || isInNetworks(JSON.parse(quorl.networks), address)
+
+export function visibleQuorls(db: Database, session: ClientContext & Pick<Session, 'userID'>): VisibleQuorls {
+  const membershipsSql = "SELECT quorlID FROM memberships WHERE userID = ?2 AND isActivated != '0'"
+  const quorls = readQuorlAccess(db, session, membershipsSql, session.userID)
+  const approved = quorls.filter(quorl => !isLocked(quorl, session))
+  return {
+    open: approved.filter(quorl => isNetworkAllowed(quorl, session)).map(quorl => quorl.ID),
+    elsewhere: approved.filter(quorl => !isNetworkAllowed(quorl, session)).map(quorl => quorl.ID),
+    locked: Object.fromEntries(
+      quorls.filter(quorl => isLocked(quorl, session)).map(quorl => [quorl.ID, quorl.state ?? 'no_request']),
+    ),
+  }
+}
+
+/** Filters the quorls by device and network only, regardless of their members. */
+export const accessibleQuorls = (db: Database, client: ClientContext, quorlIDs: number[]): number[] =>
+  readQuorlAccess(db, client, 'SELECT value FROM json_each(?2)', JSON.stringify(quorlIDs))
+    .filter(quorl => !isLocked(quorl, client) && isNetworkAllowed(quorl, client))
+    .map(({ ID }) => ID)
+
+/** The visible quorls for the directory, which ignores the network restriction. */
+export function directoryQuorls(db: Database, session: Session): VisibleQuorls {
+  const { open, elsewhere, locked } = visibleQuorls(db, session)
+  return { open: [...open, ...elsewhere].sort((a, b) => a - b), elsewhere: [], locked }
+}
+
+/** Call this after every change of quorls, users, groups or memberships. */
+export function invalidateDirectory(app: FastifyInstance, quorlIDs: number[]) {
+  app.readyAnswers.clear()
+  invalidateClientCache(app.db, ['baseData'], quorlIDs)
+}
+
+/** Call this after every change of a user, their groups or their memberships. */
+export function invalidateUser(app: FastifyInstance, userID: number) {
+  app.db.run('UPDATE users SET lastChange = ? WHERE ID = ?', unixNow(), userID)
+  const memberships = app.db.all<{ quorlID: number }>('SELECT quorlID FROM memberships WHERE userID = ?', userID)
+  invalidateDirectory(
+    app,
+    memberships.map(({ quorlID }) => quorlID),
+  )
+  invalidateClientCacheOf(app.db, ['rights', 'calendar', 'figures'], userID)
+}
+
+/** Tells the apps of all users in these quorls, with their next response, to drop the data cached under these names. */
+export function invalidateClientCache(db: Database, names: string[], quorlIDs: number[]) {
+  db.run(
+    `INSERT OR IGNORE INTO staleNames (session, name)
+     SELECT sessions.hash, names.value
+     FROM json_each(?) AS names, sessions JOIN memberships ON memberships.userID = sessions.userID
+     WHERE memberships.quorlID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(names),
+    JSON.stringify(quorlIDs),
+  )
+}
+
+/** Like `invalidateClientCache()`, for one user in all quorls. */
+export const invalidateClientCacheOf = (db: Database, names: string[], userID: number) =>
+  db.run(
+    `INSERT OR IGNORE INTO staleNames (session, name)
+     SELECT hash, names.value FROM json_each(?) AS names, sessions WHERE userID = ?`,
+    JSON.stringify(names),
+    userID,
+  )
+
+export function sendStaleNames(app: FastifyInstance) {
+  app.addHook('onSend', async (request, reply) => {
+    // The app reads this header only from successful responses.
+    if (!request.session || reply.statusCode !== 200) return
+    const stale = app.db.all<{ name: string }>('SELECT name FROM staleNames WHERE session = ?', request.session.hash)
+    if (!stale.length) return
+    const { hash } = request.session
+    // The app reloads immediately. With a full disk the names can't be deleted, and each response would make it reload
+    // again.
+    const isDeleted = app.db.tryToWrite(() => app.db.run('DELETE FROM staleNames WHERE session = ?', hash))
+    if (isDeleted) reply.header('x-stavora-cache-update', stale.map(({ name }) => name).join(','))
+  })
+}

@@ -1,0 +1,96 @@
+import type { UserDetails } from '../../../api/account/account.ts'
+import type { QuorlEntry } from '../../../api/org/directory.ts'
+import { omitNulls, type Database } from '../data/database.ts'
+import { isAdmin, areaAccessSql, isInternalSql } from './rights.ts'
+
+/**
+ * Columns for the directory. ?1 is a JSON list of the quorls that the reader sees: a portrait is shown only in those
+ * that its user allowed.
+ */
+export const userColumns = `
+  ID, name, givenName, surName, lastChange, gender, position, department, role, homequorlID,
+  lastLogin / 86400 * 86400 AS lastLogin, -- only the day, since the exact time is private
+  signsOn AS passwordsDisabled,
+  CASE WHEN image IS NOT NULL AND EXISTS (
+    SELECT 1 FROM memberships
+    WHERE userID = users.ID AND quorlID IN (SELECT value FROM json_each(?1)) AND states LIKE '%showUserImage%')
+  THEN image END AS image`
+
+/** Settings of a quorl in `quorl.json` that have no column of their own. */
+export const quorlOptions = (db: Database, quorlID: number): Partial<QuorlEntry> =>
+  JSON.parse(db.get<{ options: string }>('SELECT options FROM quorls WHERE ID = ?', quorlID)?.options ?? '{}')
+
+/** Fields of this user that their home quorl hides from the viewer. */
+export function hiddenFields(db: Database, person: { ID: number; homequorlID: number }, viewerID: number): string[] {
+  if (person.ID === viewerID) return []
+  const { showForAdmins, ...hidden } = quorlOptions(db, person.homequorlID).hideProfileInfos ?? {}
+  if (showForAdmins && isAdmin(db, viewerID, person.homequorlID)) return []
+  return Object.entries(hidden).flatMap(([field, isHidden]) => {
+    if (!isHidden) return []
+    return field === 'hideEmail' ? 'email' : field
+  })
+}
+
+interface DetailsRow extends UserDetails {
+  ID: number
+  homequorlID: number
+  hidesEmail: number
+  /**
+   * 1: the viewer may see a member list with this user; 0: there is none; null: the viewer has no access to it, or the
+   * user has left.
+   */
+  isListed: 0 | 1 | null
+  /** Whether the viewer is an internal user of the same quorl. */
+  isColleague: 0 | 1
+}
+
+const colleagueFields = ['birthDate', 'startDate']
+const contactFields = ['email', 'telefon', ...colleagueFields]
+const workFields = ['position', 'department', 'lastLogin']
+
+/** What colleagues in these quorls may see of a user. Undefined if the user never belonged to any of them. */
+export function readPerson(
+  db: Database,
+  userID: number,
+  viewerID: number,
+  quorlIDs: number[],
+): UserDetails | undefined {
+  const sharedQuorlsSql = (condition: string) =>
+    `FROM quorls WHERE ID IN (SELECT value FROM json_each(?1))
+       AND ID IN (SELECT quorlID FROM memberships WHERE userID = users.ID AND isActivated != '0')
+       AND ${condition.replaceAll('?1', '?3')}`
+  const row = db.get<DetailsRow>(
+    `SELECT ${userColumns}, email, telefon, birthDate, startDate,
+       coalesce(options ->> 'hideEmail', 0) AS hidesEmail,
+       (SELECT max(products LIKE '%"memberlist"%') ${sharedQuorlsSql(areaAccessSql('quorls.ID', "'noMembers'"))}) AS isListed,
+       EXISTS (SELECT 1 ${sharedQuorlsSql(isInternalSql('quorls.ID'))}) AS isColleague
+     FROM users
+     WHERE ID = ?2 AND EXISTS (
+       SELECT 1 FROM memberships WHERE userID = users.ID AND quorlID IN (SELECT value FROM json_each(?1)))`,
+    JSON.stringify(quorlIDs),
+    userID,
+    viewerID,
+  )
+  if (!row) return undefined
+  const { hidesEmail, isListed, isColleague, ...person } = row
+  const hidden = hiddenFields(db, person, viewerID)
+  if (userID !== viewerID) {
+    if (hidesEmail) hidden.push('email')
+    if (!isListed) hidden.push(...contactFields)
+    if (!isColleague) hidden.push(...colleagueFields)
+    if (isListed === null) hidden.push(...workFields)
+  }
+  return omitNulls(
+    Object.fromEntries(Object.entries(person).filter(([field]) => !hidden.includes(field))) as UserDetails,
+  )
+}
+
+/** Time zone of the user's home quorl. */
+export const timezoneOf = (db: Database, userID: number): string =>
+  db.get<{ timezone: string }>(
+    'SELECT timezone FROM quorls WHERE ID = (SELECT homequorlID FROM users WHERE ID = ?)',
+    userID,
+  )!.timezone
+
+export const timezoneOfQuorl = (db: Database, quorlID: number): string =>
+  db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!.timezone

@@ -1,0 +1,74 @@
+import type { RenameRequest, SortRequest, ZipAnswer, ZipRequest } from '../../../api/entries/attachments.ts'
+import type { Answer } from '../../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import type { Session } from '../../core/accounts/sessions.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import type { Entry } from '../entry.ts'
+import { requestArchive } from './archives.ts'
+import { mayOpenPool } from './fileAccess.ts'
+import { readableTitle } from './receiveFiles.ts'
+
+const sorts = ['ID', 'ID_desc', 'natural', 'natural_desc']
+
+/** Routes for the files of saved entries. */
+export function attachements(app: FastifyInstance) {
+  const { db } = app
+
+  function requireEditor(session: Session, poolID: number | null) {
+    const entry = poolID && mayOpenPool(db, session, poolID)
+    const isOwnComment = (part: string) =>
+      !!db.get(
+        "SELECT 1 FROM comments WHERE ID = CAST(substr(?1, 9) AS INTEGER) AND 'comment/' || ID = ?1 AND createrID = ?2",
+        part,
+        session.userID,
+      )
+    const mayEdit = (entry: Entry, part: string) => entry.rights(session.userID).edit && !entry.isApprovedPart?.(part)
+    if (!entry || !(mayEdit(entry, entry.part) || isOwnComment(entry.part))) {
+      throw new HttpError(403, 'You are not allowed to do this.')
+    }
+  }
+
+  app.post(
+    '/attachements/sort',
+    { schema: { body: objectSchema<SortRequest>({ attachementPoolID: idSchema, sort: { enum: sorts } }) } },
+    (request): Answer => {
+      const { attachementPoolID, sort } = request.body
+      requireEditor(sessionOf(request), Number(attachementPoolID))
+      db.run('UPDATE attachmentPools SET sort = ? WHERE ID = ?', sort, Number(attachementPoolID))
+      return { success: true }
+    },
+  )
+
+  for (const path of ['/attachements/rename', '/checklist/attachement/rename']) {
+    app.post(
+      path,
+      { schema: { body: objectSchema<RenameRequest>({ attachementID: idSchema, name: stringSchema(200, 1) }) } },
+      (request): Answer => {
+        const { attachementID } = request.body
+        const name = readableTitle(request.body.name)
+        const file = db.get<{ poolID: number | null }>(
+          'SELECT poolID FROM attachments WHERE ID = ?',
+          Number(attachementID),
+        )
+        if (!file) throw new HttpError(404, 'This no longer exists.')
+        requireEditor(sessionOf(request), file.poolID)
+        if (!name) throw new HttpError(400, 'Please enter a name')
+        db.run('UPDATE attachments SET title = ? WHERE ID = ?', name, Number(attachementID))
+        return { success: true }
+      },
+    )
+  }
+
+  app.post(
+    '/attachements/zipped',
+    {
+      schema: { body: objectSchema<ZipRequest>({ attachements: { type: 'array', items: idSchema, maxItems: 1000 } }) },
+    },
+    (request): ZipAnswer | Answer => {
+      const requestID = requestArchive(app, sessionOf(request), request.body.attachements.map(Number))
+      return requestID ? { success: true, requestID } : { success: false, error: 'There are no files to download' }
+    },
+  )
+}

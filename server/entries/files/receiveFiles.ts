@@ -1,0 +1,170 @@
+import type { PastedImagesAnswer, UploadAnswer, UploadBase64Request } from '../../../api/entries/attachments.ts'
+import type { Answer } from '../../../api/common.ts'
+import type { FastifyRequest } from 'fastify'
+import { Readable } from 'node:stream'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { textsForRequest } from '../../core/texts.ts'
+import { addFile, addStored, attachmentRecord, undoRemoval, nameOf, type AttachmentRow } from './attachments.ts'
+import { isFull, sessionFiles, unsavedBytes, requireUploadSession } from './uploadSessions.ts'
+import { deleteStored, storeFile, type StoredFile } from './storedFile.ts'
+import { replacePreview } from './videoPreview.ts'
+
+/** How many files of the maximum size a user may have in unsaved forms. */
+const maxUnsavedFiles = 10
+
+/** The preview of a video is sent as a data URL. All fields are held in memory. */
+const fieldLimits = { fieldSize: 500_000, fields: 20 }
+
+/** Returns the upload session of the user's form. */
+export const requireFormSession = (request: FastifyRequest, ticket: string) =>
+  requireUploadSession(request.server.db, ticket, sessionOf(request).userID)
+
+/** Returns a file of a form by its ID, or throws. */
+export function findFile(request: FastifyRequest, ticket: string, index: number): AttachmentRow {
+  const file = sessionFiles(request.server.db, requireFormSession(request, ticket)).find(({ ID }) => ID === index)
+  if (!file) throw new HttpError(404, 'This no longer exists.')
+  return file
+}
+
+function newFileFields(request: FastifyRequest, ticket: string) {
+  const form = requireFormSession(request, ticket)
+  if (isFull(request.server.db, form))
+    throw new HttpError(422, textsForRequest(request).t('There is no space for more files here.', 'attachments'))
+  return { ticket: form.ticket, createrID: form.userID }
+}
+
+/** Adds a link or reference to a form, unless the form has it already. */
+export function addReference(request: FastifyRequest, ticket: string, file: Partial<AttachmentRow>): AttachmentRow {
+  const { db } = request.server
+  const existing = sessionFiles(db, requireFormSession(request, ticket)).find(one => nameOf(one) === nameOf(file))
+  return existing ?? addFile(db, { ...newFileFields(request, ticket), ...file })
+}
+
+/** Adds a file that is stored on the disk to a form. */
+export function addStoredFile(
+  request: FastifyRequest,
+  ticket: string,
+  title: string,
+  stored: StoredFile,
+): AttachmentRow {
+  const { db, settings } = request.server
+  if (unsavedBytes(db, sessionOf(request).userID) + stored.size > maxUnsavedFiles * settings.uploadLimit) {
+    const { t } = textsForRequest(request)
+    throw new HttpError(
+      422,
+      t('You have too many files in forms that aren’t saved yet. Please save them.', 'attachments'),
+    )
+  }
+  return addStored(db, stored, { ...newFileFields(request, ticket), title: cleanTitle(title) })
+}
+
+/** A file that is being uploaded, with the other fields of the request. */
+interface IncomingFile {
+  title: string
+  fields: Record<string, unknown>
+  /** Set once the file is on the disk. */
+  stored?: StoredFile
+}
+
+/** Handles the upload of a single file. If it is rejected, nothing stays on the disk. */
+export async function receiveFile(
+  request: FastifyRequest,
+  { maxBytes, onlyPictures }: { maxBytes: number; onlyPictures: boolean },
+): Promise<UploadAnswer | Answer> {
+  const { dataDir, uploadLimit } = request.server.settings
+  const tooLarge = () => {
+    const error_msg = 'This file is too large!'
+    return new HttpError(413, error_msg, { error_msg, maxFileSize: uploadLimit })
+  }
+  if (Number(request.headers['content-length'] ?? 0) > maxBytes) throw tooLarge()
+  const incoming: IncomingFile = { title: '', fields: {} }
+  try {
+    const stored = await readParts(request, incoming)
+    if (onlyPictures && stored.role !== 'image') {
+      throw new HttpError(422, 'Please choose a picture, such as a JPEG or PNG')
+    }
+    return { success: true, files: [attachmentRecord(await addOnce(request, incoming, stored))] }
+  } catch (error) {
+    if (incoming.stored) await deleteStored(dataDir, incoming.stored.file)
+    if (!(error instanceof Error)) throw error
+    if ('statusCode' in error && error.statusCode === 413) throw tooLarge()
+    if (error instanceof HttpError && error.statusCode === 422) {
+      return { success: false, error: error.message, error_msg: `${incoming.title}: ${error.message}` }
+    }
+    throw error
+  }
+}
+
+async function readParts(request: FastifyRequest, incoming: IncomingFile): Promise<StoredFile> {
+  const { dataDir } = request.server.settings
+  const { fields } = incoming
+  for await (const part of request.parts({ limits: fieldLimits })) {
+    if (part.type === 'file') {
+      // Browsers encode quotation marks in file names like this.
+      incoming.title = part.filename.replaceAll('%22', '"')
+      incoming.stored = await storeFile(dataDir, part.file, { title: part.filename, mimeType: part.mimetype })
+    } else fields[part.fieldname] = part.value
+  }
+  if (!incoming.stored) throw new HttpError(400, 'No file has been uploaded')
+  if (fields.frame) incoming.stored = await replacePreview(dataDir, incoming.stored, String(fields.frame))
+  incoming.title = cleanTitle(String(fields.fileName || incoming.title))
+  return incoming.stored
+}
+
+async function addOnce(request: FastifyRequest, { title, fields }: IncomingFile, stored: StoredFile) {
+  const { db, settings } = request.server
+  const ticket = String(fields.ticket)
+  // A retry after a lost response: the file is stored already.
+  const existing = db.get<AttachmentRow>(
+    'SELECT * FROM attachments WHERE ticket = ? AND content = ? AND title = ?',
+    requireFormSession(request, ticket).ticket,
+    stored.content,
+    title,
+  )
+  if (existing) {
+    await deleteStored(settings.dataDir, stored.file)
+    // The user may have removed it in between.
+    undoRemoval(db, existing.ticket!, existing)
+  }
+  // The user cancelled the upload at the last moment.
+  else if (request.raw.destroyed && !request.raw.complete) throw new HttpError(400, 'canceled')
+  return existing ?? addStoredFile(request, ticket, title, stored)
+}
+
+/** Stores the pictures of a pasted text: all of them or none. */
+export async function receivePasted(
+  request: FastifyRequest,
+  { ticket, baseMedia, pastedCount = 0 }: UploadBase64Request,
+): Promise<PastedImagesAnswer['files']> {
+  const { db, settings } = request.server
+  requireFormSession(request, ticket)
+  const pictures: { title: string; hash: number; stored: StoredFile }[] = []
+  try {
+    for (const [at, { type, format, baseData, hash }] of baseMedia.entries()) {
+      const title = `${pastedCount + at + 1}.${format.replace(/\W.*/, '')}`
+      const content = Readable.from([Buffer.from(baseData.replace(/"$/, ''), 'base64')])
+      const stored = await storeFile(settings.dataDir, content, { title, mimeType: `${type}/${format}` })
+      pictures.push({ title, hash, stored })
+    }
+  } catch (error) {
+    // The app doesn't paste a text with missing pictures, so none of them may stay in the form.
+    for (const { stored } of pictures) await deleteStored(settings.dataDir, stored.file)
+    throw error
+  }
+  return db.transaction(() =>
+    pictures.map(({ title, hash, stored }) => ({
+      ...attachmentRecord(addStoredFile(request, ticket, title, stored)),
+      hash,
+    })),
+  )
+}
+
+/** Removes characters from a title that are invisible, or that reverse the text. */
+export const readableTitle = (title: string): string => title.replace(/[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu, '').trim()
+
+/** Returns the name of an uploaded file without its folders. */
+const cleanTitle = (title: string): string =>
+  readableTitle(title.replace(/^.*[\\/]/, ''))
+    .replace(/^\.+/, '')
+    .slice(-200) || 'file'

@@ -1,0 +1,159 @@
+import { translateDefaultNames } from '../../../api/texts/defaultNames.ts'
+import type { Section } from '../../../api/texts/catalog.ts'
+import type { Texts } from '../../core/texts.ts'
+
+/**
+ * What the text of the notification is: the beginning of the entry, a comment, the result of a task, checklist items
+ * that were left out, the reason for a pause, or a note. Deadlines have neither text nor author.
+ */
+type TextKind = 'opening' | 'comment' | 'result' | 'missingItems' | 'pauseReason' | 'note' | 'deadline'
+
+/**
+ * What follows the sentence: place and time of the entry, or only its place where the time would be taken for that of
+ * the action. `newTime`: the sentence itself contains the time. `timeUntilRead`: the action was about the time that the
+ * entry had then, so only the place is left once the notification was read.
+ */
+type Suffix = 'placeAndTime' | 'place' | 'newTime' | 'timeUntilRead' | 'nothing'
+
+/** Whether it concerns one occurrence, a whole series (notified once, not per occurrence), or this and all later ones. */
+type Scope = 'occurrence' | 'series' | 'later'
+
+/** An action of a user, a scheduled job, or a point in time after which the notification is useless. */
+type Trigger = 'user' | 'schedule' | 'moment'
+
+/**
+ * News gives way to later notifications, a problem stays above them until read. `untilRead`: stays unread until the user
+ * reads it, even if the entry has ended.
+ */
+type Priority = 'news' | 'problem' | 'untilRead'
+
+interface Definition {
+  sentence: Sentence
+  text: TextKind
+  suffix: Suffix
+  scope: Scope
+  trigger: Trigger
+  priority: Priority
+}
+
+type Translate = (text: string, section: Section) => string
+/** Names follow the text, so that no translation depends on their number or gender. */
+type Sentence = (t: Translate, labelled: Texts['labelled'], names: string) => string
+
+/** With defaults for what is true of most actions. */
+const define = (sentence: Sentence, properties: Partial<Omit<Definition, 'sentence'>> = {}): Definition => ({
+  sentence,
+  text: 'note',
+  suffix: 'placeAndTime',
+  scope: 'occurrence',
+  trigger: 'user',
+  priority: 'news',
+  ...properties,
+})
+
+const edited = (t: Translate) => t('Changed by %names', 'activity')
+const cancelled = (t: Translate) => t('Cancelled by %names', 'activity')
+const taken = (t: Translate) => t('No longer yours: %names', 'activity')
+const moved = (t: Translate) => t('Now on %time. Are you coming?', 'activity')
+const toAssign = (t: Translate) => `${t('inDispatchTaskState', 'tasks')}. ${t('Created by %names', 'activity')}`
+const rushed: Sentence = (t, labelled, names) => labelled(t('Rush', 'housekeeping'), names)
+const done = (t: Translate) => t('Done by %names', 'activity')
+const doneWithProblem = (t: Translate) => `${done(t)}. ${t('Problem', 'checklist')}`
+const incomplete = (t: Translate) => t('Incomplete checklist', 'tasks')
+
+/** All types of activities and notifications, with their properties. */
+const definitions = {
+  create: define(t => t('Published by %names', 'activity'), { text: 'opening' }),
+  edit: define(edited, { text: 'opening' }),
+  editAll: define(edited, { text: 'opening', scope: 'later' }),
+  comment: define(t => t('Comment by %names', 'activity'), { text: 'comment', suffix: 'nothing' }),
+  unsent: define(t => t('Message could not be sent.', 'comments'), { trigger: 'schedule' }),
+  mention: define(t => t('Mentions you: %names', 'activity'), {
+    text: 'comment',
+    suffix: 'nothing',
+    priority: 'untilRead',
+  }),
+  decide: define(t => t('Decided by %names', 'activity')),
+  remind: define(t => t('Reminder from %names', 'activity')),
+  vote: define(t => t('Vote requested by %names', 'activity')),
+  add: define(t => t('Created by %names', 'activity'), { text: 'opening' }),
+  assign: define(t => t('Assigned to you by %names', 'activity'), { text: 'opening', scope: 'series' }),
+  dispatchable: define(toAssign, { text: 'opening', scope: 'series' }),
+  handOver: define(t => t('Handed over to you by %names', 'activity'), { text: 'opening' }),
+  accept: define(t => t('Accepted by %names', 'activity'), { suffix: 'timeUntilRead' }),
+  process: define(t => t('In progress: %names', 'activity'), { suffix: 'place' }),
+  do: define(done, { text: 'result', suffix: 'place' }),
+  doWithProblem: define(doneWithProblem, { text: 'result', suffix: 'place', priority: 'problem' }),
+  doInPart: define(t => `${done(t)}. ${incomplete(t)}`, { text: 'missingItems', suffix: 'place' }),
+  doInPartWithProblem: define(t => `${doneWithProblem(t)}. ${incomplete(t)}`, {
+    text: 'missingItems',
+    suffix: 'place',
+    priority: 'problem',
+  }),
+  finish: define(t => t('Result confirmed by %names', 'activity'), { suffix: 'place' }),
+  regress: define(t => t('Another result requested by %names', 'activity')),
+  reopen: define(t => t('Reopened by %names', 'activity')),
+  delete: define(t => t('Deleted by %names', 'activity')),
+  callOff: define(cancelled),
+  callOffAll: define(cancelled, { scope: 'later' }),
+  takeOff: define(taken),
+  takeOffAll: define(taken, { scope: 'later' }),
+  rush: define(rushed),
+  cancel: define(t => t('Given back by %names', 'activity')),
+  dispatch: define(t => t('Handed out by %names', 'activity')),
+  park: define(t => t('Put on hold by %names', 'activity'), { text: 'pauseReason', suffix: 'place' }),
+  unpark: define(t => t('Resumed by %names', 'activity'), { suffix: 'place' }),
+  deadline: define(t => t('Due soon', 'activity'), { text: 'deadline', suffix: 'timeUntilRead', trigger: 'moment' }),
+  due: define(t => t('Due now', 'activity'), { text: 'deadline', suffix: 'timeUntilRead', trigger: 'moment' }),
+  escalation: define(t => t('Still to be done', 'activity'), {
+    text: 'deadline',
+    suffix: 'timeUntilRead',
+    trigger: 'schedule',
+  }),
+  invite: define(t => t('Invitation from %names', 'activity'), { text: 'opening', scope: 'series' }),
+  maybe: define(t => t('May come: %names', 'activity'), { suffix: 'timeUntilRead' }),
+  move: define(moved, { text: 'opening', suffix: 'newTime' }),
+  moveAll: define(moved, { text: 'opening', suffix: 'newTime', scope: 'later' }),
+  deny: define(t => t('Can’t come: %names', 'activity'), { suffix: 'timeUntilRead', priority: 'problem' }),
+  start: define(t => t('Begins soon, with %names', 'activity'), { trigger: 'moment' }),
+  submit: define(t => t('Approval requested by %names', 'activity')),
+  approve: define(t => t('Approved by %names', 'activity')),
+  decline: define(t => t('Declined by %names', 'activity')),
+  review: define(t => t('Review requested by %names', 'activity'), { trigger: 'schedule' }),
+  discard: define(t => t('Deletion requested by %names', 'activity')),
+  stop: define(t => t('No longer created. Ordered by %names', 'activity'), { trigger: 'schedule' }),
+  reminder: define(t => t('Reminder for %names', 'activity'), { trigger: 'moment', priority: 'untilRead' }),
+}
+
+export type ActionType = keyof typeof definitions
+
+export const definitionOf = (action: ActionType): Definition => definitions[action]
+
+const typesWhere = (condition: (action: ActionType) => boolean) =>
+  (Object.keys(definitions) as ActionType[]).filter(condition)
+
+export const isCompletion = (action: ActionType) => ['result', 'missingItems'].includes(definitions[action].text)
+export const completionTypes = typesWhere(isCompletion)
+/** Completed, but with a problem or an incomplete checklist. */
+export const incompleteTypes = completionTypes.filter(action => action !== 'do')
+export const isDeadline = (action: ActionType) => definitions[action].text === 'deadline'
+export const deadlineTypes = typesWhere(isDeadline)
+export const problemTypes = typesWhere(action => definitions[action].priority === 'problem')
+export const persistentTypes = typesWhere(action => definitions[action].priority === 'untilRead')
+export const urgentTypes = typesWhere(action => definitions[action].trigger === 'moment')
+export const seriesTypes = typesWhere(action => definitions[action].scope !== 'occurrence')
+export const typesWithOpening = typesWhere(action => definitions[action].text === 'opening')
+
+/** Returns the sentence of an action for the headline. */
+export const headlineSentence = (action: ActionType, { t, labelled }: Texts, names: string, time = ''): string =>
+  definitions[action].sentence((text, section) => t(text, section, { '%names': names, '%time': time }), labelled, names)
+
+/**
+ * Returns the text of a notification. The reason for a pause is translated, and "Not done" precedes checklist items
+ * that were left out.
+ */
+export function noticeText({ action, text }: { action: ActionType; text: string }, texts: Texts): string {
+  const { text: kind } = definitions[action]
+  if (kind === 'pauseReason') return text.replace(/^[^:]*/, label => translateDefaultNames(texts, label))
+  return kind === 'missingItems' && text ? texts.labelled(texts.t('Not done', 'tasks'), text) : text
+}

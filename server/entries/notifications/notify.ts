@@ -1,0 +1,265 @@
+import { inBatches } from '../../core/concurrency/renderInWorker.ts'
+import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { seriesTypes, definitionOf, persistentTypes, typesWithOpening, type ActionType } from './actionTypes.ts'
+import type { Entry, EntryRef } from '../entry.ts'
+
+/** What a user did with an entry. */
+export interface EntryActivity {
+  entry: Pick<Entry, 'kind' | 'ID' | 'dayID' | 'quorlID'>
+  action: ActionType
+  /** The user who did it. */
+  userID: number
+  /** The beginning of the user's text, as plain text. */
+  text?: string
+  commentID?: number
+  /** Unix seconds; now by default. */
+  time?: number
+  /** It happened long ago, so the user who did it is notified, too. */
+  isOld?: boolean
+  /** The change was queued offline: the user may not have seen the latest notifications, so they stay unread. */
+  hasWaited?: boolean
+}
+
+/**
+ * Marks a user's notifications on an entry as read, optionally without those on comments, or only up to `until`. Call
+ * this inside a transaction.
+ */
+export function markNotificationsRead(
+  db: Database,
+  { kind, ID, dayID }: EntryRef,
+  userID: number,
+  { withComments = true, until = Number.MAX_SAFE_INTEGER } = {},
+) {
+  const { changes } = db.run(
+    `UPDATE notifications SET isOpen = 0
+     WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ? AND (? OR commentID IS NULL)
+       AND timestamp <= ?`,
+    userID,
+    kind,
+    ID,
+    dayID,
+    withComments ? 1 : 0,
+    until,
+  )
+  if (changes) invalidateNotifications(db, JSON.stringify([userID]))
+}
+
+/**
+ * Adds an activity to the activity stream of the entry's quorl, and marks the user's notifications on the entry as
+ * read. Call this in the transaction that makes the change.
+ */
+export function recordActivity(db: Database, entryActivity: EntryActivity) {
+  const { entry, action, userID, text = '', commentID, time = unixNow(), hasWaited } = entryActivity
+  db.insert('activities', {
+    quorlID: entry.quorlID,
+    kind: entry.kind,
+    entryID: entry.ID,
+    dayID: entry.dayID,
+    action,
+    userID,
+    text,
+    commentID: commentID ?? null,
+    timestamp: time,
+  })
+  if (action === 'edit') updateNotificationTexts(db, entry, null, text)
+  if (!hasWaited) markNotificationsRead(db, entry, userID)
+}
+
+/**
+ * Notifies users who follow an entry, except for the one who made the change and those who muted the entry. Call this
+ * in the transaction that makes the change.
+ */
+export function notify(db: Database, entryActivity: EntryActivity, people: number[]) {
+  const { kind, ID, dayID } = entryActivity.entry
+  const ignorers = db.all<{ userID: number }>(
+    'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isIgnorer = 1',
+    kind,
+    ID,
+    dayID,
+  )
+  const recipients = new Set(people)
+  for (const { userID } of ignorers) recipients.delete(userID)
+  insertNotifications(db, entryActivity, recipients, false)
+}
+
+/**
+ * Notifies users that they have to act, or no longer have to. Ignores mutes, and stays on top of the notification list
+ * until read or resolved. Call this in the transaction that makes the change.
+ */
+export const requestAction = (db: Database, entryActivity: EntryActivity, people: number[]) =>
+  insertNotifications(db, entryActivity, new Set(people), true)
+
+function insertNotifications(db: Database, entryActivity: EntryActivity, recipients: Set<number>, isAsked: boolean) {
+  const { entry, action, userID, text = '', commentID, time = unixNow(), isOld } = entryActivity
+  // Notifications of scheduled jobs also go to the user in whose name they are sent.
+  if (!isOld && definitionOf(action).trigger === 'user') recipients.delete(userID)
+  const list = JSON.stringify([...recipients])
+  db.run(
+    `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked)
+     SELECT users.ID, ?, ?, ?, ?, ?, ?, ?, ?, ? FROM json_each(?) JOIN users ON users.ID = value`,
+    entry.kind,
+    entry.ID,
+    entry.dayID,
+    action,
+    userID,
+    text,
+    commentID ?? null,
+    time,
+    isAsked ? 1 : 0,
+    list,
+  )
+  invalidateNotifications(db, list)
+}
+
+/**
+ * Notifies the new owner of an entry. Returns the users notified here, who need no other notification of this change.
+ */
+export function notifyNewOwner(
+  db: Database,
+  change: Omit<EntryActivity, 'action'>,
+  createrID: number,
+  formerID = createrID,
+): number[] {
+  if (formerID === createrID) return []
+  resolveActionRequests(db, change.entry, { people: [formerID], actions: ['handOver'] })
+  requestAction(db, { ...change, action: 'handOver' }, [createrID])
+  return [createrID]
+}
+
+interface ResolveFilter {
+  /** Default: all users. */
+  people?: number[]
+  /** Default: all types, except for those that stay until read. */
+  actions?: ActionType[]
+  /** Only notifications that these users caused. Default: all. */
+  doers?: number[]
+  /** Only notifications on this comment. Default: all. */
+  commentID?: number
+}
+
+/** Resolves action requests: somebody has done it, or it was cancelled or has ended. */
+export const resolveActionRequests = (db: Database, entryRef: EntryRef, ended: ResolveFilter = {}) =>
+  resolve(db, entryRef, ended, true)
+
+/**
+ * Resolves all notifications on an entry, since it no longer concerns these users. Returns those who hadn't read them
+ * yet.
+ */
+export const resolveNotifications = (db: Database, entryRef: EntryRef, ended: ResolveFilter = {}) =>
+  resolve(db, entryRef, ended, false)
+
+/** The occurrence that notifications move to, with the beginning of its text, and its recipients. */
+export interface NextOccurrence {
+  dayID: number
+  text: string
+  people: number[]
+}
+
+/**
+ * Moves unread notifications about a whole series to the next occurrence of the same recipient, since theirs has ended
+ * or was changed separately. Leaves out users who have opened that occurrence since.
+ */
+export function moveNotificationsToOccurrence(db: Database, { kind, ID, dayID }: EntryRef, next: NextOccurrence) {
+  const moved = db.all<{ userID: number }>(
+    `UPDATE notifications SET dayID = ?, text = ? WHERE kind = ? AND entryID = ? AND dayID = ? AND isOpen = 1
+       AND action IN (SELECT value FROM json_each(?)) AND userID IN (SELECT value FROM json_each(?))
+       AND NOT EXISTS (
+         SELECT 1 FROM entryReaders AS reader
+         WHERE (reader.kind, reader.entryID, reader.dayID, reader.userID) = (?, ?, ?, notifications.userID)
+           AND readTime > timestamp)
+     RETURNING userID`,
+    next.dayID,
+    next.text,
+    kind,
+    ID,
+    dayID,
+    JSON.stringify(seriesTypes),
+    JSON.stringify(next.people),
+    kind,
+    ID,
+    next.dayID,
+  )
+  if (moved.length) invalidateNotifications(db, JSON.stringify(moved.map(({ userID }) => userID)))
+}
+
+function resolve(
+  db: Database,
+  { kind, ID, dayID }: EntryRef,
+  { people, actions, doers, commentID }: ResolveFilter,
+  isAsked: boolean,
+): number[] {
+  const resolved = db.all<{ userID: number }>(
+    `UPDATE notifications SET isOpen = 0
+     WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND isOpen = 1 AND isAsked >= ?4
+       AND (?5 IS NULL OR userID IN (SELECT value FROM json_each(?5)))
+       AND (?8 IS NULL OR createrID IN (SELECT value FROM json_each(?8)))
+       AND (?9 IS NULL OR commentID = ?9)
+       AND iif(?6 IS NULL, action NOT IN (SELECT value FROM json_each(?7)), action IN (SELECT value FROM json_each(?6)))
+     RETURNING userID`,
+    kind,
+    ID,
+    dayID,
+    isAsked ? 1 : 0,
+    people ? JSON.stringify(people) : null,
+    actions ? JSON.stringify(actions) : null,
+    JSON.stringify(persistentTypes),
+    doers ? JSON.stringify(doers) : null,
+    commentID ?? null,
+  )
+  const userIDs = resolved.map(({ userID }) => userID)
+  if (userIDs.length) invalidateNotifications(db, JSON.stringify(userIDs))
+  return userIDs
+}
+
+/**
+ * Reminds those of these users who may read the entry. Works in batches, so that other requests are served in between.
+ */
+export async function remind(
+  db: Database,
+  entryActivity: Pick<EntryActivity, 'entry' | 'userID'>,
+  people: number[],
+  mayRead: (userID: number) => boolean,
+) {
+  const time = unixNow()
+  for await (const batch of inBatches(people, 200)) {
+    db.transaction(() => requestAction(db, { ...entryActivity, action: 'remind', time }, batch.filter(mayRead)))
+  }
+}
+
+const whereAboutSql = `WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID IS ?
+  AND (commentID IS NOT NULL OR action IN (${typesWithOpening.map(action => `'${action}'`).join()}))`
+
+/**
+ * Updates the text in the notifications and activities on a comment, or on the entry itself if `commentID` is null.
+ * Deletes them if there is no text any more.
+ */
+export function updateNotificationTexts(
+  db: Database,
+  { kind, ID, dayID }: EntryRef,
+  commentID: number | null,
+  text?: string,
+) {
+  const keys = [kind, ID, dayID, commentID]
+  const change = (table: string) =>
+    text === undefined
+      ? db.all<{ userID: number }>(`DELETE FROM ${table} ${whereAboutSql} RETURNING userID`, ...keys)
+      : db.all<{ userID: number }>(
+          `UPDATE ${table} SET text = ? ${whereAboutSql} AND text != ? RETURNING userID`,
+          text,
+          ...keys,
+          text,
+        )
+  change('activities')
+  const affected = change('notifications')
+  invalidateNotifications(db, JSON.stringify(affected.map(({ userID }) => userID)))
+}
+
+/** Makes the devices of these users reload their notifications. `people` is a JSON array of user IDs. */
+export const invalidateNotifications = (db: Database, people: string) =>
+  db.run(
+    `INSERT INTO notificationChanges (userID, lastChange)
+     SELECT users.ID, 1 FROM json_each(?) JOIN users ON users.ID = value WHERE true
+     ON CONFLICT DO UPDATE SET lastChange = lastChange + 1`,
+    people,
+  )

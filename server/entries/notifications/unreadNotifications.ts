@@ -1,0 +1,191 @@
+/** Reads a user's unread notifications, and turns them into the records that the app, emails and push messages show. */
+import type { NotificationRecord } from '../../../api/entries/notifications.ts'
+import type { Session } from '../../core/accounts/sessions.ts'
+import type { Database } from '../../core/data/database.ts'
+import { escapeHtml } from '../../core/requests/pages.ts'
+import { textsFor } from '../../core/texts.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { itemOf, type Entry, type EntryRef } from '../entry.ts'
+import { entryReader } from '../requireEntry.ts'
+import { peopleByID } from '../people.ts'
+import { urgentTypes, problemTypes, noticeText } from './actionTypes.ts'
+import { timeText } from './entryTime.ts'
+import { summarize, type Notice } from './summarize.ts'
+
+/** A row of the table `notifications`. */
+export interface NotificationRow extends Notice {
+  ID: number
+  kind: string
+  entryID: number
+  dayID: number
+  commentID: number | null
+  timestamp: number
+}
+
+/** Maximum number of entries in the notification list. The page of all notifications has the rest. */
+const maxEntries = 100
+/** Maximum number of notifications that are shown per entry. */
+const maxRowsPerEntry = 20
+
+/** Combines all notifications on an entry into one record. Newest first. */
+export function notificationRecords(
+  db: Database,
+  session: Session,
+  readable: { row: NotificationRow; entry: Entry }[],
+  quorlIDs: number[],
+): NotificationRecord[] {
+  const people = peopleByID(db, new Set(readable.map(({ row }) => row.createrID)), quorlIDs)
+  const texts = textsFor(db, session.userID)
+  const now = unixNow()
+
+  return [...Map.groupBy(readable, ({ entry }) => entry)].map(([entry, group]) => {
+    const guest = entry.guest?.()
+    const personOf = (userID: number) => (userID === guest?.userID ? guest : people.get(userID))
+    const mayRead = ({ action, createrID }: NotificationRow) =>
+      entry.mayReadText?.(session.userID, action, createrID) ?? true
+    const rows = group.map(({ row }) => (row.text && !mayRead(row) ? { ...row, text: '' } : row))
+    const { first, headline, details } = summarize(rows, {
+      when: entry.when,
+      where: entry.where,
+      goesOn: entry.goesOn,
+      now,
+      time: timeText(db, texts, entry, session),
+      texts,
+      nameOf: userID => personOf(userID)?.name ?? '',
+    })
+    return {
+      ...itemOf(entry),
+      itemTitle: entry.title,
+      quorlID: entry.quorlID,
+      notificationIDs: rows.map(row => row.ID),
+      timestamp: rows[0]!.timestamp,
+      userID: first.createrID,
+      userPic: personOf(first.createrID)?.image ?? undefined,
+      headline,
+      texts: [],
+      actionTypes: [...new Set(rows.map(row => row.action))],
+      actions: details.map(({ notice: { createrID }, text }) => ({
+        userID: createrID,
+        text: escapeHtml(text),
+        ...(createrID === guest?.userID && { rep: { guestName: guest.name, guestPic: guest.image } }),
+      })),
+      info: linkInfo(db, entry, first),
+    }
+  })
+}
+
+const isInChat = (db: Database, commentID: number | null) =>
+  !!db.get(
+    "SELECT 1 FROM comments JOIN commentThreads ON commentThreads.ID = threadID WHERE comments.ID = ? AND type = 'BOT'",
+    commentID,
+  )
+
+/** Tells the app where to go: to the comment, or to the end of a chat with a guest. */
+export function linkInfo(
+  db: Database,
+  entry: Entry,
+  { action, commentID }: Pick<NotificationRow, 'action' | 'commentID'>,
+) {
+  if (entry.guest?.() && isInChat(db, commentID)) return { guestComm: 1 }
+  return {
+    ...entry.info,
+    ...(commentID && { scrollTo: `#comment_${commentID}` }),
+    ...(action === 'reminder' && { deactivateOnClick: true }),
+  }
+}
+
+export const columns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked, isOpen'
+
+const entryRefOf = ({ kind, entryID, dayID }: NotificationRow): EntryRef => ({ kind, ID: entryID, dayID })
+
+/**
+ * Returns the user's unread notifications on entries that they may read. If the list is cut off, action requests come
+ * first.
+ */
+export function unreadNotifications(db: Database, session: Session) {
+  const { find, quorlIDs } = entryReader(db, session)
+  const entries = db.all<Pick<NotificationRow, 'kind' | 'entryID' | 'dayID'>>(
+    `SELECT kind, entryID, dayID FROM notifications INDEXED BY openNotifications WHERE userID = ? AND isOpen = 1
+     GROUP BY kind, entryID, dayID ORDER BY max(isAsked) DESC, max(ID) DESC LIMIT ?`,
+    session.userID,
+    10 * maxEntries,
+  )
+  const found: { row: NotificationRow; entry: Entry }[] = []
+  let count = 0
+  for (const { kind, entryID, dayID } of entries) {
+    const entry = find({ kind, ID: entryID, dayID })
+    if (!entry) continue
+    const rows = db.all<NotificationRow>(
+      `SELECT ${columns} FROM notifications INDEXED BY openNotifications
+       WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ?
+       ORDER BY isAsked DESC, action IN (SELECT value FROM json_each(?)) DESC, ID DESC LIMIT ?`,
+      session.userID,
+      kind,
+      entryID,
+      dayID,
+      JSON.stringify(problemTypes),
+      maxRowsPerEntry,
+    )
+    found.push(...rows.sort((a, b) => b.ID - a.ID).map(row => ({ row, entry })))
+    if (++count === maxEntries) break
+  }
+  return { found: found.sort((a, b) => b.row.ID - a.row.ID), quorlIDs }
+}
+
+export interface NotificationRange {
+  /** Only notifications with a higher ID than this one … */
+  from: number
+  /** … up to this ID, inclusive. */
+  until: number
+  /** Only notifications after this time, in Unix seconds. */
+  since: number
+}
+
+/**
+ * Returns the entries with unread notifications, each with the ID of its most important one: first those that are
+ * urgent (action requests and `urgentTypes`), then problems, then the newest.
+ */
+export const unreadEntries = (db: Database, userID: number, { from, until, since }: NotificationRange) =>
+  db
+    .all<Pick<NotificationRow, 'ID' | 'kind' | 'entryID' | 'dayID'> & { isUrgent: 0 | 1 }>(
+      `SELECT max(weight * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(weight) > 1 AS isUrgent
+       FROM (
+         SELECT ID, kind, entryID, dayID,
+           iif(isAsked OR action IN (SELECT value FROM json_each(?)), 2, action IN (SELECT value FROM json_each(?))) AS weight
+         FROM notifications INDEXED BY openNotifications
+         WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?)
+       GROUP BY kind, entryID, dayID ORDER BY isUrgent DESC, ID DESC`,
+      JSON.stringify(urgentTypes),
+      JSON.stringify(problemTypes),
+      userID,
+      from,
+      until,
+      since,
+    )
+    .map(({ ID, kind, entryID, dayID, isUrgent }) => ({
+      ID,
+      isUrgent: !!isUrgent,
+      place: `${kind} ${entryID} ${dayID}`,
+    }))
+
+/** Returns on how many entries the user has unread notifications. */
+export const countUnread = (db: Database, session: Session): number =>
+  new Set(unreadNotifications(db, session).found.map(({ entry }) => entry)).size
+
+/**
+ * Returns one of the user's notifications. `record` is missing if the user may not read the entry, or not in this
+ * session.
+ */
+export function findNotification(db: Database, session: Session, ID: number) {
+  const row = db.get<NotificationRow>(
+    `SELECT ${columns} FROM notifications WHERE ID = ? AND userID = ?`,
+    ID,
+    session.userID,
+  )
+  if (!row) return undefined
+  const { find, quorlIDs } = entryReader(db, session)
+  const entry = find(entryRefOf(row))
+  const [record] = entry ? notificationRecords(db, session, [{ row, entry }], quorlIDs) : []
+  const isReadable = Boolean(record?.actions.length)
+  return { place: entryRefOf(row), text: isReadable ? noticeText(row, textsFor(db, session.userID)) : '', record }
+}

@@ -1,0 +1,182 @@
+import { createHash } from 'node:crypto'
+import { defaultTrees } from '../../api/org/defaultTrees.ts'
+import type { Database } from '../core/data/database.ts'
+import type { DepartmentKey } from '../core/org/departmentRights.ts'
+import { addNode, type TreeName, type TreeNode } from '../core/org/trees.ts'
+import { textsOf, type Texts } from '../core/texts.ts'
+import { unixNow } from '../core/time/time.ts'
+
+/** The IDs of the groups with each duty. */
+export type GroupsByDuty = Partial<Record<DepartmentKey, number[]>>
+
+interface Recipients {
+  defaultRecipients?: { user: number[]; group: number[] }
+}
+
+export interface DefaultList {
+  tree: TreeName
+  outline: string
+  /** `ofRoot`: fields for the whole list. `of`: fields of a single type. */
+  ofRoot?: Recipients & { config?: { recipientEdit: 1 } }
+  of?: (name: string) => object
+}
+
+/** Who receives new entries, unless their type has other recipients. */
+const dutyOf: Partial<Record<TreeName, DepartmentKey>> = {
+  repairTypes: 'technics',
+  guestTypes: 'frontOffice',
+  tmToolType_lostAndFound: 'frontOffice',
+}
+
+/**
+ * Recipients can edit these entries, since they know more than the author: that an external company is needed, or in
+ * which safe the item is kept.
+ */
+const editableByRecipients = new Set<TreeName>(['repairTypes', 'tmToolType_lostAndFound'])
+
+function recipientsFor(groups: GroupsByDuty, duty?: DepartmentKey): Recipients {
+  const group = duty && groups[duty]
+  return group ? { defaultRecipients: { user: [], group } } : {}
+}
+
+/** The default types and categories, with the recipients of their entries. */
+export function defaultLists({ t }: Texts, groups: GroupsByDuty): DefaultList[] {
+  const word = (name: string) => t(name, 'lists')
+  const defaultCategory = word('General')
+  const guestDuties: Record<string, DepartmentKey> = {
+    [word('Room')]: 'rooms',
+    [word('Food and drink')]: 'food',
+    [word('Temperature')]: 'technics',
+  }
+  const of: Partial<Record<TreeName, DefaultList['of']>> = {
+    taskCategories: name => (name === defaultCategory ? { isDefault: true } : {}),
+    guestTypes: name => recipientsFor(groups, guestDuties[name]),
+  }
+  return (Object.keys(defaultTrees) as (keyof typeof defaultTrees)[]).map(tree => ({
+    tree,
+    outline: defaultTrees[tree].replace(/\S.*/g, word),
+    ofRoot: {
+      ...(editableByRecipients.has(tree) && { config: { recipientEdit: 1 } }),
+      ...recipientsFor(groups, dutyOf[tree]),
+    },
+    of: of[tree],
+  }))
+}
+
+/** Adds the nodes of an indented outline below a node. */
+export function addOutline(
+  db: Database,
+  { ID, ...place }: Pick<TreeNode, 'ID' | 'quorlID' | 'createTime'> & { tree: TreeName },
+  outline: string,
+  of: DefaultList['of'] = () => ({}),
+) {
+  const ancestors = [{ indent: -1, ID }]
+  for (const line of outline.split('\n').filter(Boolean)) {
+    const name = line.trim()
+    const indent = line.indexOf(name)
+    while (ancestors.at(-1)!.indent >= indent) ancestors.pop()
+    ancestors.push({ indent, ID: addNode(db, { ...place, parentID: ancestors.at(-1)!.ID, name, fields: of(name) }) })
+  }
+}
+
+/** The language and groups that a hotel's lists were created for, and a hash of each list at that time. */
+interface CreatedLists {
+  by: string
+  states: Record<string, string>
+}
+
+/** Returns a hash that changes when users edit a list. */
+function hashOfList(db: Database, tree: TreeName, quorlID: number): string {
+  const nodes = db.all(
+    `SELECT parentID, fields, iif(parentID IS NULL, '', name) AS name
+     FROM treeNodes WHERE tree = ? AND quorlID = ? ORDER BY ID`,
+    tree,
+    quorlID,
+  )
+  return createHash('sha256').update(JSON.stringify(nodes)).digest('hex')
+}
+
+const isInUse = (db: Database, quorlID: number) =>
+  Boolean(
+    db.get(
+      `SELECT 1 WHERE EXISTS (SELECT 1 FROM tasks WHERE quorlID = ?1) OR EXISTS (SELECT 1 FROM assets WHERE quorlID = ?1)
+         OR EXISTS (SELECT 1 FROM templates WHERE quorlID = ?1)`,
+      quorlID,
+    ),
+  )
+
+/**
+ * Adds the default lists to a hotel with rooms: once, and only where a list is still empty. Until the hotel is in use,
+ * lists that nobody has changed are replaced when its language or groups change, since many users try the example
+ * before they write a file of their own.
+ */
+export function addDefaultLists(db: Database, quorlID: number, groups: GroupsByDuty) {
+  const quorl = db.get<{ language: string; listsGiven: string | null }>(
+    `SELECT language, listsGiven FROM quorls
+     WHERE ID = ? AND EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID AND type = 'location')`,
+    quorlID,
+  )
+  if (!quorl) return
+  const texts = textsOf(quorl.language)
+  const previous: CreatedLists | null = JSON.parse(quorl.listsGiven ?? 'null')
+  const by = JSON.stringify([quorl.language, groups])
+  if (previous && (previous.by === by || !Object.keys(groups).length || isInUse(db, quorlID))) return
+
+  const nodeFields = { quorlID, createTime: unixNow() }
+  const states = defaultLists(texts, groups).flatMap(({ tree }) => {
+    const [root, ...nodes] = db.all<TreeNode>(
+      'SELECT * FROM treeNodes WHERE tree = ? AND quorlID = ? ORDER BY parentID IS NOT NULL',
+      tree,
+      quorlID,
+    )
+    if (!root || (previous ? previous.states[tree] !== hashOfList(db, tree, quorlID) : nodes.length)) return []
+    const { defaultRecipients, ...fields } = JSON.parse(root.fields)
+    // Recipients that users have set for the whole list apply to its new types, too.
+    const hasRecipients = !previous && defaultRecipients
+    const { outline, ofRoot, of } = defaultLists(texts, hasRecipients ? {} : groups).find(one => one.tree === tree)!
+    db.run('DELETE FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NOT NULL', tree, quorlID)
+    if (!hasRecipients) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...ofRoot, ...fields }) })
+    addOutline(db, { ...nodeFields, tree, ID: root.ID }, outline, of)
+    return hasRecipients ? [] : [[tree, hashOfList(db, tree, quorlID)]]
+  })
+  db.update('quorls', quorlID, { listsGiven: JSON.stringify({ by, states: Object.fromEntries(states) }) })
+}
+
+/**
+ * Replaces groups that are no longer in the file. If this concerns all recipients of a type, the groups with the
+ * respective duty become its recipients. Previous groups stay recipients, too, as long as they have members.
+ */
+export function updateRecipients(db: Database, quorlID: number, groups: GroupsByDuty) {
+  const created = db.get<{ by: string | null }>("SELECT listsGiven ->> '$.by' AS by FROM quorls WHERE ID = ?", quorlID)
+  if (!created?.by || !Object.keys(groups).length) return
+  // Lists keep the language in which they were created.
+  const [language] = JSON.parse(created.by)
+  for (const { tree, ofRoot, of } of defaultLists(textsOf(language), groups)) {
+    const orphanedTypes = db.all<Pick<TreeNode, 'ID' | 'parentID' | 'name'> & { former: string }>(
+      `SELECT ID, parentID, name,
+         (SELECT json_group_array(DISTINCT groupID) FROM groupMembers JOIN memberships USING (userID)
+          WHERE memberships.quorlID = treeNodes.quorlID AND isActivated != '0'
+            AND groupID IN (SELECT value FROM json_each(fields, '$.defaultRecipients.group'))) AS former
+       FROM treeNodes
+       WHERE tree = ? AND quorlID = ? AND fields -> '$.defaultRecipients.user' = '[]'
+         AND fields -> '$.defaultRecipients.group' != '[]'
+         AND NOT EXISTS (SELECT 1 FROM json_each(fields, '$.defaultRecipients.group') AS named
+           WHERE named.value IN (SELECT value FROM json_each(?)))`,
+      tree,
+      quorlID,
+      JSON.stringify(Object.values(groups).flat()),
+    )
+    for (const { ID, parentID, name, former } of orphanedTypes) {
+      const now: Recipients = (parentID === null ? ofRoot : of?.(name)) ?? {}
+      const group = [...(JSON.parse(former) as number[]), ...(now.defaultRecipients?.group ?? [])]
+      // Only the root needs recipients: other types inherit them.
+      if (!group.length && parentID === null) continue
+      const defaultRecipients = group.length ? { user: [], group } : null
+      db.run(
+        'UPDATE treeNodes SET fields = json_patch(fields, ?) WHERE ID = ?',
+        JSON.stringify({ defaultRecipients }),
+        ID,
+      )
+    }
+  }
+}

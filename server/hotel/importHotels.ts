@@ -1,0 +1,105 @@
+import type { FastifyInstance } from 'fastify'
+import { readdirSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import type { Database } from '../core/data/database.ts'
+import { adminsOf } from '../core/org/rights.ts'
+import { byName, swappedNames, blockedRenames } from './renamedRows.ts'
+import { makeAdministrator, createQuorl, defaultHotelName } from './firstQuorl.ts'
+import type { FilePlace, HotelFile } from './hotelFile.ts'
+import { applyHotelFile, describeError, readHotelFile } from './applyHotelFile.ts'
+import { readCurrentRows } from './summarizeChanges.ts'
+import { matchHotels, type Hotel } from './matchHotels.ts'
+
+/** The result of reading a file: its mistakes, or a summary of the changes. */
+export interface FileResult {
+  file: string
+  mistakes?: string[]
+  news?: string[]
+}
+
+/** Returns the files in a folder, one for each hotel. Names that begin with "~$" are lock files of Excel. */
+function hotelFiles(path: string): string[] {
+  try {
+    const names = readdirSync(path).filter(name => /^[^.~].*\.(xlsx|csv)$/i.test(name))
+    return names.sort().map(name => join(path, name))
+  } catch {
+    // It is a file, or reading it as one will report the error.
+    return [path]
+  }
+}
+
+/**
+ * Applies each file to its hotel. A file with any mistake changes nothing, and no error here keeps the server from
+ * starting.
+ */
+export async function importHotels(app: FastifyInstance, path: string): Promise<FileResult[]> {
+  const { db, settings } = app
+  if (db.get('SELECT 1 FROM users WHERE isDemo = 1'))
+    return [{ file: path, mistakes: ['This data folder holds the demo. Set DATA_DIR to an empty one'] }]
+  const files = await Promise.all(
+    hotelFiles(path).map(async file => ({ file, ...(await readHotelFile(file, settings.dataDir)) })),
+  )
+  if (!files.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
+  // The list of stays may be in the same folder.
+  const lists = new Set(files.map(({ hotel }) => hotel?.settings.stays))
+  const hotelFilesRead = files.filter(({ file }) => !lists.has(resolve(file)))
+  const owners = matchHotels(
+    hotelFilesRead.map(({ hotel, mistakes }) =>
+      mistakes.length && !hotel?.settings.name ? undefined : hotel?.settings,
+    ),
+    db.all<Hotel>(
+      'SELECT ID, name, kind, EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID) AS hasRooms FROM quorls ORDER BY ID',
+    ),
+    defaultHotelName(settings),
+  )
+  const arrange = ({ file, hotel, mistakes }: (typeof hotelFilesRead)[number], at: number): FileResult => {
+    const { hotel: owner, mistake } = owners[at]!
+    if (!hotel || mistakes.length) return { file, mistakes }
+    if (mistake) return { file, mistakes: [mistake] }
+    const known = byName(owner ? readCurrentRows(db, owner.ID).places : [])
+    const swapped = swappedNames(known, hotel.places)
+    if (swapped.length) return { file, mistakes: swapMistakes(swapped) }
+    const blocked = blockedRenames(known, hotel.places)
+    if (blocked.length) return { file, mistakes: blockedMistakes(blocked) }
+    try {
+      const news = db.transaction(() =>
+        owner
+          ? applyHotelFile(app, owner.ID, hotel)
+          : ['A new hotel', ...applyHotelFile(app, openAdditionalHotel(db, hotel), hotel)],
+      )
+      return { file, news }
+    } catch (error) {
+      return { file, mistakes: [describeError(error as Error)] }
+    }
+  }
+  const results: FileResult[] = []
+  for (const [at, one] of hotelFilesRead.entries()) {
+    results.push(arrange(one, at))
+    // Let the server respond to other requests in between.
+    await setImmediate()
+  }
+  return results
+}
+
+const swapMistakes = (exchanged: Pick<FilePlace, 'name'>[]): string[] => [
+  `These exchange their numbers, which takes two starts: ${exchanged.map(({ name }) => name).join(', ')}`,
+  `For the first one write "New" before each of these numbers, such as "New ${exchanged[0]!.name}", and leave Formerly as it is`,
+  `For the second one take "New" away again, and write "New ${exchanged[0]!.name}" under Formerly beside ${exchanged[0]!.name}, and so on`,
+]
+
+/** Only the user can tell whether an earlier start has already renamed them. */
+const blockedMistakes = (taken: Pick<FilePlace, 'name' | 'formerly'>[]): string[] => [
+  ...taken.map(({ name, formerly }) => `There is a ${name} already, and ${formerly} is to be called so`),
+  'If an earlier start has already read this in Formerly, empty it beside all that was renamed then',
+  'If two rooms are one now, empty it beside their number',
+  `Otherwise say in a row what the present ${taken[0]!.name} is called now, with ${taken[0]!.name} under Formerly. If it is gone or came by mistake, call it "Old ${taken[0]!.name}", without a kind`,
+]
+
+/** Opens an additional hotel, with the first administrator of those that exist. */
+function openAdditionalHotel(db: Database, { settings }: HotelFile): number {
+  const [userID] = db.all<{ ID: number }>('SELECT ID FROM quorls ORDER BY ID').flatMap(({ ID }) => adminsOf(db, ID))
+  const quorlID = createQuorl(db, settings.name!)
+  makeAdministrator(db, quorlID, userID!)
+  return quorlID
+}

@@ -1,0 +1,75 @@
+import type { Database } from '../core/data/database.ts'
+import type { Routines } from './importGroups.ts'
+
+/** The credits of each kind of work. Inspecting a room takes a fifth of the time of cleaning it. */
+export const defaultRoomCredits = { checkout: 10, stay: 5, suite: 6, inspection: 2, evening: 2, area: 8 }
+
+/** Adds a room type with its default work and credits. Returns its ID. */
+export function addRoomType(
+  db: Database,
+  quorlID: number,
+  name: string,
+  isCommon: boolean,
+  { clean, inspect }: Routines,
+): number {
+  const taskFor = isCommon ? 'commonAreas' : 'guestRooms'
+  const roomTypeID = db.insert('roomTypes', { quorlID, flavour: 'housekeeping', name, taskFor })
+  const rules = (routineID: number, credits: Record<string, number>) => {
+    const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
+    for (const [settingCondition, count] of Object.entries(credits)) {
+      db.insert('workSettings', { settingGroupID, settingCondition, credits: count, priority: 5 })
+    }
+  }
+  const { checkout, stay, suite, inspection, area } = defaultRoomCredits
+  if (isCommon) {
+    rules(clean, { commonArea: area })
+    return roomTypeID
+  }
+  const suiteCredits = /suite|apartment/i.test(name) ? suite : 0
+  rules(clean, { checkout: checkout + suiteCredits, stay: stay + suiteCredits, checkin: 0 })
+  rules(inspect, { checkout: inspection, stay: inspection })
+  return roomTypeID
+}
+
+const roomTypeOf = (db: Database, unitID: number) =>
+  db.get<{ roomTypeID: number }>(
+    `SELECT roomTypeID FROM roomTypeUnits JOIN roomTypes ON roomTypes.ID = roomTypeID
+     WHERE unitID = ? AND flavour = 'housekeeping'`,
+    unitID,
+  )?.roomTypeID
+
+/**
+ * Copies the minibars and labels of this room's previous type to a new type, since that may be the same one with a new
+ * name.
+ */
+export function copyEquipment(db: Database, roomTypeID: number, unitID: number) {
+  const previousTypeID = roomTypeOf(db, unitID)
+  if (!previousTypeID) return
+  db.run(
+    'INSERT INTO minibarRooms (typeID, roomTypeID) SELECT typeID, ? FROM minibarRooms WHERE roomTypeID = ?',
+    roomTypeID,
+    previousTypeID,
+  )
+  db.run(
+    `UPDATE workLabels SET roomTypes = json_insert(roomTypes, '$[#]', ?)
+     WHERE ? IN (SELECT value FROM json_each(roomTypes))`,
+    roomTypeID,
+    previousTypeID,
+  )
+}
+
+/** Changes the type of a room, also for its work from today on. */
+export function setRoomType(db: Database, unitID: number, roomTypeID: number, today: number) {
+  const former = roomTypeOf(db, unitID)
+  if (former === roomTypeID) return
+  db.insert('roomTypeUnits', { roomTypeID, unitID })
+  if (!former) return
+  db.run('DELETE FROM roomTypeUnits WHERE roomTypeID = ? AND unitID = ?', former, unitID)
+  db.run(
+    'UPDATE works SET roomTypeID = ? WHERE unitID = ? AND roomTypeID = ? AND day >= ?',
+    roomTypeID,
+    unitID,
+    former,
+    today,
+  )
+}

@@ -1,0 +1,109 @@
+import type { Day } from '../../../api/time/days.ts'
+import type { Flavour } from '../../../api/operations/works/rooms.ts'
+import { isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
+import { yieldToEventLoop } from '../../core/concurrency/yieldToEventLoop.ts'
+import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
+import { momentOf } from '../../core/time/localTime.ts'
+import { breaksBetween, maxSessionSeconds, workedSeconds } from '../times/breaks.ts'
+import { isFollowedSql } from '../works/rows.ts'
+
+/** A past work, as reports show it. */
+export interface ReportedWork {
+  ID: number
+  day: Day
+  unit: string
+  /** Name of the maintenance task. */
+  task: string | null
+  routineID: number
+  /** Each type has its own names for the states. */
+  routineType: string
+  conditions: string
+  flags: string
+  workStatus: WorkStatus
+  userID: number | null
+  credits: number
+  isFollowed: 0 | 1
+  /** When the assignee started. */
+  startTime?: number
+  /** When it was finished after the assignee's last session. */
+  endTime?: number
+  /** Duration of all sessions of the assignee, including rework. */
+  seconds?: number
+}
+
+interface WorkSession {
+  workID: number
+  start: number
+  end: number | null
+  doneTime: number | null
+}
+
+/**
+ * Sessions, which are the times that the current assignee has worked on something. If a room was cleaned for a staying
+ * guest who then left, it is cleaned again, and only that counts.
+ */
+const sessionsSql = `
+  SELECT workID, begun.createTime AS start,
+    (SELECT createTime FROM workChanges WHERE workID = works.ID AND ID > begun.ID ORDER BY ID LIMIT 1) AS end,
+    (SELECT min(createTime) FROM workChanges
+     WHERE workID = works.ID AND ID > begun.ID AND newStatus IN ('done', 'inspection_pending')) AS doneTime
+  FROM works JOIN workChanges AS begun ON workID = works.ID
+  WHERE quorlID = ? AND flavour = ? AND day = ? AND newStatus = 'in_progress' AND works.userID = (
+    SELECT userID FROM workAssignments
+    WHERE workID = works.ID AND createTime <= begun.createTime ORDER BY ID DESC LIMIT 1)
+    AND NOT EXISTS (
+      SELECT 1 FROM workChanges WHERE workID = works.ID AND ID > begun.ID AND newStatus IN ('done', 'inspection_pending')
+        AND conditions NOT LIKE '%checkout%' AND works.conditions LIKE '%checkout%')
+  ORDER BY begun.ID`
+
+/** Loads the works of some days, one day at a time, and lets the event loop run in between. */
+export async function* worksBetween(db: Database, quorlID: number, flavour: Flavour, from: Day, to: Day) {
+  const days = db.all<{ day: Day }>(
+    'SELECT DISTINCT day FROM works WHERE quorlID = ? AND flavour = ? AND day BETWEEN ? AND ? ORDER BY day',
+    quorlID,
+    flavour,
+    from,
+    to,
+  )
+  const timezone = timezoneOfQuorl(db, quorlID)
+  for (const { day } of days) {
+    const works = db.all<ReportedWork>(
+      `SELECT works.ID, day, workUnits.name AS unit, routineID, routines.type AS routineType, conditions, flags,
+         status AS workStatus, userID, credits, ${isFollowedSql} AS isFollowed,
+         (SELECT name FROM roomTypes WHERE ID = works.roomTypeID) AS task
+       FROM works JOIN workUnits ON workUnits.ID = unitID JOIN routines ON routines.ID = routineID
+       WHERE works.quorlID = ? AND works.flavour = ? AND day = ?
+       ORDER BY unitID, routineID`,
+      quorlID,
+      flavour,
+      day,
+    )
+    const sessionsByWork = Map.groupBy(db.all<WorkSession>(sessionsSql, quorlID, flavour, day), ({ workID }) => workID)
+    const [start, end] = [day, day + 1].map(midnightOf => momentOf({ day: midnightOf, seconds: 0 }, timezone)) as [
+      number,
+      number,
+    ]
+    const secondsBetween = workedSeconds(breaksBetween(db, quorlID, start, end))
+    function timesOf({ ID, userID, workStatus }: ReportedWork) {
+      const sessions = sessionsByWork.get(ID)
+      if (!sessions) return {}
+      const [{ start: startTime }, { doneTime }] = [sessions[0]!, sessions.at(-1)!]
+      if (!doneTime || !isFinished(workStatus)) return { startTime }
+      const durations = sessions.map(({ start, end }) => secondsBetween(userID, start, end!))
+      // Maintenance may take a whole day.
+      const isForgotten = flavour === 'housekeeping' && durations.some(seconds => seconds > maxSessionSeconds)
+      return {
+        startTime,
+        endTime: doneTime,
+        ...(!isForgotten && { seconds: durations.reduce((sum, one) => sum + one) }),
+      }
+    }
+    yield { day, works: works.map(work => ({ ...work, ...timesOf(work) })) }
+    await yieldToEventLoop()
+  }
+}
+
+/** Null if the work isn't finished, or if the assignee forgot to end it. */
+export const minutesOf = ({ seconds }: ReportedWork): number | null =>
+  seconds === undefined ? null : Math.round(seconds / 60)

@@ -1,0 +1,85 @@
+import type { Id } from '../../../api/common.ts'
+import type { WorkFlag } from '../../../api/operations/works/records.ts'
+import type { Flavour } from '../../../api/operations/works/rooms.ts'
+import { namesOf, type Names } from '../../core/org/names.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
+import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import { withDateSpan, tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
+import { periodSchema, requireDays, type RequestedPeriod } from '../requestedDays.ts'
+import { flavourSchema, requireWorkAccess } from '../works/openWork.ts'
+import { conditionsOf } from '../works/records.ts'
+import { minutesOf, worksBetween, type ReportedWork } from './pastWorks.ts'
+import { wordingOf } from './wording.ts'
+
+interface Asked extends RequestedPeriod {
+  selectedQuorl: Id
+  group?: string
+  basicSettingsType?: Flavour
+}
+
+interface Row {
+  work: ReportedWork
+  names: Names
+}
+
+/** Exports the works in rooms or on machines. */
+export const workExport: TableReport<Asked> = {
+  type: 'workGroupExport',
+  caption: ({ t }) => t('Work Group Report', 'housekeeping'),
+  group: 'housekeeping',
+  accessedType: 'housekeeping',
+  asked: objectSchema(
+    { selectedQuorl: idSchema, ...periodSchema },
+    { group: stringSchema(100), basicSettingsType: flavourSchema },
+  ),
+  scheduledParameters: withDateSpan,
+  quorls: (_reader, { selectedQuorl }) => [Number(selectedQuorl)],
+  table(reader, { selectedQuorl, fromDate, toDate, group, basicSettingsType }) {
+    const { texts } = reader
+    const { db } = reader.server
+    const { t } = texts
+    const flavour = basicSettingsType ?? 'housekeeping'
+    const quorlID = requireWorkAccess(reader, selectedQuorl, flavour, 'all')
+    const timezone = timezoneOfQuorl(db, quorlID)
+    const days = requireDays(fromDate, toDate, 5)
+    const wording = wordingOf(db, quorlID, flavour, texts)
+    const routineIDs = new Set(
+      wording.routines.flatMap(({ ID, stepGroup }) => (!group || stepGroup === group ? ID : [])),
+    )
+
+    async function* rows() {
+      for await (const { works } of worksBetween(db, quorlID, flavour, ...days)) {
+        const names = namesOf(db, { people: works.map(work => work.userID ?? 0) }, texts, timezone)
+        yield works.flatMap(work => (routineIDs.has(work.routineID) ? { work, names } : []))
+      }
+    }
+    const ofRoom: Column<Row>[] = [
+      { label: t('Room', 'housekeeping'), width: 12, cell: ({ work }) => work.unit },
+      { label: t('Type', 'housekeeping'), cell: ({ work }) => wording.routine(work) },
+      {
+        label: t('Reservations', 'housekeeping'),
+        cell: ({ work }) => conditionsOf(work).map(wording.condition).join(', '),
+      },
+    ]
+    const ofMachine: Column<Row>[] = [
+      { label: t('Asset', 'asset'), width: 32, cell: ({ work }) => work.unit },
+      { label: t('Task', 'housekeeping'), width: 32, cell: ({ work }) => work.task },
+    ]
+    const columns: Column<Row>[] = [
+      { label: t('Day', 'tasks'), width: 12, cell: ({ work }) => ({ day: work.day }) },
+      ...(flavour === 'ppm' ? ofMachine : ofRoom),
+      {
+        label: t('State', 'tasks'),
+        width: 22,
+        cell: ({ work }) =>
+          wording.state({ ...work, flags: work.flags.split(',') as WorkFlag[], isUninspected: !work.isFollowed }),
+      },
+      { label: t('Name', 'members'), width: 24, cell: ({ work, names }) => names.person(work.userID ?? 0) },
+      { label: t('Start', 'tasks'), cell: ({ work, names }) => names.clock(work.startTime ?? 0) },
+      { label: t('End', 'tasks'), cell: ({ work, names }) => names.clock(work.endTime ?? 0) },
+      { label: t('Minutes', 'housekeeping'), width: 9, cell: ({ work }) => minutesOf(work) },
+      { label: t('Credits', 'housekeeping'), width: 9, cell: ({ work }) => work.credits },
+    ]
+    return tableOf(columns, rows())
+  },
+}

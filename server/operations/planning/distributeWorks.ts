@@ -1,0 +1,206 @@
+import { hasValue } from '../../../api/common.ts'
+import type { Day } from '../../../api/time/days.ts'
+import type { Flavour } from '../../../api/operations/works/rooms.ts'
+import type { WorkStatus } from '../../../api/operations/works/steps.ts'
+import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
+import { momentOf } from '../../core/time/localTime.ts'
+import { secondsPerHour } from '../../core/time/time.ts'
+import { assignWork, isReassignableSql } from '../works/assignWork.ts'
+import { basicSettingsOf } from '../module.ts'
+import { findWork, type WorkRow } from '../works/rows.ts'
+import { notifyAssignees, notifyAssigned, notifyUnassigned } from '../works/notify.ts'
+import { writeStatus } from '../works/writeStatus.ts'
+import { balanceWorkload, creditsIn, type StaffMember, type AssignableWork } from './balanceWorkload.ts'
+
+export interface DayToDistribute {
+  quorlID: number
+  flavour: Flavour
+  day: Day
+  now: number
+}
+
+/** Users who are absent at noon count as absent on that day. */
+export const noonOf = (db: Database, quorlID: number, day: Day): number =>
+  momentOf({ day, seconds: 12 * secondsPerHour }, timezoneOfQuorl(db, quorlID))
+/**
+ * SQL: whether a user is absent on a day, or hasn't started work yet: many are registered days before. The arguments
+ * are SQL names of values.
+ */
+export const isAbsentSql = (userID: string, day: string, noon: string) =>
+  `(EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${noon} BETWEEN startTime AND endTime)
+    OR EXISTS (SELECT 1 FROM users WHERE users.ID = ${userID} AND startDate / 86400 > ${day}))`
+
+/**
+ * SQL: total credits of a user's works on a day. Rooms that others marked as done, since nobody had used them, don't
+ * count. The arguments are SQL names of values. The plus keeps SQLite from reading everything that the user has ever
+ * done.
+ */
+export const assignedCreditsSql = (userID: string, day: string, routineID: string) =>
+  `coalesce((SELECT sum(credits) FROM works
+     WHERE works.userID = ${userID} AND day = ${day} AND works.routineID = ${routineID} AND (
+       status NOT IN ('done', 'inactive')
+       OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND +workChanges.userID = works.userID))), 0)`
+
+/**
+ * Distributes the works of a day among the users who are present. `againID` is a work that is being sent back: its new
+ * assignee gets the notification about that, and needs no other one.
+ */
+export function distributeWorks(db: Database, day: DayToDistribute, againID?: number) {
+  const unassigned = unassignAbsent(db, day)
+  assignOpenWorks(db, day)
+  const leftWorks = unassigned.filter(({ ID }) => ID !== againID || !findWork(db, ID)!.userID)
+  if (leftWorks.length && hasBegun(db, day)) notifyOfUnassigned(db, leftWorks, day.now)
+}
+
+export const hasBegun = (
+  db: Database,
+  { quorlID, flavour, day }: Pick<DayToDistribute, 'quorlID' | 'flavour' | 'day'>,
+) =>
+  !!db.get(
+    'SELECT 1 FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ? AND hasBegun = 1',
+    quorlID,
+    flavour,
+    day,
+  )
+
+/** During the day, users don't look for new rooms in their lists, so they are notified. */
+function notifyOfUnassigned(db: Database, leftWorks: LeftWork[], time: number) {
+  for (const [userID, userWorks] of Map.groupBy(leftWorks, work => work.userID)) {
+    const works = userWorks.map(({ ID }) => findWork(db, ID)!)
+    for (const [assignee, assigneeWorks] of Map.groupBy(works, work => work.userID)) {
+      if (assignee) notifyAssigned(db, assigneeWorks, assignee, { userID, time })
+      else notifyUnassigned(db, assigneeWorks, { userID, time })
+    }
+  }
+}
+
+interface LeftWork {
+  ID: number
+  status: WorkStatus
+  /** The previous assignee. */
+  userID: number
+}
+
+/**
+ * Unassigns the works of users who no longer do such work, or are absent on this day. If they are absent, or have left
+ * the hotel, that includes work in progress. Works that were assigned by hand (`isHandedOver`) stay, but that flag is
+ * reset when somebody reports an absence, or leaves the group or the hotel.
+ */
+function unassignAbsent(db: Database, { quorlID, flavour, day, now }: DayToDistribute): LeftWork[] {
+  const leftWorks = db.all<LeftWork>(
+    `SELECT ID, status, userID FROM works
+     WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND (
+       ${isReassignableSql} AND NOT EXISTS (
+         SELECT 1 FROM routineHelpers AS helpers
+         WHERE helpers.userID = works.userID AND helpers.routineID = works.routineID)
+       OR (${isReassignableSql} OR status = 'in_progress') AND (${isAbsentSql('works.userID', '?3', '?4')} OR EXISTS (
+         SELECT 1 FROM memberships
+         WHERE memberships.userID = works.userID AND memberships.quorlID = ?1 AND isActivated = '0')))`,
+    quorlID,
+    flavour,
+    day,
+    noonOf(db, quorlID, day),
+  )
+  for (const { ID, status } of leftWorks) {
+    if (status === 'in_progress') writeStatus(db, findWork(db, ID)!, 'paused', { time: now })
+    assignWork(db, ID, null, { isHandedOver: false, time: now })
+  }
+  return leftWorks
+}
+
+interface OpenWork extends AssignableWork {
+  routineID: number
+  userID: number | null
+}
+
+/** Assigns free works to the users who are present, unless users take works themselves. */
+function assignOpenWorks(db: Database, { quorlID, flavour, day, now }: DayToDistribute) {
+  if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
+  // Works that the app assigned, and that nobody has started, may be reassigned to make space.
+  const open = db.all<OpenWork>(
+    `SELECT works.ID, routineID, sectionID, credits, userID, status = 'rework' AS isSentBack FROM works JOIN workUnits ON workUnits.ID = unitID
+     WHERE works.quorlID = ? AND flavour = ? AND day = ? AND isHandedOver = 0 AND ${isReassignableSql}
+       AND (userID IS NULL OR NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID))
+     ORDER BY sectionID, unitID`,
+    quorlID,
+    flavour,
+    day,
+  )
+  for (const [routineID, works] of Map.groupBy(open, work => work.routineID)) {
+    const freeWorks = works.filter(({ userID }) => !userID)
+    if (!freeWorks.length) continue
+    const staff = db
+      .all<Omit<StaffMember, 'sections' | 'works'> & { sections: string }>(
+        `SELECT helpers.userID, sections, capacity - ${assignedCreditsSql('helpers.userID', '?2', '?1')} AS capacity
+         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAbsentSql('helpers.userID', '?2', '?3')}
+         ORDER BY helpers.userID`,
+        routineID,
+        day,
+        noonOf(db, quorlID, day),
+      )
+      .map(({ capacity, ...member }) => {
+        const ownWorks = works.filter(({ userID }) => userID === member.userID)
+        return {
+          ...member,
+          sections: JSON.parse(member.sections) as number[],
+          works: ownWorks,
+          capacity: capacity + creditsIn(ownWorks),
+        }
+      })
+    const currentAssignees = new Map(works.map(({ ID, userID }) => [ID, userID]))
+    for (const [ID, userID] of balanceWorkload(freeWorks, staff)) {
+      if (currentAssignees.get(ID) !== userID) assignWork(db, ID, userID, { isHandedOver: false, time: now })
+    }
+  }
+}
+
+/**
+ * Gives a user who is back a share of the works that the app assigned to others, if nobody else has started them. First
+ * come those that the user worked on, since they may still be in that room. Then it takes one work at a time from the
+ * user with most work, until both have about the same, or there is no more time.
+ */
+export function assignShare(db: Database, dayToShare: DayToDistribute, userID: number) {
+  const { quorlID, flavour, day, now } = dayToShare
+  const toDo = db.all<OpenWork & { userID: number; isMovable: 0 | 1; userWorkedOnIt: 0 | 1 }>(
+    `SELECT works.ID, routineID, works.userID, sectionID, credits,
+       EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID = ?4) AS userWorkedOnIt,
+       isHandedOver = 0
+         AND NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID != ?4)
+         AND EXISTS (SELECT 1 FROM routineHelpers AS helpers
+           WHERE helpers.userID = ?4 AND helpers.routineID = works.routineID AND (
+             sections = '[]' OR coalesce(sectionID, 0) IN (SELECT value FROM json_each(sections)))) AS isMovable
+     FROM works JOIN workUnits ON workUnits.ID = unitID
+     WHERE works.quorlID = ?1 AND flavour = ?2 AND day = ?3 AND works.userID IS NOT NULL
+       AND (${isReassignableSql} OR status = 'in_progress')
+     ORDER BY sectionID, unitID`,
+    quorlID,
+    flavour,
+    day,
+    userID,
+  )
+  const takenWorks: WorkRow[] = []
+  for (const [routineID, works] of Map.groupBy(toDo, work => work.routineID)) {
+    const helper = db.get<{ time: number }>(
+      `SELECT capacity - ${assignedCreditsSql('?1', '?2', '?3')} AS time FROM routineHelpers WHERE userID = ?1 AND routineID = ?3`,
+      userID,
+      day,
+      routineID,
+    )
+    let time = helper?.time ?? 0
+    for (;;) {
+      const loads = new Map([...Map.groupBy(works, work => work.userID)].map(([who, all]) => [who, creditsIn(all)]))
+      const [next] = works
+        .filter(work => work.isMovable && work.userID !== userID && work.credits <= time)
+        .sort((a, b) => b.userWorkedOnIt - a.userWorkedOnIt || loads.get(b.userID)! - loads.get(a.userID)!)
+      if (!next) break
+      if (!next.userWorkedOnIt && loads.get(next.userID)! - next.credits < (loads.get(userID) ?? 0) + next.credits)
+        break
+      next.userID = userID
+      time -= next.credits
+      takenWorks.push(findWork(db, next.ID)!)
+      assignWork(db, next.ID, userID, { isHandedOver: false, time: now })
+    }
+  }
+  if (takenWorks.length && hasBegun(db, dayToShare)) notifyAssignees(db, takenWorks, 'takeOff', { userID, time: now })
+}

@@ -1,0 +1,239 @@
+import { stepOutcome, isFinished, isToDo, type WorkStatus, type WorkStep } from '../../../api/operations/works/steps.ts'
+import type { Database } from '../../core/data/database.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { unixNow } from '../../core/time/time.ts'
+import type { ActionType } from '../../entries/notifications/actionTypes.ts'
+import { beginning } from '../../entries/richText.ts'
+import { planDay } from '../planning/planDay.ts'
+import { carryOverMaintenance } from '../planning/maintenanceRounds.ts'
+import { distributeWorks } from '../planning/distributeWorks.ts'
+import { changeRoom } from '../works/changeRoom.ts'
+import { dayIn, invalidatePlans, todayIn } from '../works/days.ts'
+import { assignWork } from '../works/assignWork.ts'
+import { checklistMetas, entriesOf } from '../works/records.ts'
+import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
+import { notifyAssignees, notifyStep } from '../works/notify.ts'
+import { latestSince, writeStatus } from '../works/writeStatus.ts'
+import { recordDirtyTime, isClosed, isPerhapsOccupied, isToClean, workStatusFor } from './roomStatus.ts'
+import {
+  isFutureDay,
+  isMissed,
+  hasDayEnded,
+  resolveAttempt,
+  readStepContext,
+  type StepContext,
+  type StepAttempt,
+} from './stepConflicts.ts'
+
+const hasChanged = () => new HttpError(409, 'This work has changed in the meantime')
+
+/**
+ * Applies a step to a work, with all that follows from it. Throws if newer changes conflict with it. `time` is when the
+ * user tapped: queued steps arrive later.
+ */
+export function applyStep(
+  db: Database,
+  requested: WorkRow,
+  step: WorkStep,
+  userID: number,
+  { result = '', seen, time = unixNow() }: { result?: string; seen?: WorkStatus; time?: number } = {},
+): void {
+  if (step === 'delay' || step === 'remove_dnd') return setDnd(db, requested, step, userID, time)
+  const attempt: StepAttempt = { step, userID, time, seen }
+  const context = readStepContext(db, requested, attempt)
+  const decision = resolveAttempt(attempt, context)
+  if (decision === 'refused') {
+    const isPast = hasDayEnded(db, context.actedOn ?? requested, time)
+    if (isPast) throw new HttpError(409, 'This day is over. Today’s rooms are in the list.')
+    throw isFutureDay(db, requested) ? new HttpError(409, 'This is still in the future') : hasChanged()
+  }
+  if (decision === 'known' && step !== 'in_progress') return
+  db.transaction(() => {
+    const since = correctStartTime(db, context, attempt)
+    if (decision === 'before') return recordEarlierCleaning(db, context, attempt)
+    if (isMissed(requested)) reopenRound(db, requested, time)
+    // Moving the round to today may have changed its assignee, so read the work again.
+    if (step !== 'rework') assignToActor(db, findWork(db, requested.ID)!, context.work.userID ?? userID, since)
+    if (decision === 'new') updateStatuses(db, context, attempt, result)
+  })
+}
+
+/**
+ * Reopens a missed round. An offline device still shows the rounds of the day before, and what the user does today
+ * belongs to today's round.
+ */
+function reopenRound(db: Database, { ID, quorlID, flavour }: WorkRow, time: number) {
+  const day = todayIn(db, quorlID)
+  if (dayIn(db, quorlID, time) !== day) return
+  db.update('works', ID, { status: 'open' })
+  carryOverMaintenance(db, { quorlID, flavour, day, now: time })
+}
+
+/**
+ * Sets or ends "do not disturb" for a room. A late tap has no effect if the sign has changed since. Setting it has none
+ * either if somebody has started or finished the room since.
+ */
+function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userID: number, time: number) {
+  const unit = findUnit(db, work.unitID)!
+  const isDnd = step === 'delay' ? 1 : 0
+  const isOld = db.get(
+    `SELECT 1 FROM roomEvents WHERE unitID = ?1 AND event IN ('dnd', 'dndOver') AND createTime > ?3
+     UNION ALL SELECT 1 FROM workChanges
+     WHERE workID = ?2 AND newStatus IN ('in_progress', 'inspection_pending', 'done') AND createTime > ?3 AND ?4`,
+    unit.ID,
+    work.ID,
+    time,
+    isDnd,
+  )
+  if (isOld || unit.isDnd === isDnd || hasDayEnded(db, work)) return
+  if (isDnd && !isPerhapsOccupied(db, unit)) throw hasChanged()
+  db.transaction(() => {
+    changeRoom(db, unit, { isDnd }, time)
+    const { status } = stepOutcome(step, work)
+    if (status !== work.status) writeStatus(db, work, status, { userID, time })
+    // A work in progress keeps the time of its start.
+    else if (isToDo(status) || isFinished(status)) db.update('works', work.ID, { since: latestSince(work, time) })
+  })
+}
+
+/**
+ * Returns when the user started in this room, and corrects the history: checklist answers may have started the work
+ * before the "Start" arrived that was tapped earlier, and others may have paused it, though the user was still there.
+ */
+function correctStartTime(db: Database, { work, last }: StepContext, { userID, time }: StepAttempt): number {
+  if (work.status !== 'in_progress' || last?.userID !== userID) return time
+  const { ID: workID } = work
+  const previous = db.get<{ time: number | null }>(
+    `SELECT max(createTime) AS time FROM workChanges
+     WHERE workID = ? AND ID < ? AND newStatus IN ('in_progress', 'paused', 'abort', 'inspection_pending', 'done')`,
+    workID,
+    last.ID,
+  )
+  const since = time < (previous?.time ?? 0) ? last.createTime : Math.min(last.createTime, time)
+  // The user was still in the room, so remove the pauses that others recorded.
+  db.run("DELETE FROM workChanges WHERE workID = ? AND ID > ? AND newStatus = 'paused'", workID, last.ID)
+  db.update('workChanges', last.ID, { createTime: since })
+  // `since` must not be older than a "do not disturb" that was set meanwhile. Otherwise the device that set it would
+  // show it again.
+  db.run(
+    `UPDATE works SET status = 'in_progress', since = CASE status WHEN 'paused' THEN since ELSE max(?2, coalesce(
+       (SELECT max(createTime) FROM roomEvents
+        WHERE roomEvents.unitID = works.unitID AND event = 'dnd' AND createTime <= since), 0)) END
+     WHERE ID = ?1`,
+    workID,
+    since,
+  )
+  return since
+}
+
+/** Assigns the work to the user who is in the room, from the time when they started. */
+function assignToActor(db: Database, work: WorkRow, userID: number, time: number) {
+  const isAssignee = work.userID === userID
+  const lastAssignment = db.get<{ createTime: number }>(
+    'SELECT createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 1',
+    work.ID,
+  )
+  if (isAssignee && (lastAssignment?.createTime ?? 0) <= time) return
+  assignWork(db, work.ID, userID, { isHandedOver: !isAssignee || Boolean(work.isHandedOver), time })
+  // On the next day, the previous assignee would take the notification as being about today's room.
+  if (!isAssignee && !hasDayEnded(db, work)) notifyAssignees(db, [work], 'takeOff', { userID })
+}
+
+/**
+ * The room was cleaned, but has become dirty again since. Records the cleaning, and leaves the work to be done again.
+ */
+function recordEarlierCleaning(
+  db: Database,
+  { work, unit, outcome, dirtyAgain }: StepContext,
+  { userID, time }: StepAttempt,
+) {
+  const isInProgress = work.status === 'in_progress'
+  const status =
+    (isInProgress && workStatusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)) || work.status
+  writeStatus(db, work, status, { newStatus: outcome.status, userID, time })
+  writeStatus(db, work, status, { time: dirtyAgain })
+}
+
+/** Updates a work, the ones before and after it, and the room. */
+function updateStatuses(
+  db: Database,
+  { work, previous, followUp, actedOn: actedOnWork = work, unit, outcome }: StepContext,
+  { step, userID, time }: StepAttempt,
+  result: string,
+) {
+  if (outcome.room && !isClosed(unit) && !hasDayEnded(db, actedOnWork)) {
+    changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
+    if (isToClean(outcome.room)) recordDirtyTime(db, unit, time)
+  }
+  // If an inspector sends back a room of the day before, that is a new work of today.
+  const current = (step === 'rework' && hasDayEnded(db, work) && createReworkToday(db, work)) || work
+  if (outcome.status !== current.status || step === 'abort') {
+    const newStatus = step === 'abort' ? 'abort' : outcome.status
+    writeStatus(db, current, outcome.status, { newStatus, userID, result: result || null, time })
+  }
+  if (step === 'abort' && work.userID === userID) undoAssignment(db, work, time)
+  if (previous && outcome.previous && outcome.previous !== previous.status)
+    writeStatus(db, previous, outcome.previous, { time })
+  if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
+    writeStatus(db, followUp, outcome.followUp, { time })
+  if (actedOnWork.routineType === 'inspection' && (step === 'done' || step === 'rework'))
+    storeInspectionResult(db, actedOnWork, time)
+  const isAgain = step === 'rework' || (step === 'open' && work.userID)
+  const assigneeID = isAgain && assignRework(db, current, work.userID, time)
+  const action = actionTypes[step]
+  if (action) notifyStep(db, current, { action, userID, text: beginning(result) }, assigneeID || undefined)
+}
+
+/** Makes a work unassigned again if the user who aborts it got it only by starting it, perhaps at the wrong door. */
+function undoAssignment(db: Database, { ID, userID, isHandedOver }: WorkRow, time: number) {
+  const [current, previous] = db.all<{ userID: number | null; createTime: number }>(
+    'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 2',
+    ID,
+  )
+  if (!isHandedOver || !current || previous?.userID) return
+  const isByStart = db.get(
+    "SELECT 1 FROM workChanges WHERE workID = ? AND userID = ? AND createTime = ? AND newStatus = 'in_progress'",
+    ID,
+    userID,
+    current.createTime,
+  )
+  // If a user had unassigned the work, the app doesn't assign it now either.
+  if (isByStart) assignWork(db, ID, null, { isHandedOver: previous !== undefined, time })
+}
+
+/** Creates today's work in a room that was finished the day before. */
+function createReworkToday(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
+  const today = todayIn(db, quorlID)
+  invalidatePlans(db, quorlID)
+  planDay(db, quorlID, 'housekeeping', today, { requestedUnits: new Set([unitID]) })
+  return worksInRoom(db, unitID, today).find(work => work.routineID === routineID)
+}
+
+/**
+ * Assigns a work that has to be done again: to the previous assignee if they are present, else to another user. Returns
+ * the ID of the assignee.
+ */
+function assignRework(db: Database, work: WorkRow, previousAssigneeID: number | null, time: number): number | null {
+  if (!work.userID || (work.userID !== previousAssigneeID && !work.isHandedOver)) {
+    assignWork(db, work.ID, previousAssigneeID, { isHandedOver: false, time })
+  }
+  const { quorlID, flavour, day } = work
+  distributeWorks(db, { quorlID, flavour, day, now: time }, work.ID)
+  return findWork(db, work.ID)!.userID
+}
+
+/** Stores the result of an inspection, since the next one overwrites the answers. */
+function storeInspectionResult(db: Database, { ID: workID }: WorkRow, time: number) {
+  const answers = checklistMetas(db, entriesOf(db, [workID]), []).get(workID)
+  if (!answers) return
+  const { done, problem, skipped } = answers
+  db.insert('inspectionResults', { workID, done, problem, skipped, createTime: time })
+}
+
+/** Notifications to the observers of a work, by step. */
+const actionTypes: Partial<Record<WorkStep, ActionType>> = {
+  in_progress: 'process',
+  done: 'do',
+  open: 'reopen',
+  rework: 'regress',
+}

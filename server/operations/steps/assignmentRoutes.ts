@@ -1,0 +1,149 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { StartedWorks, PassOnRequest } from '../../../api/operations/works/records.ts'
+import type { Flavour } from '../../../api/operations/works/rooms.ts'
+import { isStarted } from '../../../api/operations/works/steps.ts'
+import type { FastifyInstance } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { idSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
+import type { Day } from '../../core/time/localTime.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { requireDay } from '../requestedDays.ts'
+import { assignWork } from '../works/assignWork.ts'
+import { idsSchema, openAvailableWork, openWork, requireWorkAccess } from '../works/openWork.ts'
+import { dayIn } from '../works/days.ts'
+import { assignedCreditsSql, hasBegun, isAbsentSql, noonOf } from '../planning/distributeWorks.ts'
+import { possibleRecipients } from '../works/recipients.ts'
+import { workRecords } from '../works/records.ts'
+import type { WorkRow } from '../works/rows.ts'
+import { notifyAssignees, notifyAssigned, notifyUnassigned } from '../works/notify.ts'
+import { writeStatus } from '../works/writeStatus.ts'
+
+function requireMember(db: Database, quorlID: number, userID: number) {
+  const isHere = db.get(
+    "SELECT 1 FROM memberships WHERE quorlID = ? AND userID = ? AND isActivated != '0'",
+    quorlID,
+    userID,
+  )
+  if (!isHere) throw new HttpError(400, 'This person does not work here')
+}
+
+/** Assigns these works to another user, or to nobody. Everybody concerned gets a single notification. */
+function reassignWorks(db: Database, works: WorkRow[], userID: number | null, actorID: number) {
+  const actor = { userID: actorID, time: unixNow() }
+  db.transaction(() => {
+    for (const work of works) {
+      // The next assignee isn't in the room yet.
+      if (work.status === 'in_progress') writeStatus(db, work, 'paused', actor)
+      assignWork(db, work.ID, userID, { time: actor.time })
+    }
+    // Assignees are only notified about days that have begun. They haven't looked at the rooms of other days yet, and
+    // would take the notification as being about today.
+    const startedWorks = works.filter(work => hasBegun(db, work))
+    notifyAssignees(db, startedWorks, 'takeOff', actor)
+    if (userID) notifyAssigned(db, startedWorks, userID, actor)
+    else
+      notifyUnassigned(
+        db,
+        works,
+        actor,
+        startedWorks.map(work => work.userID),
+      )
+  })
+}
+
+/** The capacity and the assigned credits of each user who does this routine on a day. */
+function readStaffLoad(db: Database, routineID: number, quorlID: number, day: Day) {
+  const staff = db.all<{ userID: number; capacity: number; assigned: number }>(
+    `SELECT helpers.userID, capacity, ${assignedCreditsSql('helpers.userID', '?2', '?1')} AS assigned
+     FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAbsentSql('helpers.userID', '?2', '?3')}`,
+    routineID,
+    day,
+    noonOf(db, quorlID, day),
+  )
+  return {
+    creditsCapacity: Object.fromEntries(staff.map(({ userID, capacity }) => [userID, capacity])),
+    creditsAssigned: Object.fromEntries(staff.map(({ userID, assigned }) => [userID, assigned])),
+  }
+}
+
+/** Routes for accepting, declining and reassigning works. */
+export function assignmentRoutes(app: FastifyInstance) {
+  const { db } = app
+
+  app.post(
+    '/housekeeping/work/passOnWork',
+    {
+      schema: {
+        body: objectSchema<PassOnRequest>({ workID: idsSchema, userID: idSchema }, { keepBegun: { type: 'boolean' } }),
+      },
+    },
+    (request): Answer => {
+      const works = [request.body.workID].flat().map(ID => openWork(request, ID, 'manage'))
+      const userID = Number(request.body.userID)
+      for (const quorlID of new Set(works.map(work => work.quorlID))) requireMember(db, quorlID, userID)
+      const toReassign = works.filter(work => work.userID !== userID)
+      const startedWorks = toReassign.filter(work => work.userID && isStarted(work.status))
+      if (request.body.keepBegun && startedWorks.length) {
+        const more: StartedWorks = { begun: workRecords(db, startedWorks) }
+        throw new HttpError(409, 'This work has changed in the meantime', more)
+      }
+      reassignWorks(db, toReassign, userID, sessionOf(request).userID)
+      return { success: true }
+    },
+  )
+
+  app.post<{ Params: { ID: string } }>('/housekeeping/workGroups/:ID/accept', (request): Answer => {
+    const work = openAvailableWork(request, request.params.ID)
+    const { userID } = sessionOf(request)
+    if (work.userID === userID) return { success: true }
+    if (work.userID) throw new HttpError(409, 'Somebody else has taken this already')
+    reassignWorks(db, [openWork(request, work.ID, 'set')], userID, userID)
+    return { success: true }
+  })
+
+  app.post<{ Params: { ID: string } }>('/housekeeping/workGroups/:ID/unassign', (request): Answer => {
+    const work = openWork(request, request.params.ID)
+    if (work.userID) reassignWorks(db, [openWork(request, work.ID, 'unassign')], null, sessionOf(request).userID)
+    return { success: true }
+  })
+
+  app.post(
+    '/housekeeping/work/userCredits.json',
+    {
+      schema: {
+        body: objectSchema<{ quorlID: Id; day: string | number; routineID: Id }>({
+          quorlID: idSchema,
+          day: { anyOf: [stringSchema(20), timeSchema] },
+          routineID: idSchema,
+        }),
+      },
+    },
+    (request): Answer & { result: ReturnType<typeof readStaffLoad> } => {
+      const { day } = request.body
+      const routineID = Number(request.body.routineID)
+      const routine = db.get<{ quorlID: number; flavour: Flavour }>(
+        'SELECT quorlID, flavour FROM routines WHERE ID = ?',
+        routineID,
+      )
+      const quorlID = requireWorkAccess(request, request.body.quorlID, routine?.flavour ?? 'housekeeping', 'manage')
+      if (routine?.quorlID !== quorlID) throw new HttpError(404, 'This no longer exists.')
+      const requestedDay = typeof day === 'number' ? dayIn(db, quorlID, day) : requireDay(day)
+      return { success: true, result: readStaffLoad(db, routineID, quorlID, requestedDay) }
+    },
+  )
+
+  app.get<{ Params: { ID: string } }>(
+    '/ppm/workGroups/:ID/possibleRecipients',
+    (request): Answer & { possibleRecipients: { ID: Id }[] } => {
+      const work = openWork(request, request.params.ID, 'manage')
+      const absences = db.all<{ userID: number }>(
+        'SELECT userID FROM absences WHERE ? BETWEEN startTime AND endTime',
+        noonOf(db, work.quorlID, work.day),
+      )
+      const presentIDs = possibleRecipients(db, work).filter(ID => !absences.some(({ userID }) => userID === ID))
+      return { success: true, possibleRecipients: presentIDs.map(ID => ({ ID })) }
+    },
+  )
+}

@@ -1,0 +1,116 @@
+import type { Flavour } from '../../../api/operations/works/rooms.ts'
+import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
+import type { ActionType } from '../../entries/notifications/actionTypes.ts'
+import { requestAction, notify, type EntryActivity } from '../../entries/notifications/notify.ts'
+import { excerpt } from '../../entries/richText.ts'
+import { resolveWorkNotifications } from './assignWork.ts'
+import { reachIn } from '../rights.ts'
+import { findUnit, workRef, type WorkRow } from './rows.ts'
+
+const entryOf = (work: WorkRow) => ({ ...workRef(work), quorlID: work.quorlID })
+
+/** Several rooms share one notification: it leads to the first one, and names all. */
+const namesOf = (db: Database, works: WorkRow[]) =>
+  works.length > 1 ? excerpt([...new Set(works.map(({ unitID }) => findUnit(db, unitID)!.name))].join(', ')) : ''
+
+/**
+ * Users to notify about unassigned works in a hotel: those who may assign them, are present, and also do or
+ * administrate such work. The front desk may assign them, too, but is only included if there is nobody else. If all are
+ * absent, they are notified anyway.
+ */
+export function presentManagers(db: Database, quorlID: number, flavour: Flavour): number[] {
+  const managers = db
+    .all<{ userID: number; isHelper: 0 | 1; isThere: 0 | 1 }>(
+      `SELECT userID, NOT EXISTS (
+         SELECT 1 FROM absences WHERE absences.userID = memberships.userID AND ?3 BETWEEN startTime AND endTime) AS isThere,
+         EXISTS (
+         SELECT 1 FROM routineHelpers AS helpers JOIN routines ON routines.ID = routineID
+         WHERE helpers.userID = memberships.userID AND routines.quorlID = ?1 AND flavour = ?2) AS isHelper
+       FROM memberships WHERE quorlID = ?1 AND isActivated != '0'`,
+      quorlID,
+      flavour,
+      unixNow(),
+    )
+    .map(member => ({ ...member, ...reachIn(db, member.userID, quorlID, flavour) }))
+    .filter(({ manage }) => manage)
+  const present = managers.filter(({ isThere }) => isThere)
+  const regularManagers = present.filter(({ administrate, isHelper }) => administrate || isHelper)
+  return [regularManagers, present, managers].find(candidates => candidates.length)?.map(({ userID }) => userID) ?? []
+}
+
+interface Actor {
+  /** The user who did it. */
+  userID: number
+  time?: number
+}
+
+function requestActionOn(
+  db: Database,
+  works: WorkRow[],
+  action: ActionType,
+  people: number[],
+  { userID, time }: Actor,
+) {
+  const [first] = works
+  if (first) requestAction(db, { entry: entryOf(first), action, userID, text: namesOf(db, works), time }, people)
+}
+
+export const notifyAssigned = (db: Database, works: WorkRow[], userID: number, actor: Actor) =>
+  requestActionOn(db, works, 'assign', [userID], actor)
+
+/** Notifies the managers that these works are unassigned. */
+export function notifyUnassigned(
+  db: Database,
+  works: WorkRow[],
+  actor: Actor,
+  previousAssignees: (number | null)[] = [],
+) {
+  const [first] = works
+  if (!first) return
+  const managers = presentManagers(db, first.quorlID, first.flavour)
+  requestActionOn(
+    db,
+    works,
+    'cancel',
+    managers.filter(ID => !previousAssignees.includes(ID)),
+    actor,
+  )
+}
+
+/** Sends each assignee a single notification about all of their works. It replaces the earlier ones about these. */
+export function notifyAssignees(db: Database, works: WorkRow[], action: ActionType, actor: Actor) {
+  for (const { ID } of works) resolveWorkNotifications(db, ID)
+  for (const [assignee, assigneeWorks] of Map.groupBy(works, ({ userID }) => userID)) {
+    if (assignee) requestActionOn(db, assigneeWorks, action, [assignee], actor)
+  }
+}
+
+/** Notifies the assignee that this room comes first now. */
+export function notifyRush(db: Database, work: WorkRow, labels: string[], { userID }: Actor) {
+  if (!labels.length || !work.userID) return
+  requestAction(db, { entry: entryOf(work), action: 'rush', userID, text: labels.join(', ') }, [work.userID])
+}
+
+/**
+ * Notifies the observers of a work, and requests an action from `askedUserID`. The notification has the current time,
+ * even if the step was tapped long ago.
+ */
+export function notifyStep(
+  db: Database,
+  work: WorkRow,
+  { action, userID, text }: Pick<EntryActivity, 'action' | 'userID' | 'text'>,
+  askedUserID?: number,
+) {
+  const happening = { entry: entryOf(work), action, userID, text }
+  const observers = db.all<{ userID: number }>(
+    "SELECT userID FROM entryReaders WHERE kind = 'workGroup' AND entryID = ? AND isObserver = 1",
+    work.ID,
+  )
+  if (askedUserID) requestAction(db, happening, [askedUserID])
+  notify(
+    db,
+    happening,
+    observers.flatMap(observer => (observer.userID === askedUserID ? [] : observer.userID)),
+  )
+}

@@ -1,0 +1,155 @@
+import { isSuperseded } from '../../../api/posts/articles.ts'
+import { titleSortKey } from '../../../api/texts/words.ts'
+import type { Database } from '../../core/data/database.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { restoreShownFiles, applyUploads } from '../../entries/files/applyUploads.ts'
+import { notify } from '../../entries/notifications/notify.ts'
+import { approvalsNeeded, approve, nextVersion, publishVersion } from './approvals.ts'
+import { articleEntry } from './articleKind.ts'
+import { choosePlacement } from './versionFor.ts'
+import { pendingVersion } from './records.ts'
+import { relationTo } from './rights.ts'
+import { articleRef, articleRow, partOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { resolveApprovalRequests, requestApproval } from './notify.ts'
+
+export type ArticleText = Pick<VersionRow, 'title' | 'tags' | 'comments'> & { text: string }
+
+type NewArticle = Pick<ArticleRow, 'quorlID' | 'categoryID' | 'title' | 'lang' | 'createrID'> & Partial<ArticleRow>
+
+/** Inserts an article without a text, and returns its ID. Call `saveText` in the same transaction. */
+export const addArticle = (db: Database, article: NewArticle): number =>
+  db.insert('articles', {
+    readBase: 5,
+    editBase: 5,
+    notify: '[]',
+    createTime: unixNow(),
+    lastChange: unixNow(),
+    ...article,
+    words: titleSortKey(article.title),
+    isPublished: 0,
+  } satisfies Partial<ArticleRow>)
+
+export interface Author {
+  userID: number
+  /** Ticket of the upload session, if the text comes from a form. */
+  ticket?: string | null
+  /** Stored with the version, so that an import recognises what it has created. Null for texts of users. */
+  hash: string | null
+}
+
+/**
+ * Stores a text as a published or a pending version, and returns the ID of the version: `placement.ts` lists the cases.
+ * Call this inside a transaction.
+ */
+export function saveText(db: Database, article: ArticleRow, text: ArticleText, author: Author, isNew: boolean): number {
+  const { userID } = author
+  const relation = relationTo(db, article, userID)
+  const needed = approvalsNeeded(db, article)
+  const needsApproval = needed > (relation.isApprover ? 1 : 0)
+  const pending = versionRow(db, article.pendingID)
+  const visiblePending = pendingVersion(db, article, relation, userID)
+  const current = versionRow(db, article.currentID)
+  // The form started with the pending version if its user may see that. It started with a declined one only if the user
+  // is its author, and no newer version was published since.
+  const continuesPending =
+    visiblePending?.approval === 'pending' ||
+    (visiblePending?.createrID === userID && !isSuperseded(visiblePending, current))
+  const continuedVersion = continuesPending ? visiblePending : undefined
+  const placement = choosePlacement({
+    isTemplate: !!article.isTemplate && !!current,
+    needsApproval,
+    isNew: isNew || !article.isPublished,
+    pending: pending && {
+      approval: pending.approval,
+      isContinued: !!continuedVersion,
+      isOwn: pending.createrID === userID,
+    },
+  })
+  if (placement === 'taken') {
+    throw new HttpError(
+      409,
+      'Changes by somebody else are waiting for approval. Please save yours when they are decided.',
+    )
+  }
+
+  const base = continuedVersion ?? current
+  const version =
+    placement === 'same' || placement === 'pending'
+      ? overwriteVersion(db, base!, text, author)
+      : addVersion(db, article, text, author, placement)
+  const entryRef = articleRef(article)
+  const isHidden = !!article.isTemplate
+  applyUploads(db, { ...author, isHidden }, entryRef, partOf(version), base && [entryRef, partOf(base)])
+  restoreShownFiles(db, entryRef, partOf(version), text.text)
+  if (base && base.ID === article.pendingID && placement === 'new') replacePending(db, article, base, version)
+
+  if (!needsApproval) {
+    const latest = articleRow(db, article.ID)!
+    // By saving, an author who is an approver has approved the version.
+    if (needed) approve(db, latest, version, userID)
+    else publishVersion(db, latest, version, userID)
+    return version.ID
+  }
+  db.update('articles', article.ID, {
+    pendingID: version.ID,
+    ...(!article.isPublished && { currentID: version.ID, title: text.title, words: titleSortKey(text.title) }),
+  })
+  if (relation.isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
+  // Approvers of the previous text have to look again, and its requests are resolved.
+  resolveApprovalRequests(db, article)
+  requestApproval(db, article, version, needed, unixNow() + 1)
+  return version.ID
+}
+
+/**
+ * Overwrites a version that isn't approved yet, so nobody has relied on it. Approvals of its previous text are deleted.
+ */
+function overwriteVersion(db: Database, version: VersionRow, text: ArticleText, { hash }: Author): VersionRow {
+  db.run('DELETE FROM versionApprovals WHERE versionID = ?', version.ID)
+  db.update('articleVersions', version.ID, {
+    ...text,
+    ticket: hash,
+    approval: 'pending',
+    feedback: null,
+    createTime: unixNow(),
+  })
+  return versionRow(db, version.ID)!
+}
+
+/**
+ * An approver has edited a pending version: the result replaces it, and the text of its author stays as a declined
+ * version.
+ */
+function replacePending(db: Database, article: ArticleRow, previous: VersionRow, { ID, createrID }: VersionRow) {
+  db.run('DELETE FROM versionApprovals WHERE versionID = ?', previous.ID)
+  db.update('articleVersions', previous.ID, { approval: 'declined' })
+  db.update('articles', article.ID, { pendingID: ID })
+  notify(db, { entry: articleEntry(db, article), action: 'edit', userID: createrID }, [previous.createrID])
+}
+
+function addVersion(
+  db: Database,
+  article: ArticleRow,
+  text: ArticleText,
+  { userID, hash }: Author,
+  placement: 'new' | 'small',
+): VersionRow {
+  const current = versionRow(db, article.currentID)
+  const number =
+    placement === 'small' && current
+      ? { version: current.version, subversion: current.subversion + 1 }
+      : { version: nextVersion(db, article.ID), subversion: 0 }
+  const ID = db.insert('articleVersions', {
+    articleID: article.ID,
+    ...number,
+    approval: 'pending',
+    createrID: userID,
+    createTime: unixNow(),
+    ticket: hash,
+    ...text,
+    // Some users have yet to read the comments on the version that this one corrects.
+    comments: text.comments ?? (number.subversion ? current!.comments : null),
+  })
+  return versionRow(db, ID)!
+}

@@ -1,0 +1,104 @@
+import type {
+  AppointmentDetailAnswer,
+  AppointmentsAnswer,
+  AppointmentsRequest,
+  ParticipationRequest,
+} from '../../../api/tasks/calendar.ts'
+import type { Answer } from '../../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { visibleQuorls } from '../../core/org/directory.ts'
+import { sessionOf } from '../../core/org/access.ts'
+import { readTime } from '../../core/requests/readTime.ts'
+import { idSchema, optionalIdSchema, objectSchema, timeSchema } from '../../core/requests/schemas.ts'
+import { editingOf } from '../../entries/editing/editLocks.ts'
+import { recordChange } from '../../entries/editing/edits.ts'
+import { markEntryRead, setMuted } from '../../entries/readers.ts'
+import { occurrenceKeySchema, deleteBody, type OccurrenceKey } from '../requireTask.ts'
+import { answerInvitation } from './invitations.ts'
+import { appointmentsIn, periodOf } from './month.ts'
+import { openAppointment, openAppointmentFor } from './requireAppointment.ts'
+import { calendarEvent, updatesOf } from './record.ts'
+import { findAnyOccurrence, laterOccurrences, appointmentRef } from './rows.ts'
+import { appointmentSeries } from './series.ts'
+import { notifyOfDeletion } from './notify.ts'
+
+/** Routes for existing appointments: month, details, answers, deleting and muting. */
+export function calendar2(app: FastifyInstance) {
+  const { db } = app
+
+  app.post(
+    '/calendar2.json',
+    { schema: { body: objectSchema<AppointmentsRequest>({ start: timeSchema, end: timeSchema }) } },
+    (request): AppointmentsAnswer => {
+      const session = sessionOf(request)
+      const { open } = visibleQuorls(db, session)
+      return { success: true, events: appointmentsIn(db, session.userID, open, periodOf(request.body)) }
+    },
+  )
+
+  const detail = (request: FastifyRequest, key: OccurrenceKey, isReading: boolean): AppointmentDetailAnswer => {
+    const day = openAppointment(request, key, findAnyOccurrence)
+    const { userID } = sessionOf(request)
+    const previousReadTime = isReading && markEntryRead(db, appointmentRef(day), userID, readTime(request))
+    const event = { ...calendarEvent(db, userID, day), ...(previousReadTime && { previousReadTime }) }
+    return {
+      success: true,
+      event,
+      updateHistory: updatesOf(db, day.taskID),
+      ...editingOf(db, appointmentRef(day), userID),
+    }
+  }
+  app.post(
+    '/calendar2/detail',
+    {
+      schema: {
+        body: objectSchema<OccurrenceKey & { background?: boolean }>(
+          { taskID: idSchema },
+          { dayID: optionalIdSchema, background: { type: 'boolean' } },
+        ),
+      },
+    },
+    request => detail(request, request.body, !request.body.background),
+  )
+  app.get<{ Querystring: { taskID: string; dayID?: string } }>(
+    '/calendar2/detail',
+    { schema: { querystring: occurrenceKeySchema } },
+    request => detail(request, request.query, false),
+  )
+
+  const action = objectSchema<ParticipationRequest>(
+    { taskID: idSchema, action: { enum: ['accept', 'maybe', 'deny', 'remind'] } },
+    { dayID: optionalIdSchema, userID: optionalIdSchema },
+  )
+  app.post('/calendar2/doAction', { schema: { body: action } }, (request): Answer => {
+    const { action, userID: invitedID } = request.body
+    const { userID } = sessionOf(request)
+    const day = openAppointment(request, request.body)
+    db.transaction(() => answerInvitation(db, day, userID, action, Number(invitedID) || userID))
+    return { success: true }
+  })
+
+  app.post('/calendar2/delete', { schema: { body: deleteBody } }, (request): Answer => {
+    const { editMode, ...place } = request.body.editOptions
+    const day = openAppointmentFor('manage', request, place)
+    db.transaction(() => {
+      // The earlier occurrences change, too: their rule now ends before this one.
+      if (editMode === 'future') recordChange(request, appointmentRef(day))
+      appointmentSeries.remove(db, day, editMode, dayIDs =>
+        notifyOfDeletion(db, day, dayIDs, sessionOf(request).userID, editMode),
+      )
+    })
+    return { success: true }
+  })
+
+  for (const [path, value] of [
+    ['ignore', true],
+    ['unignore', false],
+  ] as const) {
+    app.post(`/calendar2/${path}`, { schema: { body: occurrenceKeySchema } }, (request): Answer => {
+      const day = openAppointment(request, request.body)
+      setMuted(db, [day, ...laterOccurrences(db, day)].map(appointmentRef), sessionOf(request).userID, value)
+      return { success: true }
+    })
+  }
+}

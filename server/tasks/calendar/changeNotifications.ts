@@ -1,0 +1,207 @@
+import type { EditMode } from '../../../api/tasks/taskEditing.ts'
+import type { ActionType } from '../../entries/notifications/actionTypes.ts'
+import type { Answers, SnapshotDay } from './snapshot.ts'
+import { isMoved, isOver } from './times.ts'
+
+/*
+ * Who is notified of a change to an appointment. This compares its occurrences before and after the change:
+ *
+ * | The user                                           | Notification about this occurrence                        |
+ * | -------------------------------------------------- | --------------------------------------------------------- |
+ * | was and is invited, and it was moved               | `move`, or `edit` if no answers are wanted                |
+ * | is invited now, and wasn't before                  | `invite`                                                  |
+ * | is invited, observes or created it, and it changed | `edit`, or `add` if the appointment is new                |
+ * | is no longer invited, or no longer its creator     | `takeOff`                                                 |
+ * | was involved, and it was deleted                   | `callOff`, unless another one for them is at its time now |
+ *
+ * There may be hundreds of occurrences, but users aren't notified of each one:
+ *
+ * 1. For those that exist now, only the first notification is sent, and also the first `move`, since the user's answer
+ *    was deleted.
+ * 2. For those that a user has lost, only the first notification is sent, or none if they had declined all of these. If
+ *    they are notified by rule 1, too, only deleted occurrences count that they had accepted, or answered with "maybe".
+ * 3. "And all later dates" (`moveAll`, `callOffAll` and so on) is added if it is true of the user's own occurrences.
+ *
+ * For example, a daily appointment moves from 10:00 to 14:00, and ends a day earlier. An invited user gets `moveAll`
+ * for the first occurrence, and `callOff` for the last one only if they had accepted it.
+ */
+
+/** A notification about one occurrence. */
+export interface News {
+  userID: number
+  action: ActionType
+  day: SnapshotDay
+  /** Whether the user had answered the invitation that they lose. */
+  hasAnswered?: boolean
+}
+
+/** An occurrence before and after the change. */
+export interface Pair {
+  was?: SnapshotDay
+  now?: SnapshotDay
+  /** If it was deleted: another occurrence that is now at its time. */
+  replacement?: SnapshotDay
+}
+
+export interface Change {
+  pairs: Pair[]
+  mode: EditMode
+  /** The answers to the invitations before the change. */
+  answers: Answers
+  /** Users are notified of every change to this occurrence: the edited one, or the next if that has ended. */
+  main?: Pair
+  /** Only the invited users have changed, so those who were invited before aren't notified. */
+  hasOnlyNewGuests?: boolean
+  /** New creators, who were already notified of that. */
+  newCreators?: number[]
+}
+
+const laterVariants: Partial<Record<ActionType, ActionType>> = {
+  edit: 'editAll',
+  move: 'moveAll',
+  callOff: 'callOffAll',
+  takeOff: 'takeOffAll',
+}
+
+/** Returns the occurrences that exist, in their order, and then those that were deleted. */
+export function pairsOf(before: SnapshotDay[], after: SnapshotDay[]): Pair[] {
+  const were = new Map(before.map(was => [was.eventID, was]))
+  const existingIDs = new Set(after.map(now => now.eventID))
+  const byStart = new Map(after.map(now => [now.begins, now]))
+  return [
+    ...after.map(now => ({ was: were.get(now.eventID), now })),
+    ...before.filter(was => !existingIDs.has(was.eventID)).map(was => ({ was, replacement: byStart.get(was.begins) })),
+  ]
+}
+
+const hasMoved = ({ was, now }: Pair) => !!was && !!now && isMoved(was, now)
+
+export const isAskedAgain = (pair: Pair): boolean =>
+  hasMoved(pair) && pair.now!.settings.hasParticipation && !isOver(pair.now!)
+
+/** The fields that matter to a user who only comes to this occurrence. */
+const relevantFields = ['title', 'text', 'locationID', 'locExtra', 'startTime', 'endTime'] as const
+
+const hasRelevantChange = ({ was, now }: Pair) =>
+  !!was && !!now && !isOver(was) && relevantFields.some(name => was[name] !== now[name])
+
+/** Returns one pair for each group of occurrences with the same change for the same users. */
+const distinctPairs = <One extends Pair>(pairs: One[]): One[] =>
+  [
+    ...Map.groupBy(pairs, pair =>
+      [...[pair.was, pair.now, pair.replacement].map(day => day?.people.number), hasMoved(pair)].join(),
+    ).values(),
+  ].map(([first]) => first!)
+
+/** Returns the last occurrence for each group of users. This is enough to see whether a user has later ones. */
+function lastOccurrences(pairs: Pair[]): SnapshotDay[] {
+  const existing = pairs
+    .flatMap(({ now }) => now ?? [])
+    .toSorted((occurrence, other) => occurrence.begins - other.begins)
+  return [...new Map(existing.map(day => [day.people, day])).values()]
+}
+
+const isFor = (userID: number, { createrID, people }: SnapshotDay) => createrID === userID || people.invited.has(userID)
+const concerns = (userID: number, day: SnapshotDay) => isFor(userID, day) || day.people.followers.has(userID)
+const concernedBy = ({ createrID, people }: SnapshotDay) => [createrID, ...people.invited, ...people.followers]
+
+/**
+ * Returns who is notified of an occurrence. For the creator and observers, the settings only apply to new appointments:
+ * they are always notified of changes.
+ */
+function usersToNotify({ createrID, people, settings }: SnapshotDay, isNew: boolean) {
+  const { createCreater, createRecipient = true, createSubscriber = true } = settings.notificationConfig
+  return new Set([
+    ...(createCreater || !isNew ? [createrID] : []),
+    ...(createRecipient ? people.invited : []),
+    ...(createSubscriber || !isNew ? people.followers : []),
+  ])
+}
+
+function newsOfDays({ pairs, mode, main, hasOnlyNewGuests, newCreators }: Change): News[] {
+  const isNew = !pairs.some(pair => pair.was)
+  const [notifiedOfMove, notifiedUsers] = [new Set<number>(), new Set(newCreators)]
+  const last = lastOccurrences(pairs)
+  return distinctPairs(pairs).flatMap(pair => {
+    const { was, now } = pair
+    if (!now) return []
+    const isRelevant = hasRelevantChange(pair)
+    const audience = usersToNotify(now, isNew)
+    const actionFor = (userID: number) => {
+      const isInvited = now.people.invited.has(userID)
+      const wasInvited = was?.people.invited.has(userID)
+      if (isInvited && wasInvited && isAskedAgain(pair)) return 'move'
+      if (!audience.has(userID)) return undefined
+      if (isInvited && !wasInvited && !isOver(now)) return 'invite'
+      const isAsBefore = hasOnlyNewGuests && isInvited && wasInvited && userID !== now.createrID
+      return isRelevant || (pair === main && !isAsBefore) ? (isNew ? 'add' : 'edit') : undefined
+    }
+    return concernedBy(now).flatMap(userID => {
+      const action = actionFor(userID)
+      const notified = action === 'move' ? notifiedOfMove : notifiedUsers
+      if (!action || notified.has(userID)) return []
+      notified.add(userID)
+      notifiedUsers.add(userID)
+      const isLater = (day: SnapshotDay) => day.begins > now.begins && concerns(userID, day)
+      const isOfAllLater = mode === 'future' && !isOver(now) && last.some(isLater)
+      return { userID, action: (isOfAllLater && laterVariants[action]) || action, day: now }
+    })
+  })
+}
+
+type PreviousPair = Pair & { was: SnapshotDay }
+
+/**
+ * Whether a user has lost an occurrence. If another one is at its time now, only users who were invited to the previous
+ * one, and aren't invited to the new one, have lost it. Observers haven't.
+ */
+const isLostTo = (userID: number, { was, now, replacement }: PreviousPair) => {
+  const existing = now ?? replacement
+  return existing ? isFor(userID, was) && !isFor(userID, existing) : concerns(userID, was)
+}
+
+/**
+ * Returns the users who have lost future occurrences. Users with the same losses are grouped: thousands may lose the
+ * same hundreds.
+ */
+function lossesOf(pairs: Pair[]): { people: number[]; lost: PreviousPair[] }[] {
+  const previous = pairs
+    .filter((pair): pair is PreviousPair => !!pair.was && !isOver(pair.was))
+    .toSorted((pair, other) => pair.was.begins - other.was.begins)
+  const kinds = distinctPairs(previous)
+  const affectedUsers = new Set(kinds.flatMap(pair => concernedBy(pair.was).filter(userID => isLostTo(userID, pair))))
+  const byLosses = Map.groupBy(affectedUsers, userID => kinds.map(pair => isLostTo(userID, pair)).join())
+  return [...byLosses.values()].map(people => ({ people, lost: previous.filter(pair => isLostTo(people[0]!, pair)) }))
+}
+
+/** `notifiedUsers` are the users who are notified that the series has changed. */
+function newsOfLosses({ pairs, answers }: Change, notifiedUsers: Set<number>): News[] {
+  const last = lastOccurrences(pairs)
+  return lossesOf(pairs).flatMap(({ people, lost }) => {
+    const answered = lost.filter(({ was }) => answers.has(was.eventID))
+    const { was, now } = lost[0]!
+    const concernsUser = now ? isFor : concerns
+    const action = now ? 'takeOff' : 'callOff'
+    return people.flatMap(userID => {
+      const answerTo = ({ was }: PreviousPair) => answers.get(was.eventID)?.[userID]
+      const comes = (pair: PreviousPair) => answerTo(pair) === 'accepted' || answerTo(pair) === 'maybe'
+      const isNotified = !now && notifiedUsers.has(userID) && was.settings.hasParticipation
+      const losses = isNotified ? answered.filter(comes) : lost
+      // This is also true if `losses` is empty.
+      if (losses.every(pair => answerTo(pair) === 'denied')) return []
+      const day = losses[0]!.was
+      const isOfAllLater =
+        losses.length > 1 &&
+        !last.some(occurrence => occurrence.begins > day.begins && concernsUser(userID, occurrence))
+      const hasAnswered = answered.some(answerTo)
+      return { userID, action: isOfAllLater ? laterVariants[action]! : action, day, hasAnswered }
+    })
+  })
+}
+
+export function newsOf(change: Change): News[] {
+  const ofDays = newsOfDays(change)
+  const notifiedUsers = new Set([...(change.newCreators ?? []), ...ofDays.map(item => item.userID)])
+  // The notification that is sent last is shown first.
+  return [...newsOfLosses(change, notifiedUsers), ...ofDays]
+}

@@ -1,0 +1,122 @@
+import type { ParticipationAction, ParticipationState } from '../../../api/tasks/calendar.ts'
+import type { TaskActions } from '../../../api/tasks/taskActions.ts'
+import type { Database } from '../../core/data/database.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
+import type { ActionType } from '../../entries/notifications/actionTypes.ts'
+import { invitedUsers } from './people.ts'
+import { rightsOn } from './rights.ts'
+import { answersOf, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
+import { remind, notifyOfAnswer } from './notify.ts'
+import { isOver } from './times.ts'
+
+type OwnAction = Exclude<ParticipationAction, 'remind'>
+
+const states: Record<OwnAction, Exclude<ParticipationState, 'pending'>> = {
+  accept: 'accepted',
+  maybe: 'maybe',
+  deny: 'denied',
+}
+const notificationTypes: Record<OwnAction, ActionType> = { accept: 'accept', maybe: 'maybe', deny: 'deny' }
+
+interface Invitation {
+  userID: number
+  state: ParticipationState
+}
+
+/**
+ * Returns the actions that a user is offered: to answer their own invitation and, if they manage the appointment, to
+ * remind those who haven't answered.
+ */
+export function offeredActions(
+  invited: Invitation[],
+  { userID, manage }: { userID: number; manage: boolean },
+  isOver: boolean,
+): TaskActions {
+  const lists = invited.flatMap((invitation): [number, ParticipationAction[]][] => {
+    if (invitation.userID === userID) {
+      return [[userID, (Object.keys(states) as OwnAction[]).filter(action => states[action] !== invitation.state)]]
+    }
+    return manage && !isOver && invitation.state === 'pending' ? [[invitation.userID, ['remind']]] : []
+  })
+  return {
+    length: lists.length,
+    elements: Object.fromEntries(lists.map(([person, actions]) => [person, actions.map(action => ({ action }))])),
+  }
+}
+
+/** Returns everybody who is asked whether they come, with their answers. */
+export function invitationsOf(db: Database, day: AppointmentDay) {
+  if (!optionsOf(day).hasParticipation || day.isTemplate) return []
+  const answers = answersOf(db, day)
+  const invited = day.isKept && isOver(day) ? [...answers.keys()] : invitedUsers(db, day)
+  return invited.map(userID => ({
+    userID,
+    state: answers.get(userID)?.state ?? ('pending' as const),
+    since: answers.get(userID)?.since ?? day.createTime,
+  }))
+}
+
+/** Stores who was invited to an appointment that has ended, since its groups may change later. */
+export function storeInvited(db: Database, { eventID, createTime }: AppointmentDay, invited: number[]) {
+  const people = JSON.stringify(invited)
+  db.run(
+    'DELETE FROM appointmentAnswers WHERE eventID = ? AND userID NOT IN (SELECT value FROM json_each(?))',
+    eventID,
+    people,
+  )
+  db.run(
+    `INSERT OR IGNORE INTO appointmentAnswers (eventID, userID, state, since)
+       SELECT ?, value, 'pending', ? FROM json_each(?)`,
+    eventID,
+    createTime,
+    people,
+  )
+  db.update('appointmentDays', eventID, { isKept: 1 }, 'eventID')
+}
+
+/** Seconds in which a second reminder counts as a double tap. */
+const minReminderIntervalSeconds = secondsPerMinute
+
+/** Stores the answer to an invitation, or reminds another user to answer. Call this inside a transaction. */
+export function answerInvitation(
+  db: Database,
+  day: AppointmentDay,
+  userID: number,
+  action: ParticipationAction,
+  invitedID: number,
+) {
+  const invited = invitationsOf(db, day)
+  const current = invited.find(invitation => invitation.userID === invitedID)
+  const isOwn = invitedID === userID && action !== 'remind'
+  // A retry: the response to the first request was lost.
+  if (isOwn && current?.state === states[action]) return
+  const { manage } = rightsOn(db, day, userID)
+  const offers = offeredActions(invited, { userID, manage }, day.endTime < unixNow()).elements[invitedID] ?? []
+  if (!offers.some(offer => offer.action === action)) {
+    throw new HttpError(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
+  }
+  if (action === 'remind') {
+    const { kind, ID, dayID } = appointmentRef(day)
+    const wasReminded = db.get(
+      `SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND dayID = ? AND action = 'remind' AND userID = ?
+         AND timestamp > ?`,
+      kind,
+      ID,
+      dayID,
+      invitedID,
+      unixNow() - minReminderIntervalSeconds,
+    )
+    if (!wasReminded) remind(db, day, userID, [invitedID])
+    return
+  }
+  db.run(
+    `INSERT INTO appointmentAnswers (eventID, userID, state, since) VALUES (?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET state = excluded.state, since = excluded.since`,
+    day.eventID,
+    userID,
+    states[action],
+    unixNow(),
+  )
+  notifyOfAnswer(db, day, userID, notificationTypes[action])
+}

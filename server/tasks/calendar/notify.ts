@@ -1,0 +1,189 @@
+import type { EditMode } from '../../../api/tasks/taskEditing.ts'
+import type { Database } from '../../core/data/database.ts'
+import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
+import type { ActionType } from '../../entries/notifications/actionTypes.ts'
+import { notifyRemoved, notifyRemovedTo } from '../../entries/notifications/tombstones.ts'
+import {
+  recordActivity,
+  requestAction,
+  notify,
+  resolveNotifications,
+  notifyNewOwner,
+  moveNotificationsToOccurrence,
+} from '../../entries/notifications/notify.ts'
+import { beginning } from '../../entries/richText.ts'
+import { responsibleUsers } from '../people.ts'
+import { isAskedAgain, newsOf, pairsOf, type Change, type News, type Pair } from './changeNotifications.ts'
+import { observersOf, invitedUsers } from './people.ts'
+import { answersTo, takeSnapshot, visibleContent, type SnapshotDay } from './snapshot.ts'
+import { answersOf, notificationHead, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
+import { isOver } from './times.ts'
+
+const entryOf = (day: AppointmentDay) => ({ ...appointmentRef(day), quorlID: day.quorlID })
+
+/**
+ * Notifications for invited users. They are resolved when the appointment is over, or when the user is no longer
+ * invited.
+ */
+export const forGuests: ActionType[] = ['invite', 'move', 'moveAll', 'remind', 'start']
+const ofAnswers: ActionType[] = ['accept', 'maybe', 'deny']
+const ofLosses: ActionType[] = ['callOff', 'callOffAll', 'takeOff', 'takeOffAll']
+
+/** Returns who is notified of comments on an appointment. */
+export function commentAudience(db: Database, day: AppointmentDay): number[] {
+  const { commentCreater = true, commentRecipient = true, commentSubscriber = true } = optionsOf(day).notificationConfig
+  return [
+    ...(commentCreater ? [day.createrID] : []),
+    ...(commentRecipient ? invitedUsers(db, day) : []),
+    ...(commentSubscriber ? observersOf(db, day) : []),
+  ]
+}
+
+/**
+ * Call this when an occurrence is separated from its series: moves unread notifications about the whole series to each
+ * user's next occurrence, unless this one is still their first.
+ */
+function moveToNextOccurrence(db: Database, pair: Pair, after: SnapshotDay[], mode: EditMode) {
+  const { was, now } = pair
+  const later = after.filter(next => next.begins > was!.begins && next.eventID !== was!.eventID)
+  const moved = new Set<number>()
+  for (const [next] of Map.groupBy(later, day => day.people).values()) {
+    const isMovedLater = mode === 'onlyMe' && now && (isAskedAgain(pair) || next!.begins < now.begins)
+    const people = [...next!.people.invited].filter(
+      userID => !moved.has(userID) && (isMovedLater || !now?.people.invited.has(userID)),
+    )
+    for (const userID of people) moved.add(userID)
+    const { dayID, text } = next!
+    if (people.length) moveNotificationsToOccurrence(db, appointmentRef(was!), { dayID, text: beginning(text), people })
+  }
+}
+
+/**
+ * Whether a reminder of this occurrence was already due. It won't be sent again, so the existing notification has to
+ * stay.
+ */
+const beginsSoon = ({ begins, settings }: SnapshotDay) =>
+  Object.values(settings.reminder).some(minutes => begins - Number(minutes) * secondsPerMinute <= unixNow())
+
+/**
+ * Resolves notifications that are no longer true because an occurrence was moved or is for other users. Deletes the
+ * answers to occurrences that were moved.
+ */
+function resolveObsolete(db: Database, pairs: Pair[], { taskID }: AppointmentDay, userID: number) {
+  const open = db.all<{ dayID: number }>(
+    "SELECT DISTINCT dayID FROM notifications WHERE kind = 'calendar' AND entryID = ? AND isOpen = 1",
+    taskID,
+  )
+  const dayIDs = new Set(open.map(({ dayID }) => dayID))
+  for (const pair of pairs) {
+    const { was, now } = pair
+    if (!was || !now || !dayIDs.has(now.dayID)) continue
+    const removed = [...was.people.invited].filter(person => !now.people.invited.has(person))
+    if (removed.length) {
+      resolveNotifications(db, appointmentRef(now), { people: removed, actions: [...forGuests, 'edit', 'editAll'] })
+      resolveNotifications(db, appointmentRef(now), { doers: removed, actions: ofAnswers })
+    }
+    if (!beginsSoon(now)) resolveNotifications(db, appointmentRef(now), { actions: ['start'] })
+    if (isAskedAgain(pair))
+      resolveNotifications(db, appointmentRef(now), { actions: [...ofAnswers, 'invite', 'move', 'moveAll'] })
+  }
+  // The user who moved it knows the new time, so keep their answer.
+  db.run(
+    'DELETE FROM appointmentAnswers WHERE userID != ? AND eventID IN (SELECT value FROM json_each(?))',
+    userID,
+    JSON.stringify(pairs.filter(isAskedAgain).map(({ now }) => now!.eventID)),
+  )
+}
+
+/**
+ * Returns the function that notifies of a cancelled appointment. If users weren't notified when it was created, it only
+ * notifies those who know of it.
+ */
+function cancellationNotifier({ day, hasAnswered }: News) {
+  const { notificationType, notificationConfig } = day.settings
+  const isSilent = notificationType === 'NONE' || notificationConfig.createRecipient === false
+  return isSilent && !hasAnswered ? notifyRemoved : notifyRemovedTo
+}
+
+/** Sends the notifications. `existing` is an occurrence that still exists. */
+function send(db: Database, all: News[], existing: AppointmentDay, userID: number, isWanted = true) {
+  for (const news of Map.groupBy(
+    all,
+    ({ action, day, hasAnswered }) => `${action} ${day.eventID} ${hasAnswered}`,
+  ).values()) {
+    const { action, day } = news[0]!
+    const people = news.map(item => item.userID)
+    const happening = { entry: entryOf(day), action, userID, text: beginning(day.text) }
+    if (ofLosses.includes(action))
+      cancellationNotifier(news[0]!)(db, appointmentRef(existing), action, userID, people, notificationHead(day))
+    else if (forGuests.includes(action)) requestAction(db, happening, people)
+    else if (isWanted) notify(db, happening, people)
+  }
+}
+
+/** An appointment before an edit. */
+export interface PreviousState extends Pick<Change, 'mode' | 'answers' | 'hasOnlyNewGuests'> {
+  before: SnapshotDay[]
+}
+
+/** Notifies users of a new or edited appointment. */
+export function notifyOfSave(
+  db: Database,
+  day: AppointmentDay,
+  userID: number,
+  previous?: PreviousState,
+  isWanted = true,
+) {
+  const { before, ...said } = previous ?? { before: [], mode: 'future' as const, answers: new Map() }
+  const after = takeSnapshot(db, day)
+  const pairs = pairsOf(before, after)
+  const saved = pairs.find(({ now }) => now?.eventID === day.eventID)!
+  // If the edited occurrence has ended, the notifications refer to the next one that has changed with it.
+  const hasChanged = ({ was, now }: Pair) => now && (!was || visibleContent(was) !== visibleContent(now))
+  const main = pairs.find(pair => pair === saved || (isOver(day) && said.mode === 'future' && hasChanged(pair)))!
+  const news = { entry: entryOf(main.now!), userID, text: beginning(main.now!.text) }
+  if (previous) moveToNextOccurrence(db, saved, after, said.mode)
+  resolveObsolete(db, pairs, day, userID)
+  recordActivity(db, { ...news, action: previous ? 'edit' : 'add' })
+  const newCreators = notifyNewOwner(db, news, main.now!.createrID, main.was?.createrID)
+  send(db, newsOf({ ...said, pairs, main, newCreators }), day, userID, isWanted)
+}
+
+/** Notifies users of deleted occurrences. Call this before deleting them. */
+export function notifyOfDeletion(db: Database, day: AppointmentDay, dayIDs: number[], userID: number, mode: EditMode) {
+  const before = takeSnapshot(db, day)
+  const gone = before.filter(occurrence => dayIDs.includes(occurrence.dayID))
+  const after = before.filter(occurrence => !gone.includes(occurrence))
+  const [was] = gone
+  if (!was) return
+  moveToNextOccurrence(db, { was }, after, mode)
+  send(db, newsOf({ pairs: pairsOf(before, after), mode, answers: answersTo(db, gone) }), day, userID)
+}
+
+/**
+ * Notifies the creator of an answer; everybody else finds it in the appointment. Resolves the notification of the
+ * user's previous answer.
+ */
+export function notifyOfAnswer(db: Database, day: AppointmentDay, userID: number, action: ActionType) {
+  resolveNotifications(db, appointmentRef(day), { actions: ofAnswers, doers: [userID] })
+  notify(db, { entry: entryOf(day), action, userID }, [day.createrID])
+}
+
+export const remind = (db: Database, day: AppointmentDay, userID: number, people: number[]) =>
+  requestAction(db, { entry: entryOf(day), action: 'remind', userID }, people)
+
+/**
+ * Reminds users that an appointment begins soon, except those who declined. The notification names its creator or, if
+ * they have left, somebody who comes.
+ */
+export function notifyOfStart(db: Database, day: AppointmentDay, roles: string[]) {
+  const answers = answersOf(db, day)
+  const coming = invitedUsers(db, day).filter(userID => answers.get(userID)?.state !== 'denied')
+  const people = [
+    ...(roles.includes('CREATER') ? [day.createrID] : []),
+    ...(roles.includes('RECIPIENTS') ? coming : []),
+    ...(roles.includes('SUBSCRIBER') ? observersOf(db, day) : []),
+  ]
+  const [host = day.createrID] = responsibleUsers(db, day).includes(day.createrID) ? [] : coming
+  notify(db, { entry: entryOf(day), action: 'start', userID: host }, people)
+}

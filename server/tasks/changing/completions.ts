@@ -1,0 +1,79 @@
+import { isHeadline } from '../../../api/tasks/quests.ts'
+import { readChecklist } from '../../checklists/checklists.ts'
+import { loadAnswers } from '../../checklists/responses.ts'
+import type { Database } from '../../core/data/database.ts'
+import { escapeHtml } from '../../core/requests/pages.ts'
+import { excerpt } from '../../entries/richText.ts'
+import { incompleteTypes, type ActionType } from '../../entries/notifications/actionTypes.ts'
+import { invalidateNotifications } from '../../entries/notifications/notify.ts'
+import { questTitles } from '../reading/quests.ts'
+import { optionsOf, taskRef, type OccurrenceRow, type HistoryRow } from '../rows.ts'
+
+/** Returns the notification of a completed task. It mentions problems and missing answers in the checklist. */
+export function completionNotice(
+  db: Database,
+  day: OccurrenceRow,
+  { userID, result }: HistoryRow,
+): { action: ActionType; text: string } {
+  const problems = checklistProblems(db, day, optionsOf(day).finishType === 'all' ? userID : null)
+  return { action: problems?.action ?? 'do', text: [problems?.text, result].filter(Boolean).join(' · ') }
+}
+
+/**
+ * Returns the problems and missing answers in the checklist, if any. The notification contains them, since users may
+ * never open a completed task.
+ */
+function checklistProblems(
+  db: Database,
+  day: OccurrenceRow,
+  doer: number | null,
+): { action: ActionType; text: string } | undefined {
+  const checklist = day.checklistID ? readChecklist(db, day.checklistID) : undefined
+  if (!checklist) return undefined
+  const answered = loadAnswers(db, taskRef(day), doer).filter(({ state }) => state !== 'unset')
+  const answers = Map.groupBy(answered, ({ questID }) => questID)
+  const items = [...questTitles(checklist.quests)].filter(([quest]) => !isHeadline(quest))
+  const problems = items.flatMap(([quest, title]) =>
+    (answers.get(quest.ID) ?? [])
+      .filter(({ state }) => state === 'problem')
+      .map(({ response, comment }) => {
+        const found = [response, comment].filter(Boolean).join(', ')
+        return [title, found].filter(Boolean).join(': ')
+      }),
+  )
+  const unanswered = items.flatMap(([quest, title]) => (answers.has(quest.ID) ? [] : title))
+  const problem = escapeHtml(problems.join(', '))
+  if (!unanswered.length) return problems.length ? { action: 'doWithProblem', text: problem } : undefined
+  // Notifications store only the beginning of a text, so leave space for the user's own result at its end.
+  const missing = escapeHtml(excerpt(unanswered.join(', '), 60))
+  return problems.length
+    ? { action: 'doInPartWithProblem', text: `${missing} · ${problem}` }
+    : { action: 'doInPart', text: missing }
+}
+
+/**
+ * If a task is done again, the problems and missing answers of the previous time are obsolete: changes their
+ * notifications to a plain "Done". If every recipient does the task separately, only those about `doer`. Requests to
+ * evaluate the result stay open.
+ */
+export function clearEarlierProblems(db: Database, day: OccurrenceRow, step: HistoryRow, doer?: number) {
+  const doers = db.all<{ createrID: number }>(
+    `SELECT createrID FROM taskHistory WHERE eventID = ? AND ID < ? AND action = 'do'
+     GROUP BY createrID HAVING min(userID IS coalesce(?, userID))`,
+    day.eventID,
+    step.ID,
+    doer ?? null,
+  )
+  if (!doers.length) return
+  const changed = db.all<{ userID: number }>(
+    `UPDATE notifications SET action = 'do', text = '', isOpen = isOpen AND isAsked
+     WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN (SELECT value FROM json_each(?))
+       AND createrID IN (SELECT value FROM json_each(?))
+     RETURNING userID`,
+    day.taskID,
+    day.dayID,
+    JSON.stringify(incompleteTypes),
+    JSON.stringify(doers.map(({ createrID }) => createrID)),
+  )
+  if (changed.length) invalidateNotifications(db, JSON.stringify(changed.map(({ userID }) => userID)))
+}

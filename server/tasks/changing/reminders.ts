@@ -1,0 +1,41 @@
+import { activeRecipientsOf, isOpen, type TaskProgress } from '../../../api/tasks/taskStates.ts'
+import type { Database } from '../../core/data/database.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { invalidAction } from '../actions.ts'
+import { lockOfList } from '../kinds.ts'
+import { usersIn } from '../people.ts'
+import { rightsOn } from '../rights.ts'
+import { recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
+import { notifyAndRecord } from './notify.ts'
+
+const minIntervalSeconds = 10
+
+/**
+ * Sends a reminder, once if the user taps twice. Throws if none of the recipients works here any more: the user must
+ * not rely on them.
+ */
+export function remind(db: Database, day: OccurrenceRow, userID: number, people: number[]) {
+  const isReachable = !people.length || usersIn(db, day.quorlID, { user: people }, lockOfList(day.list)).length > 0
+  if (!isReachable) throw new HttpError(409, 'No longer works here')
+  const reminded = db.all<{ userID: number }>(
+    `SELECT userID FROM notifications
+     WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action = 'remind' AND createrID = ? AND timestamp > ?`,
+    day.taskID,
+    day.dayID,
+    userID,
+    unixNow() - minIntervalSeconds,
+  )
+  const remindedUsers = new Set(reminded.map(reminder => reminder.userID))
+  const others = people.filter(person => !remindedUsers.has(person))
+  if (others.length) notifyAndRecord(db, day, { action: 'remind', userID }, others, others)
+}
+
+export const openRecipients = (work: TaskProgress) =>
+  activeRecipientsOf(work).flatMap(recipient => (isOpen(recipient) ? [recipient.userID] : []))
+
+/** Reminds all recipients who still have something to do. Call this inside a transaction. */
+export function remindAll(db: Database, day: OccurrenceRow, userID: number) {
+  if (!rightsOn(db, day, userID).manage || day.state === 'done') throw invalidAction()
+  remind(db, day, userID, openRecipients(taskProgress(day, recipientsOf(db, [day.eventID]))))
+}

@@ -1,0 +1,165 @@
+import type { StatusActionRequest } from '../../../api/tasks/tasks.ts'
+import { applyAction, entryState, isOpen, type ActionTarget, type TaskProgress } from '../../../api/tasks/taskStates.ts'
+import type { Database } from '../../core/data/database.ts'
+import { wasQueuedOffline } from '../../core/requests/tapTime.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { applyNewUploads } from '../../entries/files/applyUploads.ts'
+import { cleanHtml } from '../../entries/richText.ts'
+import { problemTypes, type ActionType } from '../../entries/notifications/actionTypes.ts'
+import { resolveNotifications } from '../../entries/notifications/notify.ts'
+import { findOffer, invalidAction } from '../actions.ts'
+import { builtInLists } from '../kinds.ts'
+import { mayReadResult, rightsOn } from '../rights.ts'
+import { filesOfResult, optionsOf, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
+import { deleteDeadlineReminders } from './alarms.ts'
+import { clearEarlierProblems, completionNotice } from './completions.ts'
+import { storeStep, type Step } from './history.ts'
+import { resumeParked } from './parking.ts'
+import { openRecipients, remind } from './reminders.ts'
+import { notifyOfStep } from './notify.ts'
+
+/**
+ * Applies a status action, or throws if it isn't allowed. `now` is when the user tapped: queued actions arrive later.
+ * Call this inside a transaction.
+ */
+export function applyStatusAction(
+  db: Database,
+  day: OccurrenceRow,
+  userID: number,
+  request: StatusActionRequest,
+  now = unixNow(),
+) {
+  const { action } = request
+  const recipients = recipientsOf(db, [day.eventID])
+  const work = taskProgress(day, recipients)
+  if (isInProgressAlready(work, userID, action)) return
+  const requestedTarget = readTarget(request.userID)
+  const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, action, requestedTarget)
+  if (target === undefined || action === 'dispatchWithChanges') throw invalidAction()
+  if (isReopened(db, day, work, target, now)) throw invalidAction()
+  if (action === 'remind') return remind(db, day, userID, target === 'global' ? openRecipients(work) : [target])
+
+  const result = request.result ? cleanHtml(request.result) : ''
+  const step = { userID, action, target, result, fields: request.additionalFields, time: now }
+  const after = progressAfter(db, day, work, step)
+  // If every recipient does the task separately, the action concerns only this one.
+  const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
+  notifyOfStep(db, day, () => {
+    const historyRow = storeStep(db, day, recipients, after, step)
+    // The task is open again: update its recipients, since users may have left or joined its groups meanwhile.
+    if (['regress', 'reopen', 'cancel'].includes(action))
+      db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', day.eventID)
+    resolveObsolete(db, day, after, step)
+    applyNewUploads(db, { ticket: request.ticket, userID }, taskRef(day), filesOfResult(historyRow))
+    if (action === 'do') clearEarlierProblems(db, day, historyRow, doer)
+    const notification =
+      action === 'do'
+        ? completionNotice(db, day, historyRow)
+        : { action: notificationTypeOf(action, day), text: result }
+    const { privateResult } = optionsOf(day)
+    const mayReadText = (person: number) => mayReadResult(rightsOn(db, day, person), historyRow, person)
+    // If many recipients do the same task separately, don't notify them of each other's completions, unless there is a
+    // result to read or a problem. Missing answers alone don't count.
+    const isForAll = doer === userID && (result || problemTypes.includes(notification.action)) && !privateResult
+    const news = { ...notification, userID, hasWaited: wasQueuedOffline(now), ...(!isForAll && { onlyTo: doer }) }
+    return { ...news, ...(privateResult && { mayReadText }) }
+  })
+}
+
+const readTarget = (userID: StatusActionRequest['userID']): ActionTarget | undefined =>
+  userID === undefined ? undefined : userID === 'global' ? 'global' : Number(userID)
+
+/**
+ * Whether the user is already working on the task. Queued checklist answers start it, and arrive before the "Begin"
+ * that was tapped first.
+ */
+const isInProgressAlready = (work: TaskProgress, userID: number, action: string) =>
+  ['accept', 'process'].includes(action) &&
+  entryState(work) === 'inProcess' &&
+  work.recipients.some(recipient => recipient.userID === userID && recipient.state === 'inProcess')
+
+/**
+ * Whether the task was reopened, or its result rejected, after `time`. If every recipient does it separately, only
+ * their own part counts.
+ */
+const isReopened = (
+  db: Database,
+  { eventID }: OccurrenceRow,
+  { finishType }: TaskProgress,
+  target: ActionTarget,
+  time: number,
+) =>
+  !!db.get(
+    `SELECT 1 FROM taskHistory WHERE eventID = ?1 AND action IN ('reopen', 'regress') AND createTime > ?2
+       AND (?3 IS NULL OR userID IS NULL OR userID = ?3)`,
+    eventID,
+    time,
+    finishType === 'all' && target !== 'global' ? target : null,
+  )
+
+/**
+ * Returns the progress after a step. If "done for all" is reopened, recipients who had completed the task themselves
+ * stay done.
+ */
+function progressAfter(
+  db: Database,
+  day: OccurrenceRow,
+  work: TaskProgress,
+  { action, target, userID }: Step,
+): TaskProgress {
+  const undone = action === 'reopen' && target === 'global' ? recipientsDoneByOthers(db, day) : []
+  if (!undone.length) return applyAction(work, action, target, userID)
+  return undone.reduce((reopened, recipientID) => applyAction(reopened, 'reopen', recipientID, userID), work)
+}
+
+/** Returns the recipients who are done only because somebody completed the task for all. */
+const recipientsDoneByOthers = (db: Database, { eventID }: OccurrenceRow): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT taskRecipients.userID FROM taskRecipients JOIN taskHistory ON taskHistory.ID = stepID
+       WHERE taskRecipients.eventID = ? AND taskRecipients.state = 'done' AND action = 'do' AND taskHistory.userID IS NULL`,
+      eventID,
+    )
+    .map(({ userID }) => userID)
+
+/**
+ * Ends what is no longer true after a step: parking, deadline notifications, and "Accepted" notifications of a user who
+ * declines.
+ */
+function resolveObsolete(
+  db: Database,
+  day: OccurrenceRow,
+  after: TaskProgress,
+  { action, userID, time = unixNow() }: Step,
+) {
+  const isDone = entryState(after) === 'done'
+  // Completing a task ends its parking, even if it was parked after the tap.
+  if (!['accept', 'cancel', 'dispatch'].includes(action)) resumeParked(db, day, isDone ? unixNow() : time)
+  deleteDeadlineReminders(
+    db,
+    day,
+    isDone ? undefined : after.recipients.flatMap(recipient => (isOpen(recipient) ? [] : recipient.userID)),
+  )
+  // A user who declines the task is no longer the one who accepted it.
+  if (action === 'cancel') resolveNotifications(db, taskRef(day), { actions: ['accept', 'process'], doers: [userID] })
+}
+
+/** Returns the type of the notification for a step. */
+export function notificationTypeOf(action: string, { list }: Pick<OccurrenceRow, 'list'>): ActionType {
+  // For lost property, "given back" would mean that the owner has it.
+  if (action === 'cancel' && !builtInLists.includes(list)) return 'decline'
+  return notificationTypes[action] ?? 'edit'
+}
+
+const notificationTypes: Record<string, ActionType> = {
+  accept: 'accept',
+  process: 'process',
+  do: 'do',
+  finish: 'finish',
+  regress: 'regress',
+  reopen: 'reopen',
+  cancel: 'cancel',
+  dispatch: 'dispatch',
+  park: 'park',
+  unpark: 'unpark',
+}

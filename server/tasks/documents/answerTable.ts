@@ -1,0 +1,180 @@
+import type { ChecklistExportRequest } from '../../../api/tasks/checklistStatistic.ts'
+import { readChecklist, type StoredChecklist, type StoredQuest } from '../../checklists/checklists.ts'
+import { withReplacedMachines } from '../../checklists/meters.ts'
+import { loadAnswersOfAll, type ResponseRow, type ShowFollowUp } from '../../checklists/responses.ts'
+import type { Database } from '../../core/data/database.ts'
+import { namesOf, type Names } from '../../core/org/names.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { objectSchema } from '../../core/requests/schemas.ts'
+import type { Texts } from '../../core/texts.ts'
+import { hotelLabels } from '../../entries/reports/filters.ts'
+import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
+import { readableAnswers } from '../rights.ts'
+import { optionsOf, taskRef, type OccurrenceRow } from '../rows.ts'
+import { occurrencesSchema, findChecklistDays, mayReadResults, quorlsOfTemplate } from './checklistDays.ts'
+import { followUpOf, joined } from './pdfContent.ts'
+import { createFollowUpLoader } from '../reading/linked.ts'
+import { questTitle, responseValue } from '../reading/quests.ts'
+
+/** A row of the table: an answer, or an item without one. */
+interface Row {
+  day: OccurrenceRow
+  hotel: string
+  /** Location of the checkpoint above the item, or of the task. */
+  place: string
+  /** The subheading above the item. */
+  section: string
+  title: string
+  quest: StoredQuest
+  answer?: ResponseRow
+  names: Names
+}
+
+const isAnswered = (answer?: ResponseRow): answer is ResponseRow => !!answer && answer.state !== 'unset'
+
+const columns = ({ t }: Texts): Column<Row>[] => [
+  { label: t('Date', 'tasks'), width: 18, cell: ({ day, names }) => names.clock(day.deadline || day.createTime) },
+  { label: t('Title', 'tasks'), width: 30, cell: ({ day }) => day.title },
+  { label: t('Location', 'tasks'), cell: ({ hotel, place }) => joined(hotel, place) },
+  { label: t('Section', 'checklist'), width: 20, cell: ({ section }) => section },
+  { label: t('Item', 'checklist'), width: 50, cell: ({ title }) => title },
+  { label: t('State', 'tasks'), cell: ({ answer }) => t(`checklist_state_${answer?.state ?? 'unset'}`, 'checklist') },
+  {
+    label: t('Answer', 'checklist'),
+    width: 20,
+    cell: ({ quest, answer }) => responseValue(quest, answer?.response),
+  },
+  { label: t('Unit', 'checklist'), width: 9, cell: ({ quest }) => quest.asset?.unit ?? '' },
+  { label: t('Note', 'checklist'), width: 40, cell: ({ answer }) => answer?.comment ?? '' },
+  {
+    // Only shown if every recipient has answers of their own.
+    label: t('Recipient', 'tasks'),
+    width: 22,
+    cell: ({ day, answer, names }) =>
+      answer && optionsOf(day).finishType === 'all' ? names.person(answer.userID) : '',
+  },
+  {
+    label: t('Answered by', 'checklist'),
+    width: 22,
+    cell: ({ answer, names }) => (isAnswered(answer) ? names.person(answer.activeUserID) : ''),
+  },
+  {
+    label: t('Answered on', 'checklist'),
+    width: 18,
+    cell: ({ answer, names }) => (isAnswered(answer) ? names.clock(answer.createTime) : null),
+  },
+]
+
+const followUpColumn = (texts: Texts, showFollowUp: ShowFollowUp): Column<Row> => ({
+  label: texts.t('Follow-up', 'checklist'),
+  width: 40,
+  cell: ({ answer, names }) =>
+    answer?.meta ? followUpOf({ item: showFollowUp(JSON.parse(answer.meta)) }, { texts, names }) : '',
+})
+
+/**
+ * Returns a function that creates the rows of a checklist. It caches the titles of items, which have to be parsed from
+ * HTML.
+ */
+function createRowBuilder() {
+  const titles = new Map<string, string>()
+  const titleOf = (quest: StoredQuest) => {
+    const key = `${quest.ID} ${quest.asset?.ID}`
+    if (!titles.has(key)) titles.set(key, questTitle(quest))
+    return titles.get(key)!
+  }
+
+  return (
+    { quests }: StoredChecklist,
+    answers: ResponseRow[],
+    common: Pick<Row, 'day' | 'hotel' | 'place' | 'names'>,
+  ): Row[] => {
+    const answersByItem = Map.groupBy(answers, ({ questID }) => questID)
+    let { place } = common
+    let section = ''
+    return quests.flatMap(quest => {
+      const title = titleOf(quest)
+      if (quest.questType === 'headline') {
+        section = title
+        return []
+      }
+      if (quest.questType === 'checkpoint') place = title
+      return (answersByItem.get(quest.ID) ?? [undefined]).map(answer => ({
+        ...common,
+        place,
+        section,
+        title,
+        quest,
+        answer,
+      }))
+    })
+  }
+}
+
+function placeNames(db: Database, days: OccurrenceRow[]): Map<number, string> {
+  const rows = db.all<{ ID: number; name: string }>(
+    'SELECT ID, name FROM treeNodes WHERE parentID IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(days.map(day => day.locationID ?? 0)),
+  )
+  return new Map(rows.map(({ ID, name }) => [ID, name]))
+}
+
+/** Spreadsheet programs become slow with more rows. */
+const maxRows = 200_000
+const boolean = { type: 'boolean' }
+
+/** Table of the answers in checklists. */
+export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> = {
+  type: 'taskExport',
+  caption: ({ t }) => t('Checklist', 'checklist'),
+  group: 'task',
+  accessedType: 'tasks',
+  asked: objectSchema(
+    { subject: occurrencesSchema.subject },
+    { ...occurrencesSchema, withRepeats: boolean, allFromTemplate: boolean },
+  ),
+  scheduledParameters: (request, { fromDate, toDate }) => ({ ...request, minDate: fromDate, maxDate: toDate }),
+  covers: 'any',
+  quorls: (reader, { subject, allFromTemplate }) =>
+    allFromTemplate ? quorlsOfTemplate(reader, subject) : [reader.quorlID],
+  isReadable: (asker, { subject }) => mayReadResults(asker, subject),
+  table(reader, request) {
+    const { db } = reader.server
+    const { texts } = reader
+    const { userID } = reader.session
+    const reach = request.allFromTemplate ? 'template' : request.withRepeats ? 'series' : 'day'
+    const { timezone, batches } = findChecklistDays(reader, request, reach)
+    const rowsOf = createRowBuilder()
+    const hotelOf = hotelLabels(db, request.allFromTemplate ? quorlsOfTemplate(reader, request.subject) : [])
+    const checklists = new Map<number, StoredChecklist>()
+    const checklistOf = ({ checklistID }: OccurrenceRow) => {
+      if (!checklists.has(checklistID!)) checklists.set(checklistID!, readChecklist(db, checklistID!)!)
+      return checklists.get(checklistID!)!
+    }
+
+    async function* rows() {
+      let count = 0
+      for await (const days of batches()) {
+        const all = loadAnswersOfAll(db, 'task', days.map(taskRef))
+        const answers = new Map(
+          days.flatMap(day => {
+            const given = readableAnswers(db, day, userID, all.get(`${day.taskID} ${day.dayID}`) ?? [])
+            return given ? [[day, given]] : []
+          }),
+        )
+        const people = [...answers.values()].flat().flatMap(({ userID, activeUserID }) => [userID, activeUserID])
+        const names = namesOf(db, { people }, texts, timezone)
+        const places = placeNames(db, days)
+        const batch = [...answers].flatMap(([day, given]) => {
+          const place = joined(places.get(day.locationID ?? 0), day.locExtra)
+          const common = { day, hotel: hotelOf(day.quorlID), place, names }
+          return rowsOf(withReplacedMachines(db, checklistOf(day), given), given, common)
+        })
+        count += batch.length
+        if (count > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
+        yield batch
+      }
+    }
+    return tableOf([...columns(texts), followUpColumn(texts, createFollowUpLoader(db, userID))], rows())
+  },
+}

@@ -1,0 +1,124 @@
+import type { ChecklistDays } from '../../../api/tasks/checklistStatistic.ts'
+import { inBatches } from '../../core/concurrency/renderInWorker.ts'
+import { visibleQuorls } from '../../core/org/directory.ts'
+import { timezoneOfQuorl } from '../../core/org/people.ts'
+import { sessionOf, type RequestContext } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import { periodOf } from '../../core/time/period.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { isOpen } from '../../entries/reports/report.ts'
+import { openTask } from '../requireTask.ts'
+import { findAnyOccurrence, optionsOf, readOccurrences, type OccurrenceRow } from '../rows.ts'
+import { isReadableSql, rightsOn } from '../rights.ts'
+
+const subjectFields = {
+  taskID: optionalIdSchema,
+  dayID: optionalIdSchema,
+  taskGroupID: optionalIdSchema,
+  quorlID: optionalIdSchema,
+}
+const periodFields = { duration: stringSchema(60), minDate: stringSchema(20), maxDate: stringSchema(20) }
+export const occurrencesSchema = { subject: objectSchema({}, subjectFields), ...periodFields }
+/** The same fields without a separate `subject`. */
+export const flatOccurrenceFields = { ...subjectFields, ...periodFields }
+
+export interface OccurrencesRequest {
+  subject: ChecklistDays
+  minDate?: string
+  maxDate?: string
+}
+
+/** Which occurrences are included: a single one, its whole series, or all that were created from the same template. */
+export type Reach = 'day' | 'series' | 'template'
+
+const reachSql: Record<Reach, string> = {
+  day: 'taskDays.eventID = $event',
+  series: 'taskDays.taskID = $task',
+  template: `(taskDays.taskID = $task
+    OR taskDays.versionID IN (SELECT ID FROM taskVersions WHERE options ->> 'templateID' = $template))`,
+}
+
+const timeSql = 'iif(deadline, deadline, taskDays.createTime)'
+/** SQL: whether an occurrence is due, or has answers already. */
+export const isDueSql = `(${timeSql} <= $now
+  OR EXISTS (SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = taskDays.taskID AND dayID = taskDays.dayID))`
+
+const maxOccurrences = 20_000
+const batchSize = 20
+
+/** Returns the requested occurrence, or the current one of its series. */
+const requireSubject = (asker: RequestContext, { taskID, taskGroupID, dayID }: ChecklistDays) =>
+  openTask(asker, { taskID: taskID || taskGroupID || 0, dayID }, findAnyOccurrence)
+
+export const mayReadSubject = (asker: RequestContext, subject: ChecklistDays) =>
+  isOpen(() => requireSubject(asker, subject))
+
+/** Whether the user may read all results, too. Generated files can contain private ones. */
+export const mayReadResults = (asker: RequestContext, subject: ChecklistDays) =>
+  mayReadSubject(asker, subject) &&
+  rightsOn(asker.server.db, requireSubject(asker, subject), sessionOf(asker).userID).readResults
+
+/** Returns the quorls that use the template of this task, as far as the user has access. */
+export function quorlsOfTemplate(asker: RequestContext, subject: ChecklistDays): number[] {
+  const { db } = asker.server
+  const day = requireSubject(asker, subject)
+  const found = db.all<{ quorlID: number }>(
+    `SELECT DISTINCT quorlID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID
+     WHERE options ->> 'templateID' = ? AND list != 'template'`,
+    optionsOf(day).templateID ?? null,
+  )
+  const { open } = visibleQuorls(db, sessionOf(asker))
+  return open.filter(ID => ID === day.quorlID || found.some(({ quorlID }) => quorlID === ID))
+}
+
+/**
+ * Finds the occurrences with a checklist in a period, sorted by time. `batches` loads those that the user may read, a
+ * few at a time.
+ */
+export function findChecklistDays(asker: RequestContext, request: OccurrencesRequest, reach: Reach) {
+  const { db } = asker.server
+  const session = sessionOf(asker)
+  const day = requireSubject(asker, request.subject)
+  const timezone = timezoneOfQuorl(db, day.quorlID)
+  const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, {
+    periodStart: request.minDate,
+    periodEnd: request.maxDate,
+  })
+  const rows = db.find<{ eventID: number }>(
+    `SELECT eventID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
+     WHERE ${reachSql[reach]} AND checklistID IS NOT NULL AND list != 'template'
+       ${reach === 'day' ? '' : `AND ${timeSql} >= $start AND ${timeSql} < $end AND ${isDueSql}`}
+     ORDER BY ${timeSql}, eventID LIMIT ${maxOccurrences + 1}`,
+    {
+      event: day.eventID,
+      task: day.taskID,
+      template: optionsOf(day).templateID ?? null,
+      start,
+      end,
+      now: unixNow(),
+    },
+  )
+  if (rows.length > maxOccurrences)
+    throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
+
+  const quorls = JSON.stringify(visibleQuorls(db, session).open)
+  const readable = (eventIDs: number[]): OccurrenceRow[] => {
+    const found = db.all<{ eventID: number }>(
+      `SELECT eventID FROM taskDays WHERE eventID IN (SELECT value FROM json_each(?2))
+         AND quorlID IN (SELECT value FROM json_each(?3)) AND ${isReadableSql}`,
+      session.userID,
+      JSON.stringify(eventIDs),
+      quorls,
+    )
+    const allowed = new Set(found.map(({ eventID }) => eventID))
+    return readOccurrences(
+      db,
+      eventIDs.filter(eventID => allowed.has(eventID)),
+    )
+  }
+  async function* batches() {
+    for await (const IDs of inBatches(rows, batchSize)) yield readable(IDs.map(({ eventID }) => eventID))
+  }
+  return { day, timezone, batches }
+}

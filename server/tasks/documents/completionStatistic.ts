@@ -1,0 +1,133 @@
+import type {
+  CompletionPdfRequest,
+  CompletionStatisticAnswer,
+  CompletionStatisticRequest,
+} from '../../../api/tasks/checklistStatistic.ts'
+import { groupings } from '../../../api/tasks/checklistStatistic.ts'
+import type { FastifyInstance } from 'fastify'
+import { readChecklist, readQuests } from '../../checklists/checklists.ts'
+import { problemsIn } from '../../checklists/responses.ts'
+import { inBatches } from '../../core/concurrency/renderInWorker.ts'
+import type { Database } from '../../core/data/database.ts'
+import type { RequestContext } from '../../core/org/access.ts'
+import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
+import { localTime } from '../../core/time/localTime.ts'
+import type { PdfReport } from '../../entries/reports/report.ts'
+import { loadProgress } from '../reading/loadAll.ts'
+import { checklistMeta } from '../reading/record.ts'
+import { taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
+import { occurrencesSchema, flatOccurrenceFields, findChecklistDays, mayReadSubject } from './checklistDays.ts'
+import { completionRows, groupingOf, type AnsweredDay } from './completion.ts'
+import { completionParts } from './completionParts.ts'
+import { questTitles } from '../reading/quests.ts'
+
+const boolean = { type: 'boolean' }
+const groupBy = { enum: ['auto', ...groupings] }
+const maxProblems = 20
+
+function countAnswers(db: Database, days: OccurrenceRow[], timezone: string): AnsweredDay[] {
+  const loaded = loadProgress(db, days)
+  const recipients = Map.groupBy(
+    recipientsOf(
+      db,
+      days.map(day => day.eventID),
+    ),
+    recipient => recipient.eventID,
+  )
+  return days.map(day => {
+    const work = taskProgress(day, recipients.get(day.eventID) ?? [])
+    const { questCount, done, skipped, problem, process, recipients: answering } = checklistMeta(loaded, day, work)
+    return {
+      taskID: day.taskID,
+      dayID: day.dayID,
+      date: localTime(day.deadline || day.createTime, timezone).day,
+      questCount: questCount * (work.finishType === 'all' ? answering : 1),
+      states: { done, skipped, problem, process },
+    }
+  })
+}
+
+/**
+ * Returns the items with the most problems. Items with the same title count as one, since an edited checklist has new
+ * items.
+ */
+function summaryOf(db: Database, problems: Map<number, number>): CompletionStatisticAnswer['errorSummary'] {
+  const counts = new Map<string, number>()
+  const checklists = new Set(readQuests(db, [...problems.keys()]).map(quest => Number(quest.checklistID)))
+  const titles = [...checklists].flatMap(ID => [...questTitles(readChecklist(db, ID)!.quests)])
+  for (const [{ ID }, title] of titles) {
+    if (problems.has(ID)) counts.set(title, (counts.get(title) ?? 0) + problems.get(ID)!)
+  }
+  return [...counts]
+    .map(([quest, count]) => ({ quest, count }))
+    .sort((a, b) => b.count - a.count)
+    .slice(0, maxProblems)
+}
+
+async function loadStatistic(asker: RequestContext, request: CompletionStatisticRequest) {
+  const { db } = asker.server
+  const { day, timezone, batches } = findChecklistDays(asker, request, 'series')
+  const answered: AnsweredDay[] = []
+  const problems = new Map<number, number>()
+  for await (const days of batches()) {
+    answered.push(...countAnswers(db, days, timezone))
+    for (const { questID, count } of problemsIn(db, 'task', days.map(taskRef))) {
+      problems.set(questID, (problems.get(questID) ?? 0) + count)
+    }
+  }
+  const repeatType = request.groupBy === 'auto' ? groupingOf(day.repeatType) : request.groupBy
+  const statistics = completionRows(answered, repeatType)
+  const answer: CompletionStatisticAnswer = {
+    success: true,
+    statistics,
+    errorSummary: summaryOf(db, problems),
+    repeatType,
+  }
+  return { day, answer }
+}
+
+/** PDF: how far the checklists of a series were answered. */
+export const completionPdf: PdfReport<Pick<CompletionPdfRequest, 'filters'>> = {
+  type: 'checklistCompletionStatisticsPDF',
+  caption: ({ t }) => t('How complete the checklists were', 'tasks'),
+  group: 'task',
+  accessedType: 'tasks',
+  asked: objectSchema({
+    filters: objectSchema(
+      { groupBy },
+      {
+        ...flatOccurrenceFields,
+        countSkippedAsDone: boolean,
+        countProblemAsDone: boolean,
+        errorSummary: boolean,
+        itemTitle: stringSchema(1000),
+      },
+    ),
+  }),
+  scheduledParameters: ({ filters }, { fromDate, toDate }) => ({
+    filters: { ...filters, minDate: fromDate, maxDate: toDate },
+  }),
+  covers: 'any',
+  isReadable: (asker, { filters }) => mayReadSubject(asker, filters),
+  async paper(reader, { filters }) {
+    const { day, answer } = await loadStatistic(reader, { ...filters, subject: filters })
+    const title = filters.itemTitle || day.title
+    return { title, parts: inBatches(completionParts(title, answer, filters, reader.texts), 1) }
+  },
+}
+
+/** Route that returns the same data to the app. */
+export function completionStatistic(app: FastifyInstance) {
+  app.post(
+    '/tmExport/checklistCompletionStatistic',
+    {
+      schema: {
+        body: objectSchema<CompletionStatisticRequest>(
+          { subject: occurrencesSchema.subject, groupBy },
+          occurrencesSchema,
+        ),
+      },
+    },
+    async request => (await loadStatistic(request, request.body)).answer,
+  )
+}

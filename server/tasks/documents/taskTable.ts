@@ -1,0 +1,197 @@
+import type { TmToolRecord } from '../../../api/org/directory.ts'
+import { translateDefaultNames } from '../../../api/texts/defaultNames.ts'
+import { exportColumns, type TaskExportColumn, type TaskExportRequest } from '../../../api/tasks/taskExport.ts'
+import type { TaskEvent } from '../../../api/tasks/tasks.ts'
+import { inBatches } from '../../core/concurrency/renderInWorker.ts'
+import type { Database } from '../../core/data/database.ts'
+import { quorlOptions, timezoneOfQuorl } from '../../core/org/people.ts'
+import type { Cell } from '../../core/documents/spreadsheet.ts'
+import { requireQuorl } from '../../core/org/access.ts'
+import { HttpError } from '../../core/httpError.ts'
+import { publicBaseUrl } from '../../core/requests/address.ts'
+import { idSchema, objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
+import { momentOf, readDay } from '../../core/time/localTime.ts'
+import { secondsPerHour, unixNow } from '../../core/time/time.ts'
+import { commentPool } from '../../entries/comments/commentPool.ts'
+import { tableOf, type Column, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
+import { plainText } from '../../entries/richText.ts'
+import { pathNames } from '../categories.ts'
+import { listOfType, tasksList } from '../kinds.ts'
+import { listReaderOf } from '../lists/listSources.ts'
+import { namesFor, type Names } from './names.ts'
+import { isReadableSql } from '../rights.ts'
+import { actionFieldValues } from '../reading/boxes.ts'
+import { taskEvents } from '../reading/record.ts'
+import { optionsOf, taskRef, readOccurrences, type OccurrenceRow } from '../rows.ts'
+
+interface Row {
+  position: number
+  event: TaskEvent
+  day: OccurrenceRow
+  names: Names
+  /** Time zone of the hotel. */
+  timezone: string
+  path(nodeID: unknown): string
+  comments(): string
+  /** Returns the value that a user entered for a tool's field in a status action. */
+  actionFieldValue(name: string): unknown
+  link: string
+}
+
+/**
+ * Returns since when the task could be done. Occurrences of a series are created ahead of time, so they count from the
+ * start of their own day.
+ */
+const startTimeOf = ({ day, timezone }: Row) =>
+  day.repeatType === 'noRepeat'
+    ? day.createTime
+    : Math.max(day.createTime, momentOf({ day: day.planned, seconds: 0 }, timezone))
+
+const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
+const lastOf = ({ history }: TaskEvent) => history.at(-1)
+
+const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
+  position: { width: 9, cell: ({ position }) => position },
+  id: { width: 9, cell: ({ day }) => day.taskID },
+  title: { width: 40, cell: ({ event }) => event.title },
+  creater: { width: 22, cell: ({ event, names }) => names.person(event.createrID) },
+  recipients: { width: 30, cell: ({ event, names }) => names.chosen(event.realRecipients) },
+  location: { cell: ({ event }) => joined(event.locName, event.locExtra) },
+  locationPath: { width: 30, cell: ({ event, path }) => path(event.locationID) },
+  category: { width: 20, cell: ({ event }) => joined(event.catName, event.catExtra) },
+  categoryPath: { width: 30, cell: ({ event, path }) => path(event.categoryID) },
+  ticket: { width: 9, cell: ({ day }) => day.ticket },
+  createTime: { width: 18, cell: ({ event, names }) => names.clock(event.createTime) },
+  priority: { width: 12, cell: ({ event, names }) => names.priority(event.priority) },
+  newestState: { cell: ({ event, names }) => names.state(event.stateString) },
+  userNewestState: {
+    width: 22,
+    cell: ({ event, names }) => names.person(lastOf(event)?.createrID ?? 0),
+  },
+  timeNewestState: { width: 18, cell: ({ day, names }) => names.clock(day.stateTime) },
+  text: { width: 50, cell: ({ event }) => plainText(event.text) },
+  deadline: { width: 18, cell: ({ event, names }) => names.clock(event.deadline) },
+  timeProcess: {
+    width: 12,
+    // In hours.
+    cell: row =>
+      row.day.state === 'done'
+        ? Math.max(0, Math.round((row.day.stateTime - startTimeOf(row)) / (secondsPerHour / 100)) / 100)
+        : null,
+  },
+  link: { width: 30, cell: ({ link }) => link },
+  result: {
+    width: 50,
+    cell: ({ event }) => event.history.flatMap(({ result }) => (result ? plainText(result) : [])).join('\n'),
+  },
+  comments: { width: 50, cell: ({ comments }) => comments() },
+}
+
+const isCommonColumn = (key: string): key is TaskExportColumn => Object.hasOwn(columns, key)
+
+/** Returns the cell for a field of a tool. */
+const toolFieldCell =
+  (name: string) =>
+  ({ day, actionFieldValue }: Row): Cell =>
+    String(optionsOf(day).additionalFields?.[name] ?? actionFieldValue(name) ?? '')
+
+/** Spreadsheet programs become slow with more rows. */
+const maxRows = 50_000
+const batchSize = 50
+
+/**
+ * Returns the entries of a list that the user may read. Tasks without a deadline count as "TODO", whatever their stored
+ * type is.
+ */
+function findRows(
+  { server: { db }, session }: ReportContext,
+  { minDate, maxDate }: Asked,
+  quorlID: number,
+  type: string,
+) {
+  const list = type ? listOfType(db, type, quorlID) : tasksList
+  const { quorls } = listReaderOf(db, session, list)
+  const timezone = timezoneOfQuorl(db, quorlID)
+  const [start, end] = [readDay(minDate), readDay(maxDate)]
+  const rows = db.find<{ eventID: number }>(
+    `SELECT eventID FROM taskDays
+     WHERE quorlID = $quorl AND list = $list AND $type IN ('', iif(type IN ('TASK', 'TODO'), iif(deadline, 'TASK', 'TODO'), type))
+       AND iif(deadline AND list = 'tasks', deadline, createTime) BETWEEN $start AND $end
+       AND ${isReadableSql.replaceAll('?1', '$reader')}
+     ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${maxRows + 1}`,
+    {
+      quorl: quorls.has(quorlID) ? quorlID : 0,
+      list: list.list,
+      type,
+      reader: session.userID,
+      start: start === undefined ? 0 : momentOf({ day: start, seconds: 0 }, timezone),
+      end: end === undefined ? unixNow() : momentOf({ day: end + 1, seconds: 0 }, timezone) - 1,
+    },
+  )
+  if (rows.length > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
+  return { eventIDs: rows.map(({ eventID }) => eventID), tool: list.tool, timezone }
+}
+
+function chosenColumns({ server, texts }: ReportContext, cols: Asked['cols'], quorlID: number, tool?: TmToolRecord) {
+  const offered = exportColumns(texts, quorlOptions(server.db, quorlID), tool && translateDefaultNames(texts, tool))
+  return offered
+    .filter(({ key }) => cols[key])
+    .map(({ key, label }) => ({ label, ...(isCommonColumn(key) ? columns[key] : { cell: toolFieldCell(key) }) }))
+}
+
+function commentsOf(db: Database, day: OccurrenceRow, userID: number): string {
+  const comments = commentPool(db, taskRef(day), userID).threads.flatMap(thread => Object.values(thread.comments))
+  return comments.map(comment => plainText(comment.text)).join('\n')
+}
+
+type Asked = Omit<TaskExportRequest, 'format'>
+
+/** Table of a list: tasks, repairs, guest requests, or the entries of a tool. */
+export const taskTable: TableReport<Asked> = {
+  type: 'taskListExport',
+  caption: ({ t }) => t('Tasks', 'home'),
+  group: 'task',
+  accessedType: 'tasks',
+  asked: objectSchema(
+    { cols: { type: 'object' }, quorlID: idSchema },
+    { type: nullableStringSchema(60), minDate: stringSchema(20), maxDate: stringSchema(20) },
+  ),
+  table(reader, request) {
+    const { server, session, texts } = reader
+    const { db } = server
+    const { userID } = session
+    const quorlID = requireQuorl(reader, request.quorlID)
+    const { eventIDs, tool, timezone } = findRows(reader, request, quorlID, request.type ?? '')
+    const paths = new Map<unknown, string>()
+    const path = (nodeID: unknown) => {
+      if (!paths.has(nodeID)) paths.set(nodeID, nodeID ? pathNames(db, Number(nodeID)).join(' > ') : '')
+      return paths.get(nodeID)!
+    }
+
+    async function* rows() {
+      let position = 0
+      for await (const IDs of inBatches(eventIDs, batchSize)) {
+        const days = readOccurrences(db, IDs)
+        const events = taskEvents(db, userID, days)
+        const names = namesFor(db, events, texts, timezone)
+        yield days.map((day, index): Row => ({
+          position: ++position,
+          event: events[index]!,
+          day,
+          names,
+          timezone,
+          path,
+          comments: () => commentsOf(db, day, userID),
+          actionFieldValue: fieldName =>
+            actionFieldValues(db, userID, day)
+              // Lost property that was brought back has no owner any more.
+              .filter(({ action }) => action !== 'do' || ['inEvaluation', 'done'].includes(day.state))
+              .flatMap(({ fields }) => fields)
+              .findLast(({ name }) => name === fieldName)?.value,
+          link: `${publicBaseUrl(server)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
+        }))
+      }
+    }
+    return tableOf(chosenColumns(reader, request.cols, quorlID, tool), rows())
+  },
+}

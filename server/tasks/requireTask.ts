@@ -1,0 +1,57 @@
+import type { Id } from '../../api/common.ts'
+import type { TaskDeleteRequest } from '../../api/tasks/taskEditing.ts'
+import type { FastifyRequest } from 'fastify'
+import type { Database } from '../core/data/database.ts'
+import { requireQuorl, sessionOf, type RequestContext } from '../core/org/access.ts'
+import { HttpError } from '../core/httpError.ts'
+import { idSchema, optionalIdSchema, objectSchema } from '../core/requests/schemas.ts'
+import { findOccurrence, type OccurrenceRow } from './rows.ts'
+import { mayRead, rightsOn, type TaskRights } from './rights.ts'
+
+/** Identifies one occurrence of a task in a request. */
+export interface OccurrenceKey {
+  taskID: Id
+  dayID?: Id | null
+}
+
+export const occurrenceKeySchema = objectSchema<OccurrenceKey>({ taskID: idSchema }, { dayID: optionalIdSchema })
+
+/** Request to delete an occurrence, alone or with all later ones. */
+export const deleteBody = objectSchema<TaskDeleteRequest>({
+  editOptions: objectSchema(
+    { taskID: idSchema, editMode: { enum: ['onlyMe', 'future'] } },
+    { dayID: optionalIdSchema },
+  ),
+})
+
+/** Returns the occurrence, or throws if it doesn't exist or if the user has no access to it. */
+export function requireReadAccess<Day extends { quorlID: number }>(
+  asker: RequestContext,
+  day: Day | undefined,
+  mayRead: (db: Database, day: Day, userID: number) => boolean,
+): Day {
+  // The app shows different messages for a missing entry and for missing access.
+  if (!day) throw new HttpError(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
+  if (!mayRead(asker.server.db, day, sessionOf(asker).userID)) {
+    throw new HttpError(403, 'no access', { errors: 'no access' })
+  }
+  requireQuorl(asker, day.quorlID)
+  return day
+}
+
+export const openTask = (
+  asker: RequestContext,
+  { taskID, dayID }: OccurrenceKey,
+  find = findOccurrence,
+): OccurrenceRow => requireReadAccess(asker, find(asker.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
+
+/** Returns the task, or throws if the user lacks this right. */
+export function requireTaskRight(
+  right: keyof TaskRights,
+  request: FastifyRequest,
+  address: OccurrenceKey,
+): OccurrenceRow {
+  const day = openTask(request, address)
+  if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
+  throw new HttpError(403, 'You are not allowed to do this.')
+}

@@ -1,0 +1,187 @@
+import type { Answer, Id, RecipientsJson } from '../../api/common.ts'
+import type {
+  IncludeInAnalyticsRequest,
+  OnlyHersAnswer,
+  ParkingRequest,
+  StatusActionAnswer,
+  StatusActionRequest,
+  TaskDetailAnswer,
+  TaskDetailRequest,
+} from '../../api/tasks/tasks.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { adminsOf, isAdmin } from '../core/org/rights.ts'
+import { requireQuorl, sessionOf } from '../core/org/access.ts'
+import { readTime } from '../core/requests/readTime.ts'
+import { HttpError } from '../core/httpError.ts'
+import {
+  idSchema,
+  optionalIdSchema,
+  objectSchema,
+  stringSchema,
+  nullableStringSchema,
+  timeSchema,
+} from '../core/requests/schemas.ts'
+import { tapTime } from '../core/requests/tapTime.ts'
+import { editingOf } from '../entries/editing/editLocks.ts'
+import { recordChange } from '../entries/editing/edits.ts'
+import type { EntryRef } from '../entries/entry.ts'
+import { markEntryRead, setMuted, setReaderFlag } from '../entries/readers.ts'
+import { openAppointment } from './calendar/requireAppointment.ts'
+import {
+  isAppointment,
+  laterOccurrences as laterAppointments,
+  appointmentRef as placeOfAppointment,
+} from './calendar/rows.ts'
+import { applyStatusAction } from './changing/statusActions.ts'
+import { remindAll } from './changing/reminders.ts'
+import { park } from './changing/parking.ts'
+import { tasksWithoutOtherRecipient } from './people.ts'
+import { occurrenceKeySchema, openTask, requireTaskRight, type OccurrenceKey } from './requireTask.ts'
+import { taskDetail, updatesOf } from './reading/detail.ts'
+import { taskEvents } from './reading/record.ts'
+import { findAnyOccurrence, findOccurrence, laterOccurrences, taskRef, type OccurrenceRow } from './rows.ts'
+import { mayRead } from './rights.ts'
+
+/** Returns the occurrence and all later ones. The same routes serve appointments, too. */
+function requireWithLater(request: FastifyRequest, address: OccurrenceKey): EntryRef[] {
+  const { db } = request.server
+  if (isAppointment(db, Number(address.taskID))) {
+    const day = openAppointment(request, address)
+    return [day, ...laterAppointments(db, day)].map(placeOfAppointment)
+  }
+  const day = openTask(request, address)
+  return [day, ...laterOccurrences(db, day)].map(taskRef)
+}
+
+/** Routes for existing tasks of all kinds: details, status actions, parking, observing and muting. */
+export function tasks2(app: FastifyInstance) {
+  const { db } = app
+  const toRecord = (request: FastifyRequest, day: OccurrenceRow) =>
+    taskEvents(db, sessionOf(request).userID, [findOccurrence(db, day.taskID, day.dayID)!])[0]!
+
+  const detail = (request: FastifyRequest, key: TaskDetailRequest): TaskDetailAnswer => {
+    const day = openTask(request, key, findAnyOccurrence)
+    const { userID } = sessionOf(request)
+    const previousReadTime = key.background ? false : markEntryRead(db, taskRef(day), userID, readTime(request))
+    const event = { ...taskDetail(db, userID, day), ...(previousReadTime && { previousReadTime }) }
+    return { success: true, event, updateHistory: updatesOf(db, day), ...editingOf(db, taskRef(day), userID) }
+  }
+
+  /** Counts the tasks that would have no recipient left if this user were removed. */
+  app.post(
+    '/tasks2/countOnlyHers',
+    { schema: { body: objectSchema<{ userID: Id; quorlID: Id }>({ userID: idSchema, quorlID: idSchema }) } },
+    (request): OnlyHersAnswer => {
+      const quorlID = requireQuorl(request, request.body.quorlID)
+      const { userID } = sessionOf(request)
+      if (!isAdmin(db, userID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
+      const openTasks = tasksWithoutOtherRecipient(db, Number(request.body.userID), quorlID)
+      const readable = openTasks.slice(0, 10).filter(day => mayRead(db, day, userID))
+      return { success: true, count: openTasks.length, titles: readable.map(({ title }) => title) }
+    },
+  )
+
+  app.post(
+    '/tasks2/detail',
+    {
+      schema: {
+        body: objectSchema<TaskDetailRequest>(
+          { taskID: idSchema },
+          { dayID: optionalIdSchema, background: { type: 'boolean' } },
+        ),
+      },
+    },
+    request => detail(request, request.body),
+  )
+  app.get<{ Querystring: { taskID: string; dayID?: string } }>(
+    '/tasks2/detail',
+    { schema: { querystring: occurrenceKeySchema } },
+    request => detail(request, { ...request.query, background: true }),
+  )
+
+  app.post(
+    '/tasks2/alwaysAllowedToRead',
+    {
+      schema: { body: objectSchema<{ quorlID: Id; type?: string }>({ quorlID: idSchema }, { type: stringSchema(60) }) },
+    },
+    (request): Answer & { notPublicRead: RecipientsJson } => {
+      const admins = adminsOf(db, requireQuorl(request, request.body.quorlID))
+      return { success: true, notPublicRead: { user: admins, group: [] } }
+    },
+  )
+
+  const actionBody = objectSchema<StatusActionRequest>(
+    { action: stringSchema(50, 1), taskID: idSchema },
+    {
+      dayID: optionalIdSchema,
+      userID: { anyOf: [idSchema, { const: 'global' }] },
+      result: nullableStringSchema(1_000_000),
+      ticket: nullableStringSchema(200),
+      additionalFields: {
+        type: 'array',
+        items: objectSchema({ name: stringSchema(200) }),
+        maxItems: 100,
+        nullable: true,
+      },
+      createTime: timeSchema,
+    },
+  )
+  app.post('/tasks2/doAction', { schema: { body: actionBody } }, (request): StatusActionAnswer => {
+    const day = openTask(request, request.body)
+    db.transaction(() => applyStatusAction(db, day, sessionOf(request).userID, request.body, tapTime(request)))
+    return { success: true, event: toRecord(request, day) }
+  })
+  app.post('/tasks2/remindAll', { schema: { body: occurrenceKeySchema } }, (request): StatusActionAnswer => {
+    const day = openTask(request, request.body)
+    db.transaction(() => remindAll(db, day, sessionOf(request).userID))
+    return { success: true, event: toRecord(request, day) }
+  })
+
+  app.post(
+    '/tasks2/setSecondaryState',
+    {
+      schema: {
+        body: objectSchema<ParkingRequest>(
+          { taskID: idSchema, state: stringSchema(100), reason: stringSchema(100_000) },
+          { dayID: optionalIdSchema },
+        ),
+      },
+    },
+    (request): Answer => {
+      const day = requireTaskRight('park', request, request.body)
+      park(db, day, sessionOf(request).userID, request.body)
+      return { success: true }
+    },
+  )
+
+  app.post('/tasks2/observe', { schema: { body: occurrenceKeySchema } }, (request): Answer => {
+    setReaderFlag(db, requireWithLater(request, request.body)[0]!, sessionOf(request).userID, 'isObserver', true)
+    return { success: true }
+  })
+  for (const path of ['ignore', 'unignore']) {
+    app.post(`/tasks2/${path}`, { schema: { body: occurrenceKeySchema } }, (request): Answer => {
+      setMuted(db, requireWithLater(request, request.body), sessionOf(request).userID, path === 'ignore')
+      return { success: true }
+    })
+  }
+
+  app.post(
+    '/tasks2/includeInAnalytics',
+    {
+      schema: {
+        body: objectSchema<IncludeInAnalyticsRequest>(
+          { taskID: idSchema, includeInAnalytics: { type: 'boolean' } },
+          { dayID: optionalIdSchema },
+        ),
+      },
+    },
+    (request): Answer => {
+      const day = requireTaskRight('edit', request, request.body)
+      db.transaction(() => {
+        recordChange(request, taskRef(day))
+        db.update('tasks', day.taskID, { includeInAnalytics: request.body.includeInAnalytics ? 1 : 0 })
+      })
+      return { success: true }
+    },
+  )
+}

@@ -1,0 +1,36 @@
+import type { FastifyInstance } from 'fastify'
+import { onTestFinished } from 'vitest'
+import { hashPassword, defaultHashCost } from '../core/accounts/passwords.ts'
+import { recordRequests } from './sentRequests.ts'
+import { sendAsOutsiders } from './outsiders.ts'
+import { tryWrongValues } from './invalidValues.ts'
+
+/**
+ * Makes hashing passwords cheap: it is slow by intention, and would take minutes here. Returns a function that undoes
+ * this.
+ */
+async function useCheapPasswords({ db }: FastifyInstance) {
+  const cost = { ...defaultHashCost }
+  Object.assign(defaultHashCost, { N: 2, r: 1, p: 1 })
+  const hash = await hashPassword('right password')
+  db.run('UPDATE users SET password = iif(password IS NULL, NULL, ?1), pin = iif(pin IS NULL, NULL, ?1)', hash)
+  return () => Object.assign(defaultHashCost, cost)
+}
+
+/**
+ * Repeats all requests of a test when it has passed: with invalid values, and as users without access. So no route
+ * needs tests of its own for this.
+ */
+export function checkRequestsAfterTest(app: FastifyInstance) {
+  const sentRequests = recordRequests(app)
+  onTestFinished(async ({ task }) => {
+    const requests = sentRequests()
+    // If the test has failed, that is enough.
+    if (!requests.length || task.result?.state === 'fail') return
+    const restoreCost = await useCheapPasswords(app)
+    const faults = [...(await tryWrongValues(app, requests)), ...(await sendAsOutsiders(app, requests))]
+    restoreCost()
+    // Many requests often find the same fault.
+    if (faults.length) throw new Error([`Faults: ${faults.length}`, ...faults.slice(0, 20)].join('\n'))
+  }, 600_000)
+}

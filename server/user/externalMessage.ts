@@ -1,0 +1,44 @@
+import type { NotificationRecord } from '../../api/entries/notifications.ts'
+import type { Session } from '../core/accounts/sessions.ts'
+import type { Database } from '../core/data/database.ts'
+import { visibleQuorls } from '../core/org/directory.ts'
+import { blockingStep } from '../core/org/access.ts'
+import { textsFor } from '../core/texts.ts'
+import type { Entry } from '../entries/entry.ts'
+import { findEntry } from '../entries/entryKinds.ts'
+import { findNotification } from '../entries/notifications/unreadNotifications.ts'
+
+/** IP address for messages that may be read anywhere. It is in no quorl's own network. */
+export const unknownAddress = '0.0.0.0'
+
+export interface ExternalMessage {
+  entry: Entry
+  title: string
+  text: string
+  /** Missing if the message may not say what has happened. */
+  record?: NotificationRecord
+}
+
+/**
+ * Returns the text of a notification for emails and push messages, or undefined if the user may not read it. Nobody
+ * knows where these are read, so a quorl that is restricted to its own networks is only named. The same applies to
+ * everything while the user has to complete a required step.
+ */
+export function externalMessage(db: Database, session: Session, notificationID: number): ExternalMessage | undefined {
+  const { userID } = session
+  const notification = findNotification(db, session, notificationID)
+  const entry = notification && findEntry(db, notification.place)
+  if (!entry?.mayRead(userID)) return undefined
+  const { open, elsewhere } = visibleQuorls(db, session)
+  if (![...open, ...elsewhere].includes(entry.quorlID)) return undefined
+  const { record, text } = notification!
+  const texts = textsFor(db, userID)
+  const quorl = db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', entry.quorlID)!
+  if (!record || blockingStep(db, userID)) {
+    return { entry, title: quorl.name, text: texts.t('Something is new for you.', 'activity') }
+  }
+  const isOneOfSeveral = open.length + elsewhere.length > 1
+  const details = [isOneOfSeveral && quorl.name, texts.labelled(record.headline, text)].filter(Boolean).join(' · ')
+  // A moment may consist of pictures alone.
+  return { entry, title: record.itemTitle || quorl.name, text: details, record }
+}

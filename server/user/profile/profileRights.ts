@@ -1,0 +1,74 @@
+import type { Id } from '../../../api/common.ts'
+import type { FastifyRequest } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
+import { hasRight, isAdmin, isMainAdmin, requireRight } from '../../core/org/rights.ts'
+import { namedQuorl, requireQuorl, sessionOf } from '../../core/org/access.ts'
+import { formError, HttpError } from '../../core/httpError.ts'
+import { textsForRequest } from '../../core/texts.ts'
+
+const rank = (db: Database, userID: number, quorlID: number): number =>
+  isMainAdmin(db, userID, quorlID) ? 2 : isAdmin(db, userID, quorlID) ? 1 : 0
+
+export const ranksBelow = (db: Database, userID: number, otherID: number, quorlID: number): boolean =>
+  rank(db, userID, quorlID) < rank(db, otherID, quorlID)
+
+/**
+ * Throws if the user has more rights in any quorl than the requesting one. Whoever sets a password, or the address to
+ * which a link for one is sent, can sign in as that user.
+ */
+export function requireEqualRank(request: FastifyRequest, userID: number) {
+  const { db } = request.server
+  const { userID: ownID } = sessionOf(request)
+  const memberships = db.all<{ quorlID: number }>('SELECT quorlID FROM memberships WHERE userID = ?', userID)
+  if (!memberships.some(({ quorlID }) => ranksBelow(db, ownID, userID, quorlID))) return
+  const { t } = textsForRequest(request)
+  throw formError(
+    t(
+      'This person has more rights than you elsewhere. Only they can change their password and e-mail address.',
+      'user',
+    ),
+  )
+}
+
+export const homeOf = (db: Database, userID: number) =>
+  db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)?.homequorlID
+
+/**
+ * Returns the user's ID, or throws if the requesting user may not edit that profile. Everybody may edit their own.
+ * Others need a right in the home quorl of that user.
+ */
+export function requireEditing(request: FastifyRequest, person: Id): number {
+  const { db } = request.server
+  const ownID = sessionOf(request).userID
+  const userID = Number(person)
+  if (userID === ownID) return userID
+  const home = homeOf(db, userID)
+  // The same error for an unknown user, so that it doesn't reveal who exists.
+  if (!home) throw new HttpError(403, 'You do not belong to this hotel')
+  requireRight(request, home, 'profile', 'edit')
+  if (ranksBelow(db, ownID, userID, home)) throw new HttpError(403, 'You are not allowed to do this.')
+  return userID
+}
+
+/**
+ * Whether the user works here, but has another home quorl in which the requesting user may not edit profiles.
+ * Administrators can open such a profile, but only change groups and locked areas in this quorl.
+ */
+export function isGuestHere(request: FastifyRequest, person: Id): boolean {
+  const { db } = request.server
+  const ownID = sessionOf(request).userID
+  const quorlID = namedQuorl(request)
+  const home = homeOf(db, Number(person))
+  const isGuest =
+    Number(person) !== ownID &&
+    home !== undefined &&
+    home !== quorlID &&
+    isMember(db, Number(person), quorlID) &&
+    isAdmin(db, ownID, quorlID) &&
+    !hasRight(db, ownID, home, 'profile', 'edit')
+  if (isGuest) requireQuorl(request, quorlID)
+  return isGuest
+}
+
+export const isMember = (db: Database, userID: number, quorlID: number): boolean =>
+  !!db.get('SELECT 1 FROM memberships WHERE userID = ? AND quorlID = ?', userID, quorlID)

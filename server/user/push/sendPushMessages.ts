@@ -1,0 +1,203 @@
+import type { FastifyInstance } from 'fastify'
+import { setImmediate } from 'node:timers/promises'
+import { hashOf } from '../../core/accounts/secrets.ts'
+import type { Session } from '../../core/accounts/sessions.ts'
+import { yieldToEventLoop } from '../../core/concurrency/yieldToEventLoop.ts'
+import { pushLifetimeSeconds, type Delivery } from '../../core/sending/webPush.ts'
+import { everyMinute } from '../../core/time/everyMinute.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { countUnread } from '../../entries/notifications/unreadNotifications.ts'
+import { createDueReminders } from '../../entries/notifications/reminders.ts'
+import { unknownAddress } from '../externalMessage.ts'
+import { pushMessageOf } from './message.ts'
+
+interface Push {
+  notificationID: number
+  endpoint: string
+  keys: string
+  session: string
+  userID: number
+  homequorlID: number
+  deviceID: string
+  lastUse: number
+  timestamp: number
+  isOpen: number
+}
+
+interface QueuedPush extends Pick<Push, 'notificationID' | 'endpoint'> {
+  /** What has happened, for new notifications. Messages about the same event are in one queue. */
+  event?: string
+}
+const keyOf = ({ notificationID, endpoint }: QueuedPush) => `${notificationID} ${endpoint}`
+
+/** Maximum number of messages in one queue that are sent at the same time. */
+const maxParallel = 10
+
+/**
+ * Sends push messages as soon as there are new notifications. Those that can't be delivered are retried every minute.
+ * Returns a function to call after creating notifications without a request.
+ */
+export function sendPushMessages(app: FastifyInstance) {
+  const { db } = app
+  /** Sessions whose subscription has expired. With its next request, the app registers again. */
+  const expiredSessions = new Set<string>()
+  /** Messages that are in a queue already. */
+  const queued = new Set<string>()
+  const queues = new Map<string, QueuedPush[]>()
+  /**
+   * Messages that were sent, but aren't deleted from the database yet. Without this, phones would ring every minute
+   * while the disk is full.
+   */
+  const sentUndeleted = new Set<string>()
+  let lastQueuedID = db.get<{ notificationID: number }>('SELECT notificationID FROM pushedUntil')!.notificationID
+  let isClosing = false
+
+  /** Number of entries with unread notifications for each session, valid until the user's notifications change. */
+  const badges = new Map<string, { count: number; change: number }>()
+  /** Cached, since it reads all unread notifications, and a user may get many messages at the same time. */
+  function badgeOf(session: Session): number {
+    const { userID, hash } = session
+    const row = db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
+    const change = row?.lastChange ?? 0
+    const known = badges.get(hash)
+    if (known?.change === change) return known.count
+    const count = countUnread(db, session)
+    badges.set(hash, { count, change })
+    return count
+  }
+
+  async function deliver(push: Push): Promise<Delivery> {
+    // The user has read it elsewhere, or it is too old.
+    if (!push.isOpen || push.timestamp < unixNow() - pushLifetimeSeconds) return 'sent'
+    const message = pushMessageOf(
+      db,
+      { ...push, hash: push.session, address: unknownAddress },
+      push.notificationID,
+      badgeOf,
+    )
+    if (!message) return 'sent'
+    const to = { endpoint: push.endpoint, keys: JSON.parse(push.keys) }
+    return app.webPush.send(to, JSON.stringify(message), hashOf(message.tag).slice(0, 32))
+  }
+
+  /** Returns true if nothing more has to be sent. */
+  async function processPush(waiting: QueuedPush): Promise<boolean> {
+    if (sentUndeleted.has(keyOf(waiting))) return true
+    const { notificationID, endpoint } = waiting
+    const push = db.get<Push>(
+      `SELECT notificationID, endpoint, keys, session, sessions.userID, homequorlID, deviceID, lastUse, timestamp, isOpen
+       FROM pushes
+         JOIN pushClients USING (endpoint)
+         JOIN sessions ON hash = session
+         JOIN users ON users.ID = sessions.userID
+         JOIN notifications ON notifications.ID = notificationID
+       WHERE notificationID = ? AND endpoint = ?`,
+      notificationID,
+      endpoint,
+    )
+    // The user has signed out.
+    if (!push) return false
+    const delivery = await deliver(push).catch((err): Delivery => {
+      app.log.error({ err }, 'A push service has rejected a message')
+      return 'sent'
+    })
+    if (isClosing || delivery === 'later') return false
+    if (delivery === 'gone') {
+      db.run('DELETE FROM pushClients WHERE endpoint = ?', endpoint)
+      expiredSessions.add(push.session)
+    }
+    return true
+  }
+
+  /** Deletes messages in one statement, since each write delays everybody until it is on the disk. */
+  function deletePushes(sent: QueuedPush[]) {
+    for (const push of sent) sentUndeleted.add(keyOf(push))
+    db.run(
+      `DELETE FROM pushes WHERE (notificationID, endpoint) IN (
+         SELECT value ->> 'notificationID', value ->> 'endpoint' FROM json_each(?))`,
+      JSON.stringify(sent),
+    )
+    for (const push of sent) sentUndeleted.delete(keyOf(push))
+  }
+
+  const logError = (err: unknown) => app.log.error({ err }, 'Sending a push message failed')
+
+  async function processQueue(name: string, queue: QueuedPush[]) {
+    queues.set(name, queue)
+    // The queue may grow meanwhile.
+    for (let at = 0; at < queue.length && !isClosing;) {
+      const batch = queue.slice(at, at + maxParallel)
+      at += batch.length
+      const sent: QueuedPush[] = []
+      const handled: Promise<void>[] = []
+      for (const push of batch) {
+        // Other requests are served in between, however many queues there are.
+        await yieldToEventLoop()
+        if (isClosing) break
+        const handling = processPush(push).then(isDone => void (isDone && sent.push(push)))
+        handled.push(handling.catch(logError))
+      }
+      await Promise.all(handled)
+        .then(() => void (sent.length && !isClosing && deletePushes(sent)))
+        .catch(logError)
+    }
+    queues.delete(name)
+    if (!queues.size) badges.clear()
+    for (const push of queue) queued.delete(keyOf(push))
+  }
+
+  /**
+   * Each push service has its own queues, so that a slow one doesn't delay the others. So does each event, so that a
+   * message to one user needn't wait for one to a large group.
+   */
+  function sendAll(pushes: QueuedPush[]) {
+    const newPushes = pushes.filter(push => !queued.has(keyOf(push)))
+    for (const push of newPushes) queued.add(keyOf(push))
+    const named = Map.groupBy(newPushes, ({ endpoint, event = '' }) => `${new URL(endpoint).host} ${event}`)
+    for (const [name, pushes] of named) {
+      const queue = queues.get(name)
+      if (queue) queue.push(...pushes)
+      else void processQueue(name, pushes)
+    }
+  }
+
+  function queueNewNotifications() {
+    const last = isClosing ? undefined : db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')?.ID
+    if (!last || last <= lastQueuedID) return
+    const pushes = db.transaction(() => {
+      db.run(
+        `INSERT INTO pushes (notificationID, endpoint)
+         SELECT notifications.ID, endpoint
+         FROM notifications CROSS JOIN sessions USING (userID) CROSS JOIN pushClients ON session = hash
+         WHERE notifications.ID > ?`,
+        lastQueuedID,
+      )
+      db.run('UPDATE pushedUntil SET notificationID = ?', last)
+      return db.all<QueuedPush>(
+        `SELECT notificationID, endpoint, concat_ws(' ', action, kind, entryID, dayID) AS event
+         FROM pushes JOIN notifications ON ID = notificationID WHERE notificationID > ?`,
+        lastQueuedID,
+      )
+    })
+    lastQueuedID = last
+    sendAll(pushes)
+  }
+
+  // Requests that have arrived meanwhile come first. Other hooks don't wait for this.
+  app.addHook('onResponse', async () => void setImmediate().then(queueNewNotifications).catch(logError))
+  app.addHook('onSend', async (request, reply) => {
+    if (request.session && expiredSessions.delete(request.session.hash)) reply.header('x-reregister-push', '1')
+  })
+  everyMinute(app, 'Sending reminders', () => {
+    const waiting = db.all<{ userID: number }>(
+      `SELECT DISTINCT userID FROM memorized
+       WHERE remindTime <= ? AND remindTime IS NOT NULL AND hasReminded = 0`,
+      unixNow(),
+    )
+    for (const { userID } of waiting) createDueReminders(db, userID)
+    queueNewNotifications()
+    sendAll(db.all<QueuedPush>('SELECT notificationID, endpoint FROM pushes'))
+  })
+  app.addHook('preClose', async () => void (isClosing = true))
+  return queueNewNotifications
+}
