@@ -8,7 +8,7 @@ import { HttpError } from './core/httpError.ts'
 /** Renders reports in worker threads: many are due at the same time in the morning. */
 export function createReportRenderer(app: FastifyInstance): FastifyInstance['makeReport'] {
   const runInWorker = createWorkerPool<typeof import('./reportWorker.ts')>(
-    new URL('reportThread.ts', import.meta.url),
+    new URL('reportWorker.ts', import.meta.url),
     maxReportsInProgress,
   )
   return async (run, schedule) => {

@@ -235,7 +235,7 @@ function enqueue(change: NewChange): string {
  * steps that were accepted since. A rejection is reported to the screen that waits for the response. If there is none,
  * the change is kept with the reason and shown on every screen, until the user retries or discards it.
  *
- * Answers to checklists follow the same rules in a store of their own, `answerLog.ts`: a newer answer replaces the
+ * Answers to checklists follow the same rules in a store of their own, `localAnswers.ts`: a newer answer replaces the
  * older one, and each item shows its own pending or rejected answer.
  */
 export const pendingChanges = {

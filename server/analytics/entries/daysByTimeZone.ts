@@ -11,7 +11,7 @@ import type { DayRange } from '../metric.ts'
 //     29 Mar 01:00 UTC  25 Oct 01:00 UTC  7200
 //     1970              29 Mar 01:00 UTC  3600
 //
-// - `queryEntries()` in countedEntries.ts runs a query once for each time zone. Its parameters are the values that
+// - `queryEntries()` in queryEntries.ts runs a query once for each time zone. Its parameters are the values that
 //   `daysByTimeZone()` returns: `$first` and `$last` are days, `$start` and `$end` the same period in Unix seconds.
 // - `localTimeSql(time)` is the local time. Divided by 86400 it is the day, and the remainder is the time of day.
 // - `dayStartSql(day)` is the reverse: the Unix time when a day begins.

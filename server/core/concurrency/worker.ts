@@ -46,7 +46,7 @@ export function createWorker<T extends Functions>(module: URL): InThread<T> {
   }
 
   function startWorker(): Worker {
-    const worker = new Worker(new URL('thread.ts', import.meta.url), { workerData: module.href })
+    const worker = new Worker(new URL('workerThread.ts', import.meta.url), { workerData: module.href })
     worker.on('message', (result: Result) => {
       if (activeWorker !== worker) return
       if ('error' in result) pendingCall?.reject(result.error)

@@ -39,7 +39,7 @@ export interface Author {
 }
 
 /**
- * Stores a text as a published or a pending version, and returns the ID of the version: `placement.ts` lists the cases.
+ * Stores a text as a published or a pending version, and returns the ID of the version: `versionFor.ts` lists the cases.
  * Call this inside a transaction.
  */
 export function saveText(db: Database, article: ArticleRow, text: ArticleText, author: Author, isNew: boolean): number {
