@@ -483,14 +483,14 @@ test('dispatchers follow their group; without any, repairs go to their recipient
   ])
 })
 
-test('if a dispatcher leaves, recipients are notified only of the last occurrence that was due', async () => {
+test('if the dispatcher of a series leaves, recipients are notified only of the last occurrence that was due', async () => {
   const { activate, create, db } = await createHotelWithKitchen()
   const fields = JSON.stringify({ dispatcher: { user: [dora], group: [] } })
   db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
   const timeOptions = {
     start: `@${unixNow() - 9 * secondsPerDay}`,
     repeatType: 'daily',
-    repeatEndDate: `@${unixNow() - secondsPerDay}`,
+    repeatEndDate: `@${unixNow() + 2 * secondsPerDay}`,
   } as const
   await create('Lift', { editOptions: { type: 'REPAIR' }, timeOptions })
   activate(dora, '0')

@@ -69,6 +69,8 @@ function updateRecipients(db: Database, day: OccurrenceRow) {
     recipients.map(recipient => recipient.userID),
     !isPast,
   )
+  // If the last dispatcher has left, users were notified of each occurrence.
+  if (day.state === 'inDispatch') keepFirstNotification(db, day, day.createrID)
 }
 
 /**
