@@ -94,8 +94,8 @@ export function stepOutcome(step: WorkStep, { status, makes, previous, followUp 
     case 'abort':
       return { status: 'open' }
     case 'delay':
-      // A work that is finished, or waits for the guest to leave, keeps its status.
-      return { status: isFinished(status) || status === 'waiting' ? status : 'delay', isDnd: true }
+      // A work keeps its status if it is finished, waits for the guest to leave, or is in a closed room.
+      return { status: isFinished(status) || ['waiting', 'inactive'].includes(status) ? status : 'delay', isDnd: true }
     case 'remove_dnd':
       return { status: status === 'delay' ? 'open' : status, isDnd: false }
     case 'done':

@@ -94,6 +94,7 @@ test.each<[WorkStep, WorkChain, object]>([
   ],
   ['delay', { status: 'open', makes: 'clean' }, { status: 'delay', isDnd: true }],
   ['delay', { status: 'done', makes: 'clean' }, { status: 'done', isDnd: true }],
+  ['delay', { status: 'inactive', makes: 'clean' }, { status: 'inactive', isDnd: true }],
 ])('step "%s" on %j results in %j', (step, chain, outcome) => {
   expect(stepOutcome(step, chain)).toEqual(outcome)
 })
