@@ -371,6 +371,10 @@ test('`since` tells devices which state is newer, also after late steps and "do 
   goTo(9)
   await step(ben, otherRoom!, 'remove_dnd')
   expect(await now(otherRoom!.ID)).toMatchObject({ workStatus: 'in_progress', since })
+  // While it is paused, devices have to know whether they loaded it before the sign was removed.
+  for (const one of ['delay', 'in_progress', 'paused']) await step(ben, otherRoom!, one)
+  goTo(10)
+  expect(await step(ben, otherRoom!, 'remove_dnd')).toMatchObject({ since: Date.now() / 1000 })
 })
 
 test.for([

@@ -1,4 +1,4 @@
-import { stepOutcome, isFinished, isToDo, type WorkStatus, type WorkStep } from '../../../api/operations/works/steps.ts'
+import { stepOutcome, type WorkStatus, type WorkStep } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -92,7 +92,7 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
     const { status } = stepOutcome(step, work)
     if (status !== work.status) writeStatus(db, work, status, { userID, time })
     // A work in progress keeps the time of its start.
-    else if (isToDo(status) || isFinished(status)) db.update('works', work.ID, { since: latestSince(work, time) })
+    else if (status !== 'in_progress') db.update('works', work.ID, { since: latestSince(work, time) })
   })
 }
 
