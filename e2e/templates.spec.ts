@@ -84,6 +84,12 @@ test('the recipients of a template override those of its type and of the type se
   await expect(page.getByText(/^Housekeeping · /)).toBeVisible()
 })
 
+test('a template without a location keeps the one that the form was opened with', async ({ page, signIn }) => {
+  await signIn('manager', '/tasks/create/1?locName=Roof')
+  await page.getByRole('button', { name: 'Prepare a wedding' }).click()
+  await expect(page.getByText('Prepare a wedding · Roof')).toBeVisible()
+})
+
 test('templates are searched by text, type and category, and deleted', async ({ page, signIn }) => {
   await signIn('manager', '/tasks')
   const dialog = page.getByRole('dialog', { name: 'Manage templates' })

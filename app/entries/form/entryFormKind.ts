@@ -119,8 +119,11 @@ export interface EntryFormKind<
 
   /** Loads what the form can't be shown without. */
   loadRequired?(): Promise<unknown>
-  /** Fills a new entry from the address or the page that the user came from, before anything else. */
-  fillNew?(state: FormState<Values, Entry>): unknown
+  /**
+   * Fills a new entry from the address or the page that the user came from, before anything else. Returns the values
+   * that a template may replace, but not clear.
+   */
+  fillNew?(state: FormState<Values, Entry>): Promise<Partial<Values> | void>
   /** The template of a new entry, if it isn't the hotel's default one. */
   defaultTemplate?(values: Values): Id | undefined
   read(name: Name | Id, isHidden: boolean): PromiseLike<Whole & Editing>

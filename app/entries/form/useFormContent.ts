@@ -5,6 +5,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { isNotAccessible, isNetworkError } from '@/core/requests/errors.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
+import { isEmpty } from '@/ui/forms/formFields.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/entries/templates.ts'
 import { nextTick, onBeforeMount, ref, type Ref } from 'vue'
@@ -98,6 +99,8 @@ export function useFormContent<
   let templateRequests = 0
   /** Initial data from the previous page, which a template may overwrite. */
   let initialData: Promise<unknown> | undefined
+  /** The part of it that a template may replace, but not clear. */
+  let initialValues: Partial<Values> = {}
 
   async function fill(
     found: LoadedEntry<Entry>,
@@ -112,8 +115,9 @@ export function useFormContent<
     const values = await kind.valuesOf(one, { as, options, replaces }, state)
     if (as === 'template') {
       const adapted = sameId(one.quorlID, quorlID.value) ? values : adaptToHotel(values, quorlID.value)
+      const kept = Object.entries(initialValues).filter(([name]) => isEmpty(adapted[name as keyof Values]))
       const put = replaces ? form.replace : form.fill
-      const applied = put(adapted)
+      const applied = put({ ...adapted, ...Object.fromEntries(kept) })
       // Some values, such as the type, reset others. So apply the template's values again.
       await nextTick()
       put(applied)
@@ -283,7 +287,7 @@ export function useFormContent<
   async function openNew() {
     const queuedPhoto = queuedFile.take()
     if (queuedPhoto) void files.uploadApi.value.uploadAll([queuedPhoto])
-    initialData = Promise.all([kind.fillNew?.(state), addPhotos()])
+    initialData = Promise.all([kind.fillNew?.(state), addPhotos()]).then(([values]) => (initialValues = values ?? {}))
     await initialData
     if (opened.createTemplate || fromAddress) return
     const defaultID = kind.defaultTemplate?.(form.values) ?? hotelTemplateID(kind.templateKind?.(), quorlID.value)

@@ -83,7 +83,8 @@ export function usePostForm(kind: PostKind) {
       // Kinds that always have recipients are only for them by default.
       const { needsRecipients, defaultAudience } = postRules[kind]
       const audience = allowedAudience(needsRecipients ? defaultAudience : -1, quorlID.value)
-      form.fill({ public: audience, ...(title && { title }), ...(text && { text }) })
+      form.fill({ public: audience })
+      return form.fill({ ...(title && { title }), ...(text && { text }) })
     },
 
     read: (ID, background) =>

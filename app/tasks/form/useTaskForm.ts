@@ -105,9 +105,10 @@ function extraValuesIn(fields: GenericField[], event?: TaskEvent): Partial<TaskF
  * 1. `newTaskForm()`: defaults, such as a deadline tomorrow at 9:00
  * 2. the category (`useTypeDefaults()`): recipients, observers and text; for repairs and the like also title and
  *    options
- * 3. the URL, or the page that asks for the entry (`begin()`): location, category, title and text
+ * 3. the URL, or the page that asks for the entry (`fillNew()`): location, category, title and text
  * 4. the template (`valuesOf()`), which only tasks, walks and inspections have: all fields, so that an empty one also
- *    clears what came from 2 or 3. Only if it has no recipients or observers, those of the category are used.
+ *    clears what came from 2 or 3. But if it has no recipients or observers, those of the category are used, and if it
+ *    has no location, title or text, those of 3.
  * 5. the user's input, unless the user agrees that a template selected later replaces it
  * 6. a draft that is resumed
  *
@@ -193,7 +194,13 @@ export function useTaskForm() {
         return { ...(location.length && { location }), ...(category.length && { category }) }
       }
       await treesReady(tree, roomLocations)
-      form.fill({ ...requestedPlaceAndType(), ...(words && { headline: words }), ...(text && { body: text }) })
+      const { category, location } = requestedPlaceAndType()
+      if (category) form.fill({ category })
+      return form.fill({
+        ...(location && { location }),
+        ...(words && { headline: words }),
+        ...(text && { body: text }),
+      })
     },
 
     beforeFill(event) {
