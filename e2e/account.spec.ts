@@ -346,6 +346,16 @@ test('a user registered in one hotel can be added to another one', async ({ page
   await expect(page.getByRole('switch', { name: 'Administrator' })).toHaveCount(2)
 })
 
+test('the form for a new user warns if the name exists, in case they are already registered', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('admin', '/settings/profileSettings')
+  await page.getByLabel('First name').fill('Karim')
+  await page.getByLabel('Last name').fill('Haddad')
+  await expect(page.getByText('There is already one with this name.')).toBeVisible()
+})
+
 test('an administrator registers an external user without access to one area', async ({ page, hotel, signIn }) => {
   await signIn('admin', '/settings')
   await page.getByRole('link', { name: 'New person' }).click()

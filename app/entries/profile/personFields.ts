@@ -14,6 +14,8 @@ import { suggestGroups } from './suggestGroups.ts'
 /** Data that the fields depend on besides the values. */
 export interface ProfileContext {
   isNew: boolean
+  /** Whether to warn that a user with this name exists: they may have been registered before. */
+  isNameTaken: (name: string) => boolean
   scope: ProfileScope
   /** Whether this is the user's home hotel. Only there can they be marked as external. */
   isFromHere: boolean
@@ -41,7 +43,8 @@ export type Fields = FormSection<ProfileValues>['fields']
 export const jobText = ({ position, department }: ProfileValues, { suggestBy }: ProfileContext) =>
   [position, department, suggestBy].join(' ')
 
-export function person({ isClosed }: ProfileContext): Fields {
+export function person({ givenName, surName }: ProfileValues, { isClosed, isNameTaken }: ProfileContext): Fields {
+  const isTaken = isNameTaken(`${givenName.trim()} ${surName.trim()}`)
   return [
     {
       name: 'givenName',
@@ -58,6 +61,7 @@ export function person({ isClosed }: ProfileContext): Fields {
       autocomplete: 'off',
       maxlength: 100,
       label: lang.t('Last name', 'user'),
+      hint: isTaken ? lang.t('There is already one with this name.', 'tasks') : undefined,
       required: true,
       disable: isClosed('surName'),
     },

@@ -119,7 +119,7 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
   ]
   if (scope === 'app') return ownSections
   return [
-    ...person(context),
+    ...person(values, context),
     section(lang.t('Job', 'user'), work(values, context)),
     isNew && section(lang.t('Password', 'user'), password(values, context)),
     section(lang.t('Contact', 'user'), contact(values, context)),

@@ -71,6 +71,11 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
 
   const context: ProfileContext = {
     isNew,
+    // Not after saving: then the directory contains the new user.
+    isNameTaken: name =>
+      isNew &&
+      form.changed &&
+      quorls.getArray().some(({ users }) => Object.values(users).some(member => member.name === name)),
     scope: scope ?? 'place',
     isFromHere,
     isClosed,
