@@ -7,13 +7,13 @@ export interface GenericField {
   type: 'string' | 'text' | 'bool' | 'number' | 'time' | 'select' | 'radio' | 'user_group' | 'tree' | 'post' | 'hidden'
   label?: string
   value?: unknown
-  /** Used if there is no initial value. */
+  /** Used if `value` isn't set. */
   defaultValue?: unknown
   optional?: boolean
   meta?: GenericFieldMeta
 }
 
-/** Settings. The field's type decides which of them apply. */
+/** Settings of a field. Its type decides which of them apply. */
 export interface GenericFieldMeta {
   quorlID?: Id
   simpleTextField?: boolean
@@ -33,7 +33,7 @@ export interface GenericFieldMeta {
   restrictGroups?: Id[]
   maxSelect?: number
   headline?: string
-  /** Key of the tree to pick from. */
+  /** Key of the tree from which the user selects. */
   key?: string
   freetext?: boolean | 'true'
   /** Type of the entry to create. */

@@ -1,6 +1,6 @@
 import type { Answer, RecipientsJson } from './common.ts'
 
-/** Granted actions by quorl ID, module and action. What is missing isn't granted. */
+/** Permissions by hotel ID, module and action. Missing actions aren't granted. */
 export type RightsTable = Record<string, Record<string, Record<string, true>>>
 
 /** GET user/rightInfo.json */

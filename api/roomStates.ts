@@ -19,7 +19,7 @@ export interface RoomStates {
   roomStatus: string
 }
 
-/** Returns the statuses that users can set. */
+/** Returns the room statuses that users can set. */
 export const settableStatuses = (inspects: boolean): HousekeepingStatus[] => [
   'dirty',
   'pickup',

@@ -71,7 +71,7 @@ import { showIconTooltips } from './ui/iconTooltips.ts'
 import { followPhoneTextSize } from './ui/textScale.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/dialogs/uncaughtErrors.ts'
 
-// Starts the app, in this order.
+// Start the app. These functions have to be called in this order.
 showUncaughtErrors()
 checkStorage()
 guardSecondTaps()
@@ -80,7 +80,7 @@ showIconTooltips()
 followPhoneTextSize()
 anchorScrollPosition()
 
-// The language: of the stored session, or of the device.
+// Set the language of the stored session, or else that of the device.
 language.resetLanguage()
 const stored = user.getSettings().user
 if (stored) {
@@ -92,30 +92,33 @@ if (stored) {
 }
 await language.updateCurrentLanguage()
 
-// Responses that concern the whole app: the session has ended, or push messages need a new registration.
+// Handle responses that concern the whole app: the session has ended, or push messages need a new registration.
 const loadStep = lazyModule(() => import('./entries/firstSteps/RequiredStep.vue'))
 ajax.interceptors.push(interceptLoggedOut(loadStep), interceptReregisterPush)
 
-// The quorl's colour, and its texts and settings, which are loaded again in every new language.
+// Apply the hotel's colour, styles and language.
 document.querySelector('link[rel=icon]')?.setAttribute('href', editionLogo)
 watch(currentGlobals, globals => setQuorlColorCss(globals?.color), { immediate: true })
 events.on('loginComplete', () => setQuorlCss(user.get()!.ID))
 watch(currentGlobals, () => user.get() && language.followSession(user.get()!))
-// Send the stored session ID, so that signed-in users get their own quorl's settings from the first render on.
+// Send the stored session ID, so that signed-in users get their own hotel's settings from the first render on.
 ajax.setSI(user.getSettings().sessionID ?? null)
 void quorlGlobals.refresh()
 events.on('authComplete', quorlGlobals.ready)
 events.once('loginComplete', () => events.on('language_changed', () => void quorlGlobals.refresh()))
 
-// The session: other tabs, changed data, the daily report.
+// Keep the session up to date: reload if another user signs in in another tab, and offer to request approval of this
+// device.
 maintainSession()
 events.on('userChanged', reportOtherUser)
 events.on('quorlsLocked', offerDeviceApproval)
-// Caching the whole app takes seconds on an old phone, and must not delay the first taps.
+// Delay before the whole app is cached, in milliseconds. Caching takes seconds on an old phone, and must not delay the
+// first taps.
 const cacheDelayMs = 10_000
 async function cacheApp() {
   await startServiceWorker()
-  // The service worker caches the catalogs that it delivers, but this one was loaded before it started.
+  // Cache the catalog of texts, too. The service worker caches only what it delivers, and this catalog was loaded
+  // before it started.
   await untilServiceWorkerControls()
   await fetch(catalogLoader.addressOf(liveCatalog.value.id))
 }
@@ -134,9 +137,10 @@ handleAppLinks()
 ownTags.codeOf = smartTagCode
 initSavedItems()
 events.once('loginComplete', () => void whenIdle(() => drafts.ready().catch(() => undefined)))
-// Prefetch the form's trees: the first repair order of the day may be written offline.
+// Prefetch the trees of types and locations for the forms: the first repair order of the day may be written offline.
 events.once('loginComplete', () => void whenIdle(() => prefetchFormTrees().catch(() => undefined)))
-// Send what was queued offline, whatever page is open. If the code for this can't be loaded, it is tried again.
+// Send changes and drafts that were queued offline, whatever page is open. If loading the code for this fails, it is
+// retried.
 void loginProcess.then(() =>
   whenIdle(() => {
     void loadModule(() => import('@/tasks/offlineQueues.ts')).then(({ startOfflineQueues }) => startOfflineQueues())
@@ -144,20 +148,20 @@ void loginProcess.then(() =>
   }),
 )
 
-// Shared devices: automatic sign-out, and the PIN lock.
+// Set up the automatic sign-out and the PIN lock for shared devices.
 watchAutoLogout(() => import('@/tasks/offlineQueues.ts').then(({ flushOfflineQueues }) => flushOfflineQueues()))
 events.on('sessionRestored', pinCheck.runRestored)
 events.on('loginComplete', () => void whenIdle(pinCheck.prepare))
 onResume(pinCheck.run)
 
-// Forms that the server describes may contain rich text.
+// Inject the rich text editor, which forms described by the server may contain.
 richTextInput.value = lazyComponent(() => import('@/entries/richText/RichTextField.vue'))
-// Search results show the status of tasks.
+// Inject the status badges that tasks have in search results.
 hitDetails.value = lazyComponent(() => import('@/tasks/HitBadges.vue'))
-// Repairs and guest requests show the status of their room.
+// Inject the room's status, which repairs and guest requests show.
 roomState.value = lazyComponent(() => import('@/operations/RoomState.vue'))
 
-// Checklists may ask for a meter reading of an asset.
+// Inject what checklists need to ask for the meter reading of an asset.
 chooseAsset.value = async quorlID => {
   const dialog = openDialog(() => import('@/operations/assets/SelectAssetModal.vue'), { quorlID })
   const { asset } = await dialog.result.catch(() => ({ asset: null }))
@@ -173,7 +177,7 @@ momentsStream.value = {
 settingsEntries.push(pmsSettings)
 addedTools.push(analyticsEntry)
 
-// The forms for new entries, opened from a "+" menu or by an intent of another page.
+// Register the forms for new entries. They are opened from a "+" menu, or by an intent of another page.
 createOffers.push(
   () => taskOffers(),
   () => appointmentOffers(),
@@ -190,7 +194,7 @@ const formListeners = [
 ]
 formListeners.forEach(listener => stavoraIntent.addListener(listener))
 
-// The pages. The first route restores the session.
+// Start the navigation. The first route restores the session.
 installRoutes()
 appHistory.install()
 openEarlyAddress()

@@ -21,7 +21,7 @@ declare module 'vue-router' {
   }
 }
 
-/** The module of a page. The route has to set the props that the page requires. */
+/** Imports the component of a page. The route has to set the props that the component requires. */
 type PageModule<Props = object> = () => Promise<{ default: new () => { $props: Props } }>
 
 const emptyPage = () => import('@/ui/layout/UnfinishedPage.vue')
@@ -67,7 +67,7 @@ const redirectManagers: NavigationGuard = async ({ query }) => {
   return oversees ? { path: '/housekeeping/overview', replace: true } : true
 }
 
-/** The overview needs to know in which hotels the user may manage rooms. */
+/** Waits for the permissions. The overview needs to know in which hotels the user may manage rooms. */
 const needsRights: NavigationGuard = async () => void (await rights.ready().catch(() => undefined))
 
 const skipIfLoggedIn: NavigationGuard = async () => {
@@ -75,12 +75,15 @@ const skipIfLoggedIn: NavigationGuard = async () => {
   return !(await autoLogin.run()) || { path: appHistory.getStartupUrl(), replace: true }
 }
 
-/** These pages need a signed-in user. After signing in, users are led back here if it is still required. */
+/**
+ * For pages that a signed-in user has to complete, such as the privacy confirmation. Other users sign in first, and
+ * return to the page if it is still required.
+ */
 const needsUser: NavigationGuard = () => Boolean(user.get()) || { path: '/', replace: true }
 
 /**
- * Signing out is a navigation, so that forms can ask about unsaved input first. It never resolves, because the page is
- * reloaded.
+ * Signing out is a navigation, so that forms can ask about unsaved input first. This guard never resolves, because the
+ * page is reloaded.
  */
 const logOut: NavigationGuard = async () => ((await user.setLoggedOut()) ? new Promise<never>(() => {}) : '/')
 
@@ -256,5 +259,8 @@ export function installRoutes() {
   for (const route of routes) router.addRoute(route)
 }
 
-/** The page is created again when this key changes. Includes the query, unless the page handles that itself. */
+/**
+ * Returns the key of a page, which is created again when its key changes. The key includes the query, unless the page
+ * handles changes of the query itself.
+ */
 export const pageKey = (route: RouteLocationNormalized) => (route.meta.keeps ? route.path : route.fullPath)

@@ -15,7 +15,7 @@ export const settings = {
     android: 'https://app.stavora.example/',
     ios: 'https://app.plenora.example/',
   },
-  /** Hosts where browsers get another edition. */
+  /** Hosts that serve another edition of the app to browsers. */
   editionHosts: {
     'app.salvora.example': 'salvora',
     'app.plenora.example': 'plenora',

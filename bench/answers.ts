@@ -2,7 +2,7 @@ import type { NotificationsAnswer } from '../api/entries/notifications.ts'
 import { signInClient } from './client.ts'
 import { median, repeat, type Hotel, type Row } from './harness.ts'
 
-/** Response times of the most frequent requests. */
+/** Measures the response times of the most frequent requests. */
 export async function answers({ address }: Hotel): Promise<Row[]> {
   const { ask, headers } = await signInClient(address, 'admin')
   const row = async (method: string, path: string, limit: number, body?: object): Promise<Row> => ({

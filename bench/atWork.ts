@@ -8,7 +8,10 @@ const userCount = 200
 const stepMs = 2000
 const rounds = 10
 
-/** A morning in the large group: all users go through their lists, open entries, and sometimes write a comment. */
+/**
+ * Simulates a morning in the large group of hotels: all users go through their lists, open entries, and sometimes write
+ * a comment.
+ */
 export async function atWork(hotel: Hotel): Promise<Row[]> {
   const visits = await Promise.all(
     ['admin', 'reception', 'technician', 'housekeeping'].map(async name => ({

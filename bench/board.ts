@@ -85,7 +85,7 @@ async function timeOpening(page: Page) {
   return (name: keyof (typeof times)[number]) => median(times.map(time => time[name]))
 }
 
-/** A user who manages sixty hotels opens their dashboard. */
+/** Measures how fast the dashboard opens for a user who manages sixty hotels. */
 export async function board(hotel: Hotel): Promise<Row[]> {
   const { ask } = await signInClient(hotel.address, 'admin')
   const dashboardJson: BoardExport = { boardType: 'mobileAppBoard', columns }

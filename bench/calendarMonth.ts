@@ -27,7 +27,10 @@ const timeStep = (page: Page, step: 'open' | 'other month') =>
 const storedMonth = () =>
   Math.max(...Object.entries(localStorage).map(([key, text]) => (key.includes('calendar2.json') ? text.length : 0)))
 
-/** A user with the calendars of forty hotels, which have a thousand appointments a month, on an old phone. */
+/**
+ * Measures how fast the calendar opens on an old phone, for a user with the calendars of forty hotels and a thousand
+ * appointments a month.
+ */
 export async function calendarMonth(hotel: Hotel): Promise<Row[]> {
   const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')
@@ -36,7 +39,7 @@ export async function calendarMonth(hotel: Hotel): Promise<Row[]> {
   const changed: number[] = []
   await repeat(9, async () => {
     await page.goto('/#!/settings')
-    // The app ignores other addresses until it has opened its first page.
+    // The app ignores changes of the URL until it has opened its first page.
     await page.getByRole('heading', { name: 'Settings' }).waitFor()
     await page.waitForLoadState('networkidle')
     opened.push(await timeStep(page, 'open'))

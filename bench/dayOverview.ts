@@ -7,7 +7,9 @@ import { slowestTap, watchTaps } from './taps.ts'
 
 const overview = '/#!/housekeeping/overview?overviewType=sections'
 
-/** Times the six requests one after the other, then in two parallel rounds, like the app sends them. */
+/**
+ * Measures the six requests of the overview one after the other, then in two parallel rounds, as the app sends them.
+ */
 async function answers(address: string): Promise<Row[]> {
   const { ask, headers } = await signInClient(address, 'manager')
   const day = new Intl.DateTimeFormat('de', { day: '2-digit', month: '2-digit', year: 'numeric' }).format()
@@ -46,8 +48,8 @@ async function answers(address: string): Promise<Row[]> {
 }
 
 /**
- * Stores when the page was last rendered and ready for a tap. The bar above it doesn't count, since it also shows other
- * requests.
+ * Stores when the page was last rendered and ready for a tap. Changes to the bar above it don't count, since it also
+ * shows other requests.
  */
 function watchDrawing() {
   const state = { drawn: 0 }
@@ -88,7 +90,7 @@ async function tapAround(page: Page) {
   await page.waitForTimeout(400)
 }
 
-/** A supervisor's day in a hotel with 600 rooms. */
+/** Measures the pages that a supervisor uses in a hotel with 600 rooms. */
 export async function dayOverview(): Promise<Row[]> {
   const hotel = await openHotel(fillLargeHotel)
   try {

@@ -8,7 +8,7 @@ import { startServer } from './server.ts'
 export interface Row {
   what: string
   measured: number
-  /** The maximum that is still good. */
+  /** Highest value that still counts as good. */
   limit: number
   unit: 'ms' | 's' | 'kB' | ''
 }
@@ -50,7 +50,7 @@ export async function signIn(visitor: BrowserContext, name: string) {
   await page.close()
 }
 
-/** A page on an old phone, with a processor that is four times slower than the one here. */
+/** Opens a page as on an old phone, with a processor that is four times slower than the one here. */
 export async function slowPage(visitor: BrowserContext): Promise<Page> {
   const page = await visitor.newPage()
   const devTools = await visitor.newCDPSession(page)

@@ -7,7 +7,10 @@ import { median, repeat, type Hotel, type Row } from './harness.ts'
 const ofRooms = [...Object.keys(roomMetricTable), 'label_Baby cot_credits_sum']
 const ofTasks = ['created', 'done', 'resolutionTime'].map(what => `TASKS_${what}_total`)
 
-/** All metrics of rooms, and those of tasks, which are the most frequent entries. */
+/**
+ * Measures how long the server takes to return the metrics of all rooms, and of tasks, which are the most frequent
+ * entries.
+ */
 export async function hotelFigures({ address, folder }: Hotel): Promise<Row[]> {
   const { ask, headers } = createClient(address, sessionOfHeadOffice(folder))
   const answer = await fetch(`${address}/admin/connectedQuorls/getMembers`, { headers })

@@ -64,7 +64,7 @@ export async function fillLargeHotel(folder: string) {
         lastChange: 1,
       })
       db.insert('memberships', { quorlID, userID })
-      // One in ten inspects what the others have cleaned.
+      // Every tenth user inspects what the others have cleaned.
       if (at % 10 === 0) db.insert('routineStaff', { routineID: inspection, userID, capacity: 200 })
       const own = JSON.stringify([sections[at % sections.length]])
       db.insert('routineStaff', { routineID: cleaning, userID, capacity: 70, sections: own })

@@ -14,7 +14,7 @@ async function timeKeys(length: number): Promise<number[]> {
     await new Promise(done => setTimeout(done, 50))
     const start = performance.now()
     document.execCommand('insertText', false, 'x')
-    // Run the microtasks that follow from it.
+    // Run the microtasks that the key press has queued.
     for (let step = 0; step < 5; step++) await Promise.resolve()
     field.getBoundingClientRect()
     times.push(performance.now() - start)
@@ -22,7 +22,7 @@ async function timeKeys(length: number): Promise<number[]> {
   return times
 }
 
-/** Writing a chapter of the handbook on an old phone. */
+/** Measures how long typing takes in a text as long as a handbook chapter, on an old phone. */
 export async function longText(hotel: Hotel): Promise<Row[]> {
   const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')

@@ -16,7 +16,10 @@ const texts = {
   'nested 100 deep': repeated(`${'<div>'.repeat(100)}x${'</div>'.repeat(100)}`),
 }
 
-/** Makes all users members of one hotel. The search index doesn't have to be updated for that. */
+/**
+ * Makes all users members of one hotel. The benchmark doesn't need the search index to contain that, so its pending
+ * updates are deleted.
+ */
 function addEverybodyToHotel(folder: string) {
   const db = new DatabaseSync(join(folder, 'hotel.sqlite'), { timeout: 5000 })
   db.exec(`BEGIN IMMEDIATE;
@@ -27,7 +30,8 @@ function addEverybodyToHotel(folder: string) {
 }
 
 /**
- * How long other requests wait while the server processes the longest possible texts, and notifies everybody of a post.
+ * Measures how long other requests wait while the server processes the longest possible texts, and notifies everybody
+ * of a post.
  */
 export async function longWork({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
   const { ask } = await signInClient(address, 'admin')
@@ -62,7 +66,7 @@ export async function longWork({ address, folder }: Pick<Hotel, 'address' | 'fol
   for (let round = 0; round < 6; round++) {
     await slowestPing()
     await ask('POST', 'news/create', { public: 2, title: `News ${round}`, quorlID: 1, text: '<p>For all</p>' })
-    // Notifications are sent after the response.
+    // Wait for the notifications, which are sent after the response.
     await setTimeout(500)
     waits.push(await slowestPing())
   }

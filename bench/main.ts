@@ -19,7 +19,7 @@ import { taps } from './taps.ts'
 import { taskScreens } from './taskScreens.ts'
 import { writing } from './writing.ts'
 
-/** Each benchmark has its own file. They run one after the other. */
+/** The benchmarks run one after the other. Each has its own file. */
 const benchmarks = [
   signInPage,
   start,

@@ -14,7 +14,7 @@ const minute = 60_000
 /** Returns a function that selects the hotel and filters for a report, by its type and index. */
 function createSubjects(folder: string) {
   const db = openReadOnly(join(folder, 'hotel.sqlite'))
-  // Without the head office, which has few of the tools.
+  // Leave out the head office, which has few of the tools.
   const quorls = db.all<{ ID: number }>("SELECT ID FROM quorls WHERE tmTools != '[]'").map(({ ID }) => ID)
   const series = db.all<{ quorlID: number; taskID: number; dayID: number }>(
     `SELECT quorlID, taskID, dayID FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
@@ -38,12 +38,12 @@ function createSubjects(folder: string) {
       const room = rooms[at % rooms.length]!
       return about({ unitID: room.ID }, room.quorlID)
     }
-    // Metrics are compared for all hotels.
+    // Reports with metrics compare all hotels.
     return type.includes('-') ? about({ exportParams: { quorlIds: quorls } }) : about({})
   }
 }
 
-/** Hundreds of reports that are due at the same time, when users come to work. */
+/** Measures hundreds of reports that are due at the same time in the morning, when users start working. */
 export async function morningReports({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
   const { ask, headers } = await signInClient(address, 'admin')
   const read = async <Answered>(path: string, body: object) =>
@@ -52,7 +52,7 @@ export async function morningReports({ address, folder }: Pick<Hotel, 'address' 
     ).json()) as Answered
   const types = Object.keys((await read<ReportTypesAnswer>('report/reportTypesList', {})).reportTypesList)
   const subjectOf = createSubjects(folder)
-  /** Selects all columns that are available. */
+  /** Returns the settings of a report with all available columns. */
   async function createSettings(reportType: string, at: number) {
     const { quorlID, meta } = subjectOf(reportType, at)
     const { columns } = await read<ReportFiltersAnswer>('report/reportFilters', { reportType, quorlID, meta })
@@ -60,7 +60,7 @@ export async function morningReports({ address, folder }: Pick<Hotel, 'address' 
     const isField = columns?.name === 'reportFields'
     return { quorlID, meta: isField ? { ...meta, ...chosen } : { filters: { ...meta.filters, ...chosen } } }
   }
-  // Leave enough time to schedule them.
+  // Leave enough time to schedule all reports before they are due.
   const due = Math.ceil((Date.now() + minute) / minute) * minute
   const reportDateTime = `${new Date(due).toISOString().slice(0, 16).replace('T', ' ')}:00`
   for (let at = 0; at < reports; at++) {

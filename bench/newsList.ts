@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 
-/** Returns the time until the first rows are rendered from the cache. */
+/** Measures the time until the first rows of the news list are rendered from the cache. */
 const timeList = (page: Page) =>
   page.evaluate(
     () =>
@@ -20,7 +20,7 @@ const timeList = (page: Page) =>
       }),
   )
 
-/** Scrolls through the list. Returns the durations of a thousand frames, longest first. */
+/** Scrolls through the list, and returns the durations of a thousand frames, longest first. */
 const scroll = (page: Page) =>
   page.evaluate(
     () =>
@@ -37,7 +37,7 @@ const scroll = (page: Page) =>
       }),
   )
 
-/** A user scrolls through the news of a large group on an old phone. */
+/** Measures how smoothly the news of a large hotel group open and scroll on an old phone. */
 export async function newsList(hotel: Hotel): Promise<Row[]> {
   const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')
@@ -52,7 +52,7 @@ export async function newsList(hotel: Hotel): Promise<Row[]> {
   const frames = await scroll(page)
   await visitor.close()
   return [
-    // Skip the first time, when the cache is empty.
+    // Skip the first measurement, when the cache was empty.
     { what: 'News, from the device, on a slow phone', measured: median(lists.slice(1)), limit: 100, unit: 'ms' },
     { what: 'The slowest of 1,000 frames of scrolling', measured: frames[0]!, limit: 100, unit: 'ms' },
     { what: 'Frames over 50 ms among them', measured: frames.filter(time => time > 50).length, limit: 5, unit: '' },

@@ -9,7 +9,7 @@ async function timeIndex(visitor: BrowserContext): Promise<number> {
   await page.getByRole('button', { name: 'Filter', exact: true }).click()
   await page.getByRole('button', { name: 'Person or group' }).click()
   await page.getByRole('listbox').getByRole('option').first().waitFor()
-  // The trees of the other fields have smaller indexes.
+  // The page also builds indexes for the trees of other fields, but that of the users is the largest.
   const times = await page.evaluate(() => performance.getEntriesByName('search index').map(({ duration }) => duration))
   await page.close()
   return Math.max(...times)
@@ -30,7 +30,7 @@ async function timeKeys(visitor: BrowserContext): Promise<number[]> {
         field.value = word.slice(0, length)
         const start = performance.now()
         field.dispatchEvent(new Event('input', { bubbles: true }))
-        // Run the microtasks that follow from it, which render the results.
+        // Run the microtasks that render the results of this input.
         for (let step = 0; step < 5; step++) await Promise.resolve()
         document.querySelector('[role=listbox]')?.getBoundingClientRect()
         times.push(performance.now() - start)
@@ -41,7 +41,7 @@ async function timeKeys(visitor: BrowserContext): Promise<number[]> {
   })
 }
 
-/** Searching for a colleague among 5,000 users. */
+/** Measures the search for a colleague among 5,000 users. */
 export async function peopleSearch(hotel: Hotel): Promise<Row[]> {
   const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')

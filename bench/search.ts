@@ -3,7 +3,7 @@ import { median, type Hotel, type Row } from './harness.ts'
 
 const words = 'drips|214|Müller|lamp 30|no picture|breakfast|#1234|anna|conf|towels 412|agreed|Kartoffel'.split('|')
 
-/** Searches 100,000 entries, as a user who may read most of them, and as one who may read few. */
+/** Measures searches in 100,000 entries, for a user who may read most of them and for one who may read few. */
 export async function search({ address }: Hotel): Promise<Row[]> {
   const rows: Row[] = []
   for (const name of ['admin', 'reception']) {

@@ -16,7 +16,7 @@ async function visit(hotel: Hotel) {
   return { usable, firstPaint, requests: transfers.length, bytes: transfers.reduce((sum, bytes) => sum + bytes, 0) }
 }
 
-/** The first page that a new user sees, with an empty cache. */
+/** Measures the sign-in page, which is the first page that a new user sees, with an empty cache. */
 export async function signInPage(hotel: Hotel): Promise<Row[]> {
   const visits = await repeat(7, () => visit(hotel))
   const typical = (value: keyof (typeof visits)[number]) => median(visits.map(visit => visit[value]))

@@ -1,6 +1,6 @@
 import { median, repeat, signIn, slowPage, timeUntil, type Hotel, type Row } from './harness.ts'
 
-/** The start on a usual morning, with the session and its lists on the phone. */
+/** Measures how long the app takes to start if the session and its lists are already stored on the phone. */
 export async function start(hotel: Hotel): Promise<Row[]> {
   const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')

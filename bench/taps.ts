@@ -44,7 +44,10 @@ async function walk(page: Page) {
   await row()
 }
 
-/** A user taps through the app of a large group on an old phone, right after the start and once more. */
+/**
+ * Measures how fast taps take effect on an old phone, when a user of a large hotel group taps through the app right
+ * after its start, and once more.
+ */
 export async function taps(hotel: Hotel): Promise<Row[]> {
   const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'admin')

@@ -23,7 +23,7 @@ const timeStep = (page: Page, step: 'list' | 'entry' | 'back') =>
     step,
   )
 
-/** A user goes through their tasks on an old phone. */
+/** Measures how fast a user can go through their tasks on an old phone. */
 export async function taskScreens(hotel: Hotel): Promise<Row[]> {
   const visitor = await hotel.newBrowserProfile()
   await signIn(visitor, 'technician')

@@ -39,11 +39,11 @@ async function timeKeys(page: Page, word: string): Promise<number[]> {
     await page.waitForTimeout(150)
   }
   const slow = await page.evaluate(() => (window as unknown as { keyTimes: number[] }).keyTimes)
-  // The browser leaves out keys that took less than a frame.
+  // The browser doesn't report keys that took less than a frame.
   return [...word].map((_, index) => slow[index] ?? 16)
 }
 
-/** Returns the time from the last response until the title of the template is in the form. */
+/** Selects a template, and returns how long after the last response its title appears in the form. */
 const timeTemplate = (page: Page) =>
   page.evaluate(
     () =>
@@ -60,8 +60,8 @@ const timeTemplate = (page: Page) =>
   )
 
 /**
- * A manager writes a task with a checklist of 200 items on an old phone. Templates are measured on a page that isn't
- * slowed down.
+ * Measures how a manager writes a task with a checklist of 200 items on an old phone. Templates are measured on a page
+ * that isn't slowed down.
  */
 export async function writing(hotel: Hotel): Promise<Row[]> {
   const visitor = await hotel.newBrowserProfile()

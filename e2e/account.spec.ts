@@ -77,7 +77,7 @@ test('a new privacy policy can be postponed, and has to be accepted only once', 
   await typeLogin(page, 'returner')
   const later = page.getByRole('button', { name: /^Later \(by/ })
   await later.waitFor()
-  // The user opens another page before answering.
+  // The user opens another page behind the dialog, and only then taps "Later".
   await page.evaluate(() => (location.hash = '#!/news'))
   await page.evaluate(() => (location.hash = '#!/'))
   await later.click()
@@ -99,7 +99,7 @@ test('a new privacy policy can be postponed, and has to be accepted only once', 
   agree()
   await page.unrouteAll({ behavior: 'wait' })
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
-  // After a step, the app loads the user's data once more.
+  // Wait until the app has loaded the user's data again, as it does after each step.
   await page.waitForLoadState('networkidle')
   const sessionRequest = page.waitForRequest(/sessionInfo/)
   await page.reload()
@@ -115,7 +115,7 @@ test('a newly required step opens above the page, and nothing typed there is los
   const comment = page.getByRole('textbox', { name: 'Comment' })
   await comment.fill('Vases are in the cellar')
   requireStep()
-  // Background requests don't open the dialog.
+  // Errors of background requests don't open the dialog.
   const refused = page.waitForResponse(response => response.status() === 401)
   await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
   await refused
@@ -188,7 +188,7 @@ test.describe('without a service worker', () => {
   test('a part of the layout that failed to load is loaded by the next tap', async ({ page, signIn }) => {
     await signIn('technician', '/guest')
     await expect(page.getByRole('heading', { name: 'Guest requests' })).toBeVisible()
-    // By now, the code that shows the error is loaded.
+    // Wait for the code that shows errors, since no other code can be loaded afterwards.
     await page.waitForLoadState('networkidle')
     await page.route('**/static/*', route => route.abort())
     const bell = page.getByRole('button', { name: /^Notifications/ })

@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test'
 
 const module = (moduleType: string, config: object = {}) => ({ moduleType, config, columnOptions: [] })
 
-/** Imports a board: these modules can't be added by hand. */
+/** Imports a dashboard, since these modules can't be added by hand. */
 async function importBoard(page: Page, columns: object[][]) {
   await page.goto('/#!/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
@@ -23,7 +23,7 @@ test('the activity stream comes last on a board, and the start page opens with i
     [module('announcements')],
     [module('home')],
   ])
-  // The button starts editing; the switch ends it, too.
+  // The board was imported in edit mode, which this switch ends.
   await page.getByRole('switch', { name: 'Edit dashboard' }).click()
   const stream = page.getByRole('region', { name: 'What happened' })
   await expect(stream.getByRole('tab', { name: 'Notifications' })).toHaveAttribute('aria-selected', 'true')
@@ -60,7 +60,7 @@ test('app news can be dismissed one by one, then the tips follow', async ({ page
   await page.getByRole('button', { name: 'Done', exact: true }).click()
   const tips = page.getByRole('region', { name: 'Tips and news' })
   await tips.getByRole('button', { name: 'Next one' }).click()
-  // Dismisses the visible item, not the first of the list.
+  // "Got it" dismisses the visible tip, not the first one of the list.
   await tips.getByRole('button', { name: 'Archives of files' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Got it' }).click()
   await expect(tips.getByRole('button', { name: 'New: videos in comments' })).toBeVisible()

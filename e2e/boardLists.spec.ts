@@ -83,7 +83,7 @@ test("the options of a list on a board are stored, and entries disappear once th
   const retryButton = module(page, 'Newest news').getByRole('button', { name: 'Try again' })
   await expect(retryButton).toBeVisible()
   await page.unroute('**/news.json')
-  // A notification may refresh the list before the click.
+  // The click may fail, since a notification can refresh the list before.
   await retryButton.click({ timeout: 5000 }).catch(() => undefined)
   await expect(rows.first()).toBeVisible()
 })

@@ -11,7 +11,7 @@ test(
     const dinner = rows.filter({ hasText: 'Rotary Club dinner' })
     await expect(dinner).toContainText('Weddings and functions')
     await expect(today.getByRole('button', { name: /appointment/ })).toBeVisible()
-    // Without a date in its address, the view moves on at midnight.
+    // The URL contains no date, so that the calendar moves on to the new day at midnight.
     await expect(page).toHaveURL(/\?view=month$/)
     await expectAccessible(page)
 
@@ -54,7 +54,7 @@ test('an invited user finds an appointment with the search, accepts it, and then
   await expect(page.getByRole('link', { name: /linen count/ })).toBeVisible()
   await page.getByRole('button', { name: 'Back to the calendar' }).click()
 
-  // There is no briefing at the weekend.
+  // Open a Monday, since there is no briefing at the weekend.
   await page
     .getByRole('button', { name: /, Monday/ })
     .last()

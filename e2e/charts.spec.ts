@@ -1,7 +1,7 @@
 import { expect, test } from './test.ts'
 import type { Locator } from '@playwright/test'
 
-// Tall enough for whole lists.
+// Use a window that is tall enough for whole lists.
 test.use({ viewport: { width: 390, height: 2600 } })
 
 test('a bar links to exactly as many entries as it counts, and the tree of places leads down to them', async ({

@@ -35,7 +35,7 @@ test('answers of every type survive a reload, and a double tap counts once', asy
   await row(checklist, 'Not OK').getByRole('button', { name: 'Repair order' }).click()
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR\?intentID=/)
   await page.goBack()
-  // The user takes the answer back, and gives it again.
+  // The user undoes the answer, and answers again.
   await row(checklist, 'Not OK').getByRole('button', { name: 'Actions for' }).click()
   await page.getByRole('menuitem', { name: 'Not done' }).click()
   await expect(checklist.getByRole('button', { name: 'Not OK' })).toHaveAttribute('aria-pressed', 'false')
@@ -56,7 +56,7 @@ test('answers of every type survive a reload, and a double tap counts once', asy
   await dialog.getByRole('button', { name: 'Add file' }).click()
   await (await chooser).setFiles('app/public/img/logo.svg')
   await expect(dialog.getByRole('img', { name: 'logo.svg' })).toBeVisible()
-  // Phones may kill the app while the camera is open.
+  // Phones may close the app while the camera is open, so the text and the photo must survive a reload.
   await page.reload()
   await openProblem()
   await expect(dialog.getByRole('textbox')).toHaveValue('It is stuck')
@@ -120,7 +120,7 @@ test('a repair order for a failed item starts with its note and its photo', asyn
   const title = page.getByLabel('In a few words')
   await expect(title).toHaveValue('The left one is dark')
 
-  // Only the first line becomes the title.
+  // Only the first line of a note becomes the title of the repair order.
   await page.goBack()
   const television = row(checklist, 'Television works')
   await television.getByRole('button', { name: 'Actions for Television works' }).click()
@@ -178,7 +178,7 @@ test(
     await expect(sameList.getByRole('button', { name: 'N/A' })).toHaveAttribute('aria-pressed', 'true')
     await expect(sameList.getByText('5 of 7')).toBeVisible()
 
-    // The answers are sent from any page.
+    // The queued answers are sent from any page, not only from the checklist.
     await reopenedPage.goto('/#!/home')
     await hotel.restart()
     await reopenedPage.reload()

@@ -4,7 +4,7 @@ import { DatabaseSync } from 'node:sqlite'
 // The time zone of the demo's first hotel.
 process.env.TZ = 'Europe/London'
 
-/** A Wednesday morning, when all staff are at work. */
+/** The time at which the tests run: a Wednesday morning, when all staff are at work. */
 const { MOMENT = '2026-11-18T10:00' } = process.env
 
 /** How many seconds the tests are ahead of the real time. The first process sets it, and the others inherit it. */
@@ -24,7 +24,7 @@ export function shiftDate(seconds: number) {
 
 shiftDate(clockOffsetSeconds)
 
-/** Connections whose `unixepoch()` was replaced. */
+/** Database connections whose `unixepoch()` was replaced. */
 const patchedConnections = new WeakSet<DatabaseSync>()
 const { now } = Date
 

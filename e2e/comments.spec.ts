@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { photo } from './photo.ts'
 import { expect, registerServiceWorker, withServiceWorker, password, test } from './test.ts'
 
-/** Opens a post of the demo by its title. */
+/** Opens a post of the demo data by its title. */
 async function openPost(page: Page, title: string) {
   const ID = await page.evaluate(async title => {
     const { sessionID, xsrf_token } = JSON.parse(localStorage.getItem('settings')!)
@@ -231,7 +231,7 @@ test('a comment written after the session has ended is sent as soon as the user 
   await openPost(page, postTitle)
   await newComment(page).click()
   await page.keyboard.type('Typed in the last minute')
-  // Nothing else may notice the ended session before the comment is sent.
+  // Wait for all other requests: none of them may notice the ended session before the comment is sent.
   await page.waitForLoadState('networkidle')
   await page.evaluate(async () => {
     const { sessionID, xsrf_token } = JSON.parse(localStorage.getItem('settings')!)
@@ -324,7 +324,7 @@ test('a comment written offline is shown at once, and a late response does not i
   await send(page)
   await page.getByText(pendingText).waitFor()
   await page.route('**/comments/create', async route => {
-    // This response was requested before the comment was there.
+    // This response was requested before the comment was saved, so it doesn't contain the comment.
     await refreshPost()
     await expect.poll(() => heldResponses.length).toBeGreaterThan(0)
     await route.continue()
@@ -364,7 +364,7 @@ test('offline: photos of a comment survive a restart of the app, and are sent on
     const isKept = (name: string) => Object.values(localStorage).some(text => String(text).includes(name))
     await page.waitForFunction(isKept, name)
   }
-  /** Closes the app without warning, as phones do, and opens it with a connection. */
+  /** Closes the app without warning, as phones do, and opens it again with a connection. */
   const restartApp = async (former: Page) => {
     await former.close()
     await context.setOffline(false)
@@ -481,13 +481,13 @@ test('replying to another comment asks about the unfinished reply', async ({ pag
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(newComment(page)).toHaveText('On my way')
   await second.getByRole('button', { name: 'Reply' }).click()
-  // So soon after the previous click, this one may be ignored as part of a double click.
+  // The app may ignore this click as part of a double click, since it comes soon after the previous one.
   await expect(async () => {
     await question.getByRole('button', { name: 'Discard' }).click({ timeout: 1000 })
     await expect(question).toBeHidden({ timeout: 1000 })
   }).toPass()
   await expect(newComment(page)).toHaveText('')
-  // A reply that consists only of a photo is stored, too, before and after its upload.
+  // The draft of a reply is stored even if it contains only a photo, both before and after the photo is uploaded.
   await page.route('**/attachement/add', route => route.abort())
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Add file' }).click()
@@ -523,7 +523,7 @@ test('a reply begun while another comment is being sent is not interrupted by it
   await page.keyboard.type(' way')
   await expect(newComment(page)).toHaveText('On my way')
 
-  // Starting another reply doesn't ask about the one that is being sent.
+  // While a reply is being sent, the user can start another one without a question about the first.
   await page.unroute('**/comments/create')
   await page.route('**/comments/create', route =>
     new Promise(done => setTimeout(done, 2000)).then(() => route.continue()),

@@ -24,7 +24,7 @@ import { expect, trialSeed, test } from './test.ts'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
-/** Pseudo-random numbers from a seed: a failed run can be repeated with the seed that it printed. */
+/** Returns a generator of pseudo-random numbers. A failed run can be repeated with the seed that it printed. */
 function createRandom(seed: number) {
   let state = seed
   return (count: number) => {
@@ -40,16 +40,19 @@ const isLong = Boolean(process.env.TRIALS)
 
 const button = (at: Page, label: string) => at.getByRole('button', { name: label, exact: true })
 
-/** What can be changed: `value` is the field `valueField` of the kind, such as the title. */
+/**
+ * The part of an entry that a user changes. `value` is a single field, such as the title: `valueField` of the entry's
+ * kind.
+ */
 type Topic = 'text' | 'people' | 'value'
 
 /** One of the two users who edit the entry. */
 interface Writer {
   login: string
   at: Page
-  /** What this user has changed in the form, and not saved yet. */
+  /** The topics that this user has changed in the form, and not saved yet. */
   ownChanges: Set<Topic>
-  /** What the other user has saved since this form was opened. */
+  /** The topics that the other user has saved since this form was opened. */
   otherChanges: Set<Topic>
 }
 
@@ -107,7 +110,7 @@ for (const [name, kind] of Object.entries(kinds)) {
       if (await folded.count()) await folded.click()
     }
 
-    /** Opens the unfinished form again, from the drafts. */
+    /** Opens the unfinished form again, from the list of drafts. */
     async function reopenDraft({ at, ownChanges }: Writer) {
       await expect(form(at)).toHaveCount(0)
       if (!ownChanges.size) return
@@ -204,7 +207,7 @@ for (const [name, kind] of Object.entries(kinds)) {
         }
         const typed = await kind.valueField(at).inputValue()
         const conflicts = at.getByRole('region', { name: /has changed this, too|on another device/ }).getByRole('group')
-        // Answered questions stay visible, so leave them out.
+        // Questions stay visible after they are answered, so leave those out.
         const questions = conflicts.filter({ hasNot: at.locator('[aria-pressed=true]') })
         const unchangedDialog = at.getByRole('dialog', { name: 'Nothing has changed' })
         const isSaved = async () =>

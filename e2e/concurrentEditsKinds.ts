@@ -2,10 +2,10 @@ import type { Locator, Page } from '@playwright/test'
 
 /** A kind of entry that two users can edit at the same time, with the labels of its form. */
 export interface Kind {
-  /** SQL that prepares the hotel. */
+  /** SQL that prepares the hotel for this kind of entry. */
   setupSql?: string
   addressSql: string
-  /** The label of the text, if the kind has one. */
+  /** The label of the text field, if this kind of entry has one. */
   text?: string
   people: string
   /** A field with a single value: if both users change it, one of them wins. */
@@ -15,7 +15,10 @@ export interface Kind {
   conflictName: string
   /** SQL that returns the texts of all entries of this kind, without templates. */
   textsSql: string
-  /** Opens the form, if it is a dialog. Dialogs are stored neither on the device nor as a draft. */
+  /**
+   * Opens the form of this kind, if that is a dialog. The input of dialogs is stored neither on the device nor as a
+   * draft.
+   */
   openDialog?: (at: Page) => Promise<unknown>
 }
 

@@ -5,7 +5,7 @@ import type { Page } from '@playwright/test'
 const moduleNames = (page: Page, column: number) =>
   page.locator(`[data-column="${column}"] > * > section`).evaluateAll(all => all.map(one => one.ariaLabel))
 
-/** Waits until all modules have loaded: before that, they move away from the mouse. */
+/** Waits until all modules have loaded, since they still move while others are loading. */
 const waitUntilLoaded = (page: Page) => expect(page.locator('[data-module]:has([aria-busy])')).toHaveCount(0)
 
 const selectMenuItem = async (page: Page, module: string, item: string) => {

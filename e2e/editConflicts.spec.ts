@@ -5,7 +5,7 @@ const save = (page: Page) => page.getByRole('button', { name: 'Save', exact: tru
 
 test('two users edit the same post, and nothing gets lost', async ({ page, browser, baseURL, signIn }) => {
   await signIn('manager')
-  // From then on, other users are warned.
+  // Wait until the server knows that this page is editing the post: from then on, it warns other users.
   const isKnown = page.waitForResponse(/postWriteLock.lock/)
   await page.goto('/#!/news/edit/1')
   await isKnown
@@ -24,7 +24,7 @@ test('two users edit the same post, and nothing gets lost', async ({ page, brows
   await save(page)
   await expect(page.getByRole('heading', { name: 'Park in the yard' })).toBeVisible()
 
-  // The typed title is based on an outdated version, also after a reload. Each save asks until the conflict is
+  // The typed title is still based on an outdated version after a reload. Each save asks again until the conflict is
   // resolved.
   const question = other.getByRole('region', { name: 'Tomás Ferreira has changed this, too' })
   for (let time = 0; time < 2; time++) {

@@ -34,7 +34,7 @@ test('a waiting guest is answered in the chat, and replies there', async ({ page
 })
 
 test('comments about a guest never get into the chat with that guest', async ({ page, hotel, signIn }) => {
-  // The first comment of the staff has to create its thread.
+  // Delete the thread, so that the first comment of the staff has to create it.
   hotel.sql("DELETE FROM commentThreads WHERE kind = 'handover' AND type = 'STANDARD'")
   await signIn('reception')
   await page.getByRole('button', { name: /^Notifications/ }).click()

@@ -1,4 +1,5 @@
-// Runs one hotel after another in the same process, since starting a process for each takes longer than most tests.
+// The server of the browser tests. It runs one hotel after another in the same process, since starting a process for
+// each would take longer than most tests.
 import type { FastifyInstance } from 'fastify'
 import { createApp } from '../server/app.ts'
 import { defaultHashCost } from '../server/core/accounts/passwords.ts'
@@ -8,7 +9,7 @@ import { readSettings } from '../server/settings.ts'
 
 let app: FastifyInstance | undefined
 
-// Hashing passwords is slow by intention, at each login.
+// Make hashing fast for the tests. Normally it is slow on purpose, and would delay each login.
 Object.assign(defaultHashCost, { N: 2, r: 1, p: 1 })
 
 async function open(environment: Record<string, string>) {

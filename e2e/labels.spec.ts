@@ -98,7 +98,7 @@ test('two users edit the same label, and are asked only about a field that both 
   const save = (at: Page) => form(at).getByRole('button', { name: 'Save' }).click()
   const open = async (at: Page, label: string) => {
     await at.goto('/#!/home')
-    // Leaving the page closes its dialogs.
+    // Go to the home page first, which closes a dialog that is still open.
     await at.getByRole('heading', { name: 'Home' }).waitFor()
     await at.goto('/#!/housekeeping/overview')
     await at.getByRole('button', { name: 'More' }).last().click()

@@ -74,7 +74,7 @@ test('the menu of a list offers what its hotel has, and opens with that hotel se
   const item = (name: string) => page.getByRole('menuitem', { name })
   await more()
   await item('Export').click()
-  // Only one of the user's hotels exports lost property.
+  // The dialog offers only the hotel in which lost property can be exported.
   const dialog = page.getByRole('dialog', { name: 'Export' })
   await expect(dialog.getByLabel('Hotel').locator('option')).toHaveText(['Seaview Hotel'])
   await dialog.getByRole('button', { name: 'Close' }).click()
@@ -131,7 +131,8 @@ test('the back button closes what is open, topmost first, and only then leaves t
   await page.goBack()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 
-  // A new tab has no previous page, and a notification may open the next page without a click on this one.
+  // Without a previous page or any click, "back" still works: a new tab has no previous page, and a notification may
+  // open the next one.
   const opened = page.waitForEvent('popup')
   await page.evaluate(() => window.open('/#!/tasks'))
   const tab = await opened
@@ -243,7 +244,7 @@ test('a list opens the form for a new entry, and asks for the hotel only if the 
   signIn,
 }) => {
   await signIn('housekeeping', '/repair')
-  // The start page has a button with this name, too.
+  // Wait for the list, since the start page has a button "New", too.
   await page.getByRole('heading', { name: 'Repairs' }).waitFor()
   await page.getByRole('button', { name: 'New', exact: true }).click()
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR$/)

@@ -2,7 +2,7 @@ import { expectAccessible } from './accessibility.ts'
 import { expect, registerServiceWorker, withServiceWorker, test } from './test.ts'
 
 test('a technician takes on unassigned maintenance, and reads a meter', async ({ page, hotel, signIn }) => {
-  // Depending on the time of day, it is already assigned.
+  // Make sure that the work is unassigned: depending on the time of day, the demo data has already assigned it.
   hotel.sql(`UPDATE works SET userID = NULL, isHandedOver = 1
     WHERE status = 'open' AND unitID = (SELECT ID FROM workUnits WHERE name = 'Fire door 6')`)
   await signIn('technician', '/ppm')
@@ -45,7 +45,7 @@ test('a technician takes on unassigned maintenance, and reads a meter', async ({
   await expect(form).toHaveCount(0)
   await expect(page.getByText('This is less than the last time: 87,000')).toBeVisible()
 
-  // Each reading was saved once, and a wrong one can be deleted.
+  // Each reading was saved only once, and a wrong reading can be deleted.
   await page.getByRole('link', { name: '12 m³' }).click()
   const readings = page.locator('strong', { hasText: /^(12|87,000) m³$/ })
   await expect(readings).toHaveCount(2)
@@ -123,7 +123,7 @@ test('a label asks for a reading, which is saved at the machine of the respectiv
   await expect(dialog.getByRole('button', { name: /Gas used/ })).toBeVisible()
   await dialog.getByRole('button', { name: 'Close' }).click()
 
-  // Opening the page of the machine caches its last reading.
+  // Opening the machine's page caches its last reading.
   await page.goto('/#!/assets')
   const known = page.waitForResponse(/measurements\.json/)
   await page.getByRole('link', { name: 'Boiler 2' }).click()

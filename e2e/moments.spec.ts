@@ -11,7 +11,7 @@ test('a moment survives a reload and a failed request, is shared, and gets a rea
   await page.keyboard.press('End')
   await page.keyboard.type(' http://127.0.0.1:9/snow now', { delay: 20 })
   await expect(page.getByRole('button', { name: 'Remove 127.0.0.1' })).toBeVisible()
-  // Phones may kill an app without warning.
+  // Phones may kill an app without warning: reload the page as soon as the draft is stored.
   await page.waitForFunction(() => Object.values(localStorage).some(text => /"uploaded":.*127/.test(text)))
   await page.reload()
   await expect(page.getByRole('textbox', { name: 'What do you want to share?' })).toContainText('/snow now')

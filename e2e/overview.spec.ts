@@ -161,7 +161,7 @@ test('a late response for another day is ignored', async ({ page, signIn }) => {
   const late = page.waitForResponse('**/housekeeping/works.json')
   release()
   await (await late).finished()
-  // By then, the page would have rendered the response.
+  // Wait until the page would have rendered the response.
   await page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))))
   expect(await rooms.allTextContents()).toEqual(shown)
 })

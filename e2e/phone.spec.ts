@@ -11,7 +11,9 @@ test.use({ launchOptions: fullBrowser, serviceWorkers: 'allow' })
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-/** Replaces the push service of the browser's maker, which tests can't reach. All else is the browser's own. */
+/**
+ * Mocks the push service of the browser vendor, which tests can't reach. The rest of the browser's push API is real.
+ */
 async function enablePush(context: BrowserContext) {
   await context.grantPermissions(['notifications'])
   await context.addInitScript(() => {
@@ -69,7 +71,7 @@ const shownNotifications = (page: Page) =>
       const worker = await navigator.serviceWorker.ready
       return (await worker.getNotifications()).map(({ title, body }) => `${title}: ${body}`)
     })
-    // The page is just reloading.
+    // This fails while the page is reloading.
     .catch(() => undefined)
 
 /** Simulates a tap on the notification. */
@@ -106,7 +108,7 @@ test('a phone shows notifications until the user signs out; a tap opens the entr
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect.poll(() => shownNotifications(page)).toEqual([])
 
-  // Unsaved input isn't lost without a question.
+  // If there is unsaved input, the app asks before it opens the notification.
   await page.goto('/#!/settings/emailSettings')
   await page.getByRole('button', { name: 'Change' }).click()
   await page.getByLabel('E-mail', { exact: true }).fill('karim@')
@@ -133,7 +135,7 @@ test('a phone shows notifications until the user signs out; a tap opens the entr
   // Starting the app removes the notifications that were read on another device.
   await sendPush(page, message)
   await expect.poll(() => shownNotifications(page)).toHaveLength(1)
-  // On a bad connection, the phone is still being registered when the user signs out.
+  // Block the registration for push messages, as on a bad connection. It is still in progress when the user signs out.
   await page.route(/getSenderID$/, () => undefined)
   await page.reload()
   await expect.poll(() => shownNotifications(page)).toEqual([])
@@ -196,7 +198,7 @@ test('a file shared from another app is added to the form that was being filled 
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null)
   await page.goto('/#!/tasks/create/1')
   await page.getByLabel('Title').fill('Oil below the boiler')
-  // The phone sends such a form when the user selects this app in the menu for sharing.
+  // Simulates a user who shares a file from another app: the phone then submits a form like this one.
   async function share() {
     await page.evaluate(() => {
       document.body.innerHTML = `<form action="/share" method="post" enctype="multipart/form-data">
@@ -272,7 +274,7 @@ test('a rejected setting changes back with an error; one whose response got lost
   await sound.click()
   await expect(page.getByText('No answer yet')).toBeVisible()
   const isSaved = page.waitForResponse(response => response.url().includes('updatePushSettings') && response.ok())
-  // The settings for e-mails are shown only with a mail server.
+  // Restart with a mail server: without one, the email settings are hidden.
   await hotel.restart({ SMTP_URL: 'smtp://127.0.0.1:9', LOG_LEVEL: 'silent' })
   await isSaved
   await page.reload()

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 
-/** Returns a picture to be uploaded, in a single colour. */
+/** Returns a photo in a single colour, to upload in tests. */
 export const photo = async (name: string, background: string) => ({
   name,
   mimeType: 'image/jpeg',

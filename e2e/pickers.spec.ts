@@ -122,14 +122,15 @@ test('the dialog for memorizing an entry stays open until it is saved, with ever
 }) => {
   await signIn('reception', '/repair')
   await page.getByText('Tap drips').click()
-  // The list has a button with this name, too.
+  // Look for this button within the entry, since the list also has one called "More".
   const entry = page.getByRole('region', { name: 'Tap drips' })
   await entry.getByRole('button', { name: 'More', exact: true }).click()
   await page.getByText('Memorize for later').click()
   const dialog = page.getByRole('dialog', { name: 'Memorize options' })
   await dialog.getByLabel('Notes').fill('Ask Ann')
   await page.mouse.click(20, 20)
-  // The dialog doesn't close by a click outside: it shakes, and takes the focus again when that has ended.
+  // The click outside doesn't close the dialog, but shakes it. Wait for the end of this animation, since the dialog
+  // then takes the focus again.
   await expect(page.locator('.q-animate--scale')).toHaveCount(0)
 
   await dialog.getByRole('button', { name: 'Tags' }).click()

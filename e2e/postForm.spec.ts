@@ -65,7 +65,7 @@ test('scheduled news are published at their time, and not before', async ({
   await page.getByRole('radio', { name: 'Everybody in the hotel' }).check()
   await page.getByText('Publishing, archive, tags').click()
   await page.getByRole('radio', { name: 'Later' }).check()
-  // The default is the next morning.
+  // The default publishing time is the next morning.
   await expect(page.getByRole('textbox', { name: 'Time' })).toHaveValue('09:00')
   // News can't be archived before they are published.
   const day = page.getByRole('textbox', { name: 'Publish on' })

@@ -64,7 +64,7 @@ test('several news are archived together, and one of them is restored', async ({
   await more.click()
   await page.getByRole('menuitem', { name: 'Select several' }).click()
   await page.getByRole('checkbox', { name: titles[0] }).check()
-  // A tap on the row selects it instead of opening it.
+  // While a row is selected, a tap on another one selects it, too, instead of opening it.
   await page.getByRole('checkbox', { name: titles[1] }).locator('..').click()
   await expect(page.getByRole('status').filter({ hasText: '2 selected' })).toBeVisible()
   await page.getByRole('button', { name: 'Archive' }).click()

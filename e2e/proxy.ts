@@ -29,8 +29,8 @@ export async function startProxy(seed: number, delaysAll: boolean) {
     return delaysAll ? hash % maxDelayMs : Math.max(0, (hash % (2 * maxDelayMs)) - maxDelayMs)
   }
 
-  // The server's own timeout. If the proxy closed an idle connection just when the browser uses it again, that request
-  // would fail.
+  // The same keep-alive timeout as the server's. If the proxy closed an idle connection just when the browser reuses
+  // it, that request would fail.
   const proxy = createServer({ keepAliveTimeout: 72_000 }, (clientRequest, clientResponse) => {
     // Simulates a server that is down.
     if (!server) return void clientRequest.destroy()
@@ -51,7 +51,7 @@ export async function startProxy(seed: number, delaysAll: boolean) {
 
   return {
     address: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`,
-    /** Sets the server that gets the requests from now on, if any. */
+    /** Forwards all further requests to this server. Without an address, requests fail as if the server were down. */
     forwardTo: (address?: string) => void (server = address),
     stop() {
       proxy.close()

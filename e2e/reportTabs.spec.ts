@@ -29,7 +29,7 @@ test('a scheduled report that was created in the analytics of repairs is listed,
   await page.getByRole('button', { name: /Monday meeting/ }).click()
   await expect(page.getByText('No reports yet.')).toBeVisible()
 
-  // Guest requests have a list of their own.
+  // The reports of guest requests are in a separate list.
   await page.goto('/#!/statistics/guest?part=scheduling')
   await expect(page.getByText(/^No scheduled reports yet/)).toBeVisible()
   await page.goBack()

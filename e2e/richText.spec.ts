@@ -8,12 +8,15 @@ interface Post {
 
 const post = 2
 
-// These tests read and change what is sent between app and server.
+// Block the service worker: these tests read and change the requests between app and server.
 test.use({ serviceWorkers: 'block' })
 // The page may still be loading something when a test ends.
 test.afterEach(({ page }) => page.unrouteAll({ behavior: 'ignoreErrors' }))
 
-/** Opens a post whose response is edited by `change`, so that it can contain what the server would have removed. */
+/**
+ * Opens a post after editing the server's response with `change`. So the post can contain HTML that the server would
+ * have removed.
+ */
 async function openPost(page: Page, change: (answer: Post) => void) {
   await page.route(`**/news.json/${post}*`, async route => {
     const response = await route.fetch()
@@ -91,7 +94,7 @@ test.describe('without the Content Security Policy', () => {
     )
     expect(dangers).toEqual([])
     expect(dialogs).toEqual([])
-    // An element that tries to cover the window doesn't block the page.
+    // An element in the text that tries to cover the window doesn't block the page.
     await page.getByRole('button', { name: 'Back' }).click()
   })
 })
@@ -237,7 +240,7 @@ test('a text that is copied into another entry keeps its pictures and files, for
   await expect(page.getByRole('toolbar')).toBeVisible()
   await page.keyboard.press('ControlOrMeta+v')
   await expect(page.getByRole('list', { name: 'Attachments' }).getByRole('listitem')).toHaveCount(1)
-  // Cutting and pasting inside a form keeps them, too.
+  // Cutting and pasting inside a form keeps the files, too.
   await page.keyboard.press('ControlOrMeta+a')
   await page.keyboard.press('ControlOrMeta+x')
   await page.keyboard.press('ControlOrMeta+v')

@@ -46,7 +46,7 @@ test('a room is cleaned on a bad connection, rejected with a reason, and cleaned
     await checkAll.first().click()
     await expect(checkAll).toHaveCount(left - 1)
   }
-  // The guest's requests for this day have a list of their own, without "Tick all".
+  // Tick the guest's requests for this day one by one: their list has no "Tick all".
   const open = page.getByRole('main').getByRole('checkbox', { checked: false })
   while (await open.count()) {
     const left = await open.count()
@@ -197,7 +197,7 @@ test('automatic logout sends queued changes first', async ({ page, context, hote
   await again.goto('/manifest.webmanifest')
   await again.evaluate(() => localStorage.setItem('lastActive', '1'))
   const change = '**/allocatedWork/status'
-  // Until the change was sent, no notifications are loaded, and reloading doesn't keep the user signed in.
+  // Until the change is sent, the app loads no notifications, and reloading the page doesn't prevent the logout.
   await again.route(change, () => undefined, { times: 1 })
   const stepRequest = again.waitForRequest(change)
   await again.goto('/')
@@ -210,7 +210,7 @@ test('automatic logout sends queued changes first', async ({ page, context, hote
 })
 
 test('a room goes on with its confirmed steps, even if no other request succeeds', async ({ page, hotel, signIn }) => {
-  // On some days, the user would have only stayovers.
+  // Assign all departures to this user: on some days, the demo data gives them only stayovers.
   hotel.sql(`UPDATE works SET userID = (SELECT ID FROM users WHERE login = 'housekeeping')
     WHERE status = 'open' AND conditions LIKE '%checkout%'`)
   await signIn('housekeeping', '/housekeeping?mine=1')

@@ -106,7 +106,7 @@ test('the author of a series is asked only once whether to include it in the ana
 
   let sent = 0
   page.on('request', request => request.url().endsWith('includeInAnalytics') && sent++)
-  // The previous page may still have requests in progress, too.
+  // Wait until the reloaded page has requested the entry. The previous page may still have requests in progress.
   await page.reload({ waitUntil: 'commit' })
   await page.waitForResponse(/tasks2\/detail$/)
   await selectMenuItem(page, 'Count the cash', 'Include in analytics')

@@ -7,7 +7,7 @@ export const password = 'winter coat 7 lamps'
 /** Node options that give a server and its worker threads the clock of the tests. */
 export const clockOptions = ['--import', new URL('clock.ts', import.meta.url).href]
 
-/** Starts a process that runs one hotel at a time. `open` returns the address of the next one. */
+/** Starts a process that runs one test hotel at a time. `open` starts the next hotel, and returns its address. */
 export function startHost() {
   const child = fork(fileURLToPath(new URL('host.ts', import.meta.url)), { execArgv: clockOptions })
   const ended = once(child, 'exit').then(([code]) => {

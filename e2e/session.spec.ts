@@ -96,7 +96,7 @@ test('a link that was opened while signed out is shown after the login; an unkno
 })
 
 test('an ended session leads to the login, and from there back to the same page', async ({ page, signIn }) => {
-  // The response arrives before the code of the page.
+  // Delay the code of the page, so that the response arrives first.
   await page.route('**/PostDetail*.js', route =>
     new Promise(done => setTimeout(done, 1000)).then(() => route.continue()),
   )
@@ -131,7 +131,7 @@ for (const [way, back] of [
     await page.goto('/#!/news/edit/1')
     const title = page.getByLabel('Title')
     await title.fill('Park in the yard')
-    // Saving must be the first request that fails, so the session ends only now.
+    // End the session only when the form is saved, so that no other request fails before.
     await page.route(
       '**/news/change/1',
       route => {

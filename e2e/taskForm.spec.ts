@@ -27,7 +27,7 @@ test('a repair order needs only its type, a picture and one more tap', async ({ 
   await expect(page.getByRole('heading', { name: title })).toBeVisible()
   await expect(page.getByText('Technical service').first()).toBeVisible()
 
-  // The next user sees it before typing anything.
+  // The form for another repair in this room shows the reported one before the user types anything.
   await page.goto('/#!/repair/create/1/REPAIR/251')
   await expect(page.getByRole('region', { name: 'Already reported here' })).toContainText(title)
 })
@@ -183,7 +183,7 @@ test('a new task that was left open for days is due on the next day, unless the 
   signIn,
 }) => {
   await page.clock.install({ time: new Date('2027-03-01T15:00') })
-  // No drafts on the server: it would date them by its own clock.
+  // Block requests that save drafts: the server's clock isn't simulated, so it would date the drafts differently.
   await page.route('**/tasks2/edit', () => undefined)
   await signIn('manager', '/tasks/create/1')
   const due = page.getByRole('textbox', { name: 'Due' })
@@ -497,7 +497,7 @@ test('a restored draft does not change when the repair types are loaded later', 
   await team.click()
   await page.getByLabel('In a few words').fill('The bath leaks')
   await page.waitForFunction(() => JSON.stringify(localStorage).includes('The bath leaks'))
-  // As after a new login: nothing else of the user is left on the device.
+  // Delete everything else that the device stores about the user, as after a new login.
   await page.evaluate(() => {
     for (const key of Object.keys(localStorage)) if (key.includes('/')) localStorage.removeItem(key)
   })
@@ -524,7 +524,7 @@ test('a form sent before the permissions have loaded is not sent if they fail to
   fail()
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByLabel('Title')).toHaveValue('Water the palms')
-  // With the permissions, the form also requires recipients.
+  // Now that the permissions are loaded, the form also requires recipients.
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByText('This field is required!').first()).toBeVisible()
   expect(sent).toEqual([])

@@ -29,7 +29,7 @@ test('a repair is completed from the list; a second user who is too late gets an
   const other = await openPhone(browser, baseURL)
   await signIn('manager', '/repair', other)
   const sameRow = other.getByRole('article').filter({ hasText: 'Pool lamp is out' })
-  // The row changes before the server has responded.
+  // The row shows the new state before the server has responded.
   const confirmed = other.waitForResponse('**/tasks2/doAction')
   await sameRow.getByRole('button').click()
   await expect(sameRow.getByRole('link').getByText('Done', { exact: true })).toBeVisible()
@@ -109,7 +109,7 @@ test('the text of a result survives if the phone kills the app during the upload
   const chooser = page.waitForEvent('filechooser')
   await dialog.getByRole('button', { name: 'Add file' }).click()
   await (await chooser).setFiles(await photo('safe.jpg', 'grey'))
-  // The app also tries again by itself, as soon as the server responds to anything.
+  // The app also repeats the upload by itself, as soon as the server responds to anything.
   await expect(async () => {
     const retryButton = dialog.getByRole('button', { name: 'Try again' })
     if (await retryButton.isVisible()) await retryButton.click({ timeout: 1000 })
@@ -131,7 +131,7 @@ test('a task that was accepted offline stays accepted, even while it cannot be l
 }) => {
   await signIn('technician', '/repair')
   await page.getByRole('link', { name: /Air conditioning is loud/ }).click()
-  // The list has a button with this name, too.
+  // The task list has a button with this name, too: match the exact name.
   const accept = page.getByRole('button', { name: 'Accept', exact: true })
   await accept.waitFor()
   await page.route('**/tasks2/detail', () => undefined)
@@ -219,7 +219,7 @@ test('one occurrence of a series is deleted, then all later ones; a bookmark sur
   const days = page.getByRole('link', { name: /Count the cash/ })
   const remove = async (button: string) => {
     await days.first().click()
-    // The list has a button with this name, too.
+    // The list has a button with this name, too: use the one of this entry.
     const entry = page.getByRole('region', { name: 'Count the cash' })
     await entry.getByRole('button', { name: 'More', exact: true }).click()
     await page.getByRole('menuitem', { name: 'Delete' }).click()

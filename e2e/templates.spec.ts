@@ -71,7 +71,7 @@ test('the recipients of a template override those of its type and of the type se
   await expect(remove('Reception')).toBeVisible()
   await expect(remove('Housekeeping')).toBeHidden()
 
-  // A template without recipients leaves them to the type that the user has selected.
+  // A template without recipients gets those of the type that the user selects.
   hotel.sql(`UPDATE taskVersions SET options = json_set(options, '$.recipients', json('{"user":[],"group":[]}'))
     WHERE title = 'Open the pool'`)
   await page.reload()
@@ -127,7 +127,7 @@ test('saving a task as a template does not count as a change of the task', async
   await signIn('manager', '/tasks')
   const title = 'Coach group from Bergen arrives'
   await page.getByRole('main').getByRole('link', { name: title }).click()
-  // The list has a menu with this name, too.
+  // The list has a menu with this name, too: use the one of this entry.
   await page.getByRole('region', { name: title }).getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Edit' }).click()
   await page.getByRole('button', { name: 'Save as template' }).click()

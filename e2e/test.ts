@@ -13,7 +13,7 @@ export { password }
 
 interface Hotel {
   address: string
-  /** The data folder. */
+  /** The data folder of the server. */
   folder: string
   /** Runs SQL on the database, for states that can't be reached through the app. */
   sql(text: string): void
@@ -36,7 +36,7 @@ interface Fixtures extends Options {
 /** Determines the random edits and delays. Each round of `npm run trials` has another seed. */
 export const trialSeed = Number(process.env.LATE_SEED ?? 7)
 
-/** For tests that open the app offline. */
+/** Tag for tests that open the app offline, and therefore need the service worker. */
 export const withServiceWorker = { tag: '@kept-app' }
 
 export const waitForServiceWorker = (page: Page) =>
@@ -64,7 +64,7 @@ async function storeSession(page: Page, username: string, address: string) {
     body: JSON.stringify({ username, password }),
   })
   const { user, sessionID, xsrf_token } = (await reply.json()) as LoginAnswer
-  // All pages of the same address share its local storage.
+  // Store the session from a page that doesn't start the app. All pages of the same origin share their local storage.
   await page.goto('/img/logo.svg')
   await page.evaluate(settings => localStorage.setItem('settings', JSON.stringify(settings)), {
     stay_logged_in: true,
@@ -126,7 +126,7 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
   /** Service workers are allowed only in the tests that need them. */
   // eslint-disable-next-line no-empty-pattern
   serviceWorkers: async ({}, use, { tags }) => use(tags.includes(withServiceWorker.tag) ? 'allow' : 'block'),
-  /** The app reports uncaught errors in a dialog: these make the test fail. */
+  /** Makes a test fail if the app reports an uncaught error, which it does in a dialog. */
   context: async ({ context, browser }, use) => {
     const errors: string[] = []
     context.on('dialog', async dialog => {
@@ -134,7 +134,7 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
       await (dialog.type() === 'beforeunload' ? dialog.accept() : dialog.dismiss())
     })
     await use(context)
-    // Pages of other users would live on in the next tests of this worker.
+    // Close the pages of other users, which would otherwise stay open in the next tests of this worker.
     for (const other of browser.contexts()) if (other !== context) await other.close()
     expect(errors).toEqual([])
   },

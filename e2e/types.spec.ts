@@ -86,7 +86,8 @@ for (const { path, tree, title, above, add, place } of [
     }
     const dialog = page.getByRole('dialog', { name: title })
     const item = dialog.getByRole('treeitem', { name: 'Spare' })
-    // Wait for the response: if it came later, it would also be used the next time.
+    // Wait for the response. If it arrived after the dialog was closed, it would also be used when the dialog opens
+    // again.
     const read = page.waitForResponse(tree)
     await open()
     await dialog.getByRole('treeitem', { name: above }).waitFor()

@@ -20,7 +20,7 @@ if (!relative(dataDir, target).startsWith('..')) fail('The copy can’t lie insi
 const databaseFiles = ['', '-wal', '-shm'].map(end => databaseFile(dataDir) + end)
 
 function copyFolder(from: string, to: string) {
-  // It contains passwords, so only the user who creates the copy may read it.
+  // The backup contains passwords, so only the user who creates it may read it.
   mkdirSync(to, { recursive: true, mode: 0o700 })
   for (const entry of readdirSync(from, { withFileTypes: true })) {
     const path = join(from, entry.name)
@@ -49,7 +49,7 @@ try {
   const [first, ...others] = live.prepare('SELECT name FROM quorls ORDER BY ID').all()
   live.close()
   hotel = [first?.name, others.length && `${others.length} more`].filter(Boolean).join(' and ')
-  // After the database, so that every file exists that the copied database refers to.
+  // Copy the files after the database, so that every file exists that the copied database refers to.
   copyFolder(dataDir, partialFolder)
   renameSync(partialFolder, target)
 } catch (error) {

@@ -8,12 +8,12 @@ const server = `http://127.0.0.1:${port + 1}/`
 await Promise.race([
   run(node, ['--watch', '--watch-preserve-output', 'server/main.ts'], {
     extraEnv: { HOST: '127.0.0.1', PORT: String(port + 1), PUBLIC_URL: app },
-    // Users open the app, which forwards requests to the server.
+    // Print the app's URL instead of the server's: users open the app, which forwards requests to the server.
     reword: text => text.replace(server, app),
   }),
   run('vite', ['--host', '127.0.0.1', '--port', String(port), '--strictPort', '--logLevel', 'warn'], {
     extraEnv: { API: server },
   }),
 ])
-// If one of them ends, end the other, too.
+// If the server or Vite ends, end the other one, too.
 process.kill(process.pid, 'SIGTERM')

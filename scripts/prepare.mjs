@@ -9,12 +9,15 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 const inRoot = (...path) => join(root, ...path)
 const isWindows = process.platform === 'win32'
 
-/** The Node.js that the project installs. */
+/** Path of the Node.js binary that the project installs. */
 export const node = inRoot('node_modules', 'node', 'bin', isWindows ? 'node.exe' : 'node')
 
 const env = { ...process.env, PATH: inRoot('node_modules', '.bin') + delimiter + process.env.PATH }
 
-/** On Windows, npm and similar commands need a shell, which splits paths at spaces. */
+/**
+ * Joins the words of a command, and quotes those with spaces. On Windows, npm and similar commands need a shell, which
+ * would split such paths.
+ */
 const shellLine = words => words.map(word => (/\s/.test(word) ? `"${word}"` : word)).join(' ')
 
 const running = new Set()
@@ -24,7 +27,8 @@ for (const signal of ['SIGINT', 'SIGTERM']) {
   process.on(signal, () => {
     isEnding = true
     if (!running.size) process.exit(1)
-    // A terminal sends Ctrl-C to all of them, and some take a second one as a forced exit.
+    // A terminal already sends Ctrl-C to all processes. Don't send it again, because some take a second one as a forced
+    // exit.
     if (signal !== 'SIGINT' || !process.stdin.isTTY) running.forEach(child => child.kill(signal))
   })
 }
@@ -108,7 +112,7 @@ async function runIfOutdated(isUpToDate, title, command, args) {
   releaseLock()
 }
 
-/** With an older version, npm silently skips the packages that build the app. */
+/** Exits if Node.js is too old: npm would silently skip the packages that build the app. */
 function requireNewNode() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return
@@ -160,7 +164,7 @@ export async function browser() {
 }
 
 /**
- * Returns the path of a headless Chromium, if there is one. It needs fewer resources, but doesn't support push
- * messages.
+ * Returns the path of a headless Chromium, if there is one. It needs fewer resources than a normal Chromium, but
+ * doesn't support push messages.
  */
 export const headlessShell = () => findOnPath('chromium-headless-shell')

@@ -17,7 +17,7 @@ npm run texts -- --drop             removes unused texts from all catalogs
 
 LANG is a catalog's name or how it begins: "pl", "de_DE.utf8.stavora_du".`
 
-/** Finds a catalog by the beginning of its name. If there are several, this is the main one. */
+/** Finds a catalog by the beginning of its ID. If several match, returns the one of the main edition. */
 function catalogNamed(name = '') {
   const matches = catalogIDs.filter(id => id.startsWith(name))
   const [id, other] = matches.includes(name) ? [name] : matches.filter(match => match.endsWith('.stavora'))

@@ -49,11 +49,11 @@ declare module 'fastify' {
 
 const shutdownTimeoutMs = 3000
 
-/** What tests can replace. */
+/** Parts of the server that tests can replace. */
 interface TestOverrides {
   wait?: Wait
   logStream?: Writable
-  /** Renders reports in this thread, where the clock of the test applies. */
+  /** Whether to render reports in the main thread, where the clock of the test applies. */
   rendersReportsHere?: boolean
 }
 
@@ -66,10 +66,11 @@ export async function createApp(
   const app = fastify({
     logger: logging(settings.logLevel, logStream),
     logController: new LogController({ disableRequestLogging: true }),
-    // Ends requests whose body stops arriving. Large files on a slow connection need their time.
+    // Close the connection if the body of a request stops arriving. The limit for the whole request is much higher,
+    // since large files take long on a slow connection.
     connectionTimeout: 2 * secondsPerMinute * 1000,
     requestTimeout: secondsPerHour * 1000,
-    // No timeout: after a downtime there is much to catch up on, and slow machines have to start, too.
+    // No timeout for the start: after a downtime, there is much to catch up on, and some machines are slow.
     pluginTimeout: 0,
     // A proxy on this machine, the usual setup for HTTPS, passes on the address of the client.
     trustProxy: 'loopback',

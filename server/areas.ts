@@ -26,7 +26,10 @@ import { setPresenceListener } from './user/profile/absencePlan.ts'
 import { user } from './user/index.ts'
 import { setWelcomeSender } from './user/profile/welcome.ts'
 
-/** Describes the entries of each area to comments, files, notifications and the search. Null: there are no entries. */
+/**
+ * Describes how comments, files, notifications and the search access the entries of each area. Null for areas without
+ * entries.
+ */
 const kinds: Record<Area, EntryKind | null> = {
   article: articleKind,
   asset: assetKind,

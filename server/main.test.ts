@@ -109,10 +109,10 @@ test('confirmed changes survive a killed server, and are in a backup', slowTest,
   expect(second.password).toBeUndefined()
   const { users } = await second.ask('user.json', undefined, headers)
   expect(users[3]).toMatchObject({ name: 'Maya Lindholm', role: 'night' })
-  // The demo isn't added a second time.
+  // After a restart, the demo data isn't added a second time.
   expect(await countPeople(second)).toBe(people)
 
-  // The body of this request never ends.
+  // The server can be stopped even while it receives a request whose body never ends.
   const { port } = new URL(second.address)
   const endless = connect(Number(port), '127.0.0.1')
   endless.on('error', () => {})

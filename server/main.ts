@@ -51,7 +51,8 @@ try {
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.once(signal, () => void app.close().then(() => process.exit()))
   await app.listen({ port: settings.port, host: settings.host })
-  // Only after listening: a generated password is shown only once, and would be lost if the port were taken.
+  // Create the first hotel only after the server is listening: a generated password is shown only once, and would be
+  // lost if the port were taken.
   const signIn = (await createFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))
   const results = settings.hotelFile ? await importHotels(app, settings.hotelFile) : []
   const phoneHints = addressesForPhones(app).map(address => `On a phone in the same network open ${address}\n\n`)

@@ -10,7 +10,10 @@ import type { Settings } from './settings.ts'
 
 let app: Promise<FastifyInstance> | undefined
 
-/** Returns expected errors as data, since errors lose their class on the way to the main thread. */
+/**
+ * Creates the file of a report. Returns expected errors as data, since errors lose their class on the way to the main
+ * thread.
+ */
 export async function make(settings: Settings, run: RunRow, schedule: ScheduleRow) {
   app ??= createReadOnlyApp(settings)
   try {

@@ -9,14 +9,14 @@ const fingerprintsFile = './schemaSteps.json'
 
 test('docs/schema.sql shows the current database schema', async () => {
   const db = openDatabase(':memory:', migrations)
-  // Leave out the tables that SQLite creates for each full-text index.
+  // Leave out the internal tables that SQLite creates for each full-text index.
   const definitions = db.all<{ sql: string }>(
     `SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL AND tbl_name NOT IN (
        SELECT shadow.name FROM sqlite_schema AS search JOIN sqlite_schema AS shadow ON shadow.name LIKE search.name || '\\_%' ESCAPE '\\'
        WHERE search.sql LIKE 'CREATE VIRTUAL%')
      ORDER BY tbl_name, type != 'table', name`,
   )
-  // SQLite writes columns that were added later behind the others, on the same line.
+  // Put columns that were added later on lines of their own. SQLite writes them behind the others, on the same line.
   const formatSql = (sql: string) => sql.replace(/^ {2}/gm, '').replace(/\n, (.+)\) STRICT/, '\n  , $1\n) STRICT')
   const text = definitions.map(({ sql }) => `${formatSql(sql)};\n`).join('\n')
   await expect(text).toMatchFileSnapshot(schemaFile)
@@ -30,7 +30,7 @@ test('released migrations do not change', async () => {
     createHash('sha256').update(withoutComments(step)).digest('hex').slice(0, 12),
   )
   const released = JSON.parse(readFileSync(new URL(fingerprintsFile, import.meta.url), 'utf8')) as string[]
-  // Otherwise new hotels would get a column that existing ones lack.
+  // If a released migration changed, new databases would differ from existing ones.
   expect(fingerprints.slice(0, released.length), 'Restore this migration, and add a new one.').toEqual(released)
   await expect(`${JSON.stringify(fingerprints, null, 2)}\n`).toMatchFileSnapshot(fingerprintsFile)
 })

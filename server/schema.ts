@@ -196,7 +196,7 @@ export const migrations = [
   indexStartReminders,
   dropPasswordResets,
   recalculateRecipients,
-  // Runs again, since completed tasks could still be parked.
+  // This migration runs again, since completed tasks could still be parked.
   resumeCompletedRepairs,
   separateActionRequests,
   addPlannedDay,
@@ -231,7 +231,8 @@ export const migrations = [
   limitTasksOfReturningUsers,
   compoundsInSearch,
   addFoldedFieldValues,
-  // Runs again: Chinese and Japanese words are now indexed one by one, and French ones also without their article.
+  // This migration runs again, since Chinese and Japanese words are now indexed one by one, and French ones also
+  // without their article.
   compoundsInSearch,
   termsInSearch,
   identifyRemovalsByName,

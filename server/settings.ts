@@ -12,16 +12,19 @@ export interface Settings {
   /** The demo data for an empty data folder. */
   demo: 'small' | 'large' | 'none'
   demoPassword?: string
-  /** The name of the first quorl, if there is no demo. */
+  /** The name of the first hotel, if there is no demo data. */
   hotelName?: string
   /** The spreadsheet with the groups, rooms and places of the hotel, or a folder with one for each hotel. */
   hotelFile?: string
-  /** Links in mails begin with it. By default, they begin with the address that the server listens on. */
+  /** Base URL of the links in mails. Defaults to the address that the server listens on. */
   publicUrl?: string
-  /** Pages with the terms of use and the privacy policy, which users have to accept. Without them, nobody is asked. */
+  /**
+   * Pages with the terms of use and the privacy policy, which users have to accept. If they aren't set, users don't
+   * have to accept anything.
+   */
   termsUrl?: string
   privacyUrl?: string
-  /** The host in the addresses on tags. By default, these begin with the server's own address and "/tag". */
+  /** Host of the URLs on smart tags. By default, they begin with the server's own URL and "/tag". */
   tagHost?: string
   /** The mail server. Without one, mails are stored as files in the data folder. */
   smtpUrl?: string
@@ -43,7 +46,7 @@ const megabyte = 1_000_000
 const demos = ['small', 'large', 'none'] as const
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
 
-/** Empty variables count as not set. */
+/** Reads the settings from environment variables. Empty variables count as not set. */
 export function readSettings(environment: Record<string, string | undefined>): Settings {
   const errors: string[] = []
   function read<T>(name: string, fallback: T, parse: (value: string) => T | undefined, expected: string): T {

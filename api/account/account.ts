@@ -28,7 +28,7 @@ export interface PasswordPolicyEntry {
   expiresAfterDays?: number | string
 }
 
-/** GET admin/getSecuritySettings: the rules of the current quorl. */
+/** GET admin/getSecuritySettings: the password rules of the current hotel. */
 export interface SecuritySettings extends Answer {
   settings: { settings: PasswordPolicyEntry[] }
 }
@@ -46,7 +46,7 @@ export interface ChangePasswordRequest {
 }
 
 export interface ChangePasswordAnswer extends Answer {
-  /** Why it was rejected: a text of section "user", such as "The old password is incorrect." */
+  /** Why the new password was rejected: a text of section "user", such as "The old password is incorrect." */
   reason?: string
   /** New token for the current session. */
   xsrf_token?: string
@@ -57,7 +57,7 @@ export interface ResetPasswordRequest {
   userID: Id
   newPWD: string
   reason: string
-  /** Quorl in which the administrator acts. */
+  /** The hotel whose administrator resets the password. */
   quorlID: Id
 }
 
@@ -121,11 +121,11 @@ export interface ImageInfos {
 /** GET user/settings.json?userID= */
 export interface ProfileAnswer extends Answer {
   user: Profile
-  /** Whether the requesting user administers the home quorl of this user. */
+  /** Whether the requesting user administers the home hotel of this user. */
   isAdmin: boolean
   /** null if no absence is planned. */
   absence: AbsenceRecord | null
-  /** Minutes; "-1" for never. */
+  /** Minutes without activity after which the user is signed out; "-1" for never. */
   autoLogout: string
   imageInfos: ImageInfos | null
   user2quorls: { quorlID: Id; isActivated: string; states: string }[]
@@ -143,7 +143,7 @@ export interface ProfileRequest {
   position: string
   department: string
   telefon: string
-  /** Catalog ID or key; '' for the language of the quorl. */
+  /** Catalog ID or key; '' for the language of the hotel. */
   language: string
   /** "DD.MM.YYYY" or '' */
   birthDate: string
@@ -152,17 +152,17 @@ export interface ProfileRequest {
   email: string
   hideEmail: boolean
   userID?: Id
-  /** Upload ticket of the picture. */
+  /** Upload ticket of the new profile picture. */
   ticket?: string
-  /** By quorl ID. */
+  /** Whether other users can see the picture, by hotel ID. */
   showUserImage: Record<string, boolean>
-  /** Groups of the current quorl. */
+  /** IDs of the user's groups in the current hotel. */
   groups: Id[]
   userinfo: []
   forceDateForTimeago: boolean
   startingPage: string | null
   personnelNumber: string
-  /** By quorl ID. */
+  /** The user's groups in connected hotels, by hotel ID. */
   connect?: Record<string, ConnectedGroups>
   /** Areas that an external user is locked out of (may be empty); null for internal users. */
   isExternal?: string[] | null
@@ -181,7 +181,7 @@ export interface ChangeUserSettingsRequest extends Partial<ProfileRequest> {
   absenceStart?: string
   absenceEnd?: string
   autoLogout?: string
-  /** The lists as the form loaded them, so that the server can keep concurrent changes by other users. */
+  /** Groups and locked areas as the form loaded them, so that the server can keep concurrent changes by other users. */
   former?: Pick<Partial<ProfileRequest>, 'groups' | 'isExternal'>
 }
 
@@ -205,9 +205,9 @@ export interface RegisterAnswer extends Answer {
   login?: string
 }
 
-/** GET admin/getConnectForProfile.json: groups of other quorls that an administrator may add users to. */
+/** GET admin/getConnectForProfile.json: groups of other hotels that an administrator may add users to. */
 export interface ConnectForProfile extends Answer {
-  /** By quorl ID and group ID: null or 1 if users may be added, "0" if not. */
+  /** By hotel ID and group ID: null or 1 if users may be added, "0" if not. */
   connectClearances: Record<string, Record<string, '0' | 1 | null>>
   groupsByQuorl: Record<string, Record<string, GroupEntry>>
 }
@@ -221,7 +221,7 @@ export interface ImportantSettingsInfo extends Answer {
   quorlList: Record<string, ImportantSettingsQuorl>
   homeQuorlId: Id
   /**
-   * By quorl ID: whether the user still has to accept its terms of use (`acceptAbb`) or privacy agreement (`acceptPA`).
+   * By hotel ID: whether the user still has to accept its terms of use (`acceptAbb`) or privacy agreement (`acceptPA`).
    */
   acceptAbb: Record<string, boolean>
   acceptPA: Record<string, boolean>
@@ -239,7 +239,7 @@ export interface ImportantSettingsInfo extends Answer {
   needNewPWD: boolean
   requireNewPin: boolean
   passwordPolicy: PasswordPolicyEntry[]
-  /** For the reconfirmation: whether it can be postponed, and until when (Unix seconds). */
+  /** Whether the user can postpone confirming their settings, and until when (Unix seconds). */
   allowSkip: boolean
   skipEnd: number
   quorlLogo: string
@@ -252,7 +252,7 @@ export interface ImportantSettingsQuorl {
   ID: Id
   name: string
   logo: string
-  /** "marketingCooperation" marks a cooperation quorl. */
+  /** "marketingCooperation" if this is a cooperation of hotels. */
   type: string
   userProfileRestrictions: { lockedProfileFields?: Record<string, Flag> }
 }
@@ -280,7 +280,8 @@ export interface ImportantSettingsRequest {
 export interface ImportantSettingsAnswer extends Answer {
   xsrf_token?: string
   /**
-   * Why it was rejected, as text for the user. Only a wrong old password is reported as "wrongOld" in `error` instead.
+   * Why the request was rejected, as text for the user. Only a wrong old password is reported as "wrongOld" in `error`
+   * instead.
    */
   error_msg?: string
 }
@@ -296,7 +297,7 @@ export interface PushSettings extends Answer {
   types: PushType[]
 }
 
-/** When notifications may arrive. */
+/** The times at which push notifications may arrive. */
 export interface PushTimer {
   /** Hours of the day, 0 to 24. */
   start: number
@@ -307,7 +308,7 @@ export interface PushTimer {
 
 export interface PushType {
   type: string
-  /** A text of section "header", or a name that the quorl chose. */
+  /** A text of section "header", or a name that the hotel chose. */
   name: string
   active: boolean
 }
@@ -331,13 +332,15 @@ export interface EmailSettings extends Answer {
     /** Unix seconds; only the time of day counts. */
     dailySummary: { active: boolean; time: number }
   }
-  /** Each is switched on or off by its `key` with user/setSingleEmailSetting. */
+  /**
+   * Kinds of emails that the user can switch on and off. user/setSingleEmailSetting changes one of them by its `key`.
+   */
   singleSettings: EmailSetting[]
 }
 
 export interface EmailSetting {
   key: string
-  /** A text of section "header", or a name that the quorl chose. */
+  /** A text of section "header", or a name that the hotel chose. */
   name: string
   active: boolean
 }

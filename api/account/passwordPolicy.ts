@@ -8,12 +8,12 @@ export interface PasswordPolicy {
   pwdCapitalLetter: boolean
   pwdNumber: boolean
   pwdSpecialCharacter: boolean
-  /** Days until it expires. */
+  /** Number of days after which a password expires, or false. */
   minExpiration: number | false
 }
 
 export interface PasswordRule {
-  /** "At least one number" */
+  /** The requirement as shown to the user, such as "At least one number". */
   text: string
   /** Error text for a password that breaks the rule. */
   error: string
@@ -22,7 +22,7 @@ export interface PasswordRule {
 
 const defaultMinLength = 8
 
-/** Returns the rules for everybody and those for members of these groups. */
+/** Returns the rules that apply to everybody, and those for members of these groups. */
 function applying(entries: PasswordPolicyEntry[], groupIDs: Id[] = []): PasswordPolicyEntry[] {
   const ownGroupIDs = groupIDs.map(String)
   return entries.filter(
@@ -30,7 +30,10 @@ function applying(entries: PasswordPolicyEntry[], groupIDs: Id[] = []): Password
   )
 }
 
-/** Combines the rules that apply: the strictest one counts. */
+/**
+ * Returns the requirements for the passwords of users in these groups. If several rules apply, the strictest one
+ * counts.
+ */
 function get(entries: PasswordPolicyEntry[] = [], groupIDs?: Id[]): PasswordPolicy {
   const ownRules = applying(entries, groupIDs)
   const requires = (rule: keyof PasswordPolicyEntry) => ownRules.some(entry => hasValue(entry[rule]))
@@ -81,7 +84,7 @@ function rules(policy: PasswordPolicy, { t, tn }: LookUp): PasswordRule[] {
   ]
 }
 
-/** Returns an error text for each rule that the password breaks. */
+/** Returns the error text of each rule that the password breaks. */
 const faults = (policy: PasswordPolicy, password: string, lang: LookUp): string[] =>
   rules(policy, lang)
     .filter(rule => !rule.holds(password))

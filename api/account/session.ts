@@ -11,7 +11,7 @@ export interface SessionUser {
   /** Catalog id, such as "de_DE.utf8.stavora". */
   language?: string
   homequorlID: Id
-  /** "home" or the key of an area. */
+  /** The first page after signing in: "home", or the key of an area. */
   startingPage?: string
   /** Module that the user mostly works with. It is shown at the top of the menu. */
   firstModule?: 'housekeeping'
@@ -27,7 +27,7 @@ export interface SessionUser {
   externalLinkClickAllowedList?: string[]
   /** Origins that may be embedded in texts as iframes. */
   iframeEmbedAllowedUrl?: string[]
-  /** Gives access to files, and nothing else. Sent as "SI" in their URLs. */
+  /** Token that gives access to files only. Sent as "SI" in their URLs. */
   fileToken?: string
   [field: string]: unknown
 }
@@ -41,10 +41,10 @@ export interface LoginNameRequest {
 }
 
 export interface LoginNameAnswer {
-  /** Empty if this user can sign in. */
+  /** The reason why this user can't sign in. Empty if they can. */
   error?: string
   loginType?: 'password' | 'singleSignOn'
-  /** "saml", "oauth" or another kind, in any letter case. */
+  /** Kind of single sign-on, such as "saml" or "oauth", in upper or lower case. */
   authType?: string
   loginRedirect?: string
   partnerCI?: PartnerCI
@@ -57,7 +57,7 @@ export interface PartnerCI {
 /** POST user/json-login */
 export interface LoginRequest {
   username: string
-  /** null for single sign-on. */
+  /** null for a single sign-on. */
   password: string | null
   appToken?: string
   appType?: AppType | ''

@@ -13,36 +13,36 @@ export interface SavedListSetting {
   default: 0 | 1
 }
 
-/** GET user/getUserSettings: by module, the default first. */
+/** GET user/getUserSettings: the saved settings by module, beginning with the default one. */
 export interface SavedListSettings extends Answer {
   settings: Record<string, SavedListSetting[]>
 }
 
 /** POST user/saveUserSettings */
 export interface SaveListSettingRequest {
-  /** null for a new one. */
+  /** null to save new settings. */
   settingID?: Id | null
   userID?: Id | null
   quorlID?: Id | null
   module: string
   title: string
   settings: Record<string, unknown>
-  /** 1 makes it the default. 2 also deletes the previous default. */
+  /** 1 makes this setting the default. 2 also deletes the previous default. */
   default: 0 | 1 | 2
 }
 
 export interface SavedListSettingAnswer extends Answer {
-  /** The setting that was created or changed. */
+  /** ID of the setting that was created or changed. */
   ID?: Id
 }
 
-/** In Unix seconds. */
+/** The absence of a user, in Unix seconds. */
 export interface AbsenceRecord {
   startTime: number
   endTime: number
   /**
-   * For a colleague: the time zone of their hotel, in which the absence is meant. The reader may not belong to that
-   * hotel.
+   * Time zone of the user's hotel, in which the absence is meant. Only set for a colleague, since the reader may not
+   * belong to that hotel.
    */
   timezone?: string
 }
@@ -60,7 +60,7 @@ export interface MetaType {
   select?: { ID: Id; name: string }[]
 }
 
-/** GET meta/getMetaTypes.json: by ID of the type. */
+/** GET meta/getMetaTypes.json: the custom fields of entries, by ID. */
 export interface MetaTypes extends Answer {
   types: Record<string, MetaType>
 }
@@ -72,6 +72,6 @@ export interface TagCloud extends Answer {
 /** POST meta/getListObjects.json: the entries of a live table that is embedded in a text. */
 export interface ListedObjects extends Answer {
   objects: (ItemRef & { curentVersion: { title: string } })[]
-  /** By object type, object ID and meta type. */
+  /** Values of custom fields, by object type, object ID and meta type. */
   metaData: Record<string, Record<string, Record<string, string[]>>>
 }

@@ -5,7 +5,7 @@ import type { MetricValues } from './statistics.ts'
 export interface Cell {
   /** Missing if it can't be calculated. */
   value?: number
-  /** Value in the range that the table is compared with. */
+  /** Value in the comparison period. */
   before?: number
   /** The total behind a daily average, if the column shows both. */
   total?: number
@@ -20,7 +20,6 @@ export interface MetricRow {
 export interface MetricTable {
   columns: StatColumn[]
   rows: MetricRow[]
-  /** Totals of all rows. */
   total: MetricRow
   isCompared: boolean
 }
@@ -34,8 +33,8 @@ export interface RangeMetrics {
 }
 
 /**
- * Returns the values of a column, or undefined if one is missing. A number 0 means that nothing was measured, "0" is a
- * value.
+ * Returns the values of a column, or undefined if one is missing. The number 0 means that nothing was measured, while
+ * the text "0" is a value.
  */
 function valuesOf({ keys }: StatColumn, figures: MetricValues): number[] | undefined {
   const values = keys.map(key => figures[key] || undefined)
@@ -69,9 +68,9 @@ function sumUp(all: MetricValues[]): MetricValues {
 }
 
 /**
- * Calculates rows and totals, and the values that they are compared with. Totals come from the summed metrics: hotels
- * differ in size, so an average of their averages would be wrong. If there is a range to compare with, rows that it
- * lacks are left out.
+ * Calculates the rows and totals of a table, with the values of the comparison period. Totals are calculated from the
+ * summed metrics: hotels differ in size, so an average of their averages would be wrong. Rows that the comparison
+ * period lacks are left out.
  */
 export function calculateTable(
   all: StatColumn[],

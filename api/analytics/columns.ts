@@ -44,11 +44,14 @@ export type StatTableName = (typeof statTables)[number]
  * table and by what the user selected.
  */
 export interface StatColumn extends Measure {
-  /** Stored in schedules, so it must keep its meaning within a table. For a label it is 1000 plus the label's ID. */
+  /**
+   * Identifies the column in stored schedules, so never give it another meaning within a table. For a label it is 1000
+   * plus the label's ID.
+   */
   uniqueId: number
   keys: string[]
   formula?: FormulaName
-  /** In English, or the name that a hotel gave to a label. */
+  /** Header of the column, in English. For labels, the name that the hotel gave them. */
   headerText: string
   /** Distinguishes columns of the same name, such as "Planned" and "Done". */
   group?: string

@@ -5,7 +5,7 @@ import type { TreeByQuorl } from '../org/trees.ts'
 
 // Requests for the charts of tasks, repairs, guest requests and tools, below tmStatistic/. Some field names are German.
 
-/** Which entries to count. */
+/** Selects the entries that a chart counts. */
 export interface EntryChartRequest {
   /**
    * "REPAIR", "GUEST", "TASKS" or the `v2_tasks_type` of a tool. Without it, all entries that the user may see count.
@@ -15,7 +15,7 @@ export interface EntryChartRequest {
   quorlID?: Id | null
 }
 
-/** "DD.MM.YYYY". Without `minDate` the range has no start, without `maxDate` it ends now. */
+/** A range of days, as "DD.MM.YYYY". Without `minDate` it has no start, without `maxDate` it ends now. */
 export interface DaysInTexts {
   minDate?: string | null
   maxDate?: string | null
@@ -37,11 +37,14 @@ export interface CompareCountRequest extends EntryChartRequest, DoneRequest {
   /** Unix seconds. */
   start?: number
   end?: number
-  /** "day", "week", "month" or "year", in any letter case. */
+  /** Length of the time buckets: "day", "week", "month" or "year", in any letter case. */
   groupBy: string
 }
 
-/** Counts by time bucket (see `timeBucketOf`) or by hour, from "00" to "23". Empty ones are missing. */
+/**
+ * Number of entries by time bucket (see `timeBucketOf`) or by hour, from "00" to "23". Buckets without entries are
+ * missing.
+ */
 export type Counts = Record<string, number>
 
 /** Response of getCompareCountForDoneTasks and createDoneHoursOfDay. */
@@ -89,8 +92,8 @@ export interface NodeCountRequest extends EntryChartRequest, DaysInTexts {
 }
 
 /**
- * Sorted by count, the highest first. Texts typed by hand count for the root of the tree; in the lists of such texts
- * they have no ID. Entries that aren't filed anywhere have neither ID nor name.
+ * Number of entries for each tree node, the highest first. Texts typed by hand count for the root of the tree; in lists
+ * of such texts they have no ID. Entries without a node and a text have neither ID nor name.
  */
 export interface NodeCountAnswer extends Answer {
   res: { ID: Id; Anzahl: number; Ort?: string; Typ?: string }[]
@@ -104,7 +107,7 @@ export interface ManualExportRequest extends DaysInTexts {
   /** "location", "type" or the key of a tree. */
   type: string
   treeKey?: string
-  /** Like `type` of the charts. */
+  /** Type of the entries, as in `EntryChartRequest`. */
   itemType: string
   format?: 'xlsx' | 'csv'
 }
@@ -132,7 +135,7 @@ export interface TaskStatisticsRequest {
 }
 
 export interface TaskStatisticsAnswer extends Answer {
-  /** The least complete first. Cut off if there are very many. */
+  /** Completion of each task, the least complete first. Cut off if there are very many tasks. */
   result: {
     taskID: Id
     quorlID: Id
@@ -140,7 +143,7 @@ export interface TaskStatisticsAnswer extends Answer {
     title?: string
     /** Number of checkpoints in the checklist. */
     total: number
-    /** How many of them are done on average per occurrence. */
+    /** Average number of completed checkpoints per occurrence. */
     done: number
   }[]
   /** Totals of all tasks, including those that were cut off. */

@@ -3,8 +3,8 @@ import type { TableSettings } from './tableSettings.ts'
 
 /** POST analytics/export/data and, with the options of a `PdfRequest`, analytics/export/pdf */
 export interface TableExportRequest {
-  /** Keys, formulas and headings follow from the name of the table. */
+  /** Settings of the table. Its keys, formulas and headings follow from its name. */
   reportParams: TableSettings & { table: StatTableName; byPerson?: boolean }
-  /** The `uniqueId` of each column. */
+  /** The `uniqueId` of each column to export. */
   reportColumns: number[]
 }

@@ -1,4 +1,4 @@
-/** How many days and hotels the values of a row add up. */
+/** Numbers of days and hotels over which the values of a row are summed. */
 export interface Scope {
   days: number
   quorls: number
@@ -8,9 +8,9 @@ export interface Scope {
 export interface Measure {
   /** Number of significant digits. The default is whole numbers. */
   precision?: number
-  /** Show the total of the range instead of the daily average. */
+  /** Whether to show the total of the range instead of the daily average. */
   forceTotal?: boolean
-  /** Show the average per hotel of a cluster; false if the column never does. */
+  /** Whether to show the average per hotel of a cluster. False if the column never does. */
   perQuorl?: boolean
 }
 
@@ -50,7 +50,7 @@ const formulas = {
   addAvgOverDays: (values, column, scope) => rounded(sumOf(averages(values, column, scope)), column.precision),
   subtractAvgOverDays: (values, column, scope) =>
     rounded(difference(averages(values, column, scope)), column.precision),
-  /** Work per person and day worked: 240 cleanings on 12 days worked are 20. */
+  /** Average work per day worked: 240 cleanings on 12 days worked are 20. */
   ratio(values, column, scope) {
     const [done = NaN, people = NaN] = averages(values, column, scope)
     return Math.round(done / people) || NaN

@@ -4,7 +4,7 @@ import type { StatColumn } from './columns.ts'
 /** Whether a column counts people. Over several days, its sum is the number of days worked. */
 const countsPeople = ({ keys: [key = ''] }: StatColumn) => /^num(Cleaners|Inspectors)$/.test(key)
 
-/** Returns the unit of a column: two columns may only differ in that. */
+/** Returns what a column measures, such as days worked. Two columns may differ only in this. */
 function measureOf(column: StatColumn, { t }: LookUp): string {
   const { formula, forceTotal, perQuorl, isComparable } = column
   if (countsPeople(column) && (forceTotal || !formula)) {
@@ -22,17 +22,17 @@ function measureOf(column: StatColumn, { t }: LookUp): string {
     case 'ratio':
       return t('Average', 'statistic')
     case undefined:
-      // Columns without comparison show a current state, not a sum over days.
+      // These columns show a current state, not a sum over days.
       return isComparable ? t('Total', 'statistic') : ''
   }
   if (perQuorl) return forceTotal ? t('Total per hotel', 'statistic') : t('Average per day and hotel', 'statistic')
   return forceTotal ? t('Total', 'statistic') : t('Average per day', 'statistic')
 }
 
-/** Whether the column belongs to a label. Its name comes from the hotel and isn't translated. */
+/** Whether the column is about a label. Hotels name their labels themselves, so these names aren't translated. */
 const isLabel = ({ uniqueId }: StatColumn) => uniqueId > 1000
 
-/** Returns the headings of columns. A column without a name continues the previous one. */
+/** Returns the headings of table columns. A column without a name continues the name of the previous one. */
 export function headingsOf(columns: StatColumn[], lang: LookUp) {
   let name = ''
   return columns.map(column => {
@@ -47,6 +47,6 @@ export function headingsOf(columns: StatColumn[], lang: LookUp) {
   })
 }
 
-/** The heading as one line. */
+/** Returns the heading of a column as a single line. */
 export const headingText = ({ name, group, measure }: ReturnType<typeof headingsOf>[number]) =>
   [group, name, measure && `(${measure})`].filter(Boolean).join(' ')

@@ -20,7 +20,8 @@ export type ScheduledTable = keyof typeof reportNames
 export const canBeScheduled = (table: StatTableName): table is ScheduledTable => table in reportNames
 
 /**
- * Returns the type of report that schedules store. It begins with the tool, since the tool's rights give access to it.
+ * Returns the report type under which a table is scheduled. It begins with the tool, since the tool's rights control
+ * access to the report.
  */
 export const tableReportType = (tool: AnalyticsTool, table: ScheduledTable, isPdf: boolean) =>
   `${tool}-${reportNames[table]}${isPdf ? 'PDF' : 'Export'}`

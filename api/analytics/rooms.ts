@@ -23,6 +23,6 @@ export interface RoomCounts extends Partial<
 export interface WorkDuration {
   /** Time bucket, as named by `timeBucketOf`. */
   statusDate: string
-  /** In seconds. */
+  /** Duration in seconds. */
   diff: number
 }

@@ -6,7 +6,7 @@ export type AnalyticsTool = 'tasks2' | 'repairTool' | 'guestRequest' | 'housekee
 
 /** POST qvStatistic/getStatistics */
 export interface StatisticsQuery {
-  /** To get the metrics of one hotel by person, name it twice. */
+  /** IDs of the hotels. To get the metrics of one hotel by person, send its ID twice. */
   quorls: Id[]
   /** Keys of the metrics. */
   types: string[]
@@ -24,7 +24,8 @@ export type MetricValues = Record<string, string>
 
 export interface StatisticsAnswer extends Answer {
   /**
-   * By hotel ID; for the people of one hotel, by hotel ID and user ID; without `groupQuorls`, the metrics themselves.
+   * The metrics, by hotel ID. For the people of one hotel: by hotel ID and user ID. Without `groupQuorls`: the metrics
+   * themselves.
    */
   result: MetricValues | Record<string, MetricValues> | Record<string, Record<string, MetricValues>>
   /** Names of these users. The directory may lack them: some work in other hotels, or have left. */
@@ -37,9 +38,11 @@ export interface AnalysableQuorl {
   name: string
   isMember: boolean
   createTime: number
-  /** Tools that the user may analyse there. */
+  /** Tools whose metrics the user may see in this hotel. */
   tools: AnalyticsTool[]
-  /** The hotel's custom tools, if the user isn't a member: the directory doesn't have them then. */
+  /**
+   * The hotel's custom tools. Only set if the user isn't a member of the hotel, because the directory lacks them then.
+   */
   tmTools?: ForeignTool[]
   /** Labels of the rooms, if the user may see the metrics of housekeeping. */
   labels?: { ID: Id; name: string }[]
@@ -63,7 +66,8 @@ export interface AnalyticsArea {
   users: Record<string, AnalyticsTool[]> | []
   groups: Record<string, AnalyticsTool[]> | []
   /**
-   * The same users and groups with their names, since those who may change the cluster needn't work with all of them.
+   * The same users and groups with their names. The directory may lack some of them, because users who may change the
+   * cluster don't have to work with all of them.
    */
   named?: { type: 'user' | 'group'; ID: Id; name: string }[]
   /** "hotels" if the user only manages some of the hotels: they may add or remove these, and nothing else. */

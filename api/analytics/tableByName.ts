@@ -4,7 +4,7 @@ import { calculateTable, type MetricTable, type RangeMetrics } from './calculate
 import type { MetricValues } from './statistics.ts'
 import { kindOfRows, type TableSettings } from './tableSettings.ts'
 
-/** The data of a table. */
+/** The metrics of the selected period, and of the one with which it is compared. */
 export interface MetricTableData extends Pick<ColumnSettings, 'labels'> {
   now: RangeMetrics
   before?: RangeMetrics
@@ -13,7 +13,7 @@ export interface MetricTableData extends Pick<ColumnSettings, 'labels'> {
 const zerosFor = (figures: MetricValues): MetricValues =>
   Object.fromEntries(Object.keys(figures).map(key => [key, '0']))
 
-/** Adds the people who only have data in the other range, with 0 for all their metrics. */
+/** Adds the users who only have data in the other period, with 0 for all their metrics. */
 const withMissingPeople = (span: RangeMetrics, other?: RangeMetrics): RangeMetrics => ({
   ...span,
   figures: {

@@ -1,7 +1,7 @@
 import type { Id } from '../common.ts'
 import type { StatColumn, StatTableName } from './columns.ts'
 
-/** Prefix of the metrics' keys: cleaning and inspection have the same metrics. */
+/** Prefix of the metrics' keys: "qv" for cleaning, "insp" for inspection. Both have the same metrics. */
 type WorkPrefix = 'qv' | 'insp'
 
 /**
@@ -20,7 +20,7 @@ const columnType =
 
 const daily = columnType({ formula: 'avgOverDays', precision: 2 })
 const dailyWhole = columnType({ formula: 'avgOverDays' })
-/** Always the total of a cluster's hotels, even if averages per hotel are requested. */
+/** Creates columns that always show the total of a cluster's hotels, even if averages per hotel are requested. */
 const overall = columnType({ formula: 'avgOverDays', perQuorl: false })
 const sum = columnType({})
 const dailySum = columnType({ formula: 'addAvgOverDays', precision: 2 })
@@ -35,7 +35,9 @@ const notComparable = { isComparable: false } as const
 const cleaning = { group: 'Cleaning' }
 const inspection = { group: 'Inspection' }
 
-/** Keys of the summed seconds and of the number of measurements. */
+/**
+ * Returns the keys of the two metrics for an average duration: the sum of the seconds, and the number of measurements.
+ */
 const durationKeys = (work: WorkPrefix) => [`${work}_totalTime_in_progress`, `${work}_total_in_progress`]
 const durationKeysFor = (work: WorkPrefix, kind: 'checkout' | 'stay') =>
   ['sum', 'count'].map(what => `${work}_avgTime_${kind}_${what}_in_progress`)
@@ -43,7 +45,6 @@ const betweenRoomsKeys = (work: WorkPrefix) => [`${work}_sumTimeBetweenRooms`, `
 const sinceCleaningKeys = ['insp_totalTime_open', 'insp_total_open']
 const sinceCheckoutKeys = ['qv_avgTime_checkout_sum_open', 'qv_avgTime_checkout_count_open']
 
-/** Completed works. */
 const completedColumns = {
   qv: daily(125, 'Cleanings done', 'qv_countDone'),
   insp: daily(126, 'Inspections done', 'insp_countDone'),
@@ -82,7 +83,7 @@ function planColumns(work: WorkPrefix, firstID: number): StatColumn[] {
   ]
 }
 
-/** Columns for durations, numbered like `planColumns`. */
+/** Columns for durations. `firstID` is the `uniqueId` of the first one, and the others follow. */
 const durationColumns = (work: WorkPrefix, firstID: number, all: string, between: string): StatColumn[] => [
   staffColumns[work](firstID),
   averageTime(firstID + 1, all, durationKeys(work)),
@@ -241,7 +242,7 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
   ],
 }
 
-/** Tables that show totals, unless daily averages are requested. */
+/** Names of the tables that show totals, unless daily averages are requested. */
 const withTotals = /^housekeepingTable_new|^activity|^credits/
 
 export interface ColumnSettings {

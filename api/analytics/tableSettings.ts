@@ -1,7 +1,7 @@
 import type { Id } from '../common.ts'
 import type { AnalyticsTool } from './statistics.ts'
 
-/** A cluster: hotels that are summed up. */
+/** Several hotels whose metrics are added up. */
 export interface TableCluster {
   name: string
   quorlIDs: Id[]
@@ -18,14 +18,17 @@ export interface TableSettings {
   endDate: string
   startDateCompare?: string
   endDateCompare?: string
-  /** A cluster to show instead of `quorlIds`. If there is another one to compare with, each is a single row. */
+  /**
+   * A cluster to show instead of `quorlIds`. If there is a second cluster to compare with, the table has one row for
+   * each cluster.
+   */
   area?: TableCluster
   areaCompare?: TableCluster
   /** Show the average per hotel of a cluster. */
   perQuorl?: boolean
   /** Show daily averages instead of totals, if the table supports both. */
   showAverage?: boolean
-  /** Only for tasks. */
+  /** Filters for tables about tasks. */
   filters?: { types?: string[]; repeated?: boolean | null; checklist?: boolean | null }
 }
 
@@ -37,7 +40,7 @@ export type RowKind = 'quorl' | 'person' | 'area' | 'task'
 export function kindOfRows(table: string, { area, areaCompare }: TableSettings, byPerson?: boolean): RowKind {
   if (table === 'taskCompletionTableModule') return 'task'
   if (byPerson) return 'person'
-  // These tables are always by hotel, even if a schedule still names two clusters to compare.
+  // These tables always have one row for each hotel, even if a schedule still names two clusters to compare.
   if (/^active(Users|Devices)/.test(table)) return 'quorl'
   return area && areaCompare ? 'area' : 'quorl'
 }

@@ -1,6 +1,6 @@
 import { weekOf, formatDay, type Day } from '../time/days.ts'
 
-/** Time buckets of charts that show a development. */
+/** The lengths of time by which charts group their values. */
 export const timeBucketTypes = ['day', 'week', 'month', 'year'] as const
 export type TimeBucket = (typeof timeBucketTypes)[number]
 

@@ -4,10 +4,9 @@ import type { DashboardModule, ModuleType } from './records.ts'
 
 /** Number of columns of each dashboard. */
 export const columnCount = 3
-/** Maximum number of modules of a dashboard. */
 export const maxModules = 50
 
-/** The part of a module that decides where it may be. */
+/** The fields of a module that determine where it may be. */
 interface PlacedModule {
   ID: number
   settings: { moduleType: ModuleType }
@@ -28,7 +27,7 @@ export const inColumnOrder = <Settings extends PlacedModule['settings']>(modules
   return modules.toSorted((a, b) => rank(a) - rank(b))
 }
 
-/** Returns the first and last position for other modules: below the fixed ones, and above the stream. */
+/** Returns the range of positions for movable modules: below the fixed ones, and above the activity stream. */
 function movableRange(column: PlacedModule[]): { first: number; last: number } {
   const stream = column.findIndex(isStream)
   return { first: column.findLastIndex(isFixedType) + 1, last: stream < 0 ? column.length : stream }
@@ -37,7 +36,7 @@ function movableRange(column: PlacedModule[]): { first: number; last: number } {
 /** Whether the module can't be moved by anybody. */
 export const isImmovable = (module: PlacedModule) => isFixedType(module) || isStream(module)
 
-/** Returns the columns after moving a module, or undefined if it can't be there. */
+/** Returns the columns after moving a module, or undefined if it isn't allowed at that position. */
 export function withMovedModule<Module extends PlacedModule>(
   columns: Module[][],
   moduleID: number,
@@ -51,7 +50,10 @@ export function withMovedModule<Module extends PlacedModule>(
   return position < first || position > last ? undefined : remaining.with(column, target.toSpliced(position, 0, module))
 }
 
-/** Returns the position one step up or down. At the end of a column, that is the next column. */
+/**
+ * Returns the position of a dashboard module after one step up or down. At the end of a column, it moves to the next
+ * column.
+ */
 export function nextPosition(columns: PlacedModule[][], moduleID: number, by: -1 | 1): ModulePosition | undefined {
   const column = columns.findIndex(modules => modules.some(({ ID }) => ID === moduleID))
   const at = columns[column]?.findIndex(({ ID }) => ID === moduleID) ?? -1
@@ -65,8 +67,8 @@ export function nextPosition(columns: PlacedModule[][], moduleID: number, by: -1
 }
 
 /**
- * Like `stepOf`, for narrow screens that show the columns below each other: skips steps that don't change the visible
- * order.
+ * Like `nextPosition()`, for narrow screens that show the columns below each other: skips steps that don't change the
+ * visible order.
  */
 export function nextVisiblePosition(
   columns: PlacedModule[][],
@@ -82,7 +84,7 @@ export function nextVisiblePosition(
   return undefined
 }
 
-/** Returns the columns with a new module at the end of one of them, or wherever its type has to be. */
+/** Returns the dashboard's columns with a new module at the end of `column`, or at the fixed position of its type. */
 export function withNewModule<Module extends PlacedModule>(
   columns: Module[][],
   module: Module,
@@ -113,7 +115,7 @@ export function positionAmongAll<Module extends PlacedModule>(
 export interface BoardRights {
   userID: Id
   edit: boolean
-  /** May also change modules that somebody else added. */
+  /** Whether the user may also change modules that somebody else added. */
   editPreset: boolean
 }
 

@@ -16,22 +16,22 @@ import {
 export interface DashboardAccess {
   /** Products that the hotel has and the user has access to. */
   products: string[]
-  /** Custom tools of that hotel. */
+  /** Tools that the hotel has defined itself, such as lost property. */
   tmTools: TmToolRecord[]
   /** Tools whose metrics the user may see in at least one hotel. */
   figures: AnalyticsTool[]
 }
 
 interface ModuleTypeInfo<Type extends ModuleType> {
-  /** Validates the config. Other fields are dropped. */
+  /** One validator for each field of the module's config. Fields without a validator are dropped. */
   config: { [Name in keyof Required<Omit<ConfigOf<Type>, keyof SharedConfig>>]: Validator }
   /** Whether the user has access to what the module shows. The default is true. */
   isOpen?: (config: ConfigOf<Type>, house: DashboardAccess) => boolean
-  /** It stays at the top of its column and can't be moved. */
+  /** Whether the module stays at the top of its column and can't be moved. */
   isFixed?: true
-  /** Users can change its height. */
+  /** Whether users can change the height of the module. */
   hasHeight?: true
-  /** Users who may not edit their dashboard can still choose what it shows. */
+  /** Whether users who may not edit their dashboard can still choose what this module shows. */
   isChosenByAll?: true
 }
 
@@ -151,7 +151,7 @@ export const moduleTypes = {
   },
 } as const satisfies { [Type in ModuleType]: ModuleTypeInfo<Type> }
 
-/** Returns the description of a type that is only known at runtime. */
+/** Returns the description of a module type that is only known at runtime. */
 export const typeInfo = (type: ModuleType) => moduleTypes[type] as ModuleTypeInfo<ModuleType>
 
 /**
@@ -175,12 +175,15 @@ export function parseModuleSettings(input: unknown): DashboardModuleSettings | u
 export const isShown = ({ moduleType, config }: DashboardModuleSettings, house: DashboardAccess): boolean =>
   typeInfo(moduleType).isOpen?.(config as never, house) ?? true
 
-/** Products with areas that users can be locked out of, with the state that does so. */
+/** The lock for each product: the state of a user that blocks access to its area. */
 const lockByProduct = new Map<string, Lock>(
   Object.values(areas).flatMap(area => ('module' in area && 'lock' in area ? [[area.module, area.lock]] : [])),
 )
 
-/** Returns the products of a hotel that a user with these states has access to. */
+/**
+ * Returns the products of a hotel that a user has access to. `states` contains the areas that the user is locked out
+ * of.
+ */
 export const accessibleProducts = (products: string[], tmTools: TmToolRecord[], states: string[]): string[] =>
   products.filter(product => {
     const isTool = tmTools.some(tool => tool.productName === product)

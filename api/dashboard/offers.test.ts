@@ -4,7 +4,7 @@ import { parseModuleSettings, moduleTypes } from './moduleTypes.ts'
 import { offersFor } from './offers.ts'
 import { statisticTypes } from './records.ts'
 
-/** Part of the default dashboard. Users can't add them. */
+/** Module types of the default dashboard that users can't add themselves. */
 const defaultTypes = ['home', 'tippUpdate', 'announcements', 'activityStream']
 
 test('with access to everything, all charts and all modules that users can add are offered', () => {

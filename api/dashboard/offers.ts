@@ -17,7 +17,7 @@ export interface BoardOffer {
   key: string
   category: OfferCategory
   settings: DashboardModuleSettings
-  /** Index of the column that it is added to. */
+  /** Index of the dashboard column to which the module is added. */
   column: number
 }
 
@@ -38,7 +38,7 @@ const utilities = [
   utilityOffer('currentAppointments', 2, { moduleType: 'currentAppointments', config: { calendars: [] } }),
 ]
 
-/** Not offered: it comes with the default dashboard or an imported one. */
+/** Not in the list of offers: this module only comes with the default dashboard or an imported one. */
 const announcements = utilityOffer('announcements', 1, { moduleType: 'announcements', config: {} })
 
 const columnsOf = (...cells: string[]) => cells.map(cell => [cell])
@@ -114,7 +114,10 @@ const topChart = (type: string): Chart => [
   { ...topFiveOptions, type },
 ]
 
-/** `trees` are the keys of a custom tool's trees, except for the one of its types. */
+/**
+ * Returns the charts that are offered for repairs, guest requests or a custom tool. `trees` are the keys of the tool's
+ * trees, except for the tree of its types.
+ */
 const entryCharts = (trees: string[] = []): Chart[] => [
   ['states', 'tm-states-statistic-module', 2, {}],
   ['sums', 'create-done-statistic-module', 0, countOptions],
@@ -177,7 +180,7 @@ const defaultWithMetrics = [
 ]
 const defaultWithoutMetrics = [['favored'], ['announcements', 'tasks/todays'], ['currentAppointments']]
 
-/** Returns the modules of a dashboard that was never edited, by column. */
+/** Returns the modules of a dashboard that the user has never edited, by column. */
 export function defaultBoard(house: DashboardAccess): DashboardModuleSettings[][] {
   const offers = [...offersFor(house), ...(isShown(announcements.settings, house) ? [announcements] : [])]
   const hasMetrics = offers.some(({ category }) => category === 'statistics')
@@ -185,7 +188,7 @@ export function defaultBoard(house: DashboardAccess): DashboardModuleSettings[][
   return (hasMetrics ? defaultWithMetrics : defaultWithoutMetrics).map(keys => keys.flatMap(settingsOf))
 }
 
-/** Whether two modules show the same thing, even if the user has changed other settings of one. */
+/** Whether two dashboard modules show the same data, even if the user has changed other settings of one of them. */
 export const showsSameData = (offer: DashboardModuleSettings, other: DashboardModuleSettings): boolean => {
   const nameOf = ({ moduleType, config }: DashboardModuleSettings) => {
     const { type, titleType, options } = config as Partial<DashboardListConfig & SettingsOf<'statistics'>['config']>

@@ -3,7 +3,7 @@ import { namedPeriod, type Period } from '../time/periods.ts'
 import type { DashboardListConfig } from './records.ts'
 import { oneOf, textMatching } from './validators.ts'
 
-/** Named ranges of a statistic. */
+/** Keys of the date ranges that users can select for a statistic. */
 export const rangeNames = [
   'today',
   'thisWeek',
@@ -19,11 +19,11 @@ export const rangeNames = [
   'last30Days',
 ]
 
-/** "-60_-30": from 60 to 30 days ago. */
+/** A range in days relative to today: "-60_-30" is from 60 to 30 days ago. */
 const offsetRange = /^(-?\d{1,4})_(-?\d{1,4})$/
 const daysBack = /^\d{1,3}$/
 
-/** The 31 days before the last thirty days and today. */
+/** The default period to compare with. It precedes the default range of a statistic: today and the last thirty days. */
 export const previousRange = '-61_-31'
 
 /** Validates the stored range of a statistic. "custom" has no dates, so it stands for the last thirty days. */
@@ -39,7 +39,7 @@ export function rangeDays(code: string | undefined, today: Day): Period {
   return namedPeriod(code ?? '', today) ?? namedPeriod('last30Days', today)!
 }
 
-/** Named ranges of a list. */
+/** Keys of the date ranges to which users can limit a list. */
 export const listRangeNames = [
   'today',
   'yesterday',
@@ -54,7 +54,7 @@ export const listRangeNames = [
 ]
 export const listRange = oneOf(...listRangeNames, 'custom')
 
-/** Returns the days to which a list is limited, or undefined. */
+/** Returns the days to which a list is limited, or undefined if it isn't limited. */
 export function listDays(
   { dateRange, customDateRange }: Pick<DashboardListConfig, 'dateRange' | 'customDateRange'>,
   today: Day,

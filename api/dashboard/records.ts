@@ -4,22 +4,25 @@ import type { Answer, Id } from '../common.ts'
 export const boardTypes = ['dashboard', 'analytics', 'mobileAppBoard'] as const
 export type BoardType = (typeof boardTypes)[number]
 
-/** Settings that every module can have. */
+/** Settings that every dashboard module can have. */
 export interface SharedConfig {
-  /** Typed by the user. Without it, the app builds a heading, which is never stored. */
+  /** The heading, if the user typed one. Otherwise the app generates it from the settings. */
   title?: string
   /** Height of the content in pixels. */
   height?: number | string
-  /** The height follows the content. */
+  /** Whether the module is as high as its content. */
   autoHeight?: boolean
   /** "completely": can't be changed or moved; "exceptLayout": can only be moved and resized. */
   protectedAgainstChanges?: 'completely' | 'exceptLayout'
 }
 
 export interface DashboardListConfig extends SharedConfig {
-  /** "tasks", "repair" ..., or the `accessedType` of a custom tool. */
+  /** Kind of entries in the list: "tasks", "repair" ..., or the `accessedType` of a custom tool. */
   type: string
-  /** Selects the heading that the app builds. */
+  /**
+   * Which heading the app generates, such as "Overdue tasks". Dropped if the user changes the filters that it
+   * describes.
+   */
   titleType?: 'newest' | 'recent' | 'todays' | 'overdue'
   filter?: string
   dateRange?: string
@@ -55,11 +58,11 @@ export const statisticTypes = [
 export type StatisticType = (typeof statisticTypes)[number]
 
 export interface DashboardStatisticOptions {
-  /** "REPAIR", "GUEST" or the key of a custom tool; missing for rooms. */
+  /** Kind of tasks to count: "REPAIR", "GUEST" or the key of a custom tool. Missing for rooms. */
   tmType?: string
-  /** "location", "type" or the key of a tool's tree; for rooms "work" or "workUnit". */
+  /** What the tasks are grouped by: "location", "type" or the key of a tool's tree; for rooms "work" or "workUnit". */
   type?: string
-  /** See `range` in ranges.ts. */
+  /** The period, in the format that `range` in ranges.ts validates. */
   range?: string
   rangeCompare?: string
   includeDoneInTimespan?: boolean
@@ -74,7 +77,7 @@ export interface DashboardStatisticOptions {
   routineId?: Id
   splitOccupiedVacant?: boolean
   mode?: 'created' | 'done'
-  /** The default is the current hotel. */
+  /** The hotel whose entries are counted. Defaults to the current hotel. */
   quorlID?: Id
   quorlIDCompare?: Id
 }
@@ -84,7 +87,7 @@ export interface DashboardStatisticConfig extends SharedConfig {
   options: DashboardStatisticOptions
 }
 
-/** Content of the stream on the start page. */
+/** The streams that the start page can show. */
 export type StreamType = 'Activitystream' | 'Notifications' | 'Moments'
 
 interface Configs {
@@ -96,7 +99,7 @@ interface Configs {
   /** "memorized" is the watch list, "favored" the bookmarks. */
   memorized: SharedConfig & { type: 'memorized' | 'favored'; filter?: string }
   activityStream: SharedConfig & { streamType?: StreamType; streamQuorl?: Id }
-  /** Empty for all calendars. */
+  /** IDs of the calendars to show. Empty for all. */
   currentAppointments: SharedConfig & { calendars: string[] }
 }
 
@@ -131,7 +134,7 @@ export interface DashboardBoard extends Answer {
   containers: DashboardContainer[]
 }
 
-/** The modules of a container, by column. The field is misspelt in requests, too. */
+/** The modules of a container, by column. `colums` is misspelt in the API, so it has to stay. */
 export interface ContainerModules extends Answer {
   colums: DashboardModule[][]
 }
@@ -161,7 +164,7 @@ export interface DashboardModuleMove {
   fromPosition?: number
   toContainer?: number
   toColumn: number
-  /** Position after the move. */
+  /** Position in the column after the move. */
   toPosition: number
 }
 

@@ -12,7 +12,7 @@ export const text = (maxLength: number, minLength = 0) =>
   validIf(value => typeof value === 'string' && value.length >= minLength && value.length <= maxLength)
 export const textMatching = (form: RegExp) => validIf(value => typeof value === 'string' && form.test(value))
 
-/** Clients send numbers as strings, too. */
+/** Converts a number to text, since clients send numbers in either form. Returns an empty text for other types. */
 const toText = (value: unknown) => (typeof value === 'number' ? String(value) : typeof value === 'string' ? value : '')
 export const numberIn = (min: number, max: number) =>
   validIf(value => /^-?\d+(\.\d+)?$/.test(toText(value)) && Number(value) >= min && Number(value) <= max)
@@ -26,11 +26,11 @@ export const listOf =
     return items.includes(undefined) ? undefined : items
   }
 
-/** Marks a field that may be missing. */
+/** Makes a field of `recordOf()` optional. */
 export const optional = (validate: Validator): Validator =>
   Object.assign((value: unknown) => validate(value), { isOptional: true as const })
 
-/** Drops unknown fields. */
+/** Validates an object field by field. Unknown fields are dropped. */
 export const recordOf =
   (fields: Record<string, Validator>): Validator =>
   value => {

@@ -1,13 +1,13 @@
 import type { Answer, Flag, Id } from '../common.ts'
 import type { ItemRef } from './notifications.ts'
 
-/** An activity in the stream of a quorl or a user. */
+/** An activity in the stream of a hotel or a user. */
 export interface ActivityRecord extends ItemRef {
   ID: Id
   itemType: string
   itemID: Id
   timestamp: number
-  /** The user who did it. */
+  /** The user who caused the activity. */
   userID: Id
   /** Path of the user's picture, relative to the API base. */
   userPic?: string
@@ -63,14 +63,14 @@ export interface TippListAnswer extends Answer {
 
 /** POST tipps/getByID */
 export interface TippAnswer extends Answer {
-  /** `title` may contain HTML; `update` is empty for a tip. */
+  /** `title` may contain HTML. `update` is empty if this is a tip rather than a product update. */
   currentTipp?: { ID: Id; title: string; content: string; update: unknown }
 }
 
-/** The default is "watchList". */
+/** The user's watch list, or their list of favourites. The default is "watchList". */
 export type WatchListType = 'watchList' | 'favList'
 
-/** An entry on one of the user's two lists. */
+/** An entry on the user's watch list, or on their list of favourites. */
 export interface MemorizedItem extends ItemRef {
   itemType: string
   itemID: Id

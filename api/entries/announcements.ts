@@ -1,7 +1,7 @@
 import type { AttachmentRecord } from './attachments.ts'
 import type { Answer, Id } from '../common.ts'
 
-/** Identifies an entry, for tasks and appointments with its occurrence. */
+/** Identifies the announced entry. Tasks and appointments also need the ID of their occurrence. */
 export type AnnouncedID = { ID: Id } | { taskID: Id; dayID: Id }
 
 /** When an announcement ends: at a certain time, or as soon as all recipients of the entry have read it. */
@@ -20,7 +20,7 @@ export interface AnnouncementRecord {
   imgKey?: string
   /** For "upload" a path on this server, otherwise a full URL. */
   imgUrl?: string
-  /** The uploaded file. Only users who may read the entry can open it. */
+  /** The uploaded picture. Only users who may read the entry can open it. */
   image?: AttachmentRecord
   expiration: AnnouncementEnd
   expirationTime: number | null

@@ -94,7 +94,9 @@ export interface RemoveRequest {
   ticket: UploadTicket
   index?: number
   indexes?: number[]
-  /** Indexes of all files that the form shows. Other files of its session are removed, too. */
+  /**
+   * Indexes of all files that are visible in the form. The server removes all other files of the upload session, too.
+   */
   shown?: number[]
 }
 

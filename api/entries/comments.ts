@@ -21,13 +21,13 @@ export interface CommentThread {
 export interface CommentRecord {
   ID: Id
   threadID: Id
-  /** false for the placeholder of a deleted comment. */
+  /** ID of the author, or false for the placeholder of a deleted comment. */
   createrID: Id | false
   text: string
   contentType: 'text/html' | 'text/plain'
   headline: string
   createTime: number
-  /** When it was written, if it was queued offline. `createTime` is when it arrived. */
+  /** When the comment was written, if it was queued offline. `createTime` is when the server received it. */
   writtenTime?: number | null
   /** Missing if the comment was never edited. */
   updateTime?: number
@@ -70,10 +70,10 @@ export interface MessengerInformation {
 
 /** Identifies the entry in all requests for comments. */
 export interface CommentSubject {
-  /** For tasks and appointments. */
+  /** ID of a task or an appointment. `dayID` identifies the occurrence. */
   taskID?: Id
   dayID?: Id
-  /** For all other entries. */
+  /** ID of an entry that is neither a task nor an appointment. */
   subjectID?: Id
   quorlID?: Id
   previousReadTime?: number | false
@@ -88,7 +88,7 @@ export interface CreateCommentRequest extends CommentSubject {
   ticket?: UploadTicket
   /** ID of the parent comment. */
   reply?: Id
-  /** Unix seconds when the user wrote it, by the clock of the device. */
+  /** Unix seconds when the user wrote the comment, by the clock of the device. */
   createTime?: number
 }
 
@@ -114,7 +114,10 @@ export interface DeleteCommentRequest extends CommentSubject {
   id: Id
 }
 
-/** POST {commentBase}/open and {commentBase}/close take a CommentSubject. */
+/**
+ * Response to all requests that write a comment, and to {commentBase}/open and {commentBase}/close, which take a
+ * `CommentSubject`.
+ */
 export interface CommentAnswer extends Answer {
   /** The new or changed comment, so that the author can go on editing it and its files at once. */
   comment?: Pick<CommentRecord, 'ID' | 'updateTime' | 'attachementPoolID'>

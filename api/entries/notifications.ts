@@ -43,7 +43,7 @@ export interface NotificationRecord extends ItemRef {
   /** IDs of the notifications that this record combines. */
   notificationIDs: Id[]
   timestamp: number
-  /** User who caused the newest one. */
+  /** User who caused the newest notification. */
   userID: Id
   headline: string
   texts: string[]
@@ -58,13 +58,13 @@ export interface NotificationAction {
   userID: Id
   /** HTML. */
   text: string
-  /** Set for messages of a hotel guest. */
+  /** Set if the action is a message from a hotel guest. */
   rep?: { guestName?: string; guestPic?: string }
 }
 
 /** POST notifications.json */
 export interface NotificationsRequest {
-  /** Missing for a full load. */
+  /** `lastNotificationID` of the previous response. Missing for a full load. */
   lastNotificationID?: Id
 }
 
@@ -84,7 +84,7 @@ export interface NotificationsPage extends Answer {
 /** POST fwd.json */
 export interface ForwardRequest {
   actionID: Id
-  /** The ID comes from a link. */
+  /** Whether the ID comes from a link. */
   safe?: boolean
 }
 
@@ -103,13 +103,16 @@ export interface PushPayload extends ItemRef {
   /** A new notification replaces older ones with the same tag. */
   tag: string
   silent: boolean
-  /** Number of entries with news, for the badge on the app icon. Missing if the user has turned the badge off. */
+  /**
+   * Number of entries with unread notifications, for the badge on the app icon. Missing if the user has turned the
+   * badge off.
+   */
   badge?: number
 }
 
 /** POST pushService/registerMobileClient */
 export interface RegisterClientRequest {
-  /** "fcm", "fcma" or "web" */
+  /** Push service: "fcm", "fcma" or "web". */
   type: string
   /** The push subscription as JSON, as the browser returned it. */
   registerID: string

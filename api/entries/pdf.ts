@@ -1,6 +1,6 @@
 import type { Answer } from '../common.ts'
 
-/** How to print an entry or a list. All other fields are parts of it, to be printed or not. */
+/** How to print an entry or a list. All other fields say which parts of it to print. */
 export interface PdfOptions {
   format?: 'portrait' | 'landscape'
   picturesPerRow?: number
@@ -8,7 +8,9 @@ export interface PdfOptions {
   [part: string]: unknown
 }
 
-/** By position (left, center, right), or as a list in that order. */
+/**
+ * Texts at the top or bottom of a page: an object with the positions left, center and right, or a list in that order.
+ */
 export type PdfEdge = Record<string, unknown> | unknown[]
 
 /** Layout fields in every request for a PDF. The response is the file. */
@@ -19,7 +21,7 @@ export interface PdfRequest {
   footer?: PdfEdge
 }
 
-/** POST pdf/getDefaultPDFSettings: default print settings of a quorl. */
+/** POST pdf/getDefaultPDFSettings: default print settings of a hotel. */
 export interface PdfSettings extends Answer {
   pdfOption?: {
     /** Base size in points. */
@@ -29,5 +31,8 @@ export interface PdfSettings extends Answer {
   } & Partial<Record<PdfModule, Record<string, unknown>>>
 }
 
-/** Each module has its own options: a number, where everything above 0 means "on", or the page format as a string. */
+/**
+ * The modules that have their own PDF options. An option is the page format, or a number, where everything above 0
+ * means "on".
+ */
 export type PdfModule = 'tasks' | 'calendar' | 'handover' | 'news' | 'ideas' | 'handbook' | 'housekeeping'

@@ -7,13 +7,16 @@ export type RepeatBasis = (typeof repeatBases)[number]
 export interface ReportTime {
   timeZone: string
   isRepeat: 'Y' | 'N'
-  /** Stored as selected, even if the report isn't repeated. */
+  /** Unit of the repetition. It is stored as selected, even if the report isn't repeated. */
   repeatBasis?: RepeatBasis | ''
-  /** Every n-th day, week, month or year. */
+  /** The report is created every `step` days, weeks, months or years. */
   step?: number
   /** "YYYY-MM-DD". Only for repeated reports. */
   reportStartDate?: string
-  /** "YYYY-MM-DD HH:mm:00" once, "0000-MM-DD HH:mm:00" yearly, otherwise "0000-00-00 HH:mm:00". */
+  /**
+   * When the report is created: "YYYY-MM-DD HH:mm:00" once, "0000-MM-DD HH:mm:00" yearly, otherwise "0000-00-00
+   * HH:mm:00".
+   */
   reportDateTime: string
   /**
    * Weekly: "1000100" for Monday and Friday. Monthly: a weekday, "1" for Monday, or nothing for a fixed day of the
@@ -24,7 +27,7 @@ export interface ReportTime {
   repeatDate?: string
 }
 
-/** Content of a report. It has the same fields as a request for the file. */
+/** Parameters of a scheduled report. They have the same fields as a request for the file. */
 export interface ReportMeta {
   filters?: Record<string, unknown> & {
     /** Name of the period that each report covers, relative to its date; "custom" for two fixed dates. */
@@ -68,8 +71,8 @@ export interface ReportFilterDefinition {
 }
 
 /**
- * The columns that a type of report supports, in their order, and the field of `ReportMeta` or its `filters` that lists
- * them.
+ * The columns that a type of report supports, in their order. `name` is the field of `ReportMeta`, or of its `filters`,
+ * that contains the selected columns.
  */
 export interface ReportColumns {
   name: 'reportFields' | 'reportColumns'
@@ -94,7 +97,7 @@ export interface ReportScheduleForm extends ReportTime {
   version?: string
   reportName: string
   reportType: string
-  /** If empty, the current hotel or the one that the schedule already has. */
+  /** If empty, the schedule belongs to the current hotel, or stays in the one that it already has. */
   quorlID?: Id | ''
   outputAs: ReportOutput
   recipientEmails?: string[] | null
@@ -111,16 +114,16 @@ export interface ReportSchedule extends Omit<ReportScheduleForm, 'reportSchedule
   createTime: number
   /** Title of the article that the report is attached to, if the user may read it. */
   article?: string
-  /** Separated by ";". */
+  /** E-mail addresses, separated by ";". */
   recipientEmails: string
   reportStatus: 'active' | 'paused'
-  /** Names of the hotels that it covers. */
+  /** Names of the hotels that the report covers. */
   hotels: string
-  /** Even the author may have lost the right. */
+  /** Whether the user may edit the schedule. Even its author may have lost the right. */
   mayEdit: boolean
-  /** Why the server has paused it. */
+  /** Why the server has paused the schedule. */
   pauseReason?: string
-  /** Unix seconds. Missing if it has ended or is paused. */
+  /** When the next report is created, in Unix seconds. Missing if the schedule has ended or is paused. */
   nextTime?: number
 }
 
@@ -139,12 +142,12 @@ export interface ReportRun {
   /** The same time in Unix seconds, and its time zone. Missing in records that devices have cached for a long time. */
   time?: number
   timeZone?: string
-  /** Names of the hotels that it covers. */
+  /** Names of the hotels that the report covers. */
   hotels: string
   /** Path of the file. Missing until it is created. */
   filePath?: string
   fileTitle?: string
-  /** Why it could not be created or delivered. */
+  /** Why the report could not be created or delivered. */
   failure?: string
   /** Note for the reader, such as that hotels are missing. */
   remark?: string
@@ -162,7 +165,7 @@ export type CoveredDays = 'none' | 'some' | 'any'
 export interface ReportTypeInfo {
   caption: string
   moduleGroup: string
-  /** Module in which the right "report" gives access to it. */
+  /** Module whose right "report" gives access to this type of report. */
   accessedType: string
   covers: CoveredDays
 }

@@ -24,7 +24,7 @@ export const templateKinds: Record<TemplateKind, TemplateInfo> = {
   calendar: { area: 'calendar', product: areas.calendar.module, rights: 'calendarTemplate' },
 }
 
-/** Returns the kinds that a word stands for. */
+/** Returns the kinds of templates that a word stands for: "tm" means tasks, walks and inspections. */
 export const kindsOfWord = (word: TemplateWord): TemplateKind[] =>
   word === 'tm' ? ['task', 'walk', 'inspection'] : [word]
 
@@ -38,8 +38,8 @@ export interface TemplateOptions {
   isEdit?: boolean
   originalPostID?: Id | { taskID: Id; dayID?: Id }
   /**
-   * For changes to an existing entry: the version that the form was based on, the names of the changed fields, and
-   * their previous values as JSON.
+   * For drafts that change an existing entry: the version that the form was based on, the names of the changed fields,
+   * and their previous values as JSON.
    */
   editVersion?: Id
   touched?: string[]
@@ -64,12 +64,14 @@ export interface TemplateRecord {
   /** ID of the hidden entry. */
   itemID: Id
   quorlID: Id
-  /** Users and groups who may use or change it, in addition to `base`. Only sent to users who may change it. */
+  /**
+   * Users and groups who may use or change the template, in addition to `base`. Only sent to users who may change it.
+   */
   userRights: TemplateRights | null
   groupRights: TemplateRights | null
   /**
-   * By default (null), all internal users of the quorl may use it, and those with the right to write templates may
-   * change it.
+   * By default (null), all internal users of the hotel may use the template, and those with the right to write
+   * templates may change it.
    */
   base: TemplateBase
   options: TemplateOptions
@@ -77,13 +79,13 @@ export interface TemplateRecord {
   createTime: number
 }
 
-/** "named": only users and groups in `userRights` and `groupRights`. */
+/** Who may use a template. "named": only the users and groups in `userRights` and `groupRights`. */
 export type TemplateBase = 'named' | null
 
 /** By ID of the user or group. */
 export type TemplateRights = Record<string, 'use' | 'edit'>
 
-/** The hidden entry, as returned by the detail request of its kind. */
+/** The hidden entry that stores a draft, as returned by the detail request of its kind. */
 export interface DraftContent {
   ID?: Id
   taskID?: Id
@@ -183,9 +185,9 @@ export interface DraftMissing extends Answer {
   isDraftGone: true
 }
 
-/** Fields for the form, in the responses to loading and saving an entry. */
+/** Data for the edit form. The server returns it when an entry is loaded or saved. */
 export interface Editing {
-  /** Somebody else is editing it. */
+  /** Another user is editing the entry. */
   isLocked?: Flag
   /** Sent back when saving, so that the server can detect concurrent changes. */
   editVersion?: Id

@@ -2,7 +2,7 @@ import type { AssetDate } from './assets.ts'
 import type { Answer, Id } from '../common.ts'
 import type { CustomField, CustomFieldValue } from '../tasks/customFields.ts'
 
-/** POST assetManagement/load/sample */
+/** POST assetManagement/load/sample: returns an example of a file to import. */
 export interface AssetSampleRequest {
   quorlID: Id
   /** Whether each row names a type, or all rows have the type `assetTypeID`. */
@@ -10,7 +10,7 @@ export interface AssetSampleRequest {
   assetTypeID?: Id
 }
 
-/** POST assetManagement/import/assets */
+/** POST assetManagement/import/assets: reads an uploaded file, but doesn't save its assets yet. */
 export interface AssetCheckRequest extends AssetSampleRequest {
   /** Upload ticket of the file. */
   ticket: string
@@ -24,9 +24,9 @@ export interface AssetImportRow extends Record<AssetDate, string> {
   description: string
   supplier: string
   purchaseCost: number | null
-  /** The hotel already has an asset of this name. */
+  /** Whether the hotel already has an asset of this name. */
   duplicateEntryDB: boolean
-  /** The name occurs more than once in the file. */
+  /** Whether the name occurs more than once in the file. */
   duplicateEntryFile: boolean
   assetTypeID: Id
   /** Name of the type, "Type not found", "Ambiguous type", or empty. */
@@ -35,9 +35,12 @@ export interface AssetImportRow extends Record<AssetDate, string> {
   locationID: Id
   /** Name of the location, "Location not found", "Ambiguous location", or empty. */
   roomLocation: string
-  /** The text in the file, if the type is unclear. */
+  /** The type as written in the file, if it is unclear. */
   unclearType: string
-  /** The text in the file, if the location is unclear, or what it says in addition, such as "behind the door". */
+  /**
+   * The location as written in the file, if it is unclear. Otherwise what the file says in addition, such as "behind
+   * the door".
+   */
   unclearLocation: string
   customFieldsValues: CustomFieldValue[]
   /** Errors that prevent saving, in the user's language. */

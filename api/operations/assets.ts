@@ -8,7 +8,9 @@ import type { Editing } from '../entries/templates.ts'
 import type { TreeByQuorl } from '../org/trees.ts'
 import type { WorkGroup } from './works/records.ts'
 
-/** Statuses of assets that the hotel no longer has. They exclude all other statuses, and no work is planned. */
+/**
+ * Statuses of assets that the hotel no longer has. Such an asset has no other status, and no work is planned for it.
+ */
 export const outOfUseStatuses = ['replaced', 'disposed']
 
 export const assetDates = ['purchaseDate', 'firstUseDate', 'warrantyEnd', 'endOfLife'] as const
@@ -18,7 +20,7 @@ export type AssetDate = (typeof assetDates)[number]
 export type MeasurementType = 'meterReading' | 'consumption'
 
 export interface AssetCounter {
-  /** Empty if the asset has no meter. */
+  /** Type of the meter. Empty if the asset has none. */
   counterType: string
   counterUnit: string
   /** First reading. */
@@ -40,7 +42,7 @@ export interface Asset extends Record<AssetDate, string>, AssetCounter {
   locationID: Id
   /** Additional description of the location. */
   meta: { locExtra?: string }
-  /** Keys of its statuses. */
+  /** Keys of the asset's statuses. */
   status: string[]
   assetTypeID: Id
   dataTypeID: Id
@@ -72,7 +74,7 @@ export interface AssetRights {
   write: boolean
   edit: boolean
   delete: boolean
-  /** May add and remove tags. */
+  /** Whether the user may add and remove tags. */
   editTags: boolean
 }
 
@@ -97,7 +99,7 @@ export interface AssetListRequest {
   /** Search text. */
   q?: string
   first?: Id | null
-  /** Filters for further dates, each with its own period. */
+  /** Filters by further dates of the asset, each with its own period. */
   dateFilters?: { dateFilter: string; periodStart: string; periodEnd: string }[]
   /** Return only assets with a meter. */
   meteringDevice?: 'Y'
@@ -152,7 +154,7 @@ export interface AssetSaveRequest {
   dataTypeID?: Id
   customFieldsValues?: CustomFieldValue[] | null
   meta?: Asset['meta']
-  /** Only for a new asset. */
+  /** Hotel of a new asset. Not needed for an existing one. */
   quorlID?: Id
   /** Missing for a new asset. */
   assetID?: Id
@@ -189,7 +191,7 @@ export interface MeasurementsRequest {
 
 export interface MeasurementsAnswer extends Answer {
   measurements: AssetMeasurement[]
-  /** Whether the period has older readings. */
+  /** Whether the period has older readings, which aren't in this response. */
   showMore: boolean
 }
 
@@ -205,7 +207,7 @@ export interface MeasurementModifyRequest {
   data: { measurementType?: string; value?: number | string }
 }
 
-/** The reading was saved. The warning says if it is implausible. */
+/** Response to a saved meter reading, with a warning if it is implausible. */
 export interface MeasurementAnswer extends Answer {
   warningMessage?: string
 }

@@ -23,7 +23,7 @@ export interface MinibarType {
   description: string
   useForRooms: Flag
   articles: { ID: Id; title: string; count: number }[]
-  /** IDs of room types. */
+  /** The room types that have this minibar. */
   settingGroups: { ID: Id }[]
 }
 
@@ -32,7 +32,6 @@ export interface StockedArticle extends Pick<MinibarArticle, 'ID' | 'title' | 'p
   count: number
 }
 
-/** One minibar of a room. */
 export interface RoomMinibar {
   ID: Id
   unitID: Id
@@ -46,9 +45,9 @@ export interface MinibarCharge {
   /** Name of the product, or what was charged. */
   title: string
   count: number
-  /** Total for all pieces. */
+  /** Total price of all pieces. */
   price: number
-  /** Where the front desk books a charge without a product. */
+  /** Number of the sales outlet under which the front desk books a charge without a product. */
   salesOutlet: number | null
   userID: Id
   /** Unix seconds. */
@@ -64,7 +63,7 @@ export interface RoomMinibars extends Answer {
 
 export interface Charging {
   unitID: Id
-  /** Unix seconds when it was entered, if it was queued offline. */
+  /** Unix seconds when the charge was entered, if it was queued offline. */
   createTime?: number
 }
 

@@ -28,7 +28,7 @@ export interface NamedObject {
 /** Information about the location of a tag. */
 export interface TaggedPlace {
   roomLocation: NamedObject
-  /** From the quorl down to the location itself. */
+  /** Path of the location, from the hotel down to the location itself. */
   roomLocationPath: NamedObject[]
   /** Open tasks at the location. */
   events: TaskEvent[]
@@ -48,7 +48,7 @@ export interface SmartTag extends Answer {
   quorlID: Id
   typeName: TagType
   code: string
-  /** Whether the tag belongs to a quorl. */
+  /** Whether the tag belongs to a hotel. */
   isInitiated: boolean
   currentUserRights: { read: boolean; edit: boolean }
   /** Room location of the tag, also if it is linked to a machine there. */

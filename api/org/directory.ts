@@ -2,7 +2,7 @@ import type { ReactionType } from './reactions.ts'
 import type { Answer, Flag, Id } from '../common.ts'
 import type { GenericField } from '../fields.ts'
 
-/** A user in the directory. The same data is shown in every quorl. */
+/** A user in the directory. The same data is shown in every hotel. */
 export interface UserEntry {
   ID: Id
   name: string
@@ -20,7 +20,7 @@ export interface UserEntry {
   [field: string]: unknown
 }
 
-/** In pixels. The server resizes profile pictures to no other sizes. */
+/** Sizes of profile pictures in pixels. The server offers no others. */
 export const portraitSizes = [50, 100, 200, 400]
 
 export interface GroupEntry {
@@ -32,12 +32,12 @@ export interface GroupEntry {
   meta?: { tagList?: string; color?: string }
 }
 
-/** Membership of a user in a quorl. */
+/** Membership of a user in a hotel. */
 export interface MembershipRow {
   userID: Id
   /** "1" and "4" are active, "2" is listed separately, "0" is inactive. */
   isActivated: string
-  /** User IDs, separated by commas. */
+  /** The user's managers: user IDs, separated by commas. */
   managedBy: string
   /** States such as "external" and "noTasks", separated by commas. */
   states: string
@@ -45,27 +45,27 @@ export interface MembershipRow {
 
 type ToolField = GenericField & { label: string }
 
-/** A tree in which a tool files its entries. */
+/** A tree of categories in which a custom tool files its entries. */
 interface ToolTree {
   key: string
-  /** Name of its types, such as "Causes". */
+  /** Plural name of the tree's types, such as "Causes". */
   labelPlural?: string
   /** Title of the dialog for managing the types. */
   manageLabel?: string
-  /** Label of the option that entries must be acknowledged by their author. */
+  /** Label of the option by which the author of an entry has to acknowledge it. */
   optionEvaluation?: string
   /** Fields of an entry that a type can preset. */
   additionalFields?: ToolField[]
 }
 
-/** A tool that a quorl defines for itself, such as lost property. Its entries are tasks. */
+/** A tool that a hotel defines for itself, such as lost property. Its entries are tasks. */
 export interface TmToolRecord {
   key: string
   name: string
   icon?: string
-  /** Product that enables the tool. */
+  /** Key of the product that enables the tool. */
   productName: string
-  /** Module of rights that applies to the tool. */
+  /** The module whose permissions apply to the tool. */
   accessedType?: string
   v2_tasks_type: string
   baseCtrl: string
@@ -78,11 +78,11 @@ export interface TmToolRecord {
   categoryTreeKey?: string
   /** Additional fields of the form for new entries. */
   additionalFields?: ToolField[]
-  /** Additional fields to fill in for an action, by name of the action. */
+  /** Additional fields that users fill in when they take an action, by name of the action. */
   actionFields?: Record<string, ToolField[]>
   /** Additional columns in exports, with their labels. */
   exportFields?: Record<string, unknown>
-  /** Number of the tool's entries in search requests. */
+  /** The `type` that finds the tool's entries in search requests. */
   searchType?: number | string
 }
 
@@ -90,16 +90,16 @@ export interface TmToolRecord {
 export interface EditorOptions {
   /** Maximum length of the HTML in characters. */
   charCount?: number
-  /** Suggest no users after an "@". */
+  /** Whether typing "@" suggests no users. */
   hideAtUserAddressing?: Flag
-  /** Use a plain text field instead. */
+  /** Whether to use a plain text field instead of the rich text editor. */
   useSimpleTextField?: Flag
   enableFormatOpt?: boolean
   enableMediaTool?: boolean
   options?: { useSimpleTextField?: Flag }
 }
 
-/** A quorl as sent by the server. The session adds members and groups. */
+/** A hotel as sent by the server. The app adds its members and groups. */
 export interface QuorlEntry {
   ID: Id
   name: string
@@ -116,14 +116,14 @@ export interface QuorlEntry {
   domain?: string
   subDomain?: string
   customCss?: string
-  /** "marketingCooperation" marks a cooperation quorl. */
+  /** "marketingCooperation" marks a quorl that isn't a hotel, but a marketing cooperation. */
   type?: string
   timezoneInfo?: { offset_winter: number; offset_summer: number }
   /** Overrides the default options of text fields. */
   editorOptions?: EditorOptions
   repairParkingStates?: unknown
   checklistTimeLimit?: unknown
-  /** Columns that are left out of exports. */
+  /** Columns that the hotel leaves out of exports. */
   disabledTmExportFields?: string[]
   defaultNewsTemplate?: Id
   defaultIdeaTemplate?: Id
@@ -142,7 +142,7 @@ export interface QuorlEntry {
   hideProfileInfos?: Record<string, Flag>
   resetPassword?: { value: unknown }
   quorlEmailSettings?: unknown
-  /** Reactions that users can choose from, by ID. */
+  /** Reactions that users can add to moments, by ID. */
   momentsData?: { reactionTypes?: Record<string, ReactionType> }
   /** Whether the hotel knows who stays there, from a reservation system (PMS) or a list of stays. */
   knowsGuests?: Flag
@@ -206,7 +206,7 @@ export type Wording = Partial<
   Record<'handover' | 'handovers' | 'handbook' | 'members' | 'housekeeping' | 'user' | 'stavora', string>
 >
 
-/** Settings of the quorl that the app is running for. */
+/** Settings of the current hotel. */
 export interface QuorlGlobalsRecord {
   ID: Id
   name: string
@@ -216,7 +216,7 @@ export interface QuorlGlobalsRecord {
   /** Six hexadecimal digits, with or without "#". */
   color?: string
   dateformat?: DateFormatSetting
-  /** The quorl's own names for modules. */
+  /** The hotel's own names for modules. */
   wording?: Wording
   ssoOptions?: unknown
   defaultStreamType?: string

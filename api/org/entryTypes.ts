@@ -18,21 +18,21 @@ export type Lock =
 
 /** Properties of an area. The menu, search, locks, notifications and rights are derived from them. */
 interface AreaInfo {
-  /** Product that enables the area in a quorl. */
+  /** Product that enables the area in a hotel. */
   module?: string
-  /** Modules of rights, beginning with the one for writing entries. */
+  /** The area's modules in the rights table. The first one contains the right to write entries. */
   rights: readonly string[]
-  /** State that locks users out. They lose the rights above, too. */
+  /** Membership state that locks users out of the area. It also takes away their rights in the modules above. */
   lock?: Lock
-  /** Type of notifications, as users turn it on and off. */
+  /** Type of the area's notifications, by which users turn them on and off. */
   notices?: string
-  /** Number of the area in search requests. */
+  /** The number by which search requests identify the area. */
   search?: number
   /** Product that enables templates for its entries. */
   templates?: string
 }
 
-/** In the order of the menu. App and server add their own data as a `Record<Area, …>`. */
+/** All areas, in the order of the menu. The app and the server add their own data as a `Record<Area, …>`. */
 export const areas = {
   handover: {
     module: 'handovers',
@@ -92,7 +92,7 @@ export const areas = {
   },
   asset: { module: 'assets', rights: ['asset'] },
   ppm: { module: 'ppm', rights: ['ppm'], lock: 'noHousekeeping', notices: 'ppm' },
-  /** Custom tools of quorls. Each has its own module, rights and search number. */
+  /** Custom tools of hotels. Each has its own module, rights and search number. */
   tool: { rights: [], lock: 'noGlitch', notices: 'tool' },
   moment: { rights: ['moment'], lock: 'noMoments', notices: 'moment' },
   /** Scheduled reports. Each type needs the rights of the area that it covers. */
@@ -104,7 +104,7 @@ export type Area = keyof typeof areas
 type AreaWith<Field extends keyof AreaInfo> = {
   [One in Area]: (typeof areas)[One] extends Record<Field, unknown> ? One : never
 }[Area]
-/** Areas that can be enabled in a quorl. */
+/** Areas that can be enabled in a hotel. */
 export type ModuleArea = AreaWith<'module'>
 export type AreaModule = (typeof areas)[ModuleArea]['module']
 export type NotificationArea = AreaWith<'notices'>
@@ -122,7 +122,7 @@ interface TypeInfo {
   area: Exclude<Area, 'tool'>
   /** All names for this type, or for its list, in requests, responses, stored settings and links. */
   words: readonly string[]
-  /** Whether an entry is identified by task and occurrence. */
+  /** Whether an entry is identified by two IDs: its task and its occurrence. */
   hasDays?: true
 }
 
@@ -156,7 +156,7 @@ export const entryTypes = {
       'calendarEvent',
       'CALENDAR',
       'event',
-      // Has no occurrence: its own ID is in the field for the task ID.
+      // Entries of this type have no occurrence. The field for the task ID contains their own ID.
       'appointmentPool',
     ],
     hasDays: true,
@@ -199,7 +199,7 @@ export function notificationTypeOf(day: TaskDate): string {
   return isToDo(day) ? 'todoEvent' : `${area}Event`
 }
 
-/** Returns the name of the same type on the watch list and among the bookmarks. */
+/** Returns the name of a task's or appointment's type on the watch list and among the bookmarks. */
 export function savedItemTypeOf(day: TaskDate): string {
   const type = findEntryType(day.type)
   if (!type) return day.type
@@ -209,6 +209,6 @@ export function savedItemTypeOf(day: TaskDate): string {
   return Number(day.dayID) ? 'task' : 'todo'
 }
 
-/** Returns the number of a tool's entries in search requests. */
+/** Returns the type number by which search requests identify the entries of a tool. */
 export const searchNumberOf = (tool: Pick<TmToolRecord, 'v2_tasks_type' | 'searchType'>): string =>
   tool.v2_tasks_type === 'TOOL1' ? '14' : String(tool.searchType ?? tool.v2_tasks_type)

@@ -18,7 +18,7 @@ export const setsField = (field: string, value: unknown) =>
 export const inheritedValue = <Value = unknown>(path: CategoryTreeNode[], field: string): Value | undefined =>
   path.findLast(node => setsField(field, node[field]))?.[field] as Value | undefined
 
-/** Like `inherited()`, for an object whose properties can come from different nodes. */
+/** Like `inheritedValue()`, for an object whose properties can come from different nodes. */
 export const inheritedRecord = (path: CategoryTreeNode[], field: string): Record<string, unknown> =>
   Object.fromEntries(
     path

@@ -1,6 +1,6 @@
 import type { Id } from '../common.ts'
 
-/** A type of reaction that a quorl defines. */
+/** A type of reaction that a hotel defines. */
 export interface ReactionType {
   id: Id
   /** Suffix of the icon's CSS class. */

@@ -5,7 +5,7 @@ import type { TemplateArea } from './entryTypes.ts'
 export interface CategoryTreeNode {
   ID: Id
   name: string
-  /** 1 for the root. Each quorl has its own root in each tree. */
+  /** 1 for the root. Each hotel has its own root in each tree. */
   level?: number
   quorlID?: Id
   /** Nested set: a node is below another one in the same tree if its `l` and `r` are between those of the other. */
@@ -17,7 +17,7 @@ export interface CategoryTreeNode {
   [field: string]: unknown
 }
 
-/** Root node by quorl ID. */
+/** Category trees: the root node by hotel ID. */
 export type TreeByQuorl = Record<string, CategoryTreeNode>
 
 /** GET repairTypes/get and guestRequestTypes/get */
@@ -33,7 +33,7 @@ export interface LocationTrees extends Answer {
 /** GET tasks2/categories */
 export interface TaskCategoryTrees extends Answer {
   categories: TreeByQuorl
-  /** ID of the default category for new tasks, by quorl ID. */
+  /** ID of the default category for new tasks, by hotel ID. */
   defaultCategories: Record<string, Id>
 }
 

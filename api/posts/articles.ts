@@ -11,7 +11,7 @@ export type ApprovalState = 'approved' | 'pending' | 'declined'
 export interface ArticleVersion {
   /** ID of the version, not of the article. Used to delete or restore the version. */
   ID: Id
-  /** Starts at 1. */
+  /** Number of the version, starting at 1. */
   version: number
   /** Number of a minor change within a version; 0 for the version itself. */
   subversion?: number
@@ -23,12 +23,12 @@ export interface ArticleVersion {
   approval: ApprovalState
   approvals: { reviewerID: Id }[]
   createrID: Id
-  /** Unix seconds since when it has been the current version; before that, when it was written. */
+  /** Unix seconds when the version became the current one. Until then, when it was written. */
   createTime: number
   comments?: string | null
   attachementPoolID: Id
   attachements: AttachmentRecord[]
-  /** Unix seconds when it will be deleted, if that is planned. Until then, the deletion can be undone. */
+  /** Unix seconds when the version will be deleted. Until then, the user can undo the deletion. */
   deletionTime?: number
 }
 
@@ -65,7 +65,7 @@ export interface ArticleRecord {
   itemType: 'article'
   quorlID: Id
   categoryID: Id
-  /** From the root to the article's own category. */
+  /** The handbook categories that contain the article, from the root to the article's own category. */
   parents: { ID: Id; name: string }[]
   /**
    * The current, approved version. If there is none yet, the first version. The name lacks an "r", but older apps rely
@@ -77,7 +77,7 @@ export interface ArticleRecord {
   /** IDs of `curentVersion` and `pendingVersion`. They are equal if declining would delete the whole article. */
   currentVersionID: Id
   approvalVersion: Id | null
-  /** Shared by the translations of an article; 0 if there are none. */
+  /** ID that all translations of an article have in common; 0 if there are none. */
   langGroup: Id
   lang: string
   roles: EntryRole[]
@@ -88,7 +88,7 @@ export interface ArticleRecord {
   type?: 'TEMPLATE'
   isTemplate?: boolean
   templateID?: Id
-  /** In days. */
+  /** Days between two reviews. */
   reviewInterval: number | null
   /** Unix seconds when the article has to be reviewed. */
   reviewTime?: number | null
@@ -119,11 +119,11 @@ export interface ArticleAnswer extends Answer {
   /** Comment on why the pending version was declined. */
   feedback?: { createrID: Id; createTime: number; text: string } | null
   meta?: Record<string, unknown>
-  /** 1 if somebody else is editing. */
+  /** 1 if another user is editing the article. */
   isLocked?: Flag
 }
 
-/** The settings of a category itself; null to inherit them from its parents. */
+/** The category's own settings. A setting is null if it is inherited from the parent categories. */
 export interface HandbookCategory extends CategoryTreeNode {
   defaultTemplateID?: Id | null
   readPermission?: RecipientsJson | null
@@ -162,7 +162,7 @@ export interface ListedCategory {
   ID: Id
   name: string
   type: 'category'
-  /** Names of its subcategories. */
+  /** Names of the subcategories. */
   children?: string[]
 }
 
@@ -227,8 +227,8 @@ export type SaveArticleAnswer = Answer &
   }
 
 /**
- * A number such as 2 means the latest state of version 2, "2.1" the state after its first minor change, and "2.0" the
- * state before.
+ * Number of an article version: 2 is the latest state of version 2, "2.1" the state after its first minor change, and
+ * "2.0" the state before that change.
  */
 export type VersionNumber = number | `${number}.${number}`
 
@@ -289,7 +289,7 @@ export interface ApproveArticleRequest {
   approval: Flag
   /** `createTime` of the version that the user has read, since the author may have changed it in the meantime. */
   versionTime?: number
-  /** Why it is declined, as HTML. */
+  /** Reason why the version is declined, as HTML. */
   infoText?: string | null
 }
 
@@ -313,15 +313,15 @@ export interface SendArticleRequest {
   title: string
   text: string
   emailAddresses: string[]
-  /** IDs of files from the current version. */
+  /** IDs of the attached files, which belong to the current version. */
   attachements: Id[]
 }
 
 /** POST handbook/import/articles: imports uploaded HTML pages. */
 export interface ImportArticlesRequest {
-  /** Original URL of the pages, for their links. */
+  /** Original URL of the imported pages, which is needed to adapt their links. */
   url: string
-  /** Original URL of their pictures. */
+  /** Original URL of the pictures in these pages. */
   fileUrl: string
   categoryID: Id
   ticket: UploadTicket
@@ -331,22 +331,22 @@ export interface ImportArticlesRequest {
 /** Result of an import, as numbers of articles. */
 export type ImportAnswer = Answer & {
   created: number
-  /** Articles with a new version. */
+  /** Number of articles with a new version. */
   changed?: number
   /** How many of the new and changed articles await approval. */
   waiting: number
-  /** Pictures that could not be loaded. The text has links instead. */
+  /** Number of pictures that could not be loaded. The text contains links to them instead. */
   missing: number
   /** Titles of articles that weren't updated, because they have a pending version or the user may not edit them. */
   left?: string[]
-  /** Articles that the wiki no longer has. */
+  /** Number of articles that the wiki no longer has. */
   inactive?: number
 }
 
 /** POST handbook/import/confluenceArticles. The error "notFound" means that no page has this tag. */
 export interface ImportWikiRequest {
   tag: string
-  /** For companies with several brands. */
+  /** Brand of the pages to import, for companies with several brands. Empty for all brands. */
   brand: string
   categoryID: Id
   quorlID: Id

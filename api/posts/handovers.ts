@@ -20,7 +20,7 @@ export interface ApiActionResult {
   job: { ID: Id; status: JobStatus }
   createrID: Id
   createTime: number
-  /** HTML. */
+  /** Details of the result, as HTML. */
   fields: string[]
 }
 

@@ -45,7 +45,7 @@ export interface NewIdeaStatusRequest {
   newStatus: IdeaColor
   /** HTML. */
   reason: string
-  /** Number of status changes that the user has seen, to detect concurrent ones. */
+  /** Number of status changes that the user has seen. The server compares it to detect a concurrent change. */
   knownSteps?: number
 }
 

@@ -3,7 +3,7 @@ import type { Flag, Id } from '../common.ts'
 export interface PollAnswer {
   ID: Id
   text: string
-  /** Number of votes; 0 as long as results are hidden. */
+  /** Number of votes for this answer. 0 as long as the results are hidden. */
   count: number
 }
 
@@ -17,25 +17,28 @@ export interface PollRecord {
   /** Maximum number of answers per user; 0 for any number. */
   choice: number
   anonymous: boolean
-  /** Unix seconds, or 0. */
+  /** Unix seconds, or 0 without a deadline. */
   deadline: number
-  /** Unix seconds when users who haven't voted are reminded, or 0. */
+  /** Unix seconds when users who haven't voted are reminded, or 0 without a reminder. */
   reminder: number
   /** IDs of the users who may vote, and of those who have voted. */
   recipients: { all: Id[]; answered: Id[] }
-  /** One per vote. For an anonymous poll, only the requesting user's own votes. */
+  /** The votes. In an anonymous poll, only those of the requesting user. */
   replies: { answerID: Id; userID: Id; createTime: number }[]
   recipientCount: number
   answeredCount: number
   createrID: Id
   createTime: number
   closed: boolean
-  /** Sent back when saving, so that the server can detect concurrent changes. */
+  /**
+   * Version of the poll that a form edits. It is sent back when saving, so that the server can detect concurrent
+   * changes.
+   */
   editVersion: Id
 }
 
 /**
- * Whether to hide the results of an anonymous poll. Everybody sees who has voted, so the first few results would reveal
+ * Whether to hide the results of an anonymous poll. Everybody sees who has voted, so the first two results would reveal
  * their votes. Applies even if fewer than three users may vote.
  */
 export const hidesResults = ({ anonymous, answeredCount }: Pick<PollRecord, 'anonymous' | 'answeredCount'>): boolean =>
@@ -53,14 +56,14 @@ export interface SavePollRequest {
   answers: string[]
   /** 1 if users can only choose one answer, otherwise 0. */
   choice?: Flag
-  /** Maximum number of answers per user. Missing for any number. */
+  /** Maximum number of answers per user. Without this, any number is allowed. */
   multipleChoice?: number | null
   anonymous?: boolean
   reminder?: Flag
-  /** "@" and Unix seconds, or a date with time. */
+  /** When users are reminded to vote: "@" and Unix seconds, or a date with time. */
   reminderDate?: string
   reminderTime?: ''
-  /** In Unix seconds. */
+  /** Unix seconds. */
   deadline?: number | null
   deadlineDate?: string
   deadlineTime?: ''
@@ -68,7 +71,7 @@ export interface SavePollRequest {
   recipientChoice?: number
   recipients?: Id[]
   groupRecipients?: Id[]
-  /** Existing answers to keep, by ID. */
+  /** The existing answers to keep, by ID. */
   stillAnswers?: Record<string, string>
   deleteReplies?: boolean
   /** Reject the change, with `VotesAtStake`, if it would delete votes. */

@@ -8,22 +8,25 @@ import type { PollRecord } from './polls.ts'
 import type { ApiAction, ApiActionResult } from './handovers.ts'
 import type { Editing } from '../entries/templates.ts'
 
-/** How requests and responses differ between kinds of posts. */
+/** Differences between the kinds of posts in requests and responses. */
 interface PostWords {
-  /** First part of its request paths. */
+  /** First part of the request paths for this kind of post. */
   path: string
   /** Key of the list in responses. A single post has the kind as its key. */
   list: string
   hasLikes?: true
-  /** The same path creates and changes posts; requests with an ID change one. */
+  /** Whether posts are created and changed by the same request path. Requests with an ID change a post. */
   savesByID?: true
-  /** Users can archive posts, and posts can expire. */
+  /** Whether users can archive posts, and posts can expire. */
   hasArchive?: true
-  /** Times are sent as "@" and Unix seconds. If the post is already published, `publishTime` is "publication". */
+  /**
+   * Whether requests contain times as "@" and Unix seconds. If the post is already published, `publishTime` is
+   * "publication".
+   */
   inSeconds?: true
-  /** Recipients are groups, never single users. */
+  /** Whether only groups can be recipients, not single users. */
   onlyGroups?: true
-  /** Its category is sent when saving. */
+  /** Whether the category of a post is sent when saving it. */
   hasCategory?: true
 }
 
@@ -35,18 +38,18 @@ export const postFormats = {
 
 export type PostKind = keyof typeof postFormats
 export type PostPath = (typeof postFormats)[PostKind]['path']
-/** Returns the properties of a kind that is only known at runtime. */
+/** Returns the properties of a kind of post that is only known at runtime. */
 export const postFormatOf = (kind: PostKind): PostWords & { path: PostPath } => postFormats[kind]
 
 /** Rules for saving a post, used by the form and the server. */
 interface PostRules {
-  /** Needs recipients, even if everybody may read it. */
+  /** Whether a post needs recipients, even if everybody may read it. */
   needsRecipients?: true
-  /** Needs a text, even if there are files. */
+  /** Whether a post needs a text, even if it has files. */
   needsText?: true
   /**
-   * `PostAudience` for authors without the right "private", unless they select 2. So only ideas need this right to
-   * limit their readers.
+   * The default `PostAudience`. Authors without the right "private" can only choose 2 instead, so only ideas need this
+   * right to limit their readers.
    */
   defaultAudience: 1 | 2
 }
@@ -94,13 +97,13 @@ export interface PostRecord {
   /** In lists, only the first picture. */
   attachements?: AttachmentRecord[]
   createrID: Id
-  /** Unix seconds when it is or will be published. */
+  /** Time of publication in Unix seconds. In the future if the post is scheduled. */
   createTime: number
-  /** Not published yet. */
+  /** Whether the post is scheduled, but not published yet. */
   isPlanned?: true
   lastChange?: number
   recipients: { recipientType: 'user' | 'group'; recipientID: Id }[]
-  /** Groups that may read it without being recipients. */
+  /** Groups that may read the post without being recipients. */
   additionalReaders?: { recipientType: 'group'; recipientID: Id }[]
   roles: EntryRole[]
   new: '0' | '1'
@@ -112,7 +115,7 @@ export interface PostRecord {
   deactivate?: PostEnd
   deactivateOn?: number
   deactivateActivity?: number
-  /** In days. */
+  /** Number of days after which the post expires. */
   deactivateTime?: number
   /** Status of an idea. */
   currentStatus?: IdeaColor
@@ -122,7 +125,7 @@ export interface PostRecord {
   statusHistory?: IdeaStatus[]
   commentCount: number
   likeCount?: number
-  /** Number of recipients who have read it. In lists, only sent to the author. */
+  /** Number of recipients who have read the post. In lists, only the author gets it. */
   read?: number
   recipientCount?: number
   /** Only for a single post, not in lists. */
@@ -134,7 +137,7 @@ export interface PostRecord {
   checklist?: Checklist & { responses: QuestResponse[] }
   messengerInformation?: MessengerInformation
   actions?: ApiAction[]
-  /** The latest comes last. */
+  /** Results of `actions`. The latest comes last. */
   actionResults?: ApiActionResult[]
 }
 
@@ -178,7 +181,7 @@ export type PostAnswer = Answer & {
  * Who may read a post, besides its author and the administrators. The numbers are stored and sent, so they can't
  * change.
  *
- * - 2: all internal users of the quorl. External users can only read it if they are among the people for 0 and 1.
+ * - 2: all internal users of the hotel. External users can only read it if they are among the people for 0 and 1.
  * - 1 and 0: only the recipients, and the groups in `additionalReaders`. Both numbers mean the same.
  * - -1: nothing is selected yet. Only in forms, drafts and templates.
  *
@@ -195,7 +198,7 @@ export interface SavePostRequest {
   quorlID: Id
   recipients?: Id[]
   groupRecipients?: Id[]
-  /** Groups that may read it without being recipients. */
+  /** Groups that may read the post without being recipients. */
   groupsAllowed?: Id[]
   recipientEdit?: Flag
   ticket?: UploadTicket | null
@@ -205,9 +208,9 @@ export interface SavePostRequest {
   isDraft?: Flag
   /** Send no notifications. */
   silent?: Flag
-  /** Notify readers of the change. */
+  /** Whether to notify readers of the change. */
   tellsChange?: Flag
-  /** If missing, the time stays unchanged. */
+  /** Without this, the time of publication stays unchanged. */
   publishTime?: 'now' | 'datetime' | 'publication'
   publishDate?: string
   deactivate?: PostEnd | null
@@ -216,7 +219,7 @@ export interface SavePostRequest {
   deactivateTime?: number
   /** Name of the category of an idea. */
   chosenCategoryName?: string | null
-  /** null for a new idea. */
+  /** ID of the edited idea, or null for a new one. */
   ideaID?: Id | null
   /** The draft or template is a copy of an existing post. */
   createFromNews?: boolean
@@ -227,7 +230,7 @@ export interface SavePostRequest {
 export type SavePostAnswer = Answer &
   Editing & { [Kind in PostKind]?: PostRecord } & {
     attachements?: AttachmentRecord[]
-    /** Set with the error "validationFailure". */
+    /** The invalid fields, if the error is "validationFailure". */
     dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
   }
 

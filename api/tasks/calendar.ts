@@ -15,7 +15,7 @@ export interface CalendarRecord {
   color: string
   quorlID: Id
   isActive: boolean
-  /** Each of them allows the user to add appointments. */
+  /** The user may add appointments if any of these rights is set. */
   currentUserRights: { edit: boolean; editSelf: boolean }
   /** Members of the calendar. */
   subscriptions: { all: boolean; user: Id[]; groups: Id[] }
@@ -45,9 +45,9 @@ export interface AppointmentRow {
   quorlID: Id
   calendarID: Id
   title: string
-  /** In Unix seconds. For an all-day appointment the first second of its first day, in UTC. */
+  /** Unix seconds. For an all-day appointment, the first second of its first day in UTC. */
   startTime: number
-  /** For an all-day appointment the last second of its last day, in UTC. */
+  /** Unix seconds. For an all-day appointment, the last second of its last day in UTC. */
   endTime: number
   isAllDay: boolean
   /** The requesting user's own response. */
@@ -71,12 +71,12 @@ export interface CalendarEvent extends AppointmentRow {
   /** Selected users and groups; an empty array if there are none. */
   recipients: RecipientsJson | []
   realRecipients: RecipientsJson
-  /** By user ID. */
+  /** Roles of each participant, by user ID. */
   roles: Record<string, TaskRole[]>
   userStates: { recipientID: Id; stateString: ParticipationState; since: number }[]
-  /** By user ID: what users may do for themselves or, in the case of "remind", for others. */
+  /** The actions that each user may take for themselves or, in the case of "remind", for others. By user ID. */
   actions?: TaskActions
-  /** Minutes before the start as a string; "" for none. */
+  /** When each role is reminded: minutes before the start as a string, or "" for no reminder. */
   reminder: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', string>>
   options: {
     finishType?: string
@@ -109,7 +109,7 @@ export interface AppointmentsAnswer extends Answer {
 export interface AppointmentDetailAnswer extends Answer {
   event: CalendarEvent
   updateHistory: TaskUpdate[]
-  /** 1 if somebody else is editing. */
+  /** 1 if another user is editing the appointment. */
   isLocked?: Flag
 }
 
@@ -153,7 +153,7 @@ export interface AppointmentEditRequest {
     locationID?: Id
     location?: string
     ticket?: string | null
-    /** 2 for everybody in the hotel. */
+    /** 2 if everybody in the hotel can see the appointment. */
     isPublic?: number | string
   }
   stateOptions: { finishType?: string; recipientEdit?: Flag; participation?: Flag }
@@ -166,7 +166,7 @@ export interface AppointmentEditRequest {
     repeatEndDate?: string
     rate?: number | string
     dayOfWeek?: number[]
-    /** See `RepeatRule`. */
+    /** The intended day of the month, see `RepeatRule`. */
     dayInMonth?: number
   }
   notificationOptions?: { role: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', number | string>> }

@@ -11,7 +11,7 @@ export interface ChecklistDays {
   quorlID?: Id
 }
 
-/** "all", "custom", or the name of a period. The client also sends its first and last day as "DD.MM.YYYY". */
+/** The period of a request: "all", "custom" or the name of a period, and its first and last day as "DD.MM.YYYY". */
 interface RequestedPeriod {
   duration?: string
   minDate?: string
@@ -31,7 +31,7 @@ export interface ChecklistExportRequest extends RequestedPeriod {
 export const groupings = ['daily', 'weekly', 'monthly', 'quarterly', 'annual'] as const
 export type Grouping = (typeof groupings)[number]
 
-/** Which other answers count as done. */
+/** Whether skipped checkpoints and problems count as completed, too. */
 interface CountedAsDone {
   countSkippedAsDone?: boolean
   countProblemAsDone?: boolean
@@ -51,7 +51,7 @@ export interface CompletionPdfRequest extends PdfRequest {
     CountedAsDone & { errorSummary?: boolean; itemTitle?: string }
 }
 
-/** Answers to the checklists of one period. */
+/** Completion of the checklists in one period, such as a day or a week. */
 export interface CompletionStatisticRow {
   /** "2026-12-24" for a day, "52-2026" for a week, "12-2026" for a month, "quarter-4-2026", or "2026" */
   dateGroup: string
@@ -80,7 +80,7 @@ export interface CompletionStatisticAnswer extends Answer {
   statistics: CompletionStatisticRow[]
   /** Sorted by `count`, the highest first. */
   errorSummary: ProblemCount[]
-  /** The interval of the rows. */
+  /** The period that each row covers. */
   repeatType: Grouping
 }
 
@@ -96,7 +96,7 @@ export type CellColors = {
 }
 
 const white = '#fff'
-/** From 0 to 100 percent done, in steps of 10. */
+/** Colours of table cells for 0 to 100 % completion, in steps of 10 %. */
 const completionColors: [backgroundColor: string, color?: string][] = [
   ['#8e0000', white],
   ['#ce2b2e', white],
@@ -111,14 +111,14 @@ const completionColors: [backgroundColor: string, color?: string][] = [
   ['#30846f', white],
 ]
 
-/** Returns the colours for a share of completed answers. No colours if there was nothing to answer. */
+/** Returns the cell colours for a share of completed answers, or no colours if there was nothing to answer. */
 export function cellColorsOf(done: number, count: number): CellColors {
   if (!done && !count) return {}
   const [backgroundColor, color] = completionColors[Math.min(10, Math.round((done * 10) / count))]!
   return { backgroundColor, ...(color && { color }) }
 }
 
-/** Returns the average of all rows, weighted by number of checkpoints. Undefined if there are none. */
+/** Returns the average completion of all rows, weighted by number of checkpoints. Undefined if there are none. */
 export function averageOf(rows: CompletionCounts[], counted: CountedAsDone) {
   const count = rows.reduce((sum, row) => sum + row.questCount, 0)
   const done = rows.reduce((sum, row) => sum + completedCount(row, counted), 0)
@@ -156,7 +156,7 @@ export function groupLabel(dateGroup: string, grouping: Grouping, lang: LookUp, 
   }
 }
 
-/** Returns the other counts of a row as text, problems first. */
+/** Returns as text how many answers are problems, skipped or in process. */
 export function otherCounts({ states }: CompletionCounts, { tn }: LookUp) {
   const texts = {
     problem: (count: number) => tn('1 problem', '%number problems', count, 'tasks', { '%number': count }),

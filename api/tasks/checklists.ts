@@ -5,7 +5,7 @@ import type { TaskAction } from './taskActions.ts'
 
 export type ChecklistMode = 'alone' | 'each' | 'cooperative'
 export type QuestType = 'quest' | 'headline' | 'status' | 'checkpoint' | 'measurement'
-/** Which input an item has, besides its state. */
+/** The input that an item has for its answer, besides the checkbox. */
 export type QuestResponseKind = 'none' | 'optional' | 'required' | 'number' | 'select'
 export type QuestState = 'unset' | 'done' | 'problem' | 'skipped' | 'process'
 export type FollowUpKind = 'repair' | 'guest' | 'task' | 'handover'
@@ -25,7 +25,10 @@ export interface QuestMeta {
   /** Old form of `createEntry: 'repair'`. */
   createRepair?: Flag
   typeOption?: 'none' | 'custom'
-  /** The server stores an ID. The editor uses an array, of which only the first element counts. */
+  /**
+   * The type of a follow-up entry. The server stores an ID. The editor uses an array, of which only the first element
+   * counts.
+   */
   type?: Id | ChecklistTag[]
   locationOption?: 'none' | 'custom' | 'task' | 'checkpoint'
   location?: Id | ChecklistTag[]
@@ -74,7 +77,7 @@ export interface Checklist {
   formerChecklistID?: Id
   title?: string
   mode?: ChecklistMode
-  /** "haccpTimeLimit": answers can't be changed after the time limit of the quorl. */
+  /** With "haccpTimeLimit", answers can't be changed after the time limit of the hotel. */
   flags?: string[]
   fixedOrder?: boolean
   quests: Quest[]
@@ -88,7 +91,7 @@ export interface ChecklistMeta {
   problem: number
   skipped: number
   process?: number
-  /** Number of users who answer, if the task has several. */
+  /** Number of recipients who each answer the checklist, if there are several. */
   recipients?: number
 }
 
@@ -119,14 +122,14 @@ export interface QuestResponse {
   attachementPool?: AttachmentPool | null
   attachementPoolID?: Id | null
   instanceID?: Id | null
-  /** The entry that was created from this answer. */
+  /** The follow-up entry that was created from this answer. */
   meta?: { itemType: FollowUpKind; itemID: Id; dayID?: Id } | null
   item?: { type: 'tmEvent' | 'handover'; value: ItemRef }
 }
 
 /** POST {base}/save and {base}/save/{checklistID}. Fields of the checklist override those of the subject. */
 export interface ChecklistSaveRequest extends Checklist, Omit<ChecklistSubject, 'title'> {
-  /** Keep the answers to the checklist that is replaced. */
+  /** Whether to keep the answers to the checklist that is replaced. */
   transferResponses?: boolean | 0
   /** If false, change the stored checklist instead of creating a copy. */
   copyList?: boolean
@@ -145,7 +148,7 @@ export interface QuestRespondRequest
     Partial<Pick<QuestResponse, 'userID' | 'activeUserID'>> {
   checklistID: Id
   item: ChecklistSubject
-  /** Unix seconds when the first attempt to send it failed. Only set for retries. */
+  /** Unix seconds when the first attempt to send this answer failed. Only set for retries. */
   responseTime?: number
   /** `createTime` of the latest answer that the device knows. */
   latestResponseCreateTime?: number | 'unset'
@@ -159,7 +162,7 @@ export interface QuestRespondAnswer extends Answer {
   errors?: { key: string; data?: { questID?: Id; existingResponse?: QuestResponse } }[]
   warningMessage?: string
   info?: 'taskStateChanged' | 'checklistCompleted'
-  /** Available status actions, by user ID or "global". */
+  /** The status actions that are now available for the task, by user ID or "global". */
   actions?: Record<string, TaskAction[]>
 }
 

@@ -70,7 +70,7 @@ export interface CustomFieldList extends Answer {
 
 /** POST repairTypes/saveDataType and assetManagement/saveDataType */
 export interface DataTypeSaveRequest {
-  /** Missing for a new one. */
+  /** Missing for a new data type. */
   dataTypeID?: Id | null
   name: string
   quorlID?: Id | null

@@ -3,7 +3,7 @@ import { hasValue } from '../common.ts'
 import { parseStoredNumber } from '../numbers.ts'
 import type { FinishType } from './taskStates.ts'
 
-/** The mode of a checklist depends on who has to complete the task. */
+/** Who answers a checklist depends on which recipients have to complete the task. */
 export const checklistModes: Record<FinishType, ChecklistMode> = { one: 'alone', all: 'each', coop: 'cooperative' }
 
 export const metaOf = ({ meta }: Pick<Quest, 'meta'>): QuestMeta => (Array.isArray(meta) ? {} : (meta ?? {}))
@@ -38,7 +38,10 @@ export function questsBelow<One extends Quest>(quests: One[], headline: One): On
     .filter(quest => ['none', 'optional'].includes(quest.response) && !needsTag(quest))
 }
 
-/** Returns what is missing in an answer, as a key or a text of section "checklist". Undefined if it is complete. */
+/**
+ * Returns what is missing in an answer, as an error key or a text of the section "checklist". Undefined if the answer
+ * is complete.
+ */
 export function findAnswerError(
   quest: Quest,
   { state, response, comment }: Pick<QuestResponse, 'state' | 'response' | 'comment'>,
@@ -69,6 +72,6 @@ export function findAnswerError(
 export const changesNote = ({ comment, formerResponse }: Pick<QuestRespondRequest, 'comment' | 'formerResponse'>) =>
   (comment ?? '') !== (formerResponse?.comment ?? '')
 
-/** Returns the number of seconds after which answers can't be changed. Undefined if there is no limit. */
+/** Returns the number of seconds after which an answer can't be changed any more, or undefined if there is no limit. */
 export const answerTimeLimit = ({ flags }: Pick<Checklist, 'flags'>, ofQuorl: unknown): number | undefined =>
   flags?.includes('haccpTimeLimit') ? Number(ofQuorl) || 300 : undefined

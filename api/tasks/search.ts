@@ -5,11 +5,11 @@ import type { TaskEvent } from './tasks.ts'
 
 /** POST sphinxSearch.json */
 export interface SearchRequest {
-  /** Missing if nothing was typed. The result is empty then. */
+  /** The search text. Without it, the result is empty. */
   q?: string
   /**
-   * 1 handovers, 2 ideas, 3 news, 4 and 13 articles, 5 users, 9 tasks, 10 repairs, 11 appointments, 12 guest requests,
-   * 14 or a tool's own number for entries of a custom tool. The default is everything.
+   * The type of entries to find: 1 handovers, 2 ideas, 3 news, 4 and 13 articles, 5 users, 9 tasks, 10 repairs, 11
+   * appointments, 12 guest requests, 14 or a tool's own number for entries of a custom tool. The default is everything.
    */
   type?: number | string
   quorlID?: Id
@@ -42,7 +42,7 @@ export interface SearchHit
   quorlID?: Id
   /** When the entry was created. Missing for users. */
   timestamp?: number
-  /** Only for articles. */
+  /** This and the following fields are only set for articles. */
   categoryID?: Id
   lang?: string
   langGroup?: Id

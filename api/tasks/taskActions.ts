@@ -13,7 +13,7 @@ export type TaskActionName =
   | 'dispatch'
   | 'dispatchWithChanges'
 
-/** An action that a user can take. */
+/** An action that a user can take on a task, such as accepting it. */
 export interface TaskAction {
   /** A `TaskActionName` from the server, or a name that the app uses for display. */
   action: string
@@ -24,12 +24,12 @@ export interface TaskAction {
 }
 
 export interface TaskActions {
-  /** Number of lists. */
+  /** Number of lists in `elements`. */
   length: number
   elements: Record<string, TaskAction[]>
 }
 
-/** Value of an additional field. */
+/** What the user entered into an additional field of an action. */
 export interface ActionFieldValue {
   name: string
   meta?: unknown

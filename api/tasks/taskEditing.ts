@@ -72,7 +72,7 @@ export interface TaskEditRequest {
 /** `errors` has keys such as "DAYID_COLLISION", "NO_VALID_USER_LEFT" or "HEADLINE_TOO_LONG". */
 export interface TaskEditAnswer extends Answer, Editing {
   event: TaskEvent
-  /** The two occurrences that collide. */
+  /** The two occurrences that are on the same date. */
   errorInfo?: Record<'appointment1' | 'appointment2', { name: string; start: number; end: number }>
 }
 

@@ -41,7 +41,7 @@ const disabledForTools = [
   'result',
 ]
 
-/** Returns the columns for the export of a quorl's tasks, or of a custom tool. The tool's own columns come last. */
+/** Returns the columns for the export of a hotel's tasks, or of a custom tool. The tool's own columns come last. */
 export function exportColumns(
   lang: LookUp,
   { disabledTmExportFields = [] }: Pick<QuorlEntry, 'disabledTmExportFields'>,
@@ -58,7 +58,7 @@ export function exportColumns(
 }
 
 /**
- * Returns all columns with their default: everything except for comments. Requests contain all of them, whether on or
+ * Returns which columns an export has by default: all except for comments. Requests name every column, whether on or
  * off.
  */
 export const defaultColumns = (tool?: TmToolRecord): Record<string, boolean> =>

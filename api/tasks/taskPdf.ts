@@ -19,7 +19,7 @@ export interface TaskPdfRequest extends PdfRequest {
   dayID?: Id
   pdfOption: TaskPdfOptions
   type?: string
-  /** Request body of the list, or of its search. */
+  /** Request body of the list to print, or of the search in it. */
   filters?: TaskListRequest | (SearchRequest & { q: string })
   hasChecklist?: boolean
   sections?: Record<string, string>

@@ -1,7 +1,7 @@
 import { weekdayOf, type Day } from '../time/days.ts'
 import type { TaskEvent } from './tasks.ts'
 
-/** Section titles in the order of the list. Each is a text of section "tasks". */
+/** Section titles of a list sorted by deadline, from top to bottom. Each is a text of section "tasks". */
 export const deadlineSections = [
   'Tasks without deadline',
   'Overdue',
@@ -13,12 +13,12 @@ export const deadlineSections = [
 ] as const
 
 /**
- * Returns the name under which a section is collapsed. "Done" is collapsed together with "Overdue", since saved filters
- * only know that name.
+ * Returns the key under which the collapsed state of a section is saved. "Done" shares the key of "Overdue", since
+ * saved filters know no other.
  */
 export const collapseKey = (section: string): string => (section === 'Done' ? 'Overdue' : section)
 
-/** The last one is for lists with a sort order that has no sections. */
+/** Section titles of a list sorted by priority. "-" is for lists whose sort order has no sections. */
 export const prioritySections = [
   'Dispatchable',
   'Maximum priority',
@@ -57,8 +57,8 @@ const byPriority: Partial<Record<string, (typeof prioritySections)[number]>> = {
 }
 
 /**
- * Returns the section of a task in a list by priority. If nobody dispatches tasks (`dispatches` is false), those that
- * wait for it are listed by priority, too.
+ * Returns the section of a task in a list by priority. If `dispatches` is false, tasks that wait to be dispatched are
+ * listed by priority, too.
  */
 export function prioritySection(
   { stateString, priority }: Pick<TaskEvent, 'stateString' | 'priority'>,

@@ -11,25 +11,25 @@ export type RecipientState = 'pending' | 'inProgress' | 'inProcess' | 'inEvaluat
 export interface Recipient {
   userID: number
   state: RecipientState
-  /** On holiday or ill. */
+  /** Whether the recipient is on holiday or ill. */
   isAway?: boolean
 }
 
-/** Everything that decides about a task's state and the available actions. */
+/** Everything on which a task's state and the available actions depend. */
 export interface TaskProgress {
   createrID: number
   finishType: FinishType
   needsAcception: boolean
   needsEvaluation: boolean
   needsResult: boolean
-  /** Waits to be dispatched. */
+  /** Whether a dispatcher still has to assign the task. */
   inDispatch: boolean
   /**
-   * An entry of a custom tool, such as lost property. Any recipient can complete it, even if somebody else has accepted
-   * it: the owner may come when that user isn't there.
+   * Set for an entry of a custom tool, such as lost property. Any recipient can complete it, even if somebody else has
+   * accepted it: the owner may come when that user isn't there.
    */
   isKept?: boolean
-  /** Only used if there are no active recipients. */
+  /** Whether the task is done. Only used if it has no active recipients, whose states tell this otherwise. */
   isDone: boolean
   recipients: Recipient[]
 }
@@ -102,7 +102,7 @@ function nextState(work: TaskProgress, action: string, state: RecipientState, ac
   }
 }
 
-/** Actions that change the state of all recipients. */
+/** Actions that change the state of all recipients at once. */
 const sharedActions: Record<FinishType, string[]> = {
   one: ['finish', 'regress', 'reopen'],
   all: [],

@@ -1,7 +1,7 @@
 import type { Flag, Id, RecipientsJson } from '../common.ts'
 import type { GenericFieldMeta } from '../fields.ts'
 
-/** Groups are sent as `group` or as `groups`. */
+/** Users and groups that a type defines for a role. Apps send the groups as `group` or as `groups`. */
 export type TypePeople = RecipientsJson & { groups?: Id[] }
 
 /** `sendEscalation: false` has the same effect as `escalationTime: 'no'`. */
@@ -30,7 +30,7 @@ export interface TypeSaveRequest {
   needsResult?: Flag | null
   needsAcception?: Flag | null
   recipientEdit?: Flag | null
-  /** 0 for every recipient, 1 for one of them, 2 for all together. */
+  /** Who has to do the task: 0 for every recipient, 1 for one of them, 2 for all together. */
   finishType?: number | string | null
   /** Events that trigger notifications. */
   notificationConfig?: string[] | null
@@ -45,7 +45,7 @@ export interface TypeSaveRequest {
 /** POST repairTypes/deleteType, guestRequestTypes/deleteType and tmToolTypes/deleteType?key= */
 export interface TypeDeleteRequest {
   typeID: Id
-  /** Delete the subtypes, too. Otherwise they move up. */
+  /** Whether to delete the subtypes, too. Otherwise, they move to the parent type. */
   recursive?: Flag | null
   key?: string
 }

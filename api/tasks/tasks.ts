@@ -18,9 +18,9 @@ export interface TaskRecipient {
   since?: number
 }
 
-/** A status change. */
+/** A status change of a task. */
 export interface TaskHistoryRow {
-  /** ID of the recipient whose status changed; "0" or null if it was the whole task. */
+  /** ID of the recipient whose status has changed. "0" or null if the status of the whole task has changed. */
   userID: Id | null
   createrID: Id
   result?: string
@@ -29,12 +29,12 @@ export interface TaskHistoryRow {
   /** Files that belong to the result. */
   attachements?: AttachmentRecord[]
   createTime: number
-  /** The action, and the resulting state. */
+  /** The status action, and the resulting state. */
   action?: string
   stateString?: TaskState
 }
 
-/** A subscriber observes the task, an ignorer has muted it. */
+/** Role of a user in a task. A subscriber observes the task, an ignorer has muted it. */
 export type TaskRole = 'CREATER' | 'RECIPIENT' | 'SUBSCRIBER' | 'DISPATCHER' | 'IGNORER'
 
 /** One occurrence of a task. Without `dayID`, it is a to-do. */
@@ -53,7 +53,7 @@ export interface TaskEvent {
   /** Type of a `ParkingState`, if the repair is on hold. */
   secondaryState?: string
   priority?: TaskPriority
-  /** Unix seconds, or 0. */
+  /** Unix seconds, or 0 without a deadline. */
   deadline: number
   createTime: number
   createrID: Id
@@ -80,7 +80,7 @@ export interface TaskEvent {
     notificationType?: string
   }
   recipients: TaskRecipient[]
-  /** By user ID. */
+  /** The users' roles in the task, by user ID. */
   roles: Record<string, TaskRole[]>
   rights: {
     edit: boolean
@@ -90,7 +90,7 @@ export interface TaskEvent {
     park?: boolean
   }
   actions?: TaskActions
-  /** The selected users and groups. `recipients` has every single user instead. */
+  /** The users and groups that were selected as recipients. `recipients` contains every single user instead. */
   realRecipients: RecipientsJson
   observers: RecipientsJson
   history: TaskHistoryRow[]
@@ -115,7 +115,7 @@ export interface TaskEvent {
   isPublic?: Flag
   templateID?: Id
   boxes?: ActionBox[]
-  /** Values of a custom tool's fields, by name. Those of type "tree" are JSON strings. */
+  /** Values of a custom tool's fields, by the name of the field. Values of type "tree" are JSON strings. */
   additionalFields?: Record<string, unknown>
   notificationConfig?: Partial<Record<NotificationFlag, boolean>>
   reminder?: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', string>>
@@ -131,7 +131,10 @@ export interface RepeatRef {
   dayID: Id
   deadline: number
   stateString: TaskState
-  /** A later occurrence that somebody has already started. It remains if this and all later ones are deleted. */
+  /**
+   * Whether somebody has already started this later occurrence. If so, it remains when the user deletes an earlier
+   * occurrence with all later ones.
+   */
   staysAlone?: 0 | 1
 }
 
@@ -139,14 +142,14 @@ export interface RepeatRef {
 export interface TaskDetailRequest {
   taskID: Id
   dayID?: Id
-  /** The app reloads in the background: don't mark the task as read. */
+  /** Whether the app reloads the task in the background: this doesn't mark it as read. */
   background?: boolean
 }
 
 export interface TaskDetailAnswer extends Answer {
   event: TaskEvent
   updateHistory: TaskUpdate[]
-  /** 1 if somebody else is editing. */
+  /** 1 if somebody else is editing the task. */
   isLocked?: Flag
 }
 
@@ -158,7 +161,7 @@ export interface TaskUpdate {
 
 /** POST tasks2/doAction and tasks2/remindAll */
 export interface StatusActionRequest {
-  /** Unix seconds when the user tapped, if it was queued offline. */
+  /** Unix seconds when the user tapped, if the action was queued offline. */
   createTime?: number
   /** "markDone" and "submitResult" are sent as "do". */
   action: string
@@ -172,7 +175,7 @@ export interface StatusActionRequest {
   additionalFields?: ActionFieldValue[]
 }
 
-/** `errors` is "INVALID_ACTION" if somebody else was faster. */
+/** `errors` is "INVALID_ACTION" if the action is no longer possible, because somebody else was faster. */
 export interface StatusActionAnswer extends Answer {
   event: TaskEvent
 }
@@ -211,7 +214,7 @@ export interface TaskListRequest {
   state?: string
   categoryID?: Id
   locationID?: Id
-  /** Return only tasks in this category or location itself, not in those below. */
+  /** Return only tasks in this category or location itself, not in those below it. */
   nodeOnly?: Flag
   userID?: Id
   groupID?: Id
@@ -228,10 +231,12 @@ export interface TaskListRequest {
   quorlID?: Id
   priorityMin?: TaskPriority
   priorityMax?: TaskPriority
-  /** Whether the period filters by completion: tasks that were done in it, whenever they were created or due. */
+  /**
+   * Whether the period selects tasks by the time when they were completed, instead of when they were created or due.
+   */
   includeDoneInTimespan?: Flag
   ticket?: string
-  /** `next` from the previous response. */
+  /** Start of the requested page: `next` from the previous response. */
   first?: string
   /** Filters for the trees of a custom tool: the key of the tree, followed by "ID". */
   [treeFilter: `${string}ID`]: Id | undefined

@@ -2,17 +2,17 @@ import type { QuorlEntry, TmToolRecord } from '../org/directory.ts'
 import { areas, type RightsModule } from '../org/entryTypes.ts'
 import type { TaskKind } from './tasks.ts'
 
-/** Conditions for creating tasks of a type. */
+/** What a user needs to create tasks of a type: a product of the hotel, and rights. */
 export interface WritingRule {
-  /** Product that enables the type. */
+  /** Product that a hotel needs for this type. */
   product: string
-  /** Module of rights. */
+  /** Module whose rights apply. */
   module: string
   createOwn: 'createSelf' | 'write'
   createForOthers: 'createOther' | 'write'
 }
 
-/** Rule for a type that every quorl can have. */
+/** Rule for a built-in type, which every hotel can have, unlike the types of custom tools. */
 interface StandardRule extends WritingRule {
   module: RightsModule
 }
@@ -21,7 +21,10 @@ const createRights = { createOwn: 'createSelf', createForOthers: 'createOther' }
 const writeRight = { createOwn: 'write', createForOthers: 'write' } as const
 const task: StandardRule = { product: areas.task.module, module: 'tasks', ...createRights }
 
-/** In the order in which the types are offered: things that users notice during the day come first. */
+/**
+ * Rules for the built-in types of tasks, in the order in which users are offered them: things that they notice during
+ * the day come first.
+ */
 export const writingRules: Record<TaskKind, StandardRule> = {
   REPAIR: { product: areas.repair.module, module: 'repair', ...createRights },
   GUEST: { product: areas.guest.module, module: 'guest', ...createRights },
@@ -37,10 +40,12 @@ export const toolRule = (tool: TmToolRecord): WritingRule => ({
   ...writeRight,
 })
 
-/** Guest requests and entries of custom tools have neither a deadline nor several occurrences. */
+/**
+ * Whether entries of this type have a deadline, and can be repeated. Guest requests and entries of custom tools can't.
+ */
 export const hasDeadline = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION', 'REPAIR'].includes(type)
 
-/** Actions that the user may take in a quorl, by module. */
+/** Actions that the user may take in a hotel, by module. */
 type Granted = Record<string, Record<string, unknown>>
 
 export const mayWrite = (

@@ -1,4 +1,4 @@
-/** Sections of a catalog. */
+/** Sections of a translation catalog. */
 export type Section =
   | 'home'
   | 'news'
@@ -63,7 +63,7 @@ export type Section =
  */
 export type Texts = Record<string, string | string[]>
 
-/** Beginning with January and Sunday. */
+/** Names of months and days of the week, beginning with January and Sunday. */
 export type CalendarNames = Record<'MONTH' | 'SHORTMONTH' | 'DAY' | 'SHORTDAY', string[]>
 
 /** Texts for a duration (long and short), for "… ago" and for "in …". */
@@ -75,16 +75,19 @@ export type TimeSpanNames = Record<
 /** A catalog as stored in its file. */
 export interface CatalogFile {
   id: string
-  /** ID of another catalog. This one only contains what differs from it. */
+  /** ID of the catalog that this one is based on. This one then only contains the differences. */
   base?: string
   DATETIME_FORMATS?: CalendarNames
-  /** Only for languages that browsers don't support. For all others, `Intl` has these texts. */
+  /**
+   * Texts for time spans, such as "5 minutes ago". Only for languages that browsers don't support: all others get them
+   * from `Intl`.
+   */
   TIME_SPANS?: TimeSpanNames
   /** Keys of texts that intentionally equal the English text, or that of the base catalog. */
   unchanged?: string[]
   /** Texts that are the same in all sections. */
   custom: Texts
-  /** Texts that differ in one section. */
+  /** Texts whose translation differs in one section. */
   sections: Partial<Record<Section, Texts>>
 }
 
@@ -101,8 +104,8 @@ export type Replacements = Record<string, string | number> | string | number
 export function applyReplaces(text: string, replacements?: Replacements): string {
   if (replacements === undefined || replacements === null) return text
   const values = typeof replacements === 'object' ? replacements : { '@{}@': replacements }
-  // Longest first, so that "%count" doesn't match the beginning of "%counted". In one pass, since a value may contain a
-  // placeholder.
+  // Replace the longest names first, so that "%count" doesn't match the beginning of "%counted". Do it in one pass,
+  // since a value may contain a placeholder.
   const names = Object.keys(values).sort((a, b) => b.length - a.length)
   if (!names.length) return text
   const pattern = new RegExp(names.map(name => name.replace(/[^\w\s%]/g, '\\$&')).join('|'), 'g')
@@ -121,7 +124,7 @@ export interface LookUp {
   labelled(label: string, value: string | number): string
 }
 
-/** Creates the functions for the current catalog. */
+/** Returns the translation functions for the catalog that `current()` returns. */
 export function lookUpIn(current: () => Pick<TranslationCatalog, 'custom' | 'sections' | 'pluralCat'>): LookUp {
   const tn: LookUp['tn'] = (key, pluralKey, count, section, replacements) => {
     const { sections, custom, pluralCat } = current()
@@ -134,7 +137,7 @@ export function lookUpIn(current: () => Pick<TranslationCatalog, 'custom' | 'sec
   }
   const t: LookUp['t'] = (key, section, replacements) => tn(key, '', null, section, replacements)
   function labelled(written: string, value: string | number) {
-    // Some labels end with a colon.
+    // Some labels already end with a colon, so remove it.
     const label = value === '' ? written : written.replace(/\s*[:：]\s*$/, '')
     if (/[?？]$/.test(label)) return `${label} ${value}`.trim()
     return label && value !== ''

@@ -26,7 +26,7 @@ const languageOf = (tag: string) => {
 /** Whether the language is Traditional Chinese: by script or, without one, by region. */
 const isTraditional = (tag: string) => /-hant\b/i.test(tag) || (/-(tw|hk|mo)\b/i.test(tag) && !/-hans\b/i.test(tag))
 
-/** Returns the catalog for the languages of a device or browser, the preferred one first. */
+/** Returns the catalog for a device or browser. `wanted` contains its languages, the preferred one first. */
 export function findCatalog(wanted: readonly string[], ids: readonly string[]): string | undefined {
   for (const tag of wanted) {
     const language = languageOf(tag)

@@ -14,6 +14,9 @@ export const defaultNames = [
   'Outside company comes',
 ]
 
-/** Translates these names, which are stored in English. Names that the hotel has changed stay as they are. */
+/**
+ * Translates the default names in a stored value, where they are in English. Names that the hotel has changed stay as
+ * they are.
+ */
 export const translateDefaultNames = <Stored>({ t }: LookUp, stored: Stored): Stored =>
   JSON.parse(JSON.stringify(stored), (_, value) => (defaultNames.includes(value) ? t(value, 'lists') : value))

@@ -60,8 +60,8 @@ function englishFallbacks(english: CatalogFile, { custom }: CatalogFile): Pick<C
 }
 
 /**
- * Whether a catalog file has any translations, besides the names of days and months. Parsing all files would take ten
- * times as long.
+ * Whether a catalog file has any translations besides the names of days and months. Parsing all files to find out would
+ * take ten times as long.
  */
 export const hasTexts = (file: string) => /"(base|custom)": (?!\{\})/.test(file)
 

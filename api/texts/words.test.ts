@@ -5,7 +5,7 @@ test.for([
   ["Anna-Lena O'Brien, 2nd floor", 'anna lena obrien 2nd floor', 'annalena'],
   ['Wi-Fi in room 2-14', 'wi fi in room 2 14', 'wifi'],
   ['Jürgen Großschädl', 'jurgen grossschadl', 'juergen grossschaedl'],
-  // A decomposed umlaut, as some systems store it.
+  // An umlaut as a letter and a combining mark, as some systems store it.
   ['Mu\u0308ller’s Łódź', 'mullers lodz', 'mueller'],
   ['Кран — 12', 'кран 12', ''],
   ['غرفة ١٠٥', 'غرفة 105', ''],

@@ -4,7 +4,7 @@ const umlauts: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue' }
 
 const isPlain = (text: string) => /^[\0-\x7f]*$/.test(text)
 
-/** Converts Arabic, Persian and Thai digits, which phones in these languages type. */
+/** Converts Arabic, Persian and Thai digits to 0-9, since phones in these languages type them. */
 export const plainDigits = (text: string): string =>
   text.replace(/[٠-٩۰-۹๐-๙]/g, digit => String(digit.charCodeAt(0) % 16))
 
@@ -42,7 +42,7 @@ export const titleSortKey = (title: string): string =>
 export const ucfirst = (text: string | number, language = 'en'): string =>
   String(text).replace(/^[^\p{Script=Georgian}]/u, letter => letter.toLocaleUpperCase(language))
 
-/** Returns hyphenated words as one: "Key-card" is also written as "keycard". */
+/** Returns the hyphenated words of a text without their hyphens, since "Key-card" is also written as "keycard". */
 export function joinCompounds(text: string): string[] {
   const compounds = text.split(' ').filter(piece => /\p{L}-\p{L}/u.test(piece))
   return foldWords(compounds.join(' ').replaceAll('-', ''))

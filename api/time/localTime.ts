@@ -3,7 +3,7 @@ import type { Day } from './days.ts'
 /** Date and time in a time zone. */
 export interface LocalTime {
   day: Day
-  /** Since midnight. */
+  /** Seconds since local midnight. */
   seconds: number
 }
 

@@ -69,7 +69,7 @@ export function analyticsPeriod(name: string, today: Day, begin: Day): Period | 
   return analyticsPeriods.test(name) ? namedPeriod(name, today) : undefined
 }
 
-/** Whether to compare with the same weekdays: in short periods, it matters which ones they contain. */
+/** Whether a period is so short that it has to be compared with the same weekdays. */
 const isShort = ({ first, last }: Period) => last - first <= 7
 
 const movedBack = ({ first, last }: Period, by: number): Period => ({ first: first - by, last: last - by })
@@ -82,7 +82,7 @@ const comparisonPeriods = new Map<string, (period: Period) => Period>([
     period => {
       if (isShort(period)) return movedBack(period, 364)
       const before = (day: Day) => dayOf({ ...dateOf(day), year: dateOf(day).year - 1 })
-      // Based on the day after the period, so that a whole month is compared with a whole month.
+      // Calculate the end from the day after the period, so that a whole month is compared with a whole month.
       return { first: before(period.first), last: before(period.last + 1) - 1 }
     },
   ],

@@ -25,26 +25,26 @@ export interface RepeatRule {
   type: 'noRepeat' | 'daily' | 'weekly' | 'monthly' | 'monthCount' | 'annual'
   /** Every n-th day, week, month or year. */
   rate: number
-  /** Unix seconds: noon of the last day, as if the hotel were in UTC. */
+  /** The last day of the series: noon in Unix seconds, as if the hotel were in UTC. */
   end?: number
   /** Original date of an occurrence that may have been moved. Same format as `end`. */
   planned?: number
   isAllDay?: boolean
   /** Monday is 1, Sunday 7. */
   dayOfWeek?: number[]
-  /** The intended day of the month, see above. Other types ignore it. */
+  /** The intended day of the month, such as 31, if the month of the first date is too short for it. */
   dayInMonth?: number
 }
 
-/** A `RepeatRule` based on days, independent of time zones. */
+/** A repeat rule in days, independent of time zones. See `RepeatRule`. */
 export interface Series {
   type: RepeatRule['type']
   rate: number
-  /** Monday is 1. Only for "weekly". If empty, the weekday of the first day counts. */
+  /** The weekdays of a "weekly" series. Monday is 1. If empty, the series uses the weekday of `firstDay`. */
   dayOfWeek: number[]
   firstDay: Day
   lastDay: Day | null
-  /** See `RepeatRule`. The default is the day of `firstDay`. */
+  /** The intended day of the month: see `RepeatRule`. The default is the day of `firstDay`. */
   dayInMonth?: number | null
 }
 
@@ -67,7 +67,7 @@ function nthWeekday(month: number, weekday: number, n: number): Day {
   return monthOf(day) === month ? day : day - 7
 }
 
-/** Returns the days in one interval of the rule, such as a week or a month. Interval 0 contains the first day. */
+/** Returns the dates of a series in one interval, such as a week or a month. Interval 0 contains the first date. */
 function daysInInterval({ type, rate, dayOfWeek, firstDay, dayInMonth }: Series, interval: number): Day[] {
   const dayOfMonth = dayInMonth ?? dateOf(firstDay).dayOfMonth
   const weekday = weekdayOf(firstDay)
@@ -90,7 +90,7 @@ function daysInInterval({ type, rate, dayOfWeek, firstDay, dayInMonth }: Series,
   }
 }
 
-/** Average length of an interval in days. */
+/** Average length in days of the interval between two dates of a series. */
 export const averageIntervalDays = {
   noRepeat: Infinity,
   daily: 1,
@@ -103,7 +103,7 @@ export const averageIntervalDays = {
 /** Returns the first day of the series on or after `from`, or null if the series has ended. */
 export function nextDay(series: Series, from: Day): Day | null {
   const passed = Math.floor((from - series.firstDay) / (averageIntervalDays[series.type] * series.rate))
-  // Intervals differ in length, so start one too early. The day is found within a few intervals.
+  // Intervals differ in length, so start one interval too early. The day is found within a few intervals.
   const start = Math.max(0, passed - 1)
   for (let interval = start; interval < start + 5; interval++) {
     const day = daysInInterval(series, interval).find(one => one >= from)
@@ -143,7 +143,7 @@ export function intendedDayOfMonth(
   const intended = dayInMonth ?? dateOf(firstDay).dayOfMonth
   const { dayOfMonth } = dateOf(day)
   const isEarlier = type === 'monthCount' ? dayOfMonth <= 28 && intended > 28 : dayOfMonth < intended
-  // An occurrence that kept its date when the series was moved is early for another reason than a short month.
+  // Ignore an occurrence that kept its date when the series was moved: it isn't early because of a short month.
   const isEndOfMonth = startsOnIntendedDay({ type, firstDay: day, dayInMonth: intended })
   return isEarlier && isEndOfMonth && ['monthly', 'monthCount', 'annual'].includes(type)
     ? Math.min(intended, 31)

@@ -11,7 +11,7 @@ interface Timetable {
 
 const types = { daily: 'daily', weekly: 'weekly', monthly: 'monthly', yearly: 'annual' } as const
 
-/** Returns the first such weekday in the month of `day`. */
+/** Returns the first day with this weekday in the month of `day`. */
 function firstWeekday(day: Day, weekday: number): Day {
   const first = dayOf({ ...dateOf(day), dayOfMonth: 1 })
   return first + ((weekday - weekdayOf(first) + 7) % 7)
@@ -85,8 +85,8 @@ const rhythmOf = ({ repeatBasis, step, reportStartDate, repeatDay, repeatDate, r
   [repeatBasis, step, reportStartDate, repeatDay, repeatDate, reportDateTime.split(' ')[0]].join()
 
 /**
- * For every second week, third month and so on, starts counting from the first matching day. If the rhythm hasn't
- * changed, the start date stays the same.
+ * Sets the start date of a report that is created every second week, third month and so on: the first matching day. If
+ * the rhythm hasn't changed, the start date stays the same.
  */
 export function alignStartDate(time: ReportTime, now: number, former?: ReportTime): ReportTime {
   if (time.isRepeat === 'N' || (former && rhythmOf(time) === rhythmOf(former))) return time

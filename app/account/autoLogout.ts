@@ -44,6 +44,6 @@ export function watchAutoLogout(sendAll: () => Promise<unknown>) {
   const previousActivity = storedActivity() || Date.now()
   events.once('sessionRestored', ({ data }) => data.waitFor(logOutAfter(previousActivity)))
   setInterval(check, msPerMinute)
-  // A phone may kill the app as soon as it is in the background.
+  // Check synchronously, since a phone may kill the app as soon as it is in the background.
   watch(inBackground, check, { flush: 'sync' })
 }

@@ -10,7 +10,7 @@ import type { Id } from '@api/common.ts'
  * The part of a profile that the current user may change:
  * `all`: everything.
  * `app`: only their own app settings, because the hotel manages the names.
- * `place`: only groups and locks in the current quorl, for a member whose home is another quorl.
+ * `place`: only groups and locks in the current hotel, for a member whose home is another hotel.
  */
 export type ProfileScope = 'all' | 'app' | 'place'
 
@@ -19,15 +19,21 @@ const rank = (userID: Id, quorlID: Id) =>
     ? 2
     : Number(membership.getUserIsAdmin({ ID: userID }, quorlID))
 
-/** Only administrators of at least the same rank may edit an administrator. */
+/**
+ * Whether the current user has a lower rank than this user. Only administrators of at least the same rank may edit an
+ * administrator.
+ */
 const ranksBelow = (userID: Id, quorlID: Id) => rank(user.get()!.ID, quorlID) < rank(userID, quorlID)
 
-/** Returns undefined if the current user may not edit the profile. Reactive when called during rendering. */
+/**
+ * Returns which part of a profile the current user may edit, or undefined for none. Reactive when called during
+ * rendering.
+ */
 export function profileScope(userID: Id): ProfileScope | undefined {
   const { ID: homeQuorlID } = people.getUserHomeQuorl(userID)
   if (people.isUser(userID)) return rights.hasAccess(homeQuorlID, 'profile', 'editSelf') ? 'all' : 'app'
   if (rights.hasAccess(homeQuorlID, 'profile', 'edit')) return ranksBelow(userID, homeQuorlID) ? undefined : 'all'
-  // Members from other quorls: only groups and locks can be changed here, and only by administrators.
+  // For members whose home is another hotel, administrators can only change groups and locks here.
   const currentQuorlID = currentGlobals.value?.ID ?? ''
   return quorls.isUserInQuorl(userID, currentQuorlID) && membership.getUserIsAdmin(user.get()!, currentQuorlID)
     ? 'place'

@@ -21,12 +21,12 @@ interface ErrorBody {
 const largeGroupUsers = 1000
 const maxReloadDelayMs = 1_800_000
 
-/** Whether the request was the notification poll, which repeats anyway. */
+/** Whether the request was the regular check for notifications, which is repeated anyway. */
 const isPoll = (failure: RequestError) => failure.request.path.includes('notifications.json')
 
 /**
- * Asks only once for all requests that are rejected at the same time, and resends them if `ask` returns true. The
- * answer also holds for requests that were sent before it was given.
+ * If several requests are rejected at the same time, asks the user only once, and resends all of them if `ask` returns
+ * true. The answer also applies to requests that were sent before the user gave it.
  */
 function askOnce(
   ask: (refusal: ErrorBody) => Promise<boolean>,
@@ -45,7 +45,7 @@ function askOnce(
   }
 }
 
-/** Returns whether to resend the request. */
+/** Asks the user about a request that the hotel's IP lock has rejected. Returns whether to resend it. */
 async function askAboutNetworkLock(body: ErrorBody): Promise<boolean> {
   const answer = await confirmModal.ask({
     headline: lang.t('IP lock', 'admin'),
@@ -72,7 +72,7 @@ const retryAfterNetworkLock = askOnce(askAboutNetworkLock)
 
 const showRequiredStep = (loadStep: () => Promise<unknown>) => async (body: ErrorBody) => {
   if (user.isLoggedIn() && !(await loadStep().catch(() => false))) {
-    // The page of the step can't be shown, so let the request fail. The user's next request asks again.
+    // The page for the required step can't be loaded, so let the request fail. The user's next request tries again.
     void reportNotLoaded()
     return false
   }
@@ -80,17 +80,20 @@ const showRequiredStep = (loadStep: () => Promise<unknown>) => async (body: Erro
   return true
 }
 
-/** Background requests must not interrupt a user who is typing. */
+/**
+ * Whether the app may interrupt the user with a dialog or another page. Background requests must not do this while the
+ * user is typing.
+ */
 const canInterrupt = ({ request }: RequestError) =>
   request.isUserInitiated || !events.emit('interrupting').defaultPrevented
 
 /**
- * Handles responses that concern the whole app: an ended session, a locked network, or a required step, whose page
- * `loadStep` loads.
+ * Handles responses that concern the whole app: an ended session, a locked network, or a step that the user has to
+ * complete first, whose page `loadStep` loads.
  */
 export function interceptLoggedOut(loadStep: () => Promise<unknown>): Interceptor {
   const waitForStep = askOnce(showRequiredStep(loadStep), canInterrupt)
-  /** Not while logging out, or if the page of the step is already open. */
+  /** Don't show the page of a required step while logging out, or if it is already open. */
   const canShowStep = () => user.get() && router.currentRoute.value.path !== '/importantSettings'
   return {
     reply({ headers, request }) {
@@ -99,9 +102,9 @@ export function interceptLoggedOut(loadStep: () => Promise<unknown>): Intercepto
         ?.split(',')
         .map(name => name.trim())
       if (!names) return
-      // The server reports this once per session, and all tabs share the session.
+      // Tell the other tabs: the server reports outdated caches only once per session, and all tabs share the session.
       message_broadcast({ command: 'cacheUpdated', names })
-      // Spread the reloads of a large hotel group over half an hour. Users who just changed something see it
+      // In a large hotel group, spread the reloads over half an hour. Users who have just changed something see it
       // immediately.
       const delay = request.key || quorls.getTotalUsers() < largeGroupUsers ? 0 : Math.random() * maxReloadDelayMs
       const emitUpdate = () => events.emit('cacheUpdated', { names })
@@ -115,7 +118,7 @@ export function interceptLoggedOut(loadStep: () => Promise<unknown>): Intercepto
       if (failure.status === 400 && error.startsWith('no user')) {
         if (!user.get()) return undefined
         if (user.endSession(failure.request.SI)) return resend()
-        // The page is being redirected to the login: suppress the error.
+        // The page is being redirected to the login. Return a promise that never settles, so that no error is shown.
         return ajax.getUID() ? undefined : new Promise<never>(() => {})
       }
       if (failure.status === 403 && error.startsWith('IP not allowed')) {

@@ -4,10 +4,13 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { QuorlLock } from '@api/org/directory.ts'
 import { shallowRef, watch } from 'vue'
 
-/** Lock states by quorl ID, as last reported by the server. */
+/** The locks by hotel ID, as last reported by the server. A locked hotel only admits approved devices. */
 const lockStates = shallowRef<Record<string, QuorlLock>>({})
 
-/** Waits for the first page: navigating to it would close the dialog. */
+/**
+ * Whether to open the dialog: a hotel has to approve this device, and the first page is loaded. Navigating to that page
+ * would close the dialog.
+ */
 function isDue(): boolean {
   const { matched, meta } = router.currentRoute.value
   const waits = Object.values(lockStates.value).some(state => state === 'no_request' || state === 'requested')
@@ -20,7 +23,7 @@ const stop = watch(isDue, due => {
   openDialog(() => import('./LockedQuorlsModal.vue'), { states: lockStates }, { lasts: true })
 })
 
-/** Shows once which quorls admit only approved devices, and lets the user request approval. */
+/** Shows once which hotels admit only approved devices, and lets the user request approval. */
 export function offerDeviceApproval({ data }: AppEvent<AppEvents['quorlsLocked']>) {
   lockStates.value = data.locked
 }

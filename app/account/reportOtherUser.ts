@@ -6,8 +6,8 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 let isReported = false
 
 /**
- * Another user has signed in in another tab. Two users can't share a browser, so this page says who it was, and
- * reloads.
+ * Tells the user that somebody else has signed in in another tab, and reloads the page, because two users can't share a
+ * browser.
  */
 export async function reportOtherUser({ data }: AppEvent<AppEvents['userChanged']>) {
   if (isReported) return
@@ -22,7 +22,7 @@ export async function reportOtherUser({ data }: AppEvent<AppEvents['userChanged'
     ),
     bold: Object.values(names),
   })
-  // This page can't save anything any more.
+  // End the session here, since this page can't save anything any more.
   await cleanUpSession()
   window.location.reload()
 }

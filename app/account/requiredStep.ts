@@ -17,15 +17,15 @@ export function useRequiredStep() {
   return reading
 }
 
-/** Whether the step is a page of its own, not an overlay on another page. */
+/** Whether the required step is a page of its own, not an overlay on another page. */
 const isOwnPage = () => Boolean(router.currentRoute.value.meta.open)
 
 export const setStepTitle = (title: string) => void (isOwnPage() && pageHeader.setTitles(title))
 
-/** Ends the step. Code that waits for it continues; a user who opened its page goes to the start page. */
+/** Ends the required step. Code that waits for it continues; a user who opened its page goes to the start page. */
 export function finishStep() {
   events.emit('importantSettingsComplete')
-  // Other tabs may show the same step, and hold back their requests until it is done.
+  // Tell the other tabs, which may show the same step and hold back their requests until it is done.
   message_broadcast({ command: 'stepTaken' })
   if (user.isLoggedIn() && isOwnPage()) void router.replace(appHistory.getStartupUrl())
 }

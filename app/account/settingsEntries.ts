@@ -4,7 +4,7 @@ import type { RouteLocationRaw } from 'vue-router'
 export interface SettingsEntry {
   to: RouteLocationRaw
   icon: string
-  /** Translated, like `about`. */
+  /** The title in the user's language, like `about`. */
   title: string
   about: string
 }

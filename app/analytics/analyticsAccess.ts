@@ -31,7 +31,9 @@ const toolsByOwnRights = (quorl: QuorlRecord) =>
   permittedTools(quorl, quorl.users[user.get()?.ID ?? '']?.states ?? [], rights.of(quorl.ID))
 const hasOwnAccess = () => quorls.getArray().some(quorl => toolsByOwnRights(quorl).length)
 
-/** Set when everything is loaded. Partial data would lead to other default filters. */
+/**
+ * Whether hotels, clusters and permissions are all loaded. With only some of them, the default filters would differ.
+ */
 const isLoaded = shallowRef(false)
 
 async function ready() {
@@ -39,15 +41,17 @@ async function ready() {
   isLoaded.value = true
 }
 
-/** What the user may analyse. Reactive: components render again when it has loaded. */
+/**
+ * The hotels, clusters and tools whose metrics the user can see. Reactive: components render again when it has loaded.
+ */
 export const analyticsAccess = {
   /** Resolves when the hotels, clusters and permissions are loaded, or rejects. */
   ready,
   refresh: () => Promise.all([members.refresh(), clusters.refresh()]),
 
   /**
-   * Returns the hotels where the user can see the metrics of this tool, or of any: the current one first, the others by
-   * name.
+   * Returns the hotels where the user can see the metrics of `tool`, or of any tool if it is omitted. The current hotel
+   * comes first, the others are sorted by name.
    */
   hotels(tool?: AnalyticsTool): AnalysableQuorl[] {
     if (!isLoaded.value) {
@@ -59,7 +63,7 @@ export const analyticsAccess = {
       .toSorted((a, b) => isCurrentHotel(b) - isCurrentHotel(a) || lang.compare(a.name, b.name))
   },
   hotel: (quorlID: Id) => analyticsAccess.hotels().find(({ ID }) => sameId(ID, quorlID)),
-  /** Finds a custom tool by its key, in one hotel or in any. */
+  /** Finds a custom tool by its key, in the given hotel or, without `quorlID`, in any. */
   ownTool: (key: string, quorlID?: Id): ForeignTool | undefined =>
     quorls.getTmToolByKey(key, quorlID) ||
     (quorlID ? [analyticsAccess.hotel(quorlID)] : analyticsAccess.hotels())
@@ -72,14 +76,17 @@ export const analyticsAccess = {
   },
   /** The tools whose metrics the user can see in at least one hotel. */
   tools: (): AnalyticsTool[] => [...new Set(analyticsAccess.hotels().flatMap(({ tools }) => tools))],
-  /** Returns the clusters, reduced to the hotels where the user can see the metrics of this tool, or of any. */
+  /**
+   * Returns the clusters, reduced to the hotels where the user can see the metrics of `tool`, or of any tool if it is
+   * omitted.
+   */
   areas(tool?: AnalyticsTool): AnalyticsArea[] {
     const accessibleIDs = new Set(analyticsAccess.hotels(tool).map(({ ID }) => String(ID)))
     return (clusters.value ?? [])
       .map(area => ({ ...area, quorls: area.quorls.filter(({ ID }) => accessibleIDs.has(String(ID))) }))
       .filter(area => area.quorls.length)
   },
-  /** Finds a cluster, with all of its hotels. */
+  /** Finds a cluster by its ID. Unlike `areas()`, it keeps all hotels of the cluster. */
   cluster: (areaID: Id) => clusters.value?.find(({ ID }) => sameId(ID, areaID)),
   /** The hotels that the user may add to clusters: those where they have the permission for analytics themselves. */
   manageableHotels: () => analyticsAccess.hotels().filter(({ ID }) => rights.hasAccess(ID, 'analytics', 'read')),

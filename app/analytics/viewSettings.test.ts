@@ -8,7 +8,7 @@ const hotels = { key: '1', quorlID: '1', area: '', name: 'Seaview', label: 'Seav
 
 test.each([
   ['another year', '30.12.2025', '23.12.2025'],
-  // This day is shown anyway.
+  // This day is in the week that is shown anyway.
   ['the week before', '22.12.2026', '22.12.2026'],
 ])('a single day is shown with the week before it when compared with one of %s', (_, other, startDateCompare) => {
   const selection: AnalyticsFilter = {

@@ -8,19 +8,19 @@ import { analyticsAccess } from './analyticsAccess.ts'
 
 export interface ViewChart extends StatModuleAttributes {
   module: ChartModule
-  /** Can add up several hotels. */
+  /** The chart can show the sum of several hotels. */
   canSumHotels?: true
   /** Shows values over time. */
   isOverTime?: true
-  /** Includes the comparison itself. */
+  /** Whether a single chart can also show the period or hotel to compare with. Otherwise, that gets a second chart. */
   includesComparison?: true
-  /** Shows entries created and done. With a comparison, each of them gets its own chart. */
+  /** Shows created and completed entries in one chart. With a comparison, each of them gets its own chart. */
   isSplitIfCompared?: true
   /** Heading, if there are several charts. */
   title?: string
 }
 
-/** The table column that is shown first, as a single number. */
+/** A column of a metrics table that is shown first, as a single number. */
 export interface KeyMetric {
   table: StatTableName
   id: number
@@ -28,14 +28,14 @@ export interface KeyMetric {
 
 /** A tab with metrics of a tool. */
 export interface AnalyticsView {
-  /** Its name in the URL. */
+  /** Name of the tab in the URL. */
   name: string
   label: string
-  /** The key number, shown for a single hotel. */
+  /** The metric that is shown as a single number if only one hotel is selected. */
   keyMetric?: KeyMetric
   charts: ViewChart[]
   table?: StatTableName
-  /** ID of the column by which several hotels are compared at first. */
+  /** ID of the table column by which several hotels are compared by default. */
   column?: number
   /** For a single hotel, show a row for each user. */
   showsUsers?: boolean
@@ -161,8 +161,8 @@ const entryViews = (key: string): AnalyticsView[] => [
 ]
 
 /**
- * Returns the tab that shows more than a given chart about entries. Charts by type or location have a tab for each
- * tree.
+ * Returns the name of the analytics tab that contains a chart about entries. Charts by type or location have a tab for
+ * each tree, whose name is `type`.
  */
 export const viewOfChart = (module: ChartModule, type = '') =>
   entryViews('').find(({ charts }) => charts.some(chart => chart.module === module && !chart.type))?.name ?? type
@@ -184,7 +184,10 @@ const viewsOfTool: Partial<Record<AnalyticsTool, () => AnalyticsView[]>> = {
   ],
 }
 
-/** Returns the tabs of a tool. For several hotels, they contain only charts that can add them up. */
+/**
+ * Returns the analytics tabs of a tool. If several hotels are selected, they contain only charts that can add up
+ * hotels.
+ */
 export function viewsOf({ tool, hotels, comparison, compared }: AnalyticsFilter): AnalyticsView[] {
   const views = viewsOfTool[tool.key]?.() ?? entryViews(tool.key)
   const hasClusters = [hotels, compared?.hotels].some(one => one && isCluster(one))

@@ -2,6 +2,6 @@
 export const afterPaint = () =>
   new Promise<void>(done => {
     requestAnimationFrame(() => setTimeout(done))
-    // A page in the background is not painted.
+    // A page in the background isn't painted, so don't wait for that.
     setTimeout(done, 100)
   })

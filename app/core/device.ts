@@ -1,12 +1,15 @@
 import type { DeviceInformation } from '@/device/information.ts'
 import { makeid } from './random.ts'
 
-/** Returns the ID of the device, or one that is stored in this browser. */
+/**
+ * Returns the serial number and UUID of the device if they are known. Otherwise returns a random ID, which this browser
+ * keeps.
+ */
 export function getDeviceId(info?: DeviceInformation): string {
   const ownID = [info?.serial, info?.uuid].filter(Boolean).join('-')
   if (ownID) return ownID
   const id = /(?:^|; *)deviceID=([^;]+)/.exec(document.cookie)?.[1] ?? makeid()
-  // Browsers keep cookies for 400 days at most, so each use renews it.
+  // Browsers keep cookies for at most 400 days, so renew this one whenever it is used.
   const secure = location.protocol === 'https:' ? '; Secure' : ''
   document.cookie = `deviceID=${id}; Max-Age=${400 * 86_400}; Path=/; SameSite=Lax${secure}`
   return id
@@ -33,7 +36,7 @@ export type BrowserName = 'Chrome' | 'Firefox' | 'Safari' | 'Internet Explorer' 
 const browsers: [BrowserName, RegExp][] = [
   ['Chrome', /Chrome\/([\d.]+)/],
   ['Firefox', /^(?!.*like Gecko).*Firefox\/([\d.]+)/],
-  // Phones write "Mobile/..." between the two.
+  // Phones write "Mobile/..." between the version and "Safari".
   ['Safari', /Version\/([\d.]+).* Safari/],
   ['Internet Explorer', /Windows.*rv:(\d+\.\d+).*\) like Geck/],
   ['Internet Explorer', /MSIE ([\d.]+)/],

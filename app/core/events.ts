@@ -10,8 +10,8 @@ export interface AppEvents {
   authComplete: void
   loginProgress: { set?: number; add?: number }
   /**
-   * The directory of the session was built. `isCache` is true for the first build, which uses cached lists if there are
-   * any. It is false when the lists of the server have arrived after that.
+   * The directory of users and hotels is ready. `isCache` is true for the first event, whose lists may come from the
+   * cache. It is false once the lists have arrived from the server.
    */
   loginComplete: { isCache: boolean }
   /** The login is waiting for a step that the user has to complete first. */
@@ -25,11 +25,11 @@ export interface AppEvents {
   sessionRestored: { waitFor: (work: Promise<unknown>) => void }
   /** A different user has signed in in another tab of this browser. */
   userChanged: { other: SessionUser }
-  /** The server has returned the quorls that have not approved this device yet. */
+  /** The server has returned the hotels that have not approved this device yet. */
   quorlsLocked: { locked: Record<string, QuorlLock> }
   newUserLoaded: { userID: Id }
   language_changed: { id: string }
-  /** The server reports cached data that has changed, such as "baseData" or "rights". */
+  /** The server reports that cached data such as "baseData" or "rights" has changed. */
   cacheUpdated: { names: string[] }
   /** The app is in the foreground again, or the user tapped the title to reload the data (`forced`). */
   resumeApp: { forced: boolean }
@@ -53,7 +53,7 @@ export interface AppEvents {
 export interface AppEvent<Data> {
   readonly data: Data
   readonly defaultPrevented: boolean
-  /** Keeps the emitter from its default action, if it has one. */
+  /** Tells the emitter to skip its default action, if it has one. */
   preventDefault(): void
 }
 
@@ -93,7 +93,7 @@ export const events = {
         defaultPrevented = true
       },
     }
-    // A copy, since a handler may remove itself or others.
+    // Iterate over a copy, since a handler may remove itself or others.
     for (const handler of [...(handlers.get(name) ?? [])] as Handler<AppEvents[Name]>[]) handler(event)
     return event
   },

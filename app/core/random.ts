@@ -2,7 +2,10 @@ const lower = 'abcdefghijklmnopqrstuvwxyz'
 const upper = lower.toUpperCase()
 const digits = '0123456789'
 const special = '!@#$%&()+?><='
-/** Without characters that are easily confused: passwords are read out, or copied from paper. */
+/**
+ * Characters for generated passwords. Without those that are easily confused, such as 0 and O, because passwords are
+ * read out or copied from paper.
+ */
 const unambiguous = (lower + upper + digits + digits).replace(/[0O1Il]/g, '')
 
 function randomBelow(limit: number): number {
@@ -23,7 +26,7 @@ export function makeid(): string {
   return randomText(32, upper + lower + digits)
 }
 
-/** At least 8 characters, with an upper-case letter, a digit and one special character. */
+/** Returns a password of at least 8 characters, with an upper-case letter, a digit and one special character. */
 export function generatePassword(length?: number): string {
   const size = length && length > 8 ? length : 8
   for (;;) {

@@ -3,7 +3,7 @@ import type { Id } from '@api/common.ts'
 export { hasValue } from '@api/common.ts'
 export { ucfirst } from '@api/texts/words.ts'
 
-/** For a label that is used within a sentence. */
+/** Makes the first letter lower-case, for a label that is used within a sentence. */
 export const lcfirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1)
 
 const lineBreak = /<(?=\/?(?:p|div|br|li|h\d|t[dhr]|blockquote|pre)\b)/gi

@@ -5,9 +5,9 @@ import type { Id } from '@api/common.ts'
 interface HotelSettings {
   name: string
   label: string
-  /** The accessible hotels, after an option with an empty value. */
+  /** The accessible hotels. The first option has an empty value. */
   hotels: { value: string; label: string }[]
-  /** The stored value. */
+  /** The hotel that is currently set. It is offered even if it is no longer accessible. */
   stored?: Id
   /** Name of the field whose hotel is the default for this one. */
   defaultFrom?: string
@@ -16,8 +16,8 @@ interface HotelSettings {
 }
 
 /**
- * A field for a hotel, shown if there are several. It also offers a stored hotel that is no longer accessible, which
- * explains why the module is empty.
+ * Returns the field to select a hotel, shown if there are several. It also offers the stored hotel if it is no longer
+ * accessible, to explain why the module is empty.
  */
 export function hotelField({
   name,

@@ -8,7 +8,7 @@ import type { BoardRights } from '@api/dashboard/modulePositions.ts'
 
 const currentHotel = () => quorls.get()?.[currentGlobals.value?.ID ?? '']
 
-/** Returns what decides which modules are offered in the current hotel. */
+/** Returns the products, tools and metrics that determine which dashboard modules are offered in the current hotel. */
 export function moduleAvailability(): DashboardAccess {
   const { products = [], tmTools = [], users = {} } = currentHotel() ?? {}
   const states = users[user.get()?.ID ?? '']?.states ?? []

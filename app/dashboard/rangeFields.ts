@@ -9,19 +9,22 @@ const dayOptions = [0, 1, 2, 3, 4, 5, 6, 7, 10, 14, 21, 30, 45, 60, 90, 120, 180
 const relativeDayText = (days: number) => ucfirst(relativeTime(days, 'day'))
 
 interface RangeSettings {
-  /** The key for the name of the range. Its days have the keys `…From` and `…To`. */
+  /** Key of the range in the filters. Its first and last day have the keys `…From` and `…To`. */
   name: string
   label: string
   names: string[]
-  /** The label for "no range", if that is an option. */
+  /** Label of the option for no range. Without it, there is no such option. */
   emptyLabel?: string
   /** Whether future days are offered, too. */
   includesFuture?: boolean
-  /** Whether the fields are shown. */
+  /** Whether the fields are shown for these filters. Default: always. */
   isShown?: (texts: FilterParams) => boolean
 }
 
-/** Fields for a named range, or for a range of days relative to today, which moves on with the date. */
+/**
+ * Returns the fields for selecting a range: either a named one, or its first and last day relative to today, so that it
+ * moves on with the date.
+ */
 export function rangeFields({
   name,
   label,
@@ -33,7 +36,7 @@ export function rangeFields({
   const [from, to] = [`${name}From`, `${name}To`]
   const isCustom = (texts: FilterParams) => isShown(texts) && texts[name] === 'custom'
   const days = [...dayOptions.map(step => -step).toReversed(), ...(includesFuture ? dayOptions.slice(1) : [])]
-  // The stored value may not be among the default options.
+  // Offer the stored values, too, since they may not be among the default options.
   const dayChoices = (texts: FilterParams, least = -Infinity) =>
     [...new Set([...days, Number(texts[from]), Number(texts[to])])]
       .filter(away => away >= least)

@@ -30,7 +30,7 @@ interface ShownBoard {
 /** The dashboard as the user left it, to show it immediately when they return. It is only in memory. */
 let lastShownBoard: ShownBoard | undefined
 events.on('logoutComplete', () => void (lastShownBoard = undefined))
-/** The last change in the queue, which waits for all others. The queue continues after the user leaves the page. */
+/** The last change in the queue. Each change waits for the previous one, also after the user has left the page. */
 let lastChange: Promise<unknown> = Promise.resolve()
 
 const sendChange = <Reply extends ContainerModules>(path: string, body: object) =>
@@ -40,8 +40,8 @@ const withConfig = ({ settings, ...module }: DashboardModule, config: SharedConf
   ({ ...module, settings: { ...settings, config: { ...settings.config, ...config } } }) as DashboardModule
 
 /**
- * The dashboard and its operations. Changes are optimistic, and are sent one after the other. The response has the
- * order of modules on the server, which may include changes from another window.
+ * Creates the state of the dashboard, and the functions that change it. Changes are optimistic, and are sent one after
+ * the other. Each response has the order of modules on the server, which may include changes from another window.
  */
 function createBoard() {
   const isEditing = ref(false)
@@ -49,7 +49,7 @@ function createBoard() {
   const $q = useQuasar()
   const isSideBySide = computed(() => $q.screen.width >= sideBySideWidth)
 
-  /** The last state that the server confirmed. */
+  /** The last state of the dashboard that the server confirmed. */
   let confirmed = lastShownBoard
   async function loadBoard(): Promise<ShownBoard> {
     const before = lastChange
@@ -58,8 +58,8 @@ function createBoard() {
     const { ID = 0, settings } = containers[0] ?? {}
     const byID = new Map(modules.map(module => [Number(module.ID), module]))
     const columns = (settings?.columns ?? []).map(IDs => IDs.flatMap(ID => byID.get(ID) ?? []))
-    // If something was changed during the request, this response is outdated. The one to the change has the current
-    // state.
+    // Ignore this response if the user changed something during the request. The response to that change has the
+    // current state.
     return before === lastChange ? (confirmed = { containerID: ID, columns }) : board.value!
   }
   const reading = useAsyncData(loadBoard)
@@ -128,7 +128,7 @@ function createBoard() {
     startDrag: () => void (draggedColumns.value = columns.value),
     endDrag: () => void (draggedColumns.value = undefined),
     move,
-    /** Returns the ID of the new module. */
+    /** Adds a module, and returns its ID. */
     async add({ settings, column }: BoardOffer): Promise<number | undefined> {
       const body: EditModuleRequest = { title: '', settings, insertColumnIndex: column, module: boardType }
       const answer = await change(() => sendChange<EditModuleAnswer>('editModule', body))
@@ -157,7 +157,7 @@ export type Board = ReturnType<typeof createBoard>
 
 const boardKey: InjectionKey<Board> = Symbol('own board')
 
-/** For the page of a dashboard. The components on it call `useBoard`. */
+/** Creates the dashboard of a page. The components on the page get it with `useBoard`. */
 export function provideBoard(): Board {
   const board = createBoard()
   provide(boardKey, board)

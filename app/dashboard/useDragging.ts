@@ -24,7 +24,7 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
     }
   }
 
-  // When the columns are below each other, modules are moved with their menus.
+  // Disable dragging while the columns are below each other: modules are then moved with their menus.
   watch(isSideBySide, on => sortable?.option('disabled', !on))
 
   onMounted(() => {
@@ -36,11 +36,11 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
       filter: 'button',
       preventOnFilter: false,
       animation: 150,
-      // Native drag and drop differs between browsers, and doesn't work with touch.
+      // Don't use native drag and drop: it differs between browsers, and doesn't work with touch.
       forceFallback: true,
       fallbackOnBody: true,
       fallbackTolerance: 4,
-      // A touch that moves immediately scrolls the page.
+      // A touch that moves immediately scrolls the page. A touch that rests for 200 ms starts dragging.
       delay: 200,
       delayOnTouchOnly: true,
       touchStartThreshold: 4,
@@ -54,7 +54,7 @@ export function useDragging(column: Readonly<Ref<HTMLElement | null>>, at: numbe
         Boolean(withMovedModule(columns.value, moduleIdOf(event.dragged), dropPosition(event.dragged, event))),
       onEnd({ item, to, newDraggableIndex = 0, oldDraggableIndex = 0 }) {
         const place = { column: columnIndexOf(to), position: newDraggableIndex }
-        // Vue renders the order of the data. So put the element back, and change the data instead.
+        // Put the element back where it was, and move the module in the data instead: Vue then renders the new order.
         column.value!.insertBefore(item, nextSibling)
         board.endDrag()
         if (place.column !== at || newDraggableIndex !== oldDraggableIndex) board.move(moduleIdOf(item), place)

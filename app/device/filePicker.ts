@@ -18,7 +18,7 @@ function pickInBrowser(source: FileSource): Promise<File[]> {
     }
     input.addEventListener('change', finish)
     input.addEventListener('cancel', finish)
-    // Some browsers drop an input that isn't in the document before the user has chosen.
+    // Add the input to the document: otherwise, some browsers drop it before the user has selected a file.
     document.body.append(input)
     input.click()
   })

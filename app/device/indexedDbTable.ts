@@ -1,6 +1,9 @@
 type StoreRequest<T> = (stored: IDBObjectStore) => IDBRequest<T>
 
-/** Some browsers never respond after their first start, but do on the second attempt. */
+/**
+ * After this time, opening the database is tried once more. Some browsers never respond to the first attempt after
+ * their start.
+ */
 const openTimeoutMs = 3000
 
 /**

@@ -10,7 +10,7 @@ export interface DeviceInformation {
 export interface ScannedTag {
   /** Serial number of the chip. */
   nfcID?: string
-  /** ID written on the tag, if it is one of the hotel's own. */
+  /** The ID written on the tag, if the tag belongs to a hotel. */
   smartTagID?: string
 }
 
@@ -22,14 +22,15 @@ export type PushState = 'allowed' | 'ask' | 'refused' | 'afterInstalling' | 'una
 
 export interface DevicePush {
   state(): PushState
-  /** Asks the user for permission. Call this inside a tap handler. */
+  /** Asks the user for permission to show notifications. Call this inside a tap handler. */
   ask(): Promise<PushState>
   /**
    * Returns the address to which the server sends push messages. `senderID` is the server's public key or sender ID.
    */
   register(senderID: string): Promise<string>
   /**
-   * Unsubscribes from push messages and removes the notifications on this device. Returns the address that was in use.
+   * Unsubscribes from push messages and removes the notifications on this device. Returns the address to which messages
+   * were sent.
    */
   unregister(): Promise<string | undefined>
   /** Removes the notifications for which `isOver` returns true. */
@@ -47,7 +48,7 @@ export interface DevicePush {
  */
 export interface NativeDevice {
   information?: DeviceInformation
-  /** Opens an address outside the app. */
+  /** Opens an address in the device's browser, or in another app. */
   openAddress?(address: string): void
   /** Takes a picture or opens the file picker. Resolves with no files if the user cancels. */
   pickFiles?(source: 'camera' | 'photos' | 'files'): Promise<File[]>

@@ -32,7 +32,7 @@ export function onTagScanned(listener: (tag: ScannedTag) => boolean | void): () 
 /** Starts NFC reading on phones that need it. Call this inside a tap handler. Rejects if NFC is off. */
 export const beginTagReading = async (): Promise<void> => (native ? native.beginTagReading?.() : reader?.begin())
 
-/** Writes an address to the next writable tag and locks the tag. `signal` cancels it. */
+/** Writes a URL to the next writable tag, and locks the tag. `signal` cancels this. */
 export const writeTag: ((address: string, signal: AbortSignal) => Promise<void>) | undefined = native
   ? native.writeTag && ((address, signal) => native!.writeTag!(address, signal))
   : reader?.write

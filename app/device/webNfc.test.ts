@@ -36,7 +36,7 @@ it('reports scanned tags, but none while it writes one, which it retries until i
   const writing = nfc.write('https://hotel.example/tag/spa', new AbortController().signal)
   await vi.waitFor(() => expect(writes).toHaveLength(1))
   hold('https://hotel.example/tag/pool')
-  // The phone was taken away from the tag too early.
+  // Writing fails because the phone was taken away from the tag too early. The next contact retries it.
   writes[0]!.reject(new DOMException('', 'NetworkError'))
   await vi.waitFor(() => expect(writes).toHaveLength(2))
   writes[1]!.resolve(undefined)

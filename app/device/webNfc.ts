@@ -1,6 +1,6 @@
 import type { ScannedTag } from './native.ts'
 
-/** Web NFC, which TypeScript's DOM types lack. */
+/** The Web NFC API, which TypeScript's DOM types lack. */
 interface NdefReader extends EventTarget {
   scan(): Promise<void>
   write(message: { records: { recordType: 'url'; data: string }[] }, options: { signal: AbortSignal }): Promise<void>
@@ -50,7 +50,7 @@ function tagOf({ serialNumber, message }: TagEvent): ScannedTag {
 const isAboutTag = (failure: unknown) => ['NetworkError', 'NotSupportedError'].includes((failure as Error).name)
 /** Wait before retrying, since a tag that isn't writable may still be in range. */
 const retryDelayMs = 300
-/** Enough to lock a tag that is still in range. */
+/** Maximum time to lock a tag, which is enough if the tag is still in range. */
 const lockTimeoutMs = 1000
 
 /** Reads and writes tags by Web NFC. Returns undefined if the browser lacks it. */
@@ -89,7 +89,6 @@ export function webNfc(onTag: (tag: ScannedTag) => void) {
         )
       isWriting = true
       try {
-        // Retry until a tag has been written.
         while (!(await isWritten())) await new Promise(done => setTimeout(done, retryDelayMs))
         // Lock the tag, so that nobody can overwrite it. Not all tags can be locked. Without the timeout, this could
         // lock the next tag in range instead.

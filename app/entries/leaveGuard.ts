@@ -29,9 +29,9 @@ export interface Guarded {
   discard?: () => unknown
 }
 
-/** In the order of opening. The user is asked about the last one first. */
+/** Forms whose input is protected, in the order of opening. The user is asked about the last one first. */
 const armed: Guarded[] = []
-/** The dialog that contains the form, if any: closing a dialog asks only about the forms in it. */
+/** The dialog that contains the form, if any. Closing a dialog only asks about unsaved input in its own forms. */
 const dialogs = new WeakMap<Guarded, OpenDialog>()
 const dialogHere = () => (hasInjectionContext() ? inject(ownDialog, undefined) : undefined)
 const guardedOutside = (dialog?: OpenDialog) => armed.filter(one => dialogs.get(one) !== dialog)
@@ -87,8 +87,8 @@ async function mayLeaveOne(guarded: Guarded, agreed?: () => void): Promise<boole
 }
 
 /**
- * Asks about everything that is unsaved. Pages call this only for exits that aren't a navigation: a dialog's own
- * "Cancel", or showing another entry in place of this one.
+ * Asks about all unsaved input, and returns whether the user agrees to leave. Pages call this only for exits that
+ * aren't a navigation: a dialog's own "Cancel", or showing another entry in place of this one.
  */
 async function mayLeave(stays: Guarded[] = [], agreed?: () => void): Promise<boolean> {
   if (isAsking) return false
@@ -108,7 +108,7 @@ async function mayLeave(stays: Guarded[] = [], agreed?: () => void): Promise<boo
 async function goBackIfAllowed(dialog?: OpenDialog) {
   if (!(await mayLeave(guardedOutside(dialog)))) return
   leaving = true
-  // No navigation follows that would reset it.
+  // If there is no previous page, no navigation follows that would reset `leaving`.
   if (!appHistory.goBack()) leaving = false
 }
 
@@ -128,10 +128,10 @@ async function mayLeaveDialogs(): Promise<boolean> {
   }
 }
 
-// Going back is handled in `arm()`, before anything changes. All other navigations get here.
+// Handles all navigations except for going back, which `arm()` handles before anything changes.
 router.beforeEach(async (to, from) => {
-  // A required step covers the question, so it can't be answered. Logging out loses nothing: forms and comments are
-  // stored on this device.
+  // Let the user log out if another required step covers this question, since it can't be answered then. Nothing is
+  // lost: forms and comments are stored on this device.
   if (isAsking && to.path === '/logout' && user.requiredStep()) return true
   const isOther = to.path !== from.path
   if (isOther && !(await mayLeaveDialogs())) return false
@@ -148,17 +148,17 @@ router.afterEach((to, _from, failure) => {
   leaving = leaving === to && isNavigationFailure(failure, NavigationFailureType.cancelled)
   if (leaving) void router.push(to)
 })
-// The next page failed to load, so the user is still here.
+// If the next page fails to load, the user is still on this one.
 router.onError(() => void (leaving = false))
 window.addEventListener('beforeunload', event => {
   if (isHeld()) event.preventDefault()
 })
 const isAnyUnsaved = () => armed.some(one => one.isUnsaved())
 events.on('renewing', event => isAnyUnsaved() && event.preventDefault())
-// A login screen must not interrupt typing. While the question is open, nobody types, and saving the draft may need
-// that login.
+// Keep the login screen away while the user has unsaved input. Allow it while the leave question is open, since saving
+// the draft may need it.
 events.on('interrupting', event => !isAsking && isAnyUnsaved() && event.preventDefault())
-// After the session has ended, the user can't stay.
+// After the session has ended, don't ask any more: the user can't stay on the page.
 events.on('logoutProcess', () => void (armed.length = 0))
 
 /**
@@ -182,7 +182,10 @@ export const leaveGuard = {
     if (getCurrentScope()) onScopeDispose(release)
     return release
   },
-  /** With `only`, asks about this form alone. */
+  /**
+   * Asks before unsaved input is lost, and returns whether the user agrees to leave. With `only`, asks about this form
+   * alone.
+   */
   mayLeave: (only?: Guarded) => mayLeave(only && armed.filter(one => one !== only)),
   /** Like `mayLeave()`, but only for the forms in the dialog that calls this. */
   within() {

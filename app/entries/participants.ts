@@ -14,7 +14,7 @@ interface Participant {
   readTime?: number
 }
 
-/** Each kind of entry has its own format. */
+/** Converts the participants of an entry to one format, since each kind of entry has its own. */
 const normalizeRoles = (roles: Roles): Participant[] =>
   Array.isArray(roles)
     ? roles.map(({ objID, recipientID, roles, recipientRoles, firstReadTime, readTime }) => ({
@@ -24,7 +24,7 @@ const normalizeRoles = (roles: Roles): Participant[] =>
       }))
     : Object.entries(roles).map(([ID, names]) => ({ ID, roleNames: names.map(name => name.toLowerCase()) }))
 
-/** A cache, since some entries have thousands of participants and every button of a page looks some up. */
+/** Caches the converted participants: some entries have thousands, and every button of a page looks some of them up. */
 const cache = new WeakMap<Roles, Participant[]>()
 
 export function participants(roles: Roles): Participant[] {
@@ -38,9 +38,9 @@ export const peopleWith = (roles: Roles, role: RoleName): Id[] =>
 
 export interface Reader {
   ID: Id
-  /** Unix seconds; 0 or undefined if unread. */
+  /** When the user read the entry, in Unix seconds. 0 or undefined if unread. */
   readTime?: number | string
-  /** Whether they have read it, if the time isn't known. */
+  /** Whether the user has read the entry, if the time isn't known. */
   hasDone?: boolean
 }
 

@@ -12,8 +12,8 @@ import type { ItemRef, NotificationRecord } from '@api/entries/notifications.ts'
 export type WithRequestTime<Whole> = Whole & { askedAt?: number }
 
 /**
- * Requests in the `background` don't mark the entry as read. `readAt` is the time of the cached response that the user
- * has read offline: later changes stay unread.
+ * Loads an entry from the server. Requests in the `background` don't mark it as read. `readAt` is the time of the
+ * cached response that the user has read offline: later changes stay unread.
  */
 export async function requestEntry<Whole>(
   path: string,
@@ -88,7 +88,9 @@ export function createPrefetcher<Item>(read: (item: Item) => Promise<unknown>) {
   }
 }
 
-/** The requests of the pages at these addresses. */
+/**
+ * The requests of entry pages, by their URL. Prefetching sends the same ones, so that the pages find them in the cache.
+ */
 const pageRequests: [address: RegExp, source: (...names: string[]) => Parameters<typeof prefetch>][] = [
   [/^\/calendar\/detail\/(\d+)\/(\d+)/, (taskID, dayID) => ['calendar2/detail', { taskID, dayID }]],
   [/^\/(?:housekeeping|ppm)\/detail\/(\d+)/, workID => ['housekeeping/work/details', { workID }]],
@@ -117,7 +119,10 @@ let isReading = false
  */
 let latest = 0
 
-/** One after the other, the oldest first, so that an interrupted run continues where it stopped. */
+/**
+ * Prefetches notified entries one after the other, the oldest first, so that an interrupted run continues where it
+ * stopped.
+ */
 async function prefetchNotified() {
   if (isReading) return
   isReading = true

@@ -4,11 +4,12 @@ import { offlineReads } from './offlineReads.ts'
 import { localOnlyDrafts, serverDrafts } from './drafts/drafts.ts'
 import { intentHandler } from './form/intentHandler.ts'
 
-/** Restores drafts, and sends what was read offline. */
+/** Restores drafts, and reports to the server which entries were read offline. */
 export function startForms() {
   localDrafts.start()
   countDrafts.value = () => localOnlyDrafts().length + serverDrafts().length
   offlineReads.start()
-  // Another app may have shared files with this one. They may belong to a form that the user had already begun.
+  // Get the files that another app has shared with this one. Restore the drafts first, since the files may belong to a
+  // form that the user had already begun.
   return intentHandler.init()
 }

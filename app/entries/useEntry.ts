@@ -15,7 +15,7 @@ import { offlineReads } from './offlineReads.ts'
 /** Why an entry can't be shown. */
 export type EntryError = 'offline' | 'no access' | 'taken' | 'gone' | 'unknown'
 
-/** Errors of the server that are final. */
+/** Errors of the server that a retry can't solve. */
 const finalErrors: Record<string, EntryError> = {
   'no access': 'no access',
   'Read accesss denied': 'no access',
@@ -38,7 +38,7 @@ export interface EntrySource<Key, Entry> {
   body?: object
   /** The field of the response that holds the entry. */
   key: Key
-  /** How notifications refer to the entry. Some of that is known only once it is loaded. */
+  /** Returns the fields by which notifications refer to the entry. Some of them are known only once it is loaded. */
   nameOf(entry?: Entry): AppEvents['itemRead']
   /** The list row that was tapped. Shown until the entry is loaded. */
   row?: Partial<Entry>
@@ -76,7 +76,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   const first = row && ({ ...defaults, ...row } as Entry)
   const entry = shallowRef(stored && row ? joined(stored, row) : (stored ?? first))
   const trouble = ref<EntryError>()
-  /** Undefined until the server has answered. */
+  /** When the user last visited the entry, or false on the first visit. Undefined until the server has responded. */
   const previousReadTime = ref<number | false>()
   const isFresh = ref(false)
 
@@ -87,7 +87,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   let lastAnswered = 0
   let lastChanged = 0
   let readTime = 0
-  /** Time of the newest notification that was handled. */
+  /** Time of the newest notification about this entry that was handled. */
   let lastNotifiedTime = 0
   let isLeft = false
 
@@ -97,7 +97,9 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     request.setStored(body, whole)
   }
 
-  /** Shows a local change: the whole entry, or only the fields of a list row. */
+  /**
+   * Shows a local change before the server confirms it. `news` is the whole entry, or only the fields of a list row.
+   */
   function show(news: Entry) {
     lastChanged = ++count
     const next = entry.value ? joined(entry.value, news) : news
@@ -114,7 +116,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     lastAnswered = requestNumber
     request.setStored(body, undefined)
     if (entry.value) events.emit('itemRemoved', { item: entry.value })
-    // Without the entry, its row can't be removed from the lists. So reload them.
+    // Reload the lists: without the loaded entry, its row can't be removed from them.
     else invalidateLists()
   }
 
@@ -137,7 +139,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
       events.emit('itemRead', nameOf(loaded))
     }
     if (requestNumber < lastAnswered) return
-    // The response is older than a local change, and lacks it.
+    // Ignore a response that was requested before the last local change, since it lacks that change.
     if (requestNumber < lastChanged) return void (requestNumber === lastRequested && reload(true))
     lastAnswered = requestNumber
     trouble.value = undefined
@@ -151,7 +153,8 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   events.on('resumeApp', ({ data }) => {
     if (data.forced || Date.now() - readTime > maxAgeMs) void reload()
   })
-  // A reload in the background keeps the marks of what is new since the last visit, however often the connection drops.
+  // When the device is online again, retry after an error. If the entry was loaded before, reload it in the background,
+  // which keeps the marks of what is new since the last visit.
   whenOnlineAgain(() => trouble.value === 'offline' && reload(isFresh.value))
   events.on('notificationChange', ({ data }) => {
     if (data.change !== 'load') return
@@ -165,10 +168,10 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     event.preventDefault()
     void reload()
   })
-  // Several people work on one entry, and not every change notifies everybody.
+  // Poll, since several people work on one entry, and not every change sends a notification to each of them.
   pollEachMinute(() => isFinal(trouble.value) || reload(isFresh.value))
   const stopListening = pendingChanges.reloadAfterChanges(() => reload(true))
-  // Renders the known data before the request.
+  // If the entry is already known, render it before the request.
   const timer = setTimeout(() => void reload(), entry.value ? 50 : 0)
   onScopeDispose(() => {
     clearTimeout(timer)
@@ -182,7 +185,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     entry,
     /** Whether the complete entry is known, not only its row. */
     isWhole,
-    /** Whether the server has sent it since the page opened. */
+    /** Whether the entry was loaded from the server since the page opened, not only from the cache. */
     isFresh,
     /** Whether the complete entry is still being loaded. */
     busy: computed(() => !isWhole.value && !trouble.value),
@@ -195,7 +198,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     markSeen(): boolean {
       const ours = notifications.get().filter(isAboutThis)
       ours.forEach(notifications.hideNotification)
-      // The notification may still be on its way. Loading the entry marks it as read on the server.
+      // The notification may still be on its way. Load the entry, which marks the notification as read on the server.
       if (!ours.length) void reload()
       return ours.length > 0
     },

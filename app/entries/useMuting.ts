@@ -13,7 +13,7 @@ import { participants, peopleWith, type Roles } from './participants.ts'
 export interface MutableEntry {
   /** First segment of its request paths. */
   path: string
-  /** Its IDs in requests. */
+  /** The IDs of the entry, as requests name them. */
   name: { id: Id } | { taskID: Id; dayID: Id }
   roles: Roles
   canMute: boolean
@@ -31,7 +31,10 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
   const me = user.get()?.ID ?? 0
   const participant = computed(() => participants(entry()?.roles ?? []).find(({ ID }) => sameId(ID, me)))
 
-  /** Optimistic: these differ from the entry while a change is being sent. */
+  /**
+   * Whether the user has muted the entry, or observes it. These values change as soon as the user taps, before the
+   * server has responded.
+   */
   const ignores = ref(false)
   const takesPart = ref(false)
   watchEffect(() => {

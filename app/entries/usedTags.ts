@@ -13,7 +13,7 @@ export function usedTags(path: string) {
   function load() {
     isRequested = true
     const request = ajax(`${path}/getTagCloud`, { quiet: true }).getc<TagCloud>()
-    // Without them, the user can still type tags.
+    // If loading fails, the user can still type tags.
     void applyCachedThenFresh(request, setTags, () => (tags.value ??= []))
   }
   return () => {

@@ -1,6 +1,6 @@
-/** The catalogs that have texts, as listed by the build. */
+/** The text catalogs that the build has created. */
 declare module 'virtual:catalogs' {
   export const folder: string
-  /** By catalog ID: the part of the file name that changes with its texts. */
+  /** The part of each catalog's file name that changes with its texts, by catalog ID. */
   export const versions: Record<string, string>
 }

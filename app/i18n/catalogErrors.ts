@@ -11,7 +11,10 @@ export interface CatalogError {
 
 const isEnglish = (id: string) => id.startsWith('en_')
 
-/** Keys that are identifiers, such as "doneTaskState", need an English text, too. */
+/**
+ * Whether a key is an identifier, such as "doneTaskState", instead of an English text. Then it needs an English text,
+ * too.
+ */
 const isCode = (key: string) => /^\S*([a-z][A-Z]|_)\S*-\|-$/.test(key)
 
 /** Whether there is anything to translate besides placeholders and punctuation. */
@@ -20,7 +23,7 @@ const hasWords = (text: string) => /\p{L}/u.test(text.replace(/%\w+|@\{\}@/g, ''
 /** Whether a text addresses the user formally in an informal catalog. */
 const isFormal = (id: string, text: string) => id.endsWith('_du') && /\b(Sie|Ihnen|Ihr(e[mnrs]?)?)\b/.test(text)
 
-/** Returns the missing and the faulty texts of a catalog. */
+/** Returns the missing and the incorrect translations of a catalog. */
 export function findCatalogErrors(catalog: CatalogFile, entries: CatalogEntry[]): CatalogError[] {
   const { id, base, unchanged = [] } = catalog
   const baseCatalog = base ? filledCatalog(base, readCatalog) : undefined

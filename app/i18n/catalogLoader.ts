@@ -6,14 +6,14 @@ import { liveCatalog } from './catalog.ts'
 let requestedID = ''
 
 export const catalogLoader = {
-  /** IDs of the catalogs that have texts. The server may send others. */
+  /** IDs of the catalogs that have texts. The language of a user or a hotel may not be among them. */
   ids: Object.keys(versions),
 
   addressOf: (id: string) => `${folder}${id}-${versions[id]}.json`,
 
   /**
-   * Loads a catalog and activates it. Returns false if that fails, which leaves the previous one active, or if another
-   * one has been requested since.
+   * Loads a catalog of texts and activates it. Returns false, without activating it, if loading fails or if another
+   * catalog has been requested since.
    */
   async set(id: string): Promise<boolean> {
     requestedID = id

@@ -3,7 +3,7 @@ import type { QuestState } from '@api/tasks/checklists.ts'
 import type { TaskActionName } from '@api/tasks/taskActions.ts'
 import type { TaskPriority, TaskTypeFilter } from '@api/tasks/tasks.ts'
 import type { TaskState } from '@api/tasks/taskStates.ts'
-// Scripts import this file, too, without a build.
+// Import without the alias `@api`, since scripts use this file without a build.
 import { unclearLocations, unclearTypes } from '../../api/operations/assetImport.ts'
 import { columnTexts } from '../../api/analytics/tableColumns.ts'
 import { defaultNames } from '../../api/texts/defaultNames.ts'
@@ -14,7 +14,8 @@ import { roomPhrases } from '../../api/operations/works/roomTexts.ts'
 import { workPhrases } from '../../api/operations/works/statusTexts.ts'
 
 /**
- * Returns all values of a string union. The type check fails if one is missing here, so every new value gets its texts.
+ * Returns all values of a string union. If `words` lacks one, the type check fails, so that every new value gets its
+ * texts.
  */
 const all = <Word extends string>(words: Record<Word, true>) => Object.keys(words)
 
@@ -76,7 +77,7 @@ export const indirectTexts: Partial<Record<Section, string[]>> = {
     'Please select a preferred pronoun!',
     'You may not register this kind of person',
   ],
-  // Names in a new quorl.
+  // Default names in a new hotel.
   lists: [...new Set(Object.values(defaultTrees).join('\n').match(/\S.*/g)), ...defaultNames],
   reactions: ['Like', 'Love', 'Laugh', 'Wow', 'Thanks'],
   statistic: columnTexts,

@@ -19,7 +19,10 @@ function locale(): string {
   return localeReplacements[tag] ?? (tag || 'en')
 }
 
-/** Cached, since creating a format takes longer than formatting a hundred numbers. */
+/**
+ * Number formats by language and decimals. They are cached, since creating one takes longer than formatting a hundred
+ * numbers.
+ */
 const formats = new Map<string, Intl.NumberFormat>()
 function formatOf(decimals: number): Intl.NumberFormat {
   const key = `${locale()} ${decimals}`
@@ -46,9 +49,9 @@ export const lang = {
   number(value: number | string): string {
     return String(value).replace('.', (0.5).toLocaleString(locale()).charAt(1))
   },
-  /** Separates groups of three digits. */
+  /** The sign between groups of three digits, such as the comma in 12,345. */
   groupingSign: () => (12_345).toLocaleString(locale()).charAt(2),
-  /** For display only: groups digits by three. */
+  /** Formats a number for display, with its digits in groups of three. */
   amount: (value: number, decimals = 0): string => formatOf(decimals).format(value),
   /** Sorts by the alphabet of the language, and numbers by their value: "Room 9", "Room 10". */
   compare: (one: string, other: string): number => collatorOf(locale()).compare(one, other),

@@ -9,7 +9,7 @@ export interface LookedUpText {
   text: string
   plural?: string
   section?: string
-  /** File and element, such as "app/ui/scan/CameraModal.vue, button". */
+  /** Where the text is used, such as "app/ui/scan/CameraModal.vue, button". */
   place?: string
 }
 
@@ -18,7 +18,7 @@ interface Source {
   code: string
 }
 
-/** All files of a folder, except tests. */
+/** Returns the source files of a folder, without tests. */
 function sourcesIn(name: 'app' | 'server' | 'api'): Source[] {
   const root = join(import.meta.dirname, '../..', name)
   const files = (readdirSync(root, { recursive: true }) as string[]).filter(
@@ -37,7 +37,10 @@ const errorTexts = new RegExp(
 )
 const unescape = (text: string) => text.replace(/\\(.)/g, '$1')
 
-/** Texts that are looked up through a variable, or not used at present. */
+/**
+ * Texts that the code looks up through a variable, or doesn't use at present. They can't be found in the code, so they
+ * are declared.
+ */
 export const declaredTexts: LookedUpText[] = [indirectTexts, unusedTexts].flatMap(words =>
   Object.entries(words).flatMap(([section, texts]) =>
     texts.map(one => {
@@ -47,7 +50,7 @@ export const declaredTexts: LookedUpText[] = [indirectTexts, unusedTexts].flatMa
   ),
 )
 
-/** Finds the texts that are written in the code where they are shown. */
+/** Finds the texts that are passed directly to `lang.t()` and similar functions. */
 export function writtenTexts(): LookedUpText[] {
   const findAll = (sources: Source[], pattern: RegExp, read: (match: RegExpExecArray) => LookedUpText[]) =>
     sources.flatMap(({ file, code }) =>
@@ -70,14 +73,16 @@ export function writtenTexts(): LookedUpText[] {
   ].flatMap(one => (one.text ? { ...one, text: unescape(one.text) } : []))
 }
 
-/** All code, unescaped, so that texts can be found in it. */
+/**
+ * Returns the source code of the app and the server with escape sequences resolved, so that texts can be found in it.
+ */
 export const wholeCode = () =>
   (['app', 'server', 'api'] as const)
     .flatMap(name => sourcesIn(name))
     .map(({ code }) => unescape(code))
     .join('\n')
 
-/** Whether a text is built from pieces. Such texts must be declared. */
+/** Whether a text contains variables. Such texts can't be found in the code, so they must be declared. */
 export const isBuiltFromPieces = ({ text }: LookedUpText) => text.includes('${')
 
 export const allLookedUpTexts = (): LookedUpText[] => [

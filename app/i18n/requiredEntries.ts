@@ -7,7 +7,7 @@ import { keyOf, allLookedUpTexts, type LookedUpText } from './lookedUpTexts.ts'
 /** Developers add new texts in these languages. Translators add the others later. */
 export const developerLanguages = [defaultLanguage, 'de_DE.utf8.stavora']
 
-/** A text that catalogs need: for all sections, or for one that has its own wording. */
+/** A text that every catalog needs. `section` is set if a section of the app has its own wording for it. */
 export interface CatalogEntry {
   key: string
   section?: Section

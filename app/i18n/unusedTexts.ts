@@ -21,7 +21,7 @@ export const unusedTexts: Partial<Record<Section, string[]>> = {
     'forMe',
     'guest request',
     ...listPaths,
-    // Escaped, as one segment of an address.
+    // The same paths, escaped as a single segment of a URL.
     ...listPaths.map(path => path.replaceAll('/', '___2F')),
   ],
   home: [

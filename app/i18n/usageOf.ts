@@ -10,7 +10,10 @@ const usages: Record<string, string> = {
   no: 'button',
 }
 
-/** Returns how a text is shown, judging by the code before it. Translators have to keep buttons short. */
+/**
+ * Guesses how the app shows a text, such as on a button, from the code before it. Translators have to keep buttons
+ * short.
+ */
 export function usageOf(before: string): string {
   const [, tag = '', attributes = ''] = /<([a-z][\w-]*)((?:[^<]|<(?![a-z/]))*)$/.exec(before.slice(-1500)) ?? []
   const [, attribute] = /([\w-]+)="[^"]*$/.exec(attributes) ?? []

@@ -28,7 +28,7 @@ it('applies confirmed steps until the work is loaded again, or a later step is r
   await vi.waitFor(() => expect(pendingChanges.pending).toEqual([]))
   const withSign = { ...workSince(3, 200), workUnit: { roomStatus: 'dnd' } } as WorkGroup
   expect(withConfirmedSteps(withSign).workUnit.roomStatus).toBe('')
-  // If nobody works in the room, the sign may have been put up again since, in the course of other work there.
+  // If nobody works in the room, the "Do not disturb" sign may have been put up again during other work there.
   expect(withConfirmedSteps({ ...withSign, workStatus: 'open' }).workUnit.roomStatus).toBe('dnd')
 
   respond.mockImplementation(() => Response.json({ success: false, error: 'Changed' }, { status: 409 }))

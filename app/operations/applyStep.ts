@@ -26,13 +26,13 @@ import { isAdditional } from '@api/operations/works/statusTexts.ts'
 import { stepOutcome, type Outcome, type WorkStep } from '@api/operations/works/steps.ts'
 import { workKey } from './workTexts.ts'
 
-/** From a list, or from the detail page with the work before and after it in the same room. */
+/** A work from a list, or from its own page. Only the latter has the work before and after it in the same room. */
 type Work = Pick<WorkGroup, 'ID' | 'workStatus' | 'since' | 'routineType' | 'flags' | 'isUninspected' | 'workUnit'> &
   Partial<Pick<WorkDetails, 'previousWork' | 'followUpWork'>>
 
 export const stepOf = ({ body }: Pick<PendingChange, 'body'>) => (body as StepRequest).status
 
-/** Returns the work after a step, as far as the app can predict the result. */
+/** Returns the work as it will be after a step, as far as the app can predict that. */
 export function applyStep<One extends Work>(work: One, step: WorkStep): One {
   const { workStatus, workUnit, previousWork, followUpWork } = work
   const isInspected = work.routineType === 'housekeeping' && !work.isUninspected && !isAdditional(work)
@@ -41,7 +41,7 @@ export function applyStep<One extends Work>(work: One, step: WorkStep): One {
     previous: previousWork?.workStatus,
     followUp: followUpWork?.workStatus ?? (isInspected ? 'waiting' : undefined),
   }
-  // An inspector who sends the previous work back has to wait for it.
+  // The inspector's work then has to wait for the previous work to be done again.
   const after: Outcome = step === 'rework' ? { status: 'waiting', previous: 'rework' } : stepOutcome(step, statuses)
   const roomStatuses = workUnit.roomStatus.split(',').filter(Boolean)
   const { isDnd = roomStatuses.includes('dnd') } = after
@@ -55,7 +55,7 @@ export function applyStep<One extends Work>(work: One, step: WorkStep): One {
   }
 }
 
-/** Applies the steps that the server has confirmed since this work was loaded. */
+/** Returns the work as it is after the steps that the server has confirmed since this work was loaded. */
 export function withConfirmedSteps<One extends Work>(work: One): One {
   const { since: known = 0, workStatus } = work
   const newerSteps = pendingChanges.confirmedSteps(workKey(work.ID)).filter(
@@ -66,6 +66,6 @@ export function withConfirmedSteps<One extends Work>(work: One): One {
   return newerSteps.reduce((before, taken) => ({ ...applyStep(before, stepOf(taken)), since: taken.since }), work)
 }
 
-/** Applies the steps that are still queued on this device. */
+/** Returns the work as it will be after the steps that are still queued on this device. */
 export const withPendingSteps = <One extends Work>(work: One): One =>
   pendingChanges.ofPage(workKey(work.ID)).map(stepOf).reduce(applyStep, work)

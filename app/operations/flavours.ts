@@ -6,7 +6,7 @@ import { lang } from '@/i18n/lang.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
 
-/** Base path of the flavour's routes. */
+/** Base path of the routes for housekeeping or preventive maintenance. */
 export const flavourPath = (flavour: Flavour) => (flavour === 'ppm' ? '/ppm' : '/housekeeping')
 
 export const flavourTitle = (flavour: Flavour): string =>
@@ -26,7 +26,7 @@ export const mayInQuorl = (flavour: Flavour, quorlID: Id, ...actions: Action[]) 
 /** Whether the hotel's reservations are known. If not, every room counts as a departure every day. */
 export const knowsGuests = (quorlID: Id) => hasValue(quorls.get()?.[quorlID]?.knowsGuests)
 
-/** Quorls in which the user has access to this flavour. */
+/** The hotels in which the user has access to housekeeping or maintenance. */
 export const worksQuorls = (flavour: Flavour) =>
   membership
     .getSortedQuorls()
@@ -39,5 +39,5 @@ export const worksQuorls = (flavour: Flavour) =>
 export const canSeeAllWork = (flavour: Flavour, quorlID: Id) =>
   mayInQuorl(flavour, quorlID, 'readOther', 'manage', 'administrate')
 
-/** Quorls in which the user may see everybody's work. */
+/** The hotels in which the user may see everybody's work. */
 export const overviewQuorls = (flavour: Flavour) => worksQuorls(flavour).filter(({ ID }) => canSeeAllWork(flavour, ID))

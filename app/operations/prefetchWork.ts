@@ -14,7 +14,8 @@ import { labelIDsOf } from './workTexts.ts'
 const details = 'housekeeping/work/details'
 
 /**
- * Returns what may change in a room while its assignee is on the way, to find out whether the cached work is outdated.
+ * Serializes the data of a work that may change while its assignee is on the way to the room. If it differs from that
+ * of the cached work, the cache is outdated.
  */
 const fingerprintOf = (work: WorkGroup | WorkDetails) =>
   JSON.stringify([
@@ -24,7 +25,10 @@ const fingerprintOf = (work: WorkGroup | WorkDetails) =>
     labelIDsOf(work).map(Number).toSorted(),
   ])
 
-/** Rooms and assets that were prefetched since the start of the app. No list shows whether they have changed. */
+/**
+ * Rooms and assets that were prefetched since the start of the app. They are only prefetched once, because no list
+ * shows whether they have changed.
+ */
 const prefetched = new Set<string>()
 
 async function prefetchAsset(assetID: string) {
@@ -40,7 +44,6 @@ async function prefetchAsset(assetID: string) {
   await Promise.all([assetTypes.ready(), assetConfiguration.ready()])
 }
 
-/** Returns the cached work item. */
 export const cachedWork = (workID: string) => ajax(details).getStored<WorkDetailAnswer>({ workID })
 
 /**

@@ -37,7 +37,7 @@ const labelHints: Partial<Record<LabelRole, () => string>> = {
 /** Formats minutes after midnight in the user's time format: 840 is "14:00". */
 export const etaToString = (minutes: number): string => getTimeText(dayToDate(0, minutes))
 
-/** Creates the configuration of a quorl's housekeeping or maintenance, with its own terms for statuses. */
+/** Creates the configuration of a hotel's housekeeping or maintenance, with its own terms for statuses. */
 export function createOperationsConfig(state: SetupState) {
   const { routines, labels, settings, defaultColors, dailySetupSteps } = state
   const { basicSettings, wording, colorSettings, creditsWording } = settings
@@ -50,7 +50,7 @@ export function createOperationsConfig(state: SetupState) {
     dailySteps: dailySetupSteps,
     basicSettings,
     inspects: house.inspects,
-    /** By status. The hotel's own colours override the defaults. */
+    /** Colours by status. The hotel's own colours override the defaults. */
     colors: { ...defaultColors, ...colorSettings },
     /** Only colours that the hotel has changed. */
     ownColors: colorSettings,
@@ -60,7 +60,10 @@ export function createOperationsConfig(state: SetupState) {
     getLabelByID: (ID: Id): HousekeepingLabel | undefined => labels.find(one => sameId(one.ID, ID)),
     getActiveAvailableLabels: () => labels.filter(one => one.activationStatus === 'activated'),
 
-    /** Inactive work in a closed room shows why the room is closed. */
+    /**
+     * Returns the status of a work as text. For inactive work in a closed room, this is the reason why the room is
+     * closed.
+     */
     translateWorkStatusToText(work: StatedWork) {
       const closed = work.workStatus === 'inactive' && closedReason(work.workUnit ?? {})
       return phraseText(closed ? roomWordPhrase(closed, house) : workStatusPhrase(work, house))
@@ -86,19 +89,22 @@ interface Setup {
   house: ComputedRef<OperationsConfig | undefined>
   failed: Readonly<ShallowRef<unknown>>
   reload(): Promise<void>
-  /** Number of components that use it. */
+  /** Number of mounted components that use this configuration. */
   screens: number
   end(): void
 }
 
-/** By quorl, day and flavour. Pages that show the same share one; a page that shows another day doesn't affect them. */
+/**
+ * Configurations by hotel, day and flavour. Pages that show the same day share one, and a page that shows another day
+ * doesn't affect them.
+ */
 const setups = new Map<string, Setup>()
 
 function setupOf({ quorlID, day, flavour }: SetupPlace): Setup {
   const key = `${quorlID} ${day} ${flavour}`
   const existing = setups.get(key)
   if (existing) return existing
-  // It outlives the component that requested it first.
+  // The configuration needs its own scope, since it outlives the component that requested it first.
   const scope = effectScope(true)
   const params = { quorlID, type: flavour }
   const body = { day: getDateText(dayToDate(day), '', true), ...params }
@@ -111,7 +117,7 @@ function setupOf({ quorlID, day, flavour }: SetupPlace): Setup {
   return setup
 }
 
-// After a change, new labels would have no name here until the configuration is reloaded.
+// Reload the configurations after a change of labels. Otherwise new labels would have no name on the open pages.
 events.on('cacheUpdated', ({ data: { names } }) => {
   if (!names.includes('settingGroups')) return
   for (const [key, { screens, reload, end }] of setups) {
@@ -123,7 +129,7 @@ events.on('cacheUpdated', ({ data: { names } }) => {
   }
 })
 
-/** Loads the configuration of a quorl for a component. `house` is undefined until then. */
+/** Loads the configuration of a hotel for a component. `house` is undefined until then. */
 export function useOperationsConfig(place: MaybeRefOrGetter<SetupPlace | undefined>) {
   const setup = computed(() => {
     const params = toValue(place)
@@ -136,12 +142,12 @@ export function useOperationsConfig(place: MaybeRefOrGetter<SetupPlace | undefin
       shown.screens++
       whenOver(() => shown.screens--)
     },
-    // Synchronous, so that nothing is removed that is about to be used.
+    // Synchronous, so that no configuration is removed just before another component uses it.
     { immediate: true, flush: 'sync' },
   )
   return {
     house: computed(() => setup.value?.house.value),
-    /** The error, if it couldn't be loaded. */
+    /** The error, if the configuration couldn't be loaded. */
     failed: computed(() => setup.value?.failed.value),
     reload: async () => setup.value?.reload(),
   }

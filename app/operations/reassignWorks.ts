@@ -11,12 +11,14 @@ import type { Flavour } from '@api/operations/works/rooms.ts'
 import type { OperationsConfig } from './qvFinishSetup.ts'
 import { unitName } from './workTexts.ts'
 
-/** Work items of one routine and day. */
+/** A work item to reassign. All items that are reassigned together have the same routine and day. */
 type WorkToAssign = Pick<WorkGroup, 'ID' | 'quorlID' | 'date' | 'routineID' | 'userID'>
 
 interface Candidate {
   userID: Id
-  /** Credits. Undefined if they aren't counted. */
+  /**
+   * Credits of work that the user can do on that day, and has already. Undefined if the hotel doesn't count credits.
+   */
   capacity?: number
   assigned?: number
 }
@@ -41,7 +43,7 @@ async function loadCandidates(
     .sort((a, b) => b.capacity - b.assigned - (a.capacity - a.assigned))
 }
 
-/** Reassigns work items. Returns whether somebody else has them now. */
+/** Lets the user choose another assignee for these works. Returns whether somebody else has them now. */
 export async function reassignWorks(
   works: WorkToAssign[],
   headline: string,
@@ -86,7 +88,7 @@ async function reassign(
     await ajax('housekeeping/work/passOnWork').change<Answer>(request)
     return true
   } catch (failure) {
-    // Only the server knows which work has been started.
+    // Only the server knows whether somebody has started a work. Then ask the user what to do with it.
     const { begun } = errorBody<StartedWorks>(failure)
     if (!begun) throw failure
     const choice = await ask(begun, works)
@@ -100,7 +102,7 @@ async function reassign(
 const without = (works: WorkToAssign[], begun: WorkGroup[]) =>
   works.filter(({ ID }) => !begun.some(one => sameId(one.ID, ID)))
 
-/** Asks what to do about work that has been started. The other items can be reassigned without it. */
+/** Asks whether to reassign work that has been started, too, or only the rest. */
 const askAboutStarted = (
   begun: WorkGroup[],
   works: WorkToAssign[],

@@ -10,7 +10,7 @@ import type { Id } from '@api/common.ts'
 const commonIntents = ['create_repair', 'create_guest', 'create_task', 'create_walk', 'create_inspection']
 const rank = ({ intent }: CreateOffer) => commonIntents.indexOf(intent!) + 1 || commonIntents.length + 1
 
-/** Entries that the user may create about a location, the most common kinds first. */
+/** Returns the entries that the user may create about a location, the most common kinds first. */
 export const createOffersFor = (quorlID: Id): CreateOffer[] =>
   createOffers
     .flatMap(offer => offer())
@@ -18,8 +18,8 @@ export const createOffersFor = (quorlID: Id): CreateOffer[] =>
     .sort((a, b) => rank(a) - rank(b))
 
 /**
- * Takes a photo if the device has a camera, and asks for the kind of entry. The form then opens with the photo and the
- * location.
+ * Lets the user report something at a location: takes a photo if the device has a camera, and asks for the kind of
+ * entry. Then the form opens with the photo and the location.
  */
 export async function reportFrom(place: IntentInfos & { quorlID: Id }) {
   const [picture] = filePicker.hasCamera ? await filePicker.get('camera').catch(() => []) : []

@@ -5,7 +5,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiNfcVariant } from '@mdi/js'
 
-/** Quorls in which the user may set up tags. */
+/** Hotels in which the user may set up tags. */
 export const tagQuorls = () => quorls.getArray().filter(({ ID }) => rights.hasAccess(ID, 'tag', 'edit'))
 
 /** Menu item for users who may set up tags. */

@@ -12,12 +12,12 @@ import { useRoute, type LocationQueryRaw } from 'vue-router'
 import { worksQuorls } from './flavours.ts'
 import { useOperationsConfig } from './qvFinishSetup.ts'
 
-/** The quorl that was selected last. It is the default on the next page. */
+/** The hotel that was selected last. It is the default on the next page. */
 const lastQuorl = ref<Id>()
 
 /**
- * The day and the quorl of a page with rooms or assets. Both are in its URL. `offered` returns the quorls that can be
- * selected.
+ * The selected day and hotel of a page with rooms or assets. Both are in its URL. `offered` returns the hotels that can
+ * be selected.
  */
 export function useHotelDay(flavour: Flavour, offered = worksQuorls) {
   const route = useRoute()
@@ -52,7 +52,8 @@ export function useHotelDay(flavour: Flavour, offered = worksQuorls) {
     isToday,
     isOver: computed(() => day.value < today(quorlID.value)),
     /**
-     * For links to other pages. Undefined if the day is today, so that the page moves on to the next day at midnight.
+     * The day as it appears in links to other pages. Undefined if it is today, so that the page moves on to the next
+     * day at midnight.
      */
     dayText: computed(() => (isToday.value ? undefined : String(toSeconds(dayToDate(day.value))))),
     quorlID,

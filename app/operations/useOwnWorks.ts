@@ -27,7 +27,7 @@ export interface StatusFilter {
 interface WorkFilter {
   order: WorkOrder
   state?: StatusFilter
-  /** Whether to list the work of all quorls, not only of the selected one. */
+  /** Whether to list the work of all hotels, not only of the selected one. */
   inAll: boolean
 }
 
@@ -37,7 +37,7 @@ let repeatRequest: (() => PromiseLike<unknown>) | undefined
 /** Reloads the user's work after a change elsewhere, so that the cached list is up to date offline. */
 export const refreshOwnWorks = () => void repeatRequest?.().then(undefined, () => undefined)
 
-/** The server sends maintenance for all quorls and in every status, so it is filtered here. */
+/** Filters maintenance by hotel and status, since the server sends the works of all hotels in every status. */
 function filterWorks(works: WorkGroup[], { state, inAll }: WorkFilter, quorlID: Id): WorkGroup[] {
   const worksInScope = inAll ? works : works.filter(work => sameId(work.quorlID, quorlID))
   return worksInScope.filter(({ workStatus, routineID }) =>
@@ -79,7 +79,7 @@ export function useOwnWorks(hotelDay: HotelDay, filter: () => WorkFilter) {
   const reload = () => Promise.all([hotelDay.failed.value && hotelDay.reload(), reading.reload()])
   useAutoRefresh(reload, isWork)
   onScopeDispose(pendingChanges.reloadAfterChanges(reload))
-  /** Undefined until it is loaded. */
+  /** The user's work that matches the filter. Undefined until it is loaded. */
   const works = computed(() => {
     if (!data.value) return undefined
     if ('workGroups' in data.value)

@@ -8,7 +8,7 @@ import type { OperationsConfig } from './qvFinishSetup.ts'
 /** A group of work items with a heading. */
 export interface WorkSection {
   quorlID: Id
-  /** What is done there, and whose work it is. The two are styled differently. */
+  /** The two parts of the heading, which are styled differently: the kind of work, and whose work it is. */
   text: string
   whose: string
   isOwn: boolean
@@ -36,7 +36,10 @@ export function sectionOfRoom(work: WorkGroup, house: OperationsConfig | undefin
   }
 }
 
-/** With `preAssignment`, maintenance is grouped by whether the user has accepted it, otherwise by task. */
+/**
+ * Returns the section of a maintenance. If the hotel uses `preAssignment`, it depends on whether the user has accepted
+ * the work, otherwise on the task.
+ */
 export function sectionOfMaintenance(
   { quorlID, userID, tasks }: WorkGroup,
   house: OperationsConfig | undefined,
@@ -54,7 +57,7 @@ export function sectionOfMaintenance(
 const nameOf = ({ quorlID, text, whose }: WorkSection) => JSON.stringify([quorlID, text, whose])
 
 /**
- * Sorts work items into sections: the selected quorl first, and in each quorl the user's own work before unassigned
+ * Sorts work items into sections: the selected hotel first, and in each hotel the user's own work before unassigned
  * work.
  */
 export function groupIntoSections(works: WorkGroup[], sectionOf: (work: WorkGroup) => WorkSection, quorlIDs: Id[]) {
@@ -77,7 +80,7 @@ export function groupIntoSections(works: WorkGroup[], sectionOf: (work: WorkGrou
     .map(([name]) => name)
   const rank = new Map(order.map((name, at) => [name, at]))
   return {
-    /** Sorted by section. */
+    /** The work items, sorted by section. */
     works: works.toSorted((a, b) => rank.get(names.get(a)!)! - rank.get(names.get(b)!)!),
     nameOf: (work: WorkGroup) => names.get(work) ?? '',
     sectionOf: (name: string) => sections.get(name),

@@ -27,7 +27,10 @@ export const workKey = (workID: Id) => `work ${workID}`
 export const unitName = ({ name, type, objID }: Pick<WorkUnit, 'name' | 'type' | 'objID'>): string =>
   name || (type === 'location' && roomLocations.find(objID)?.name) || ''
 
-/** Location for entries that are created from here: the room, or the asset's location with the asset's name. */
+/**
+ * Returns the location for an entry that is created from a work item: the room, or the asset's location with the
+ * asset's name.
+ */
 export const unitLocation = ({
   name,
   type,
@@ -50,11 +53,14 @@ const statusTones: Record<WorkStatus, Tone> = {
   inactive: 'open',
 }
 
-/** Colour of the status. A room that waits for its inspection is clean, so it counts as done. */
+/**
+ * Returns the colour for the status of a work item. A room that waits for its inspection is clean, so it counts as
+ * done.
+ */
 export const toneOf = ({ workStatus, routineType }: Pick<WorkGroup, 'workStatus' | 'routineType'>): Tone =>
   workStatus === 'open' && routineType === 'inspection' ? 'done' : statusTones[workStatus]
 
-/** Why a room is cleaned, and when its guest leaves. The next arrival is shown elsewhere in the row. */
+/** Returns as text why a room is cleaned, and when its guest leaves. The next arrival is shown elsewhere in the row. */
 export function casesText(
   {
     conditions,
@@ -74,7 +80,7 @@ export function casesText(
   )
 }
 
-/** The day on which postponed maintenance was due. */
+/** Returns the original date of postponed maintenance as text. */
 export const dueText = ({ dueSince }: Pick<WorkGroup, 'dueSince'>): string =>
   dueSince ? lang.t('Due: %date', 'tasks', { '%date': getDateText(getDateFromText(dueSince) || null) }) : ''
 

@@ -17,10 +17,10 @@ type Kind = WorkTimeEntry['type']
 
 export type WorkTimeButton = Pick<WorkTimeRequest, 'type' | 'state'>
 
-/** Identifies work times in the offline queue. */
+/** Key of working times and breaks in the offline queue. */
 export const workTimesKey = 'work times'
 
-/** Applies the times that are still queued on this device. */
+/** Adds the start and end times that are still queued on this device. */
 export function withPendingTimes(entries: WorkTimeEntry[]): WorkTimeEntry[] {
   const queued = pendingChanges.ofPage(workTimesKey).map(({ body }) => body as WorkTimeRequest)
   return queued.reduce((times, { type, state, createTime: time = 0 }) => {
@@ -32,7 +32,9 @@ export function withPendingTimes(entries: WorkTimeEntry[]): WorkTimeEntry[] {
 
 const isRunning = (entries: WorkTimeEntry[], type: Kind) => entries.some(one => one.type === type && !one.endTime)
 
-/** Returns what the user can do next with working time and breaks, depending on which of them the hotel records. */
+/**
+ * Returns the buttons for starting and ending working time and breaks, depending on which of them the hotel records.
+ */
 export function timeButtons(
   { enableWorkTimeButtons, enableBreakTimeButtons }: BasicSettings,
   entries: WorkTimeEntry[],

@@ -55,8 +55,8 @@ const quorlFilter = (
 })
 
 /**
- * Filters for work, used like those of other lists. Day and hotel are not stored with the filters, because all pages
- * with rooms share them.
+ * Returns the filters for a list of work. Day and hotel aren't stored with them, because all pages with rooms share
+ * these two.
  */
 export function worksFilters(
   hotelDay: HotelDay,

@@ -2,7 +2,7 @@ import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import type { IdeaCategory, SaveIdeaCategoriesRequest } from '@api/posts/ideas.ts'
 
-/** A category while it is edited. New ones have no ID. */
+/** A category for ideas while it is edited. New categories have no ID yet. */
 export interface CategoryRow {
   ID?: Id
   name: string
@@ -13,7 +13,7 @@ const namesOf = (rows: CategoryRow[]) => rows.map(({ name }) => name.trim()).fil
 /** Whether two categories have the same name. This is an error, since ideas refer to their category by name. */
 export const hasDuplicates = (rows: CategoryRow[]) => new Set(namesOf(rows)).size < namesOf(rows).length
 
-/** Returns what has changed in the categories of a quorl. Those with an empty name are deleted. */
+/** Returns the request that saves the edited categories of a hotel. Categories with an empty name are deleted. */
 export function categoryChanges(quorlID: Id, stored: IdeaCategory[], rows: CategoryRow[]): SaveIdeaCategoriesRequest {
   const existing = stored.map(({ ID, name }) => ({
     ID,

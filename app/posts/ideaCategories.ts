@@ -12,13 +12,13 @@ const cached = cachedResource(
   (answer: IdeaCategoriesAnswer) => answer.categories,
 )
 
-/** Categories of ideas, which each quorl defines. */
+/** Categories of ideas, which each hotel defines. */
 export const ideaCategories = {
-  /** Resolves once the categories are loaded, including this one if it is given. */
+  /** Resolves once the categories are loaded. If the cached ones don't contain `ID`, reloads them first. */
   readyWith: (ID?: Id) => cached.readyWith(all => !ID || all.some(category => sameId(category.ID, ID))),
   fresh: cached.fresh,
   refresh: cached.refresh,
-  /** A hotel keeps its categories when it stops using ideas, so leave these out. */
+  /** The categories of all hotels that use ideas. A hotel keeps its categories when it stops using them. */
   getAll: () => (cached.value ?? []).filter(({ quorlID }) => membership.hasProduct(areas.idea.module, quorlID)),
   of: (quorlID: Id) => ideaCategories.getAll().filter(category => sameId(category.quorlID, quorlID)),
   /** Whether the list can be filtered by this category, which may have been deleted. */
@@ -26,7 +26,7 @@ export const ideaCategories = {
   nameOf: (ID?: Id) => ideaCategories.getAll().find(category => sameId(category.ID, ID))?.name,
 }
 
-/** Quorls in which the user may edit the categories of ideas. */
+/** Hotels in which the user may edit the categories of ideas. */
 export const managedQuorls = () =>
   membership
     .getSortedQuorls()

@@ -12,7 +12,10 @@ import { mdiFolderEditOutline, mdiTableArrowDown } from '@mdi/js'
 import { ideaCategories, managedQuorls } from './ideaCategories.ts'
 import { ideasReport } from './ideasReport.ts'
 
-/** Categories of the selected quorl, or of all. If there are several quorls, each name includes its quorl. */
+/**
+ * Returns the options for filtering by category: the categories of the selected hotel, or of all. If there are several
+ * hotels, each option includes the name of its hotel.
+ */
 export function categoryChoices({ quorlID }: FilterParams) {
   const visibleCategories = ideaCategories.getAll().filter(category => !quorlID || sameId(category.quorlID, quorlID))
   const isMixed = visibleCategories.some(category => !sameId(category.quorlID, visibleCategories[0]!.quorlID))

@@ -17,13 +17,13 @@ interface Chosen {
 
 const dayText = (time: number | null) => (time ? getDateText(time, '', true) : null)
 
-/** In the default order, not in the order of selection. */
+/** Sorts the selected columns in the default order. */
 const inOrder = (chosen: IdeaExportField[]) => ideaExportFields.filter(field => chosen.includes(field))
 
 /** Export of the listed ideas as a table. */
 export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
   const { periodStart, periodEnd, filter, ...others } = filters
-  // Without this filter, a scheduled report includes all ideas.
+  // A scheduled report without a filter includes all ideas, so leave out a filter for all of them.
   const isOfAll = filter === '/all' || filter === '/otherUser'
   const [from, to] = [getTimeStamp(periodStart) || null, getTimeStamp(periodEnd) || null]
   return {

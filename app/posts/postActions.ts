@@ -18,8 +18,8 @@ export type PostMark = 'markUnread' | 'archive' | 'unarchive'
 const markPath = (kind: PostKind, mark: PostMark, { ID }: PostRecord) => `${postFormatOf(kind).path}/${mark}/${ID}`
 
 /**
- * Waits for a change that moves posts to another list. Refreshes all lists, and the notifications, which don't include
- * archived posts.
+ * Waits for a request that moves posts to another list. Then refreshes all lists, and the notifications, since they
+ * don't include archived posts.
  */
 async function refreshAfter(request: PromiseLike<Answer>) {
   await request

@@ -12,7 +12,7 @@ import { ideaCategories } from './ideaCategories.ts'
 import { categoryChoices, ideaMenu } from './ideaList.ts'
 import { ideaBadge, ideaStates } from './ideaStates.ts'
 
-/** What is special about one kind of post in the app. What the server needs, too, is in api/posts/posts.ts. */
+/** Texts, filters and menu items of one kind of post. What the server needs, too, is in api/posts/posts.ts. */
 export interface PostDescription {
   title: string
   formTitles: [create: string, change: string]

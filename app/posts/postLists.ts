@@ -24,7 +24,7 @@ import { postKinds, type PostDescription } from './postKinds.ts'
 import { postOffers } from './postOffers.ts'
 import { postTemplates } from './postTemplates.ts'
 
-/** Filter for the posts of a colleague. On its own, it includes all in which they are involved. */
+/** Filter for the posts of a colleague. Without a second part, it includes all posts in which they are involved. */
 const colleagueFilter = '/otherUser'
 
 const inArchive = (part: string) => lang.labelled(lang.t('My archive', 'news'), part)
@@ -62,7 +62,7 @@ const personFilterParams = (item: TagInputItem | undefined, { filter = '' }: Fil
   return filter.startsWith(colleagueFilter) ? { filter: '/mine' } : {}
 }
 
-/** Posts that have ended for everybody stay in the archive. */
+/** Takes posts out of the user's archive. Posts that have ended for everybody stay there. */
 async function unarchive(kind: PostKind, posts: PostRecord[]) {
   const restorable = posts.filter(({ hasEnded }) => !hasEnded)
   if (restorable.length) await markPosts(kind, 'unarchive', restorable)
@@ -73,7 +73,10 @@ async function unarchive(kind: PostKind, posts: PostRecord[]) {
   })
 }
 
-/** Actions for several posts: archive them or take them out of the archive, and mark them as unread. */
+/**
+ * Returns the actions for several selected posts: archive them or take them out of the archive, and mark them as
+ * unread.
+ */
 const several = (kind: PostKind, { filter = '' }: FilterParams): SelectionAction<PostRecord>[] => [
   ...(!postFormatOf(kind).hasArchive
     ? []
@@ -139,7 +142,7 @@ export function postList(kind: PostKind): PostList {
       }),
     ],
     section: ({ createTime, lastChange = 0, isPlanned }, { sort }) => {
-      // The rows of scheduled posts show their dates.
+      // No headings for scheduled posts: their rows show the dates.
       if (isPlanned) return ''
       if (sort === 'createTime') return activitySection({ timestamp: createTime })
       return sort === 'lastAction' ? activitySection({ timestamp: lastChange }) : ''

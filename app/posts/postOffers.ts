@@ -7,7 +7,7 @@ import { areaInfo } from '@api/org/entryTypes.ts'
 import { postFormats, type PostKind } from '@api/posts/posts.ts'
 import { createUrl } from './formUrls.ts'
 
-/** Quorls in which the user may write posts of this kind, the current one first. */
+/** Returns the hotels in which the user may write posts of this kind, the current one first. */
 export function writableQuorls(kind: PostKind): Id[] {
   const { module, rights: modules } = areaInfo(kind)
   return membership
@@ -18,7 +18,7 @@ export function writableQuorls(kind: PostKind): Id[] {
 
 const kinds = Object.keys(postFormats) as PostKind[]
 
-/** The kinds of posts that the user may create. */
+/** Returns the kinds of posts that the user may create, as menu items. */
 export const postOffers = (wanted = kinds): CreateOffer[] =>
   wanted.flatMap(kind => {
     const quorlIDs = writableQuorls(kind)

@@ -39,7 +39,6 @@ interface MenuContext {
   leave(): unknown
 }
 
-/** The menu of a post. */
 export function usePostMenu({ kind, post, rights, reload, leave }: MenuContext) {
   const { path, hasArchive } = postFormatOf(kind)
   const { run } = useBusy()

@@ -6,7 +6,7 @@ import type { ActionBoxButton, ActionBoxValue, TaskAction } from '@api/tasks/tas
 import type { TaskButton } from './taskActions.ts'
 import { tmToolType } from '@/core/org/tmToolType.ts'
 
-/** Parses a stored list: a JSON array, a single object, an empty text or undefined. */
+/** Parses a stored list, which may be a JSON array, a single object, an empty text or undefined. */
 function parseJson<T>(value: unknown): T[] {
   if (typeof value !== 'string') return value ? ([value].flat() as T[]) : []
   try {
@@ -34,7 +34,7 @@ function parseTreeJson(value: unknown, key?: string): string {
 const nameOf = ({ type, ID }: { type: string; ID: Id }) =>
   type === 'user' ? people.fromName(ID) : people.getGroupName(ID)
 
-/** Formats a value as text. Types that need more than text have their own components. */
+/** Formats the value of a custom field as text. Types that need more than text have their own components. */
 export function valueText({ type, value }: ActionBoxValue): string {
   if (type === 'number') return lang.number(String(value ?? ''))
   if (type === 'bool') return hasValue(value) ? '✓' : '✗'
@@ -43,7 +43,10 @@ export function valueText({ type, value }: ActionBoxValue): string {
   return String(value ?? '')
 }
 
-/** Returns the offered action that a button triggers, or undefined if it isn't offered: the button is hidden then. */
+/**
+ * Returns the action that a button triggers, or undefined if the server doesn't offer this action: then the button is
+ * hidden.
+ */
 export function boxAction(action: ActionBoxButton['action'], offered: TaskButton[]): TaskButton | undefined {
   const name = typeof action === 'string' ? action : (action as TaskAction | undefined)?.action
   const offeredButton = offered.find(button => button.action.action === name)

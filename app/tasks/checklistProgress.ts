@@ -4,7 +4,7 @@ import type { TaskEvent } from '@api/tasks/tasks.ts'
 
 type WithChecklistCounts = Pick<TaskEvent, 'clMeta' | 'options'>
 
-/** Returns the progress of a checklist: "2/5", or a percentage if each recipient answers all items. */
+/** Returns the progress of a checklist, such as "2/5". If each recipient answers all items, it is a percentage. */
 export function checklistProgress({ clMeta, options }: WithChecklistCounts) {
   if (!clMeta?.questCount) return undefined
   const { questCount, problem } = clMeta
@@ -22,7 +22,7 @@ export function checklistProgress({ clMeta, options }: WithChecklistCounts) {
   return { short, problems, text: lang.list([text, problems]) }
 }
 
-/** Whether items are unanswered, according to the counts that lists contain. */
+/** Whether items of a checklist are unanswered, according to the counts that lists contain. */
 export function isIncomplete({ clMeta, options }: WithChecklistCounts): boolean {
   if (!clMeta?.questCount) return false
   const { questCount, recipients, done, problem, skipped } = clMeta

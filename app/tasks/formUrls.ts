@@ -3,7 +3,7 @@ import type { Id } from '@api/common.ts'
 import type { EditMode } from '@api/tasks/taskEditing.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 
-/** Returns the key of the tool that defines a type. */
+/** Returns the key of the custom tool whose entries have this type. */
 export const toolKeyOf = (type: string, quorlID?: Id) =>
   Object.values(quorls.getTmTools(quorlID) ?? {}).findLast(tool => tool.v2_tasks_type === type)?.key
 
@@ -12,7 +12,7 @@ const withQuery = (path: string, query: Record<string, string>) => {
   return text ? `${path}?${text}` : path
 }
 
-/** Returns the URL of the form for a new entry. The query can contain initial values. */
+/** Returns the URL of the form for a new entry. `query` can contain initial values. */
 export function createUrl(type: string, quorlID: Id, query: Record<string, string> = {}): string {
   if (type === 'REPAIR' || type === 'GUEST') return withQuery(`/${type.toLowerCase()}/create/${quorlID}/${type}`, query)
   if (type === 'WALK' || type === 'INSPECTION') return withQuery(`/walk/create/${quorlID}`, { type, ...query })

@@ -31,8 +31,8 @@ interface Owned {
 }
 
 /**
- * Whether the user has to select a new author, because the previous one has left. That concerns only users who may
- * delete the entry.
+ * Whether the user has to select a new author for the entry, because the previous one has left the hotel. Only users
+ * who may delete the entry are asked.
  */
 export const needsNewAuthor = (event?: Owned) =>
   Boolean(
@@ -49,7 +49,7 @@ export function authorReminderLabel(event?: { createrID: Id; isTemplate?: boolea
   return lang.t('Remind %name', 'tasks', { '%name': people.getUserData(event.createrID)?.name ?? '' })
 }
 
-/** Returns the entry that the URL of the form refers to. */
+/** Returns the occurrence that the form edits, as given by its URL. */
 export const editedOccurrence = ({
   taskID,
   dayID,
@@ -59,11 +59,14 @@ export const editedOccurrence = ({
     ? { taskID: taskID!, dayID: dayID ?? 0, editMode: editMode === 'future' ? 'future' : 'onlyMe' }
     : undefined
 
-/** Drafts and templates are given by their ID alone, since they have a single occurrence. */
+/**
+ * Returns the occurrence to load. Drafts and templates are given by their ID alone, since they have a single
+ * occurrence.
+ */
 export const occurrenceOf = (name: OccurrenceRef | Id): OccurrenceRef =>
   typeof name === 'object' ? name : { taskID: name, dayID: 0, editMode: 'onlyMe' }
 
-/** How these entries are loaded, and what the responses contain. */
+/** Requests that load tasks or appointments for their forms, and where the responses contain the entry. */
 export const dayEntries = <Event extends DayEvent>(path: string) => ({
   lockedAs: 'task' as const,
   filesPath: 'tasks/attachement',

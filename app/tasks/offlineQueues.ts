@@ -23,7 +23,10 @@ export function startOfflineQueues() {
   askBeforeLogout()
 }
 
-/** Sends everything before a session ends, which may be as soon as the page has loaded. */
+/**
+ * Sends all queued changes before the session ends. That may be as soon as the page has loaded, so the queues are
+ * started first.
+ */
 export function flushOfflineQueues() {
   startOfflineQueues()
   return sendAll()

@@ -15,7 +15,7 @@ interface Repeated {
   quorlID?: Id
 }
 
-/** All-day appointments are stored as midnight UTC: returns the same date in the local time zone. */
+/** Returns the date of an all-day appointment in the local time zone. Such appointments are stored as midnight UTC. */
 function dayOf(seconds: number): Date {
   const date = new Date(seconds * 1000)
   return new Date(date.getTime() + date.getTimezoneOffset() * 60_000)

@@ -1,7 +1,7 @@
 import { shallowRef, type Component } from 'vue'
 
 /**
- * Shows the status of the room in which a task has to be done. Injected by main.ts, since `tasks/` must not import from
- * `operations/`.
+ * Component that shows the status of the room in which a task has to be done. Injected by main.ts, since `tasks/` must
+ * not import from `operations/`.
  */
 export const roomState = shallowRef<Component>()

@@ -21,7 +21,7 @@ async function locationOfTag(text: string): Promise<Id | undefined> {
   return (await ajax('mobileTags/get').post<SmartTag>({ type: 'brisq', code })).locationID
 }
 
-/** Lets the user scan a code, and returns its location. Shows an error if there is none. */
+/** Lets the user scan a code, and returns the location it stands for. Shows an error if the code is unknown. */
 export async function scanLocation(): Promise<Id | undefined> {
   const code = await scanCode()
   if (!code) return undefined

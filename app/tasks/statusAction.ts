@@ -9,7 +9,10 @@ import type { StatusActionAnswer, StatusActionRequest, TaskEvent } from '@api/ta
 import { checklistKey } from './checklists/answers/localAnswers.ts'
 import { actionRequest, actionText, withActions, type TaskButton, type TaskResult } from './taskActions.ts'
 
-/** Whether the action is done on the spot, where there may be no connection: it is queued offline. */
+/**
+ * Whether a status action is queued while offline. Users do these actions on the spot, where there may be no
+ * connection.
+ */
 export const isQueuedOffline = ({ action }: TaskButton) => ['accept', 'process', 'do'].includes(action.action)
 
 export const taskChangeKey = ({ taskID, dayID }: Pick<TaskEvent, 'taskID' | 'dayID'>) => `task ${taskID},${dayID || 0}`

@@ -19,11 +19,11 @@ export interface TaskButton {
   /** Name of the action, or a more specific one: "submitResult", "markDone", "remindAll". */
   name: string
   action: TaskAction
-  /** The recipient for whom it acts, or "global" for the whole entry. */
+  /** The recipient for whom the action is taken, or "global" for the whole entry. */
   userID?: Id
 }
 
-/** Input for an action that needs some. */
+/** What the user enters for an action, such as a text or the values of custom fields. */
 export interface TaskResult {
   text?: string
   ticket?: string | null
@@ -52,8 +52,8 @@ export function actionAfterChecklist(actions: Record<string, TaskAction[]>, me: 
 export const actionsFor = (entry: Offered, recipientID: Id, me: Id) => listOf(entry, recipientID, me)
 
 /**
- * Returns the user's own actions. If the server offers those of a single recipient only, the user may use them, whoever
- * that is.
+ * Returns the actions that the user can take as a recipient. If the server offers the actions of only one recipient,
+ * returns those, even if it is another user.
  */
 export function getUserActions(entry: Offered, me: Id): TaskButton[] {
   const keys = Object.keys(entry.actions?.elements ?? {})
@@ -81,7 +81,7 @@ export function offeredActions(entry: Offered, me: Id): TaskButton[] {
   return [...getUserActions(entry, me), ...getGlobalActions(entry, me), ...(canRemindAll ? [remindAll] : [])]
 }
 
-/** The most likely actions come first. */
+/** Status actions by priority: the first available one becomes the main button of an entry. */
 const likelyActions = ['accept', 'submitResult', 'do', 'finish', 'dispatch', 'dispatchWithChanges', 'markDone']
 
 export const mainAction = (buttons: TaskButton[]): TaskButton | undefined =>
@@ -100,7 +100,7 @@ export const needsInput = (button: TaskButton) =>
   Boolean(button.action.needsResult) ||
   fieldsOf(button, 'hidden').length < (button.action.additionalFields ?? []).length
 
-/** Returns the field for another entry, if creating that is all that the action needs. */
+/** Returns the field that asks for a new entry, if the action needs no other input. */
 export const requiredEntryField = (button: TaskButton) => {
   const [post, ...otherFields] = (button.action.additionalFields ?? []).filter(({ type }) => type !== 'hidden')
   return !button.action.needsResult && !otherFields.length && post?.type === 'post' ? post : undefined
@@ -152,11 +152,11 @@ export function predictedState(entry: TaskEvent, { action, userID }: TaskButton,
   return displayedState(entryState(after), entry.deadline, now.getTime() / 1000)
 }
 
-/** Predicts an entry after queued actions, and what the user can do next. */
+/** Predicts the state of an entry after queued actions, and the actions that the user can take next. */
 export function withActions(entry: TaskEvent, done: StatusActionRequest[], me: Id, now = new Date()): TaskEvent {
   const after = done.reduce((work, action) => progressAfter(work, action, me), progressOf(entry))
   const ownState = after.recipients.find(({ userID }) => sameId(userID, me))?.state
-  // Only the server knows whether the user can still accept the entry.
+  // Offer no actions for a pending entry: only the server knows whether the user can still accept it.
   const next = ownState && ownState !== 'pending' && isOpenState(ownState) ? openActions[ownState] : []
   const fields = kindOf(entry.type, entry.quorlID).tool?.actionFields
   const actions = next.map(action => ({

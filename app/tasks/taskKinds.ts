@@ -6,11 +6,11 @@ import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/org/directory.ts'
 import { tmToolType } from '@/core/org/tmToolType.ts'
 
-/** Differences between the kinds of tasks, for pages that serve all of them. */
+/** Differences between tasks, repairs, guest requests and custom tools, for pages that serve all of them. */
 export interface TaskKind {
-  /** Section of its texts in the catalogs. */
+  /** Section of the translation catalogs that contains the texts for this kind. */
   section: Extract<Section, 'tasks' | 'repairs' | 'guestRequests' | 'tmTool'>
-  /** Tree of its categories. */
+  /** Tree of the categories of these entries. */
   tree?: CategoryTree
   tool?: TmToolRecord
 }
@@ -27,7 +27,7 @@ const fixedKinds: Record<string, TaskKind> = {
   GUEST: guest,
 }
 
-/** Returns the tool that defines a type, either in this quorl or in any. */
+/** Returns the custom tool that defines a type, either in this hotel or in any. */
 const toolOf = (type: string, quorlID?: Id) =>
   Object.values(quorls.getTmTools(quorlID) ?? {}).find(tool => tool.v2_tasks_type === type)
 
@@ -42,5 +42,5 @@ export function kindOf(type: string, quorlID?: Id): TaskKind {
   }
 }
 
-/** Returns the route of the list, for leaving the page of a deleted entry. */
+/** Returns the route of the list that contains entries of this type. The app goes there after an entry is deleted. */
 export const listRoute = (type: string) => entryType(type)?.list ?? '/tasks'

@@ -5,7 +5,10 @@ import { kindOf } from './taskKinds.ts'
 
 type LocatedEntry = Pick<TaskEvent, 'categoryID' | 'catName' | 'catExtra' | 'locationID' | 'locName' | 'locExtra'>
 
-/** Returns the whole path if the tree is loaded, otherwise the last name, which the entry contains. */
+/**
+ * Returns the whole path of a location or category if its tree is loaded, otherwise the last name, which the entry
+ * contains.
+ */
 const nameOf = (tree: CategoryTree | undefined, id?: Id, name?: string) => (id && tree?.getPathText(id)) || name
 
 const joined = (parts: (string | undefined)[], between: string) => parts.filter(Boolean).join(between)

@@ -12,7 +12,7 @@ import { computed } from 'vue'
 import { createUrl } from './formUrls.ts'
 import { kindOf } from './taskKinds.ts'
 
-/** The quorls in which the user may create entries, by type. The app's own quorl comes first. */
+/** The hotels in which the user may create entries, by the type of entry. The current hotel comes first. */
 const writableQuorls = computed(() => {
   const places = new Map<string, Id[]>()
   for (const quorl of membership.getSortedQuorls()) {
@@ -46,12 +46,13 @@ export async function prefetchFormTrees() {
   store.setItem(prefetchedKey, true)
 }
 
-/** Returns the name under which other modules request an entry of this type. */
+/** Returns the name of the intent that opens the form for a new entry of this type. */
 export const intentType = (type: string) =>
   kindOf(type).tool ? `create_generic_${type}` : `create_${type === 'TODO' ? 'task' : type.toLowerCase()}`
 
 /**
- * Returns menu items to create entries of these types, or of all that the user may create, in one quorl or anywhere.
+ * Returns menu items to create entries of these types, or of all types that the user may create. With `place`, only for
+ * this hotel.
  */
 export function taskOffers(types?: string[], place?: Id): (CreateOffer & { type: string })[] {
   return [...writableQuorls.value].flatMap(([type, all]) => {

@@ -9,13 +9,13 @@ import { kindOf } from './taskKinds.ts'
 type WithProgress = Pick<TaskEvent, 'recipients' | 'history'>
 
 export interface RecipientRow extends TaskRecipient {
-  /** The recipient's result, or the latest text about their part. */
+  /** The recipient's result, or the latest text about their part of the task. */
   result?: TaskHistoryRow
-  /** Whether somebody else has taken the task. */
+  /** Whether the recipient needn't do the task, because somebody else does it. */
   isSpared: boolean
 }
 
-/** Whether a row of the history is about the entry as a whole. */
+/** Whether a row of the history is about the whole entry, not about a single recipient. */
 export const isAboutAll = ({ userID }: TaskHistoryRow) => !userID || String(userID) === '0'
 
 const isActive = ({ stateString }: TaskRecipient) => stateString !== 'inactive'
@@ -45,7 +45,7 @@ export function recipientRows(entry: WithProgress & Pick<TaskEvent, 'options'>, 
   return rows.sort((a, b) => rank(a) - rank(b))
 }
 
-/** Returns the latest result for the entry as a whole. */
+/** Returns the latest result that concerns the whole entry, not a single recipient. */
 export const commonResult = ({ history }: Pick<WithProgress, 'history'>) =>
   history.findLast(row => isAboutAll(row) && hasResult(row))
 
@@ -55,15 +55,15 @@ export const latestResults = (entry: WithProgress) =>
 
 export const activeRecipients = ({ recipients }: Pick<WithProgress, 'recipients'>) => recipients.filter(isActive)
 
-/** Returns the recipients who still have to do it. */
+/** Returns the recipients who still have to do the task. */
 export const openRecipients = ({ recipients }: Pick<WithProgress, 'recipients'>) =>
   recipients.filter(recipient => isOpen({ state: recipient.stateString }))
 
 const stepOf = ({ stateString }: TaskRecipient) => (recipientStateOrder as readonly string[]).indexOf(stateString)
 
 /**
- * Returns the recipients who are responsible. If one of several does it, these are the ones who have got furthest, and
- * those who have taken over from them, for example during an absence.
+ * Returns the recipients who are responsible for a task. If only one of several has to do it, these are the ones who
+ * have got furthest, and those who have taken over from them, for example during an absence.
  */
 function responsibleRecipients({ options, recipients }: Pick<TaskEvent, 'options' | 'recipients'>): TaskRecipient[] {
   const active = activeRecipients({ recipients })
@@ -71,8 +71,8 @@ function responsibleRecipients({ options, recipients }: Pick<TaskEvent, 'options
   const startTime = Math.min(
     ...active.flatMap(recipient => (stepOf(recipient) === furthest ? (recipient.since ?? 0) : [])),
   )
-  // Accepting a task that a colleague has begun already means to take over. A recipient who had accepted it before
-  // leaves it to the colleague.
+  // A recipient who accepts a task after a colleague has begun it takes it over. One who had accepted it before leaves
+  // it to the colleague.
   const isLaterAcceptance = ({ stateString, since = 0 }: TaskRecipient) =>
     hasValue(options.needsAcception) &&
     stateString === 'inProgress' &&
@@ -83,7 +83,10 @@ function responsibleRecipients({ options, recipients }: Pick<TaskEvent, 'options
     : active
 }
 
-/** Returns who has to do an entry if the user doesn't: the recipient who was active last, and the number of others. */
+/**
+ * Returns a text such as "Ben +2" that says who has to do a task: the recipient who was active last, and the number of
+ * others. Empty if the user has to do it.
+ */
 export function whoText(entry: Pick<TaskEvent, 'options' | 'recipients'>): string {
   const [first, ...otherRecipients] = responsibleRecipients(entry).sort((a, b) => (b.since ?? 0) - (a.since ?? 0))
   if (!first || [first, ...otherRecipients].some(recipient => people.isUser(recipient.recipientID))) return ''
@@ -91,7 +94,7 @@ export function whoText(entry: Pick<TaskEvent, 'options' | 'recipients'>): strin
   return otherRecipients.length ? `${name} +${otherRecipients.length}` : name
 }
 
-/** Says who of several recipients has to do it. */
+/** Returns a text that says who of several recipients has to do the task. */
 export function finishText({ type, options, recipients }: Pick<TaskEvent, 'type' | 'options' | 'recipients'>): string {
   const { section } = kindOf(type)
   if (options.finishType === 'coop') return lang.t('The recipients can complete the task cooperatively.', 'tasks')

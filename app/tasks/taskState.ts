@@ -77,13 +77,16 @@ export function doneSince({ stateString, recipients, history }: WithCompletion) 
   return Math.max(0, ...times) || history.at(-1)?.createTime
 }
 
-/** Returns the age of an open entry if it is older than yesterday. With a deadline, that matters more. */
+/**
+ * Returns the age of an open entry, such as "3 days ago". Empty if it was created today or yesterday, or if it has a
+ * deadline, which matters more.
+ */
 export function ageText({ stateString, deadline, createTime }: TaskEvent, now = new Date()): string {
   const isOld = daysBeforeToday(createTime, now) > 1
   return isOld && !deadline && stateString !== 'done' ? timeAgo(createTime, now.getTime()) : ''
 }
 
-/** Empty for normal priority. */
+/** Returns a text such as "Priority: high". Empty for normal priority. */
 export const priorityText = ({ priority }: Pick<TaskEvent, 'priority'>): string =>
   priority && priority !== 'normal'
     ? lang.labelled(lang.t('Priority:', 'tasks'), lang.t(`priority_${priority}`, 'tasks'))
@@ -103,14 +106,14 @@ function isUnaccepted({ stateString, recipients }: Pick<TaskEvent, 'stateString'
   return stateString === 'expired' && states.includes('pending') && !states.includes('inProgress')
 }
 
-/** Returns 0 also for yesterday, which needs no badge. */
+/** Returns how many days ago the entry was completed. 0 if that was yesterday, which needs no badge. */
 function doneDaysAgo(entry: WithCompletion, now: Date): number {
   const since = doneSince(entry)
   const days = since ? daysBeforeToday(since, now) : 0
   return days > 1 ? days : 0
 }
 
-/** Returns all badges in their order. */
+/** Returns the badges of a task, such as "done 2 days ago", in the order in which they are shown. */
 export function badgesOf(entry: TaskEvent, now = new Date()): Badge[] {
   const days = doneDaysAgo(entry, now)
   if (days) {
@@ -124,12 +127,12 @@ export function badgesOf(entry: TaskEvent, now = new Date()): Badge[] {
 export const isPastOccurrence = (entry: Pick<TaskEvent, 'repeat' | 'deadline'>, now = new Date()) =>
   entry.deadline > 0 && isRepeating(entry) && dateDiffInDays(dateOf(entry.deadline), now) > 0
 
-/** After that many days, a date is clearer than a number of days. */
+/** Badges count up to this number of days. After that, a date is clearer. */
 const maxCountedDays = 14
 
 /**
- * Returns a badge with the date, because all occurrences of a series have the same title. It is omitted if it is
- * today's, or if another badge makes the day clear.
+ * Returns a badge with the date of an occurrence, because all occurrences of a series have the same title. There is
+ * none for today, or if another badge makes the day clear.
  */
 export function occurrenceBadges(
   entry: WithCompletion & Pick<TaskEvent, 'deadline' | 'repeat'>,

@@ -8,7 +8,7 @@ interface TimeSpan {
 export const counted = (count: number) => ({ '%number': count })
 type StepText = (count: number) => string
 
-/** Returns the default choice of time spans, from five minutes up to `maxDays`. */
+/** Returns the usual options for a time span, from five minutes up to `maxDays`. */
 export function timeSteps(inMinutes: StepText, inHours: StepText, inDays: StepText, maxDays = 180): TimeSpan[] {
   const spans = (counts: number[], length: number, text: StepText) =>
     counts.map(count => ({ minutes: count * length, label: text(count) }))

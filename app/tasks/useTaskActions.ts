@@ -85,7 +85,10 @@ interface ActionContext {
   show(entry: TaskEvent): void
   /** Loads the current version, if the displayed one may be outdated. */
   latest?(entry: TaskEvent): Promise<TaskEvent>
-  /** Sends what has to precede an action. Returns false if that failed, in which case the user has been told. */
+  /**
+   * Sends what the server needs before an action, such as answers to the checklist. Returns false if that failed, in
+   * which case the user has seen a message.
+   */
   sendFirst?(): Promise<boolean>
   /** Called if the server has rejected an action. */
   reload(): unknown
@@ -94,8 +97,8 @@ interface ActionContext {
 }
 
 /**
- * Performs the actions of entries. The expected result is shown at once; if the server rejects the action, it is
- * undone, and an error is shown. Each entry takes one action at a time.
+ * Sends status actions, such as accepting or finishing a task. The expected status is shown immediately, and undone
+ * with an error message if the server rejects the action. Each entry takes one action at a time.
  */
 export function useTaskActions({ show, latest, sendFirst, reload, taken }: ActionContext) {
   const busy = shallowReactive(new Set<string>())
@@ -132,7 +135,8 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Actio
     })
   }
 
-  // The form of another entry replaces this page. When the user returns, that is a new instance.
+  // Whether the user has left this page, for example for the form of another entry. When they return, the page is a new
+  // instance.
   let isLeft = false
   const unsubscribe = pendingChanges.onResult((_sent, reply) => {
     const { event } = (reply ?? {}) as Partial<StatusActionAnswer>

@@ -4,7 +4,7 @@ const now = shallowRef(Date.now())
 let watching = 0
 let timer: ReturnType<typeof setInterval> | undefined
 
-/** The current time, updated every minute. */
+/** Returns the current time in milliseconds, as a ref that is updated every minute. */
 export function useClock() {
   if (!watching++) {
     now.value = Date.now()

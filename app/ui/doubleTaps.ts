@@ -1,15 +1,18 @@
 const controls = 'a, button, input, select, textarea, label, [role]'
 /**
- * Buttons that remove their row. The one of the next row then moves under the finger, and a second tap is meant for it.
+ * Selects buttons that remove their row. The button of the next row then moves under the finger, so a second tap is
+ * intentional.
  */
 const rowButtons = '[data-clears-row]'
 
-/** Two quick taps that are further apart than this, in pixels, are meant for two elements. */
+/**
+ * Maximum distance in pixels between the taps of a double tap. Two quick taps further apart are meant for two elements.
+ */
 const sameSpotPx = 24
 
 /**
- * Many users tap twice. If the first tap has opened or closed something, the second one must not hit what is there now.
- * So it only counts while the element that was tapped first is still there.
+ * Ignores the second tap of a double tap if the tapped element is no longer in that place. Many users tap twice, and
+ * would hit whatever the first tap has opened there.
  */
 export function guardSecondTaps() {
   let first: { control: Element; x: number; y: number } | undefined

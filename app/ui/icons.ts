@@ -53,7 +53,7 @@ const ofTypes: Record<EntryTypeName, string> = {
   user: mdiAccountGroupOutline,
 }
 
-/** Icons of entry types and menu entries. Custom tools of a quorl may use any of these names, or none. */
+/** Icons of entry types and menu entries, by name. Custom tools of a hotel may use any of these names, or none. */
 const icons: Record<string, string> = {
   ...ofTypes,
   home: mdiHomeOutline,

@@ -5,7 +5,10 @@ import { dismissAllDialogs, openDialogs } from './dialogs/dialogs.ts'
 
 const settle = () => new Promise(done => setTimeout(done))
 
-/** Each letter is a change to that value; "+" and "-" are the server's response to the pending request. */
+/**
+ * In `events`, each letter changes the value to that letter. "+" means that the server accepts the pending request, "-"
+ * that it rejects it.
+ */
 test.each<[events: string, shown: string, sent: string, told: number]>([
   ['a+', 'aa', 'a', 0],
   ['a-', 'ao', 'a', 1],

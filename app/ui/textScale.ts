@@ -2,7 +2,7 @@ const defaultSizePx = 16
 let scale: number | undefined
 
 /**
- * How much larger than normal text is, according to the settings of the browser or the phone. For sizes that are
+ * Returns the text size that is set in the browser or the phone, as a factor of the normal size. For sizes that are
  * calculated in code.
  */
 export const textScale = () =>
@@ -13,7 +13,7 @@ const defaultPhoneSizePx = 17
 
 /** Applies the text size that the user has set on an iPhone. Pages only get it through this system font. */
 export function followPhoneTextSize() {
-  // On a Mac, that font has a different size.
+  // Only on iPhones and iPads: on a Mac, the system font has a different size.
   if (!CSS.supports('-webkit-touch-callout', 'none') || !CSS.supports('font', '-apple-system-body')) return
   const probe = document.createElement('p')
   probe.style.font = '-apple-system-body'

@@ -2,7 +2,7 @@ import { afterPaint } from '@/core/afterPaint.ts'
 import { shallowRef, watch, type ShallowRef } from 'vue'
 
 /**
- * Follows a value once its first effects have been painted. For a part of a page that may be updated slightly later.
+ * Returns a copy of `value` that updates one paint later, so that less urgent parts of the page don't delay the rest.
  */
 export function useAfterPaint<T>(value: () => T): Readonly<ShallowRef<T>> {
   const followed = shallowRef(value())

@@ -1,4 +1,4 @@
-/** Properties of elements with text. Horizontal spacing, gaps, lines and corners keep their size. */
+/** CSS properties that grow with the user's text size. Horizontal spacing, gaps, lines and corners keep their size. */
 const growingProperties = new RegExp(
   [
     'font|font-size|line-height',

@@ -13,11 +13,11 @@ function filesBelow(folder: string): string[] {
     .map(entry => join(entry.parentPath, entry.name))
 }
 
-/** Writes the service worker with the list of all built files, and a compressed copy of each file. */
+/** Writes the service worker, with the list of all built files to cache, and a compressed copy of each file. */
 export function offline(): Plugin {
   let folder = ''
   /**
-   * The files of the previous version. They stay on the server, since a page that is still open may load more of them.
+   * The files of the previous build. They stay on the server, since a page that is still open may load more of them.
    */
   let previousFiles: [file: string, content: Buffer][] = []
   return {
@@ -46,7 +46,7 @@ export function offline(): Plugin {
         writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file), bestCompression))
       }
       for (const [file, content] of previousFiles) if (!existsSync(file)) writeFileSync(file, content)
-      // Written last, since its existence shows that the build is complete.
+      // Write the service worker last: its existence shows that the build is complete.
       writeFileSync(join(folder, 'sw.js.br'), brotliCompressSync(worker, bestCompression))
       writeFileSync(join(folder, 'sw.js'), worker)
     },

@@ -18,7 +18,8 @@ const utilityClass =
   /^((text|bg)-[a-z-]+-\d+|q-([pm][atrblxy]|(col-)?gutter(-[xy])?)-\w+|(col|offset|order)-(xs|sm|md|lg|xl)\b.*)$/
 
 /**
- * Returns a check for unused classes: those of components that neither the app nor its components use, and utilities.
+ * Returns a function that checks whether a CSS class is unused. It knows the classes of components that neither the app
+ * nor its components use, and utility classes.
  */
 function findUnused(): (name: string) => boolean {
   const own = filesIn('app/**/*.{vue,ts}').map(read)

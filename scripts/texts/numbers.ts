@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto'
 import type { CatalogEntry } from '../../app/i18n/requiredEntries.ts'
 
 /**
- * Returns a hash of the text. So adding texts doesn't change the numbers of others, and a lost line doesn't shift the
- * translations after it.
+ * Returns the number of a text, which is a hash. So adding texts doesn't change the numbers of others, and a lost line
+ * doesn't shift the translations after it.
  */
 const numberOf = ({ key, section }: CatalogEntry) =>
   String(
@@ -13,7 +13,7 @@ const numberOf = ({ key, section }: CatalogEntry) =>
       .readUIntBE(0, 6) % 1e9,
   ).padStart(9, '0')
 
-/** Returns the texts by the numbers that identify them in lists and translations. */
+/** Returns the texts by their numbers, which identify them in lists for translators. */
 export function entriesByNumber(entries: CatalogEntry[]): Map<string, CatalogEntry> {
   const byNumber = new Map(entries.map(entry => [numberOf(entry), entry]))
   if (byNumber.size < entries.length) throw new Error('Two texts have the same number: reword one of them')

@@ -8,7 +8,10 @@ import { requireMetricAccess } from './rights.ts'
 const membersSql = `memberships
   WHERE quorlID IN (SELECT value FROM json_each(?1)) AND isActivated != '0'`
 
-/** The last use counts, not the last login, since some users stay signed in for months. */
+/**
+ * SQL: when each user last used the app. The time of the last login isn't enough, since some users stay signed in for
+ * months.
+ */
 const usersSql = `
   SELECT quorlID, userID AS one, 0 AS isSignedIn, max(
     coalesce((SELECT lastLogin FROM users WHERE ID = userID), 0),
@@ -16,7 +19,7 @@ const usersSql = `
     coalesce((SELECT max(lastUse) FROM knownDevices WHERE knownDevices.userID = memberships.userID), 0)) AS lastUse
   FROM ${membersSql}`
 
-/** A device that several users share counts once. */
+/** SQL: the devices that are used in each hotel. A device that several users share counts once. */
 const devicesSql = `
   SELECT quorlID, deviceID AS one, max(isSignedIn) AS isSignedIn, max(lastUse) AS lastUse
   FROM (SELECT quorlID, userID FROM ${membersSql}) JOIN (
@@ -53,7 +56,7 @@ export function countActivity(
   return { result: rows.filter(({ quorlID }) => quorlID !== none), all }
 }
 
-/** The number of users and devices of each hotel. */
+/** Routes that return the number of users and devices of each hotel. */
 export function activity(app: FastifyInstance) {
   for (const [path, what, moments] of [
     ['getActiveUsers', 'people', 3],

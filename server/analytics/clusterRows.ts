@@ -53,15 +53,15 @@ export function writeArea(
 }
 
 /**
- * Limits for all clusters of a creator. The first is in characters, including lists of tools: enough for some forty
- * users in each of a hundred clusters.
+ * Limits for all clusters that one user has created. `maxToolsLength` is in characters and includes lists of tools. It
+ * is enough for some forty users in each of a hundred clusters.
  */
 const maxToolsLength = 300_000
 const maxClusters = 100
 
 /**
- * Whether the creator may have one more cluster, or a changed one, with these users. Everybody who manages one of its
- * hotels loads the whole cluster, so too many users would make their analytics slow.
+ * Whether a user may save a new or changed cluster with these users and groups. Everybody who manages one of its hotels
+ * loads the whole cluster, so too many users would make their analytics slow.
  */
 export function isWithinQuota(
   db: Database,

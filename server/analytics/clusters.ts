@@ -77,11 +77,14 @@ function mergeWithLatest(changes: Content, former: Content, { name, quorls, name
   }
 }
 
-/** Clusters: hotels that are analysed together, and who has access to their metrics. */
+/** Routes for clusters: hotels that are analysed together, and the users who have access to their metrics. */
 export function areas(app: FastifyInstance) {
   const { db } = app
 
-  /** Users without an own hotel in the cluster see its hotels, but not who else has access. */
+  /**
+   * Returns a cluster as this user may see it. Users who have no hotel of their own in the cluster see its hotels, but
+   * not who else has access.
+   */
   function visibleArea({ ID, name, quorls, named }: AreaRow, own: Set<number>): AnalyticsArea {
     const count = quorls.filter(quorl => own.has(quorl.ID)).length
     if (!count) return { ID, name, quorls, users: [], groups: [] }
@@ -109,7 +112,10 @@ export function areas(app: FastifyInstance) {
     return { success: true, areas: rows.map(({ ID }) => visibleArea(areaRow(db, ID)!, own)) }
   })
 
-  /** Loads a cluster if the user manages at least one of its hotels. `foreign` contains the others. */
+  /**
+   * Loads a cluster if the user manages at least one of its hotels. `foreign` contains the IDs of the hotels that they
+   * don't manage.
+   */
   function requireArea(areaID: Id, managed: Set<number>) {
     const area = areaRow(db, Number(areaID))
     if (!area?.quorls.some(({ ID }) => managed.has(ID))) throw new HttpError(403, 'You are not allowed to do this.')
@@ -162,7 +168,8 @@ export function areas(app: FastifyInstance) {
 
     const isKnown = createSelectableCheck(request, former?.named)
     const wish = { name, named: [...namedIn('user', users), ...namedIn('group', groups)].filter(isKnown) }
-    // Access is to all hotels of a cluster, so only users who manage all of them may change who has it.
+    // Whoever has access to a cluster sees the metrics of all its hotels. So only users who manage all of them may
+    // change who has access.
     const { name: title, named } = former && foreign.length ? former : wish
     const place = { areaID: former?.ID, createrID: sessionOf(request).userID }
     if (!isWithinQuota(db, named, place)) {

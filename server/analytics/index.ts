@@ -9,7 +9,7 @@ import { scheduledReports } from './reports/index.ts'
 import { roomStatistics } from './rooms/index.ts'
 import { statistics } from './statistics.ts'
 
-/** Metrics, their exports, clusters and scheduled reports. */
+/** Routes for metrics, their exports, clusters and scheduled reports. */
 export function analytics(app: FastifyInstance) {
   for (const routes of [
     activity,

@@ -9,7 +9,7 @@ import { textsFor, type Texts } from '../core/texts.ts'
 import { labelsOf } from './exports/loadTableData.ts'
 import { metricAccess } from './rights.ts'
 
-/** What the app needs for showing the metrics of a hotel of which the user isn't a member. */
+/** Returns the details that the app needs to show the metrics of a hotel of which the user isn't a member. */
 const detailsForNonMembers = (db: Database, quorlID: number, accessibleTools: Set<AnalyticsTool>, texts: Texts) => ({
   tmTools: translateDefaultNames(texts, toolsOf(db, quorlID))
     .filter(({ key }) => accessibleTools.has(key))
@@ -25,7 +25,7 @@ const detailsForNonMembers = (db: Database, quorlID: number, accessibleTools: Se
   }),
 })
 
-/** The hotels whose metrics the user may see. */
+/** Route that returns the hotels whose metrics the user may see. */
 export function members(app: FastifyInstance) {
   app.get('/admin/connectedQuorls/getMembers', (request): AnalysableQuorls => {
     const access = metricAccess(request)

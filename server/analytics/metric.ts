@@ -4,11 +4,11 @@ import type { Database } from '../core/data/database.ts'
 
 /** A metric: a number that can be added up over days, hotels and users. Each one is calculated in a single place. */
 export interface Metric {
-  /** What it counts or sums up, and on which day. */
+  /** Explains what the metric counts or sums up, and on which day. */
   means: string
-  /** The tool whose metrics a user must have access to. */
+  /** Users need access to the metrics of this tool. */
   tool: AnalyticsTool
-  /** Whether it is available for each user. */
+  /** Whether the metric is available for each user. */
   isByUser?: true
 }
 
@@ -22,7 +22,7 @@ export type Sums = Map<number, Record<string, number>>
 
 /** Metrics that are calculated in the same way. */
 export interface MetricSource {
-  /** Returns the metric of a key, if there is one. Custom tools in the database have metrics, too. */
+  /** Returns the metric with this key, if there is one. Custom tools have metrics, too, so this needs the database. */
   metricOf(key: string, db: Database): Metric | undefined
   sumByQuorl(db: Database, keys: string[], quorlIDs: number[], span: DayRange): Sums | Promise<Sums>
   sumByUser(db: Database, keys: string[], quorlID: number, span: DayRange): Sums | Promise<Sums>

@@ -4,7 +4,7 @@ import { statTables } from '../../api/analytics/columns.ts'
 import { openHotel } from '../testing/fixture.ts'
 import { requireMetric } from './metrics.ts'
 
-/** Tables that aren't made of daily metrics. */
+/** Tables whose columns aren't daily metrics. */
 const otherTables = ['activeUsersTableModule', 'activeDevicesTableModule', 'taskCompletionTableModule']
 
 test.each(statTables.filter(table => !otherTables.includes(table)))(

@@ -5,12 +5,15 @@ import { idSchema } from '../core/requests/schemas.ts'
 import { localTime, type Day } from '../core/time/localTime.ts'
 import type { DayRange } from './metric.ts'
 
-/** Schema for the IDs of hotels. */
+/** JSON schema for the IDs of hotels. */
 export const hotels = { type: 'array', items: idSchema, minItems: 1, maxItems: 1000 }
 
 export const allDays: DayRange = { first: 0, last: Number.MAX_SAFE_INTEGER }
 
-/** Converts Unix seconds to days in the time zone of the user's current hotel. */
+/**
+ * Converts a range of Unix seconds to days in the time zone of the user's current hotel. Without start or end, the
+ * range is open.
+ */
 export function rangeOfTimes(request: FastifyRequest, start?: number, end?: number): DayRange {
   const timezone = timezoneOfQuorl(request.server.db, namedQuorl(request))
   const dayOf = (time: number | undefined, otherwise: Day) =>

@@ -10,7 +10,7 @@ interface QuorlRow {
   ID: number
   products: string
   tmTools: string
-  /** Null if the user isn't a member. */
+  /** The user's membership states in the hotel. Null if the user isn't a member. */
   states: string | null
 }
 
@@ -40,8 +40,8 @@ function toolsByCluster(db: Database, userID: number): Map<number, Set<Analytics
 }
 
 /**
- * Returns the tools whose metrics the user may see, for each hotel where there are any: by the user's own permissions
- * there, or through a cluster. `among` limits it to some hotels.
+ * Returns the tools whose metrics the user may see in each hotel, by their own permissions there or through a cluster.
+ * `among` limits the hotels.
  */
 export function metricAccess(asker: RequestContext, among?: number[]): Map<number, Set<AnalyticsTool>> {
   const { db } = asker.server

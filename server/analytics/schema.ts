@@ -1,6 +1,6 @@
 import { enableProductsSql } from '../core/data/enableProductsSql.ts'
 
-/** Clusters: hotels that are analysed together, and who may see which of their metrics. */
+/** Tables for clusters: hotels that are analysed together, and who may see which of their metrics. */
 export const analyticsAreasTables = `
   CREATE TABLE analyticsAreas (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -23,5 +23,5 @@ export const analyticsAreasTables = `
   CREATE INDEX areasOfGroup ON analyticsAreaPeople (groupID) WHERE groupID IS NOT NULL;
 `
 
-/** Adds analytics to hotels that were created before it existed. */
+/** Enables analytics in hotels that were created before it existed. */
 export const addAnalyticsProducts = enableProductsSql(['analytics', 'tmStatDiags', 'reports'])

@@ -7,7 +7,7 @@ import { loadMetrics } from './loadMetrics.ts'
 
 const keysSchema = { type: 'array', items: stringSchema(200, 1), minItems: 1, maxItems: 1000 }
 
-/** The metrics behind tables and charts. */
+/** Routes that return the metrics for tables and charts. */
 export function statistics(app: FastifyInstance) {
   app.post(
     '/qvStatistic/getStatistics',

@@ -9,7 +9,7 @@ export interface Answer {
   createTime: number
 }
 
-/** Returns only the answer, without the other fields of a row or request. */
+/** Returns the fields of the answer, without the others of a database row or request. */
 export const plainAnswer = ({ userID, activeUserID, state, response, comment, createTime }: Answer): Answer => ({
   userID,
   activeUserID,
@@ -22,7 +22,7 @@ export const plainAnswer = ({ userID, activeUserID, state, response, comment, cr
 export interface Answerer {
   userID: number
   isRecipient: boolean
-  /** May overwrite the answers of others. */
+  /** Whether the user may overwrite the answers of others. */
   isManager: boolean
 }
 
@@ -31,7 +31,7 @@ export interface Attempt {
   answer: Answer
   /** When the previous answer was given, if the device knew one. */
   previousTime?: number
-  /** The previous note that the device knew. */
+  /** The note of the previous answer, if the device knew one. */
   previousNote?: string | null
   now: number
   /** Seconds after which an answer can't be changed any more. Undefined if there is no limit. */

@@ -60,7 +60,7 @@ test('a repeated answer is stored once, and the last answer offers to complete t
     info: 'taskStateChanged',
     changes: { new: [{ state: 'done', activeUserID: ben }] },
   })
-  // A retry after the response was lost.
+  // A retry after a lost response doesn't store the answer twice.
   expect(await respond(ben, 1, { createTime, responseTime: createTime + 5 })).toMatchObject({ success: true })
   expect(await answers()).toHaveLength(1)
 
@@ -116,7 +116,7 @@ test('a rejected answer returns the current one', async () => {
   expect(refused).toMatchObject({
     errors: [{ key: 'noChangeAllowed', data: { existingResponse: { state: 'problem', comment: 'None left' } } }],
   })
-  // Ann may overwrite it after she has seen it.
+  // Ann may overwrite Ben's answer, but only if her app has already loaded it.
   expect((await respond(ann, 1)).errors?.[0]?.key).toBe('otherResponseInMeantime')
   expect((await respond(ann, 1, { formerResponse: { createTime } })).success).toBe(true)
   expect(await answers()).toMatchObject([{ state: 'done', activeUserID: ann, formerResponse: { state: 'problem' } }])
@@ -213,7 +213,7 @@ test('private answers are hidden from other recipients', async () => {
   await act(ben, task, 'do')
   expect(app.db.all("SELECT action, userID FROM notifications WHERE action LIKE '%Problem'")).toHaveLength(1)
   expect(app.db.get("SELECT 1 FROM activities WHERE action LIKE '%Problem'")).toBeUndefined()
-  // The same is true of recipients with edit rights.
+  // Other recipients' answers are also hidden from recipients with edit rights.
   expect(JSON.stringify(await respond(dora, 1, { userID: ben }))).not.toContain('Ill')
   await change(dora, [ben, dora], 'one')
   expect(await read(dora)).toEqual([1, false])
@@ -352,7 +352,7 @@ test('answers survive a change of the checklist, even those sent for the previou
   await edit(ann, 'Room 214', { editOptions, basicData: { ticket }, recipients: { user: [ben, dora] } })
 
   expect((await answers()).map(({ questID }) => questID)).toEqual([next.quests[2]!.ID])
-  // This device doesn't know the new version yet.
+  // This device doesn't know the new version of the checklist yet.
   expect((await respond(ben, 2)).changes?.new).toMatchObject([{ questID: next.quests[3]!.ID }])
   expect((await detail(ben, task)).clMeta).toMatchObject({ questCount: 3, done: 2 })
 })
@@ -416,7 +416,7 @@ test('occurrences keep their answers and their own checklist when an earlier one
   await edit(ann, 'Late round', { ...later, basicData: { ticket: changed } })
   expect((await detail(ben, next)).clResponses).toMatchObject([{ questID: doors!.ID, comment: 'Open' }])
   expect((await detail(ben, third)).clResponses).toMatchObject([{ questID: list.quests[1]!.ID, comment: 'Open' }])
-  // This device still has the previous version.
+  // This device still has the previous version of the checklist.
   const { changes } = await call(ben, 'tm2/checklists/respond', { ...onThird, questID: lights!.ID, state: 'done' })
   expect(changes.new).toMatchObject([{ questID: list.quests[0]!.ID }])
 

@@ -47,7 +47,7 @@ const storedQuest = ({ formerQuestID, meta, asset, ...row }: QuestRow): StoredQu
   ...(asset && { asset: JSON.parse(asset) }),
 })
 
-/** Loads items by their IDs, from any checklist. */
+/** Loads checklist items by their IDs, from any checklist. */
 export const readQuests = (db: Database, IDs: number[]): StoredQuest[] =>
   db
     .all<QuestRow>('SELECT * FROM quests WHERE ID IN (SELECT value FROM json_each(?))', JSON.stringify(IDs))

@@ -9,20 +9,20 @@ import type { ShowFollowUp } from './responses.ts'
  * entry.
  */
 export interface ChecklistUse extends EntryRef {
-  /** The current checklist. */
+  /** ID of the entry's current checklist. */
   checklistID: number | null
-  /** Whose answers count. */
+  /** Whose answers count. In mode "each", every recipient answers the checklist separately. */
   mode: ChecklistMode
   quorlID: number
   recipients: number[]
   /**
-   * The checklist is answered on one date only, and not again on others. So a changed answer corrects a meter reading,
-   * and isn't another one.
+   * Whether the checklist is answered on one date only, rather than again and again. A changed answer then corrects the
+   * meter reading, instead of adding another one.
    */
   isForOneDate?: boolean
-  /** The machine that this work is about. Measuring points that name no machine belong to it. */
+  /** The machine that the work is about. Checklist items that measure a value without naming a machine refer to it. */
   assetID?: number
-  /** May overwrite the answers of others. */
+  /** Whether the user may overwrite the answers of others. */
   isManager: boolean
   showFollowUp: ShowFollowUp
   /**
@@ -34,18 +34,18 @@ export interface ChecklistUse extends EntryRef {
 
 /** Connects checklists to the entries that use them: tasks, handovers, and work in rooms. */
 export interface ChecklistHost {
-  /** Base path of the routes, such as "tm2/checklists". */
+  /** Base path of the checklist routes, such as "tm2/checklists". */
   base: string
   /**
-   * Returns how the entry uses its checklist, or throws if the user may not see it. `answerTime` is when an answer was
-   * given, since queued ones arrive later.
+   * Returns how the entry uses its checklist, or throws if the user may not see it. `answerTime` is when the user gave
+   * an answer, since queued answers arrive later.
    */
   use(request: FastifyRequest, item: ChecklistSubject, answerTime?: number): ChecklistUse
   /**
    * Returns the quorl of the entry, or throws if the user may not save a checklist for it. The entry may not exist yet.
    */
   requireEdit(request: FastifyRequest, item: ChecklistSubject): number
-  /** Whether anything else uses this checklist, so that it can't be changed in place. */
+  /** Whether other entries use this checklist, too, so that it can't be changed in place. */
   isUsedElsewhere(db: Database, checklistID: number, item: ChecklistSubject): boolean
   /** Whether this is the checklist of the entry. */
   isChecklistOf(db: Database, checklistID: number, item: ChecklistSubject): boolean

@@ -7,7 +7,7 @@ import { unixNow } from '../core/time/time.ts'
 import type { StoredChecklist } from './checklists.ts'
 import type { ResponseRow } from './responses.ts'
 
-/** A reading at a measuring point. */
+/** A meter reading that a user has entered in a checklist. */
 export interface MeterReading {
   assetID: number
   /** Whether the item names its machine. Otherwise the machine is the one that the work is about. */
@@ -23,7 +23,7 @@ export interface MeterReading {
   time: number
 }
 
-/** The user who edits a measuring point, and its quorl. */
+/** The user who edits a measuring point of a checklist, and the hotel to which it belongs. */
 interface PointAuthor {
   userID: number
   quorlID: number
@@ -31,15 +31,15 @@ interface PointAuthor {
 
 /** Access to machines and their readings, injected by `operations/`: `checklists/` must not import from there. */
 export const meterAccess: {
-  /** Stores a reading, and returns a warning if it is unusual. */
+  /** Stores a reading, and returns a warning if the value is unusual. */
   follow?: (db: Database, point: MeterReading) => string | undefined
-  /** Returns the machine that has replaced this one, or had replaced it when an answer was given. */
+  /** Returns the machine that has replaced this one: the current machine, or the one at the time of an answer. */
   heir?: (db: Database, assetID: number, time: number, responseID?: number) => QuestAsset | undefined
-  /** Returns a machine with a meter, if it belongs to the quorl and the author may read it. */
+  /** Returns a machine with a meter, if it belongs to the hotel and the author may read it. */
   find?: (db: Database, assetID: number, author: PointAuthor) => QuestAsset | undefined
 } = {}
 
-/** Updates the machine of an item with its current data. Throws if there is no such meter. */
+/** Returns a checklist item with the current data of its machine. Throws if there is no such meter. */
 export function withCurrentAsset(db: Database, quest: Quest, author: PointAuthor): Quest {
   const { asset: named, ...others } = quest
   const { assetID: namedID, ...meta } = metaOf(quest)
@@ -56,8 +56,8 @@ export function withCurrentAsset(db: Database, quest: Quest, author: PointAuthor
 }
 
 /**
- * Replaces machines in a checklist that have been exchanged since it was created. For items with an answer, the time of
- * the answer counts.
+ * Replaces the machines in a checklist that have been exchanged since it was created. An answered item keeps the
+ * machine that was in place at the time of its answer.
  */
 export function withReplacedMachines(
   db: Database,

@@ -24,7 +24,7 @@ interface AnswerContext {
   by: Answerer
 }
 
-/** Stores an answer, and returns those that changed. Call this inside a transaction. */
+/** Stores the answer to a checklist item. Returns all answers that this changes. Call this inside a transaction. */
 export function respond(db: Database, use: ChecklistUse, userID: number, request: QuestRespondRequest) {
   const checklist = use.checklistID ? readChecklist(db, use.checklistID) : undefined
   const quest = checklist && findQuest(db, checklist, Number(request.questID))
@@ -37,7 +37,10 @@ export function respond(db: Database, use: ChecklistUse, userID: number, request
     : answerOne(context, quest, request)
 }
 
-/** Returns the item, or its current version: a device that was offline may have an older checklist. */
+/**
+ * Finds a checklist item by its ID. If the device was offline and has an older checklist, returns the current version
+ * of the item.
+ */
 function findQuest(db: Database, { ID, quests }: StoredChecklist, questID: number): StoredQuest | undefined {
   const present = quests.find(quest => quest.ID === questID)
   if (present) return present
@@ -137,7 +140,7 @@ function storeAnswer(
   const mayComplete = isLast && wasOpen && counts && answer.state !== 'unset'
   const completes = mayComplete && isComplete(db, use, checklist, answer.userID)
   const changed = currentResponse(db, use, checklist.mode, quest.ID, answer.userID)!
-  // Adding a note isn't a new reading.
+  // A note that is added to an answer isn't a new meter reading.
   const isRead = quest.questType === 'measurement' && (!existing || readingIn(existing) !== readingIn(changed))
   const warningMessage = isRead ? storeReading(context, quest, changed) : undefined
   return {
@@ -149,7 +152,7 @@ function storeAnswer(
 
 const readingIn = ({ state, response }: Answer) => (state === 'unset' ? undefined : parseStoredNumber(response))
 
-/** Stores a reading with its machine. Returns a warning if it is unusual. */
+/** Stores a meter reading with its asset. Returns a warning if the value is unusual. */
 function storeReading({ db, use }: AnswerContext, { asset, meta }: StoredQuest, answer: ResponseRow) {
   const namedID = Number(asset?.ID || meta.assetID || 0)
   const assetID = namedID || use.assetID
@@ -188,7 +191,7 @@ function checkAll(context: AnswerContext, headline: StoredQuest, createTime: num
   return Object.assign({}, ...outcomes, { changed: outcomes.flatMap(({ changed }) => changed) }) as Outcome
 }
 
-/** The app shows the reason next to the item, and the current answer. */
+/** Thrown if an answer is rejected. The app shows the reason next to the checklist item, with the current answer. */
 export class AnswerRejected extends Error {
   key: string
   questID: number

@@ -14,7 +14,10 @@ export interface ResponseRow extends Answer {
   meta: string | null
 }
 
-/** Loads the answers of an entry, or only those of one user: in mode "each" there may be thousands. */
+/**
+ * Loads the answers to an entry's checklist. In mode "each" there may be thousands, so pass a `userID` to load only
+ * those of one user.
+ */
 export const loadAnswers = (db: Database, { kind, ID, dayID }: EntryRef, userID: number | null = null) =>
   db.all<ResponseRow>(
     `SELECT * FROM questResponses
@@ -26,12 +29,12 @@ export const loadAnswers = (db: Database, { kind, ID, dayID }: EntryRef, userID:
   )
 
 /**
- * Returns the entries as JSON for the queries below. CROSS JOIN makes SQLite look up the answers of each entry, rather
- * than scan all answers.
+ * Returns the keys of the entries as JSON, for the queries below. Their CROSS JOIN makes SQLite look up the answers of
+ * each entry, rather than scan all answers.
  */
 const entryKeysJson = (places: Omit<EntryRef, 'kind'>[]) => JSON.stringify(places.map(({ ID, dayID }) => [ID, dayID]))
 
-/** Loads the answers of many entries, by "ID dayID". */
+/** Loads the answers to the checklists of many entries. The keys of the result are "ID dayID". */
 export function loadAnswersOfAll(db: Database, kind: string, places: Omit<EntryRef, 'kind'>[]) {
   const rows = db.all<ResponseRow & { entryID: number; dayID: number }>(
     `SELECT questResponses.* FROM json_each(?2) AS place
@@ -43,7 +46,7 @@ export function loadAnswersOfAll(db: Database, kind: string, places: Omit<EntryR
   return Map.groupBy(rows, ({ entryID, dayID }) => `${entryID} ${dayID}`)
 }
 
-/** Returns how often each item was a problem in these entries. */
+/** Returns how often each checklist item was reported as a problem in these entries. */
 export const problemsIn = (db: Database, kind: string, places: Omit<EntryRef, 'kind'>[]) =>
   db.all<{ questID: number; count: number }>(
     `SELECT questID, count(*) AS count FROM json_each(?2) AS place
@@ -53,7 +56,10 @@ export const problemsIn = (db: Database, kind: string, places: Omit<EntryRef, 'k
     entryKeysJson(places),
   )
 
-/** Returns the current answer to an item. In mode "each" that is the user's own, otherwise anybody's. */
+/**
+ * Returns the current answer to a checklist item. In mode "each" that is the user's own answer, otherwise that of any
+ * user.
+ */
 export const currentResponse = (
   db: Database,
   { kind, ID, dayID }: EntryRef,
@@ -104,8 +110,9 @@ export interface AnswerCount extends Pick<Answer, 'userID' | 'state'> {
 }
 
 /**
- * Returns the progress of many checklists, by "ID dayID". Unless every recipient has a checklist of their own
- * (`isOfEach`), only the first answer to each item counts: others may be left from when that was the case.
+ * Returns the progress of many checklists, by "ID dayID". Only the first answer to each item counts, unless every
+ * recipient has a checklist of their own (`isOfEach`). Further answers may remain from before that setting was switched
+ * off.
  */
 export function progressOf(db: Database, kind: string, places: Omit<EntryRef, 'kind'>[], isOfEach = false) {
   const answers = `FROM json_each(?2) AS place
@@ -129,7 +136,7 @@ export function isComplete(db: Database, place: EntryRef, { mode, quests }: Stor
     .every(quest => isAnswered(mode, answers.get(quest.ID) ?? [], userID))
 }
 
-/** Name of the attachment pool part with the files of an answer. */
+/** Returns the name of the part of an entry's file pool that contains the files of an answer. */
 export const filesOfResponse = ({ ID }: Pick<ResponseRow, 'ID'>) => `quest/${ID}` as const
 
 /** Returns the entry that was created from an answer, if the user may read it. */
@@ -159,9 +166,9 @@ export function toAnswerRecords(
 }
 
 /**
- * Call this after an entry has got another checklist. Answers move along with their items, unless the user chose to
- * discard them. The two checklists may also have a common origin: an occurrence of a series can have a checklist of its
- * own.
+ * Call this after the checklist of an entry was replaced. Moves the answers to the same items of the new checklist,
+ * unless the user chose to discard them. Both checklists may also be versions of a third one, since an occurrence of a
+ * series can have a checklist of its own.
  */
 export function moveResponses(db: Database, { kind, ID, dayID }: EntryRef, checklistID: number | null) {
   const ofEntrySql = 'kind = ?1 AND entryID = ?2 AND dayID = ?3'

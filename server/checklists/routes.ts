@@ -28,7 +28,9 @@ import { AnswerRejected, respond } from './respond.ts'
 import { filesOfResponse, resetResponses, toAnswerRecords, type ResponseRow } from './responses.ts'
 
 const numberText = { anyOf: [stringSchema(50), { type: 'number' }, { type: 'null' }] }
-/** The settings of an item that the server uses. An empty array stands for none. */
+/**
+ * Schema for those settings of a checklist item that the server uses. An empty array means that there are no settings.
+ */
 const meta = {
   anyOf: [
     objectSchema(

@@ -1,4 +1,4 @@
-/** Several entries can share a checklist, such as the occurrences of a series. Each has answers of its own. */
+/** Several entries can share a checklist, such as the occurrences of a series. Each entry has its own answers. */
 export const checklistsSchema = `
   CREATE TABLE checklists (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -45,7 +45,7 @@ export const checklistsSchema = `
   CREATE INDEX responsesOfQuest ON questResponses (questID);
 `
 
-/** Before a checklist is changed, the server looks for other entries that use it. */
+/** Indexes to find the entries that use a checklist. The server looks for them before it changes the checklist. */
 export const indexChecklistUses = `
   CREATE INDEX versionsOfChecklist ON taskVersions (checklistID) WHERE checklistID IS NOT NULL;
   CREATE INDEX worksOfChecklist ON workEntries (checklistID) WHERE checklistID IS NOT NULL;

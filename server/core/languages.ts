@@ -4,7 +4,7 @@ import { hasTexts } from '../../api/texts/filledCatalog.ts'
 import { ucfirst } from '../../api/texts/words.ts'
 import { readdirSync, readFileSync } from 'node:fs'
 
-/** The server uses the app's catalogs. */
+/** The server uses the text catalogs of the app. */
 const catalogFolder = new URL('../../app/i18n/catalogs/', import.meta.url)
 
 export const catalogIDs = readdirSync(catalogFolder).map(file => file.slice(0, -'.json'.length))
@@ -19,8 +19,8 @@ export const translatedLanguages = () => (filledCatalogs ??= catalogIDs.filter(i
 const medical: Record<string, string> = { de: 'Klinik' }
 
 /**
- * Display name of a catalog, such as "Français" or "Deutsch (du)", in the language of `reader` (default: its own).
- * Capitalized, for lists.
+ * Returns the display name of a catalog, such as "Français" or "Deutsch (du)", in the language `reader`. The default is
+ * the catalog's own language. Capitalized, for lists.
  */
 export function languageName(id: string, reader = languageTag(id)): string {
   const { language, script } = new Intl.Locale(languageTag(id))
@@ -34,10 +34,10 @@ export function languageName(id: string, reader = languageTag(id)): string {
   return ucfirst(name, language) + suffix
 }
 
-/** All catalogs by name. A constant, since building the names is slow. */
+/** All text catalogs with the names of their languages. A constant, since building the names is slow. */
 export const languages = catalogIDs
   .map(ID => ({ ID, name: languageName(ID) }))
   .sort((a, b) => a.name.localeCompare(b.name))
 
-/** One catalog per language, without its variants. */
+/** The main catalog of each language, without variants. */
 export const mainLanguages = languages.filter(({ ID }) => isStandardCatalog(ID))

@@ -4,19 +4,25 @@ import { createFairQueue } from './concurrency/fairQueue.ts'
 import { HttpError } from './httpError.ts'
 import { secondsPerDay } from './time/time.ts'
 
-/** Logos and portraits are public: the login page shows them, and browsers load images without the session header. */
+/**
+ * Folder of logos and portraits. They are public, because the login page shows them and browsers load images without
+ * the session header.
+ */
 export const pictureFolder = 'images'
 
-/** In seconds. Browsers may cache a picture this long, since a changed one gets a new URL (`v=`). */
+/** How long browsers may cache a picture, in seconds. A changed picture gets a new URL (`v=`). */
 export const pictureAge = 30 * secondsPerDay
 
-/** Each path segment begins with a letter or digit, which rules out `..` and hidden files. */
+/**
+ * Whether the path is that of a public picture. Each segment begins with a letter or digit, which rules out `..` and
+ * hidden files.
+ */
 export const isPicture = (path: string) => /^images(\/[A-Za-z0-9][\w.-]*)+$/.test(path)
 
-// Callers cache the results that they need again. sharp's own cache would keep all input in memory.
+// Disable sharp's own cache, which would keep all input in memory. Callers cache the results that they need again.
 sharp.cache(false)
 
-/** Phone cameras have reached 200 megapixels. */
+/** Maximum size of a picture. Phone cameras have reached 200 megapixels. */
 const maxPixels = 250_000_000
 
 /**
@@ -25,9 +31,12 @@ const maxPixels = 250_000_000
  */
 const imageQueue = createFairQueue(isMainThread ? 2 : 1)
 
-/** In bytes, for formats that can't be processed line by line but need the whole picture in memory. */
+/**
+ * Maximum memory for a picture in bytes. It limits formats that can't be processed line by line, but need the whole
+ * picture in memory.
+ */
 const maxBytesInMemory = 500_000_000
-/** Pictures that need more bytes than this are processed one at a time. */
+/** Pictures that need more memory than this, in bytes, are processed one at a time. */
 const largePictureBytes = 100_000_000
 const largePictureQueue = createFairQueue(1)
 

@@ -14,7 +14,7 @@ export interface Texts extends LookUp {
 
 const cache = new Map<string, Texts>()
 
-/** Falls back to English if there is no such catalog. */
+/** Returns the texts in this language, or the English ones if there is no such catalog. */
 export function textsOf(wanted: string): Texts {
   const language = catalogIDs.includes(wanted) ? wanted : defaultLanguage
   let texts = cache.get(language)
@@ -30,7 +30,10 @@ function readTexts(language: string): Texts {
   return { ...lookUpIn(() => catalog), locale }
 }
 
-/** Calls `read` with the texts of each language, to recognise words that were typed in any of them. */
+/**
+ * Calls `read` with the texts of each language, and returns the results. This recognises words that were typed in any
+ * language.
+ */
 export const inEachLanguage = <Read>(read: (texts: LookUp) => Read): Read[] =>
   catalogIDs.filter(isStandardCatalog).map(id => {
     const catalog = { ...readCatalog(id), pluralCat: pluralRule(id) }
@@ -38,8 +41,8 @@ export const inEachLanguage = <Read>(read: (texts: LookUp) => Read): Read[] =>
   })
 
 /**
- * SQL for a user's language, on `users` joined with their home quorl: the user's choice, else the quorl's, else the
- * browser's.
+ * SQL expression for the language of a user: the one they have selected, else that of their home hotel, else that of
+ * their browser. Needs `users` joined with `quorls`.
  */
 export const userLanguageSql = "coalesce(users.language, nullif(quorls.language, ''), browserLanguage, '')"
 
@@ -53,7 +56,7 @@ export const languageFor = (db: Database, userID: number): string =>
 /** Texts in the user's language. */
 export const textsFor = (db: Database, userID: number): Texts => textsOf(languageFor(db, userID))
 
-/** The first language in the `Accept-Language` header that has translations, else English. */
+/** Returns the first language in the `Accept-Language` header that has translations, or else English. */
 export function languageOfBrowser({ headers }: Pick<FastifyRequest, 'headers'>): string {
   const wanted = (headers['accept-language'] ?? '').split(',').map(range => range.replace(/;.*/, '').trim())
   return findCatalog(wanted, translatedLanguages()) ?? defaultLanguage

@@ -16,7 +16,7 @@ import { calendarFor } from '../tasks/calendar/rights.ts'
 export interface BoardAccess extends BoardRights {
   userID: number
   currentHotel: DashboardAccess
-  /** What is available in any of the user's hotels. The dashboard is the same in all of them. */
+  /** Access in any of the user's hotels, since the dashboard is the same in all of them. */
   anyHotel: DashboardAccess
 }
 
@@ -46,7 +46,7 @@ export function boardAccess(request: FastifyRequest): BoardAccess {
   const availableIn = (selectedPlaces: typeof places): DashboardAccess => ({
     products: selectedPlaces.flatMap(({ products }) => products),
     tmTools: selectedPlaces.flatMap(({ tmTools }) => tmTools),
-    // Calculated only if needed.
+    // A getter, so that the tools are only determined if needed.
     get figures() {
       return (analyticsTools ??= [...new Set([...metricAccess(request).values()].flatMap(tools => [...tools]))])
     },
@@ -65,7 +65,8 @@ export function requireEdit({ edit }: BoardRights) {
 }
 
 /**
- * Returns the hotels of the location, type and group that a list is filtered by. For other hotels it would be empty.
+ * Returns the hotels of the location, type and group that a list is filtered by. For all other hotels, the list would
+ * be empty.
  */
 const hotelsOfList = (db: Database, { categoryID, locationID, groupID }: DashboardListConfig) =>
   db

@@ -11,7 +11,7 @@ import { openHotel } from '../testing/fixture.ts'
 const [ann, ben] = [1, 2]
 const boardType = 'mobileAppBoard'
 
-/** Ann may edit her dashboard and see all metrics, Ben neither. */
+/** Opens a hotel in which Ann may edit her dashboard and see all metrics, and Ben may do neither. */
 async function createBoardHotel() {
   const { app, enter, get, post } = await openHotel()
   app.db.run(`UPDATE quorls SET products = '["dashboard", "analytics", "tasks2", "repairTool"]'`)
@@ -52,7 +52,7 @@ test('users start with a dashboard of what they may see, and can edit it', async
   const [, byPlace, tasks] = modules.map(({ ID }) => ID)
   const made = await call(ann, 'editModule', { module: boardType, insertColumnIndex: 0, settings: priorities() })
   expect(made).toMatchObject({ status: 200, container: { ID: containers[0]!.ID } })
-  // In another window it was elsewhere, and its column was longer.
+  // In another window, the module was at a different place, and its column was longer.
   const from = { fromContainer: 7, fromColumn: 2, fromPosition: 4, toContainer: 7 }
   await call(ann, 'moveModule', { movedModule: byPlace, ...from, toColumn: 0, toPosition: 9 })
   await call(ann, 'deleteModule', { moduleID: tasks })
@@ -65,7 +65,7 @@ test('users start with a dashboard of what they may see, and can edit it', async
 
   await call(ann, 'setupDefaultDashboard', { boardType })
   expect(await names(ann)).toEqual(first)
-  // Another window still has the ID.
+  // Another window still has the ID that the module had before the reset.
   expect(await call(ann, 'deleteModule', { moduleID: byPlace })).toMatchObject({ status: 200 })
 })
 
@@ -139,7 +139,7 @@ test('rejects access to dashboards of other users, and to modules that the user 
     [ben, 'deleteModule', { moduleID }, 404],
     [ben, 'moveModule', { movedModule: moduleID, ...place }, 404],
     [ben, 'importDashboard', { dashboardJson: {}, dashboardID: boardID }, 403],
-    // He may not edit his own dashboard, either.
+    // Ben may not edit his own dashboard, either.
     [ben, 'deleteModule', { moduleID: own.ID }, 403],
     [ben, 'moveModule', { movedModule: own.ID, ...place }, 403],
     [ben, 'editModule', { module: boardType, settings: own.settings }, 403],

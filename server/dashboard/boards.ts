@@ -3,11 +3,11 @@ import type { Database } from '../core/data/database.ts'
 
 /** A stored dashboard. The functions in this file don't check access. */
 export interface Board {
-  /** Also the ID of its only container. */
+  /** ID of the dashboard. The API also uses it as the ID of its only container. */
   ID: number
   userID: number
   boardType: BoardType
-  /** The IDs of its modules. */
+  /** The IDs of the modules in each column. */
   columns: number[][]
   isArranged: boolean
 }

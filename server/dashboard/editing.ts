@@ -42,7 +42,7 @@ const move = objectSchema<DashboardModuleMove>(
   { fromContainer: idSchema, fromColumn: place, fromPosition: place, toContainer: idSchema },
 )
 
-/** Changes to the user's own dashboards. Modules are found by ID, since another window may have moved them. */
+/** Routes that change the user's own dashboards. Modules are found by ID, since another window may have moved them. */
 export function boardArranging(app: FastifyInstance) {
   const { db } = app
 

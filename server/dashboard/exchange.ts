@@ -23,7 +23,7 @@ interface ImportRequest {
   boardType?: BoardType | null
 }
 
-/** Exports and imports dashboards as text. */
+/** Routes that export and import dashboards as text. */
 export function boardExchange(app: FastifyInstance) {
   const { db } = app
 

@@ -3,7 +3,7 @@ import { boardArranging } from './editing.ts'
 import { boardExchange } from './exchange.ts'
 import { boardReading } from './reading.ts'
 
-/** Dashboards that users arrange for themselves. */
+/** Routes for the dashboards, which users arrange for themselves. */
 export function dashboard(app: FastifyInstance) {
   for (const routes of [boardReading, boardArranging, boardExchange]) routes(app)
 }

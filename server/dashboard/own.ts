@@ -16,7 +16,8 @@ export function requireBoard(request: FastifyRequest, { userID }: BoardAccess, b
 }
 
 /**
- * Until a user edits a dashboard, its modules follow what the user may see. Options that everybody can choose are kept.
+ * Updates the modules of a dashboard to the user's current permissions, until the user edits it. Options that everybody
+ * can choose are kept.
  */
 function updateUnarranged(db: Database, { anyHotel }: BoardAccess, board: Board): Board {
   if (board.isArranged) return board
@@ -32,7 +33,7 @@ function updateUnarranged(db: Database, { anyHotel }: BoardAccess, board: Board)
   return boardByType(db, board.userID, board.boardType)!
 }
 
-/** Returns the user's dashboard with this ID, or else the one of this type, which is created if necessary. */
+/** Returns the user's dashboard with this ID, or else their dashboard of this type. Creates it if necessary. */
 export function findOrCreateBoard(
   request: FastifyRequest,
   asker: BoardAccess,

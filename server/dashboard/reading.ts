@@ -27,7 +27,7 @@ const boardSchema = objectSchema<BoardRequest>(
   { ID: idOrNull, dashboardID: idOrNull, boardType: { enum: [...boardTypes, null] } },
 )
 
-/** The modules of dashboards, in their order. */
+/** Routes that return the modules of a dashboard in their order. */
 export function boardReading(app: FastifyInstance) {
   const { db } = app
 

@@ -1,6 +1,6 @@
 import { enableProductsSql } from '../core/data/enableProductsSql.ts'
 
-/** Dashboards and their modules. */
+/** Tables for dashboards and their modules. */
 export const boardsTables = `
   CREATE TABLE boards (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -20,7 +20,7 @@ export const boardsTables = `
 
 export const addDashboardProducts = enableProductsSql(['dashboard', 'dashboardMobile'])
 
-/** Comparisons of the last thirty days, including today, with those before had one day in both periods. */
+/** Migration for modules that compare the last 30 days with the 30 days before: one day was counted in both periods. */
 export const fixComparedDays = `
   UPDATE boardModules SET settings = replace(settings, '"rangeCompare":"-60_-30"', '"rangeCompare":"-61_-31"')
   WHERE instr(settings, '"range":"-30_0"')`

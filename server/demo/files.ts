@@ -54,7 +54,7 @@ const read = (name: string) => readFileSync(new URL(`files/${name}`, import.meta
 
 export type DemoFiles = Record<string, StoredFile>
 
-/** Generates and stores the files that are attached to entries. */
+/** Generates and stores the files that are attached to the demo entries. */
 export async function createFiles(dataDir: string): Promise<DemoFiles> {
   const converted = Object.entries(pictures).map(
     async ([title, svg]) =>
@@ -66,7 +66,7 @@ export async function createFiles(dataDir: string): Promise<DemoFiles> {
     ['Breakfast, where things stand.pdf', pdf('Breakfast in the winter garden', breakfast)],
     ['lift noise.mp4', read('lift.mp4')],
   ] as const
-  // Browsers send such a frame along with a video.
+  // Browsers upload a frame of each video as its preview.
   const frame = `data:image/jpeg;base64,${read('lift.jpg').toString('base64')}`
   const stored = contents.map(async ([title, content]) => {
     const file = await storeFile(dataDir, Readable.from([Buffer.from(content)]), { title, mimeType: '' })
@@ -75,7 +75,7 @@ export async function createFiles(dataDir: string): Promise<DemoFiles> {
   return Object.fromEntries(await Promise.all(stored))
 }
 
-/** By full name: the profile picture, and the original file. */
+/** The profile picture of each demo user, and its original file, by the user's full name. */
 export type Portraits = Record<string, { image: string; file: StoredFile }>
 
 export async function createPortraits(dataDir: string): Promise<Portraits> {

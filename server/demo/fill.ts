@@ -20,7 +20,7 @@ import { addTrees, wordsOf } from './trees.ts'
 
 interface StoredQuorl extends House {
   quorlID: number
-  /** Group ids by name. */
+  /** IDs of the hotel's user groups, by group name. */
   groups: Record<string, number>
 }
 
@@ -29,12 +29,12 @@ interface FillState {
   random: Random
   places: StoredQuorl[]
   portraits: Portraits
-  /** The ID of the manager, as memberships store it. */
+  /** ID of the demo's manager, in the format of `memberships`. */
   managedBy: string
   hired: number
 }
 
-/** Adds hotels and users. They are the same every time; only the dates depend on today. */
+/** Fills the demo's database with hotels and users. They are the same every time; only the dates depend on today. */
 export function fillDemo(db: Database, dataDir: string, houses: House[], portraits: Portraits, passwordHash: string) {
   const now = unixNow()
   const places = houses.map((house, at) => addHouse(db, dataDir, house, now - (900 + 37 * at) * secondsPerDay))
@@ -96,7 +96,7 @@ function addRole(db: Database, { now, places, portraits }: FillState, role: Role
   }
 }
 
-/** External users don't see these areas. */
+/** Member states of external users, which hide news, ideas, the handbook and the members from them. */
 const externalStates = ['external', 'noNews', 'noIdeas', 'noHandbook', 'noMembers']
 
 function randomColleague(random: Random, { departments }: House): Colleague {
@@ -137,7 +137,7 @@ function addColleague(db: Database, state: FillState, place: StoredQuorl, collea
   }
 }
 
-/** These telephone numbers are reserved for fiction. */
+/** Returns invented personal data of a demo user. The telephone numbers are from ranges reserved for fiction. */
 function personalData(state: FillState, place: House, look: string) {
   const { random, now } = state
   const at = state.hired++

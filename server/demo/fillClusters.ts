@@ -5,7 +5,9 @@ import type { Database } from '../core/data/database.ts'
 const tools: AnalyticsTool[] = ['tasks2', 'repairTool', 'guestRequest', 'housekeeping', 'lostAndFound', 'member']
 const balticTowns = ['Gdansk', 'Helsinki', 'Kiel', 'Rostock', 'Stockholm', 'Tallinn']
 
-/** Adds clusters. Through these, the head office sees the analytics of all hotels without being a member there. */
+/**
+ * Adds clusters to the demo, by which the head office sees the analytics of all hotels without being a member there.
+ */
 export function fillClusters(db: Database) {
   const hotels = db.all<{ ID: number; name: string }>(
     `SELECT ID, name FROM quorls WHERE products LIKE '%"housekeeping"%' ORDER BY ID`,

@@ -11,7 +11,10 @@ import type { DemoPost } from './entries/demoPost.ts'
 import { handovers } from './entries/handovers.ts'
 import type { Stage } from './stage.ts'
 
-/** Adds what handovers have besides their text. Some of it refers to tasks, so these must exist. */
+/**
+ * Adds references, guest chats and partners to the handovers of the demo. Add the tasks first, since some references
+ * lead to them.
+ */
 export function fillHandovers(stage: Stage) {
   for (const post of handovers) {
     const { ID } = stage.db.get<{ ID: number }>(
@@ -25,7 +28,7 @@ export function fillHandovers(stage: Stage) {
   }
 }
 
-/** References are stored as hidden attachments, as forms do it. */
+/** Stores references to other entries as hidden attachments, as forms do. */
 function addReferences({ db }: Stage, entry: Entry, { checklist, origins = [], followUps = [] }: DemoPost) {
   const { createrID, createTime } = entry
   const add = (role: string, item: object) =>
@@ -48,7 +51,7 @@ function setOptions({ db }: Stage, { ID }: Entry, options: object) {
   db.update('posts', ID, { options: JSON.stringify({ ...optionsOf(postRow(db, ID)!), ...options }) })
 }
 
-/** Returns the user who stands for all guests of a quorl, without being a member. */
+/** Returns the user who stands for all guests of a hotel, without being a member. */
 function guestUser({ db, now }: Stage, quorlID: number): number {
   const known = db.get<{ ID: number | null }>(
     "SELECT options ->> 'facebookUser' AS ID FROM quorls WHERE ID = ?",

@@ -27,7 +27,7 @@ const options = {
 }
 
 const houses = 40
-/** In the calendar of each hotel. */
+/** Appointments per month in the calendar of each hotel. */
 const perMonth = 25
 const months = [-6, 12] as const
 const daysOfMonth = 30

@@ -178,7 +178,7 @@ export function fillHistory(db: Database, { activities = 100_000, notifications 
     7 * secondsPerDay,
   )
   const posts = db.get<{ first: number; count: number }>('SELECT min(ID) AS first, count(*) AS count FROM posts')!
-  // A step without a common factor with the number of posts reaches all of them in turn.
+  // The step 7919 has no common factor with the number of posts, so it reaches all of them in turn.
   const nth = '(?1 + (value * 7919) % ?2)'
   withoutIndexes(db, ['activities'], () =>
     db.run(

@@ -97,7 +97,7 @@ function setTypes(db: Database, place: DemoQuorl) {
   }
 }
 
-/** Runs `work`, and changes the time of all that it has recorded. */
+/** Runs `work`, and sets the time of everything that it records to `time`. */
 function backdate(db: Database, time: number, work: () => OccurrenceRow): OccurrenceRow {
   const start = unixNow()
   const tables = { notifications: 'timestamp', activities: 'timestamp', taskHistory: 'createTime' }
@@ -108,7 +108,7 @@ function backdate(db: Database, time: number, work: () => OccurrenceRow): Occurr
   Object.entries(tables).forEach(([table, column], at) =>
     db.run(`UPDATE ${table} SET ${column} = ? WHERE ID > ?`, time, lastIDs[at]!),
   )
-  // Notifications that are older than a day were read since.
+  // Notifications that are older than a day count as read.
   if (time < start - secondsPerDay) db.run('UPDATE notifications SET isOpen = 0 WHERE ID > ?', lastIDs[0]!)
   db.run('UPDATE taskRecipients SET since = ? WHERE eventID = ? AND since >= ?', time, eventID, start)
   db.run('UPDATE taskDays SET stateTime = ? WHERE eventID = ? AND stateTime >= ?', time, eventID, start)
@@ -190,7 +190,10 @@ export function requestOf(stage: Stage, place: DemoQuorl, task: DemoTask, tree?:
   }
 }
 
-/** Adds files and a checklist as a form does. Returns the ticket for saving them with the task. */
+/**
+ * Uploads the files and the checklist of a demo task as a form does. Returns the upload ticket with which the task is
+ * saved.
+ */
 export function addFiles(
   { db, files }: Stage,
   userID: number,

@@ -9,13 +9,13 @@ import { insertEntries, type PlainEntry } from './manyEntries.ts'
 import { createRandom, type Random } from './random.ts'
 import { badWeeks, otherPlaces, routines } from './entries/yearOfWork.ts'
 
-/** Returns a random index. Each digit is the weight of its index. */
+/** Returns a random index. Each digit of `weights` is the weight of its index. */
 function weightedIndex(random: Random, weights: string): number {
   const all = [...weights].flatMap((weight, at) => Array<number>(Number(weight)).fill(at))
   return random.pick(all)
 }
 
-/** Nobody repairs at night: moves a time after working hours to the next morning. */
+/** Returns a time between 7 am and 7 pm, when repairs are done. Times at night are moved to the next morning. */
 function duringWorkingHours(seconds: number, random: Random): number {
   const time = seconds % secondsPerDay
   if (time >= 7 * secondsPerHour && time < 19 * secondsPerHour) return seconds
@@ -23,7 +23,7 @@ function duringWorkingHours(seconds: number, random: Random): number {
   return morning + 7 * secondsPerHour + random.below(3 * secondsPerHour)
 }
 
-/** Yields the completed entries of a hotel over a year. The second hotel has half as many. */
+/** Yields the completed entries of a demo hotel over a year. The second hotel has half as many. */
 function* yearOf(
   db: Database,
   place: DemoQuorl,
@@ -60,7 +60,7 @@ function* yearOf(
     const { type, list, takes, rush, things, creaters, doers } = routine
     const begins = weightedIndex(random, rush) * secondsPerHour + random.below(secondsPerHour)
     const priority = Number('0111111223'[random.below(10)])
-    // Most take less time than the average, and some much more. Urgent ones are faster.
+    // Most entries take less time than the average, and some much more. Urgent ones are faster.
     const took = (takes * secondsPerMinute * slowdown * (5 + random.below(100) ** 2 / 50)) / 40 / (1 + priority)
     const done = midnight + (type === 'GUEST' ? begins + took : duringWorkingHours(begins + took, random))
     const createTime = midnight + begins
@@ -93,7 +93,7 @@ function* yearOf(
     const slowdown = badWeeks.get(Math.floor(ago / 7)) ?? 1
     for (const routine of routinesWithStaff) {
       const average = (routine.perDay * Number(routine.week[weekdayOf(today - ago) - 1])) / 6 / (1 + place.house)
-      // The number varies from week to week.
+      // The number of entries varies from week to week.
       const count = Math.floor((average * slowdown * (30 + random.below(140)) + random.below(100)) / 100)
       for (let one = 0; one < count; one++) yield createEntry(routine, midnight, slowdown)
     }

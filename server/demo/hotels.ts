@@ -25,7 +25,7 @@ export interface House {
   logo: string
   mainColor: string
   language: string
-  /** By default that of the machine, so that it is daytime in the demo, too. */
+  /** Defaults to the time zone of this machine, so that it is daytime in the demo, too. */
   timezone?: string
   products: string[]
   tmTools: TmToolRecord[]
@@ -38,7 +38,7 @@ export interface House {
   globals?: Partial<QuorlGlobalsRecord>
   /** The number of users, besides the demo logins. */
   staff: number
-  /** Those with a portrait. The others are generated. */
+  /** The users with a portrait. All others are generated. */
   colleagues: Colleague[]
 }
 
@@ -160,7 +160,7 @@ const amPark: House = {
   rooms: { floors: 5, perFloor: 22 },
   passwordPolicies: [{ generalSettings: true, charCount: 10, atLeastOneNumber: true }],
   options: { resetPassword: { value: 'enabledForMainAdmin' } },
-  // Phones at the front desk are shared.
+  // Phones at the front desk are shared, so they lock when nobody uses them.
   globals: { mobilePinExpiration: 30 },
   staff: 19,
   colleagues: staff[1]!,
@@ -179,7 +179,7 @@ const headOffice: House = {
     { name: 'People', duty: 'office', color: '8f2d56', tags: ['office'], positions: ['Recruiter', 'Training manager'] },
     { name: 'Purchasing', duty: 'office', color: '1f5fa8', tags: ['office'], positions: ['Buyer'] },
   ],
-  // The company manages the addresses.
+  // The company manages the email addresses, so users can't change theirs.
   options: { userProfileRestrictions: { lockedProfileFields: { email: 1 } } },
   staff: 8,
   colleagues: staff[2]!,
@@ -193,7 +193,10 @@ const colors = ['0b6b62', '7a2e3a', '24476b', '4b3f8f', '8a4b08', '1b7340', '8f2
 
 export const smallGroup: House[] = [seaview, amPark, headOffice]
 
-/** Returns the small group with further hotels: 60 quorls with this many users in total. */
+/**
+ * Returns a chain for benchmarks: the hotels of the small group and further ones, 60 in total. `people` is the number
+ * of all their users.
+ */
 export function largeChain(people: number): House[] {
   const hotels = towns.map((town, at) => ({
     ...seaview,

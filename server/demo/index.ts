@@ -27,7 +27,7 @@ import { fillPastDays } from './rooms/pastDays.ts'
 import { connectReservations } from './rooms/reservations.ts'
 import { createStage } from './stage.ts'
 
-/** Fills an empty database. Returns a text that says how to sign in. */
+/** Fills an empty database with demo data. Returns a text that explains how to sign in. */
 export async function prepareDemo(db: Database, settings: Settings): Promise<string> {
   const { demo, dataDir } = settings
   const isEmpty = !db.get('SELECT 1 FROM quorls')
@@ -64,7 +64,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
         fillManyAppointments(db)
         fillManyArticles(db)
       }
-      // A single large batch is much faster, and there are no requests yet that would have to wait.
+      // Index many entries at once: that is much faster, and there are no requests yet that would have to wait.
       while (updateSearchIndex(db, 20_000));
     })
   } else if (password) {
@@ -81,7 +81,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
   ].join('\n')
 }
 
-/** Changes the password only for users who have another one, since that signs them out everywhere. */
+/** Sets the password of the demo users. Skips those who have it already, since a change signs them out everywhere. */
 async function changePassword(db: Database, password: string) {
   const people = db.all<{ ID: number; password: string }>('SELECT ID, password FROM users WHERE isDemo = 1')
   const newHash = await hashPassword(password)

@@ -15,7 +15,7 @@ export interface PlainEntry {
   state: 'done' | 'inProcess' | 'inProgress'
   /** The time of the last change of `state`. */
   since: number
-  /** 0 if there is none. */
+  /** Unix seconds, or 0 without a deadline. */
   deadline: number
   dayID: number
   priority: number

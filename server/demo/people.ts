@@ -5,7 +5,7 @@ export interface Colleague {
   department: string
   position: string
   look: string
-  /** Days until the end of the absence. */
+  /** Days until the colleague is back. Undefined if they aren't absent. */
   awayFor?: number
 }
 
@@ -19,7 +19,7 @@ const group = (department: string, people: [name: string, position: string, look
     awayFor,
   }))
 
-/** The colleagues in each quorl of the small group, besides the demo logins. Each first name is unique. */
+/** The colleagues in each hotel of the demo, besides those with a demo login. Each first name is unique. */
 export const staff: Colleague[][] = [
   [
     ...group('Management', [

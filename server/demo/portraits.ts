@@ -83,7 +83,7 @@ const collar = '<path fill="#fff" d="M81 146l19 22 19-22 8 4-17 33H90l-17-33z"/>
 const body = (color: string) => `<path fill="${color}" d="M18 200c1-32 24-45 63-54h38c39 9 62 22 63 54z"/>`
 const lapels = '<path d="M73 149l27 45 27-45 12 4-25 47H86l-25-47z" fill="#000" fill-opacity=".2"/>'
 
-/** Work clothes. */
+/** Clothes in the portraits, by department. */
 const clothes: Record<DepartmentKey, string> = {
   management: `${body('#39435c')}${collar}${lapels}`,
   frontOffice: `${body('#22635c')}${collar}<path fill="#e6b450" d="M94 164h12l4 36H90z"/>${lapels}`,

@@ -1,7 +1,7 @@
 import type { DepartmentKey } from '../core/org/departmentRights.ts'
 import type { Colleague } from './people.ts'
 
-/** A demo login. */
+/** A user with a login for the demo. */
 export interface Role extends Omit<Colleague, 'department' | 'awayFor'> {
   login: string
   duty: DepartmentKey
@@ -10,9 +10,9 @@ export interface Role extends Omit<Colleague, 'department' | 'awayFor'> {
   isAdmin?: boolean
   isExternal?: boolean
   signsOn?: boolean
-  /** Has never signed in, so the first login goes through the setup. */
+  /** Whether the user has never signed in, so that the first login goes through the setup. */
   isNew?: boolean
-  /** Hasn't accepted the latest privacy policy. */
+  /** Whether the user hasn't accepted the latest privacy policy yet. */
   wasAway?: boolean
 }
 

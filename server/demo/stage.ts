@@ -30,7 +30,8 @@ export interface DemoActivity {
  */
 export function createStage(db: Database, files: DemoFiles) {
   const now = unixNow()
-  // The named colleagues have the lowest IDs, so they replace generated ones with the same first name.
+  // Users by their first name. The colleagues who are named in the demo have the lowest IDs, so they replace generated
+  // users with the same name.
   const people = new Map(
     db
       .all<Person & { givenName: string }>('SELECT ID, name, givenName FROM users ORDER BY ID DESC')
@@ -49,13 +50,13 @@ export function createStage(db: Database, files: DemoFiles) {
     files,
     now,
     who,
-    /** Finds people by their first names, separated by spaces. */
+    /** Returns users by their first names, separated by spaces. */
     crowd,
     isPerson: (word: string) => people.has(word),
 
     /**
-     * Returns the time so many hours ago. Before today, times are shifted to between 7:00 and 21:00, in the same order,
-     * since most people work then.
+     * Returns the Unix time `hoursAgo` hours ago. Times before today are shifted to between 7:00 and 21:00, in the same
+     * order, since most people work then.
      */
     when(hoursAgo: number, timezone: string): number {
       const time = Math.round(now - hoursAgo * secondsPerHour)
@@ -70,7 +71,7 @@ export function createStage(db: Database, files: DemoFiles) {
       }
     },
 
-    /** Adds an entry to the memorized ones of these users. `notes` has a note for each first name. */
+    /** Adds an entry to the watch lists of users. `notes` contains a note for the first name of each user. */
     memorize({ kind, ID: entryID, dayID }: Entry, notes: Record<string, string> = {}, createTime: number) {
       for (const [name, text] of Object.entries(notes)) {
         const entry = { kind, entryID, dayID }

@@ -10,7 +10,7 @@ import { english, german } from './outlines.ts'
 /** Returns the texts in the language of the hotel. */
 export const wordsOf = (house: House) => (house.language === defaultLanguage ? english : german)
 
-/** Adds the trees of a quorl: categories, types and locations, with all rooms. */
+/** Adds the trees of a hotel: categories, types and locations, with all rooms. */
 export function addTrees(db: Database, quorlID: number, house: House, groups: GroupsByDuty, createTime: number) {
   const words = wordsOf(house)
 

@@ -39,7 +39,7 @@ const listRequest = objectSchema<ActivitiesRequest>(
   },
 )
 
-/** Returns the area of an entry. Types that are in no other area are a quorl's own tools. */
+/** Returns the area of an entry. Types that are in no other area belong to a hotel's own tools. */
 const areaOf = ({ itemType, noticeType = itemType }: Entry): Area => findEntryType(noticeType)?.area ?? 'tool'
 
 /** Routes of the activity stream. */
@@ -47,8 +47,8 @@ export function activities(app: FastifyInstance) {
   const { db } = app
 
   /**
-   * Returns the newest rows before the ID `first`. Each quorl has an index in this order, so a long history doesn't
-   * slow it down.
+   * Returns the newest activities before the ID `first`. There is an index by hotel in this order, so that a long
+   * history doesn't slow this down.
    */
   function newest(quorlIDs: number[], userID: number | undefined, first: number): ActivityRow[] {
     if (userID) {

@@ -7,12 +7,15 @@ export interface EntryRef {
   dayID: number
 }
 
-/** What a user may do besides reading. Decided in the `rights.ts` of each kind, which may add more rights. */
+/**
+ * The rights of a user on an entry, in addition to reading it. The `rights.ts` of each kind of entry decides on them,
+ * and may add more rights.
+ */
 export interface EntryRights {
   comment: boolean
-  /** Change the entry, and remove its files. */
+  /** Whether the user may change the entry, and remove its files. */
   edit: boolean
-  /** Close its comments, and reopen them. */
+  /** Whether the user may close the entry's comments, and reopen them. */
   close: boolean
 }
 
@@ -29,7 +32,7 @@ export interface Moment {
   isAllDay?: boolean
 }
 
-/** What comments, files, notifications, activities and the watch list need to know of an entry of any kind. */
+/** An entry of any kind, with the data that comments, files, notifications, activities and the watch list need. */
 export interface Entry extends EntryRef {
   quorlID: number
   title: string
@@ -51,31 +54,36 @@ export interface Entry extends EntryRef {
   goesOn?(): boolean
   /** Called for every row of a list, so it must be fast. */
   mayRead(userID: number): boolean
-  /** Whether the user may open the files of this part. For kinds whose files aren't visible to every reader. */
+  /**
+   * Whether the user may open the files of this part of the entry. Only for kinds of entries whose files aren't visible
+   * to every reader.
+   */
   mayOpenFilesOf?(userID: number, part: string): boolean
   /**
    * Whether the user may read the text that belongs to an action of `doerID`. For kinds with texts that aren't visible
    * to every reader.
    */
   mayReadText?(userID: number, action: string, doerID: number): boolean
-  /** Whether this part was approved, so that it stays as it is when the rest is edited. */
+  /** Whether this part of the entry was approved, so that it stays as it is when the rest is edited. */
   isApprovedPart?(part: string): boolean
   rights(userID: number): EntryRights
-  /** The current recipients. */
   getRecipients?(): number[]
   /** Whether the user is a recipient, if that can be checked faster than by `addressees()`. */
   isAddressedTo?(userID: number): boolean
-  /** The guest with whom the entry has a chat. */
+  /** The guest who chats with the hotel in this entry. */
   guest?(): Guest | undefined
   /** Whether the guest can be reached now. */
   mayChat?(): boolean
-  /** Users who are notified of activities here, besides commenters and followers. */
+  /** Returns the users who are notified of activities on the entry, besides commenters and followers. */
   getParticipants(): number[]
-  /** Followers who aren't notified of activities here: the author has added them, and switched that off. */
+  /**
+   * Returns followers who aren't notified of activities on the entry, because the author has added them and switched
+   * that off.
+   */
   excludedFollowers?(): number[]
 }
 
-/** Returns the reference by which the app opens the entry. */
+/** Returns the type and ID with which the app opens an entry. */
 export const itemOf = ({ itemType, itemID, ID, info }: Entry) => ({
   itemType,
   itemID: itemID ?? ID,

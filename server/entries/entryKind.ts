@@ -14,7 +14,7 @@ export interface EndedEntry extends Pick<EntryRef, 'ID' | 'dayID'> {
 
 export interface EmailItem extends Pick<EntryRef, 'ID' | 'dayID'> {
   title: string
-  /** Address of its page in the app. */
+  /** Path of the entry's page in the app. */
   path: string
 }
 
@@ -29,24 +29,29 @@ export interface ContentKind {
 }
 
 /**
- * A kind of entries. It determines their routes for comments, reactions and files, and how they appear in
- * notifications, activities and the watch list. Defined in the folder of its feature.
+ * A kind of entry, such as news or tasks. It determines the routes for comments, reactions and files, and how entries
+ * appear in notifications, activities and the watch list. Defined in the folder of its feature.
  */
 export interface EntryKind {
-  /** For kinds without `hasDays` also the type in paths and records: "news", "idea" … */
+  /** Name of the kind. Without `hasOccurrences`, it is also the type in paths and records: "news", "idea" … */
   name: string
   /** The type in links from other entries, if it differs from `name`. */
   alias?: string
-  /** Entries have occurrences: requests identify them by `taskID` and `dayID`, others by `subjectID`. */
+  /**
+   * Whether entries have occurrences. Requests then identify them by `taskID` and `dayID`, otherwise by `subjectID`.
+   */
   hasOccurrences?: true
-  /** Path of its routes, such as "news/comments". */
+  /** Path of the routes for comments, such as "news/comments". */
   commentBase?: string
-  /** Such as "news/attachement". Several kinds may share one. */
+  /** Path of the routes for files, such as "news/attachement". Several kinds may share one. */
   attachmentBase?: string
-  /** Such as "news/reactions". Reactions to comments are under "news/reactions/comments". */
+  /**
+   * Path of the routes for reactions, such as "news/reactions". Reactions to comments are under
+   * "news/reactions/comments".
+   */
   reactionBase?: string
   find(db: Database, ID: number, dayID: number): Entry | undefined
-  /** Makes its entries searchable. */
+  /** Tells the search how to index these entries. Without it, they can't be found. */
   search?: Searchable
   /** Lets hidden entries hold the content of templates and drafts. */
   content?: ContentKind
@@ -59,6 +64,6 @@ export interface EntryKind {
   due?(db: Database, session: Session, until: number): EmailItem[]
   /** Called for each new comment, in the transaction that inserts it. */
   onComment?(db: Database, entryRef: EntryRef, comment: CommentRow): unknown
-  /** Additional fields for responses about its comments. */
+  /** Returns additional fields for responses about the comments of an entry. */
   commentResponseFields?(db: Database, entry: Entry, userID: number): object
 }

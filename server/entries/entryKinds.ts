@@ -4,7 +4,7 @@ import type { EntryKind } from './entryKind.ts'
 
 const kindsByName = new Map<string, EntryKind>()
 
-/** Call this for every kind before creating the server. */
+/** Registers a kind of entry. Call this for every kind before creating the server. */
 export const registerKind = (kind: EntryKind) => kindsByName.set(kind.name, kind)
 
 export const entryKinds = (): EntryKind[] => [...kindsByName.values()]

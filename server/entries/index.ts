@@ -43,7 +43,7 @@ const routes = [
   watchList,
 ]
 
-/** Registers what entries of all kinds have. */
+/** Registers the routes and the scheduled job that entries of all kinds share. */
 export function entries(app: FastifyInstance) {
   for (const route of routes) app.register(route)
   everyMinute(app, 'Resolving ended notifications', () => resolveEnded(app.db))

@@ -19,7 +19,7 @@ interface MetaRow {
   value: string
 }
 
-/** Routes for the custom fields that quorls define for their entries. */
+/** Routes for the custom fields that hotels define for their entries. */
 export function meta(app: FastifyInstance) {
   app.get('/meta/getMetaTypes.json', (request): MetaTypes => {
     const rows = app.db.all<Row>(
@@ -29,8 +29,8 @@ export function meta(app: FastifyInstance) {
     return { success: true, types: Object.fromEntries(rows.map(row => [row.ID, describe(row)])) }
   })
 
-  // For live tables in texts. A filter is the ID of a field with a value, such as "12:Pool". Entries must match all
-  // filters.
+  // Returns the rows of a live table in a text. A filter is the ID of a field with a value, such as "12:Pool". Entries
+  // must match all filters.
   app.post(
     '/meta/getListObjects.json',
     {

@@ -9,7 +9,7 @@ const maxCharacters = 5_000_000
 
 const thread = createWorker<{ read: typeof read }>(new URL(import.meta.url))
 
-/** Returns null for texts that are rejected. Storing them throws the error. */
+/** Parses texts in the worker thread. Returns null for a text that is rejected: storing it throws the error later. */
 export const read = (texts: string[]): (ParsedText | null)[] => texts.map(parseText)
 
 /** Collects all texts that may contain markup. Files that are sent as text consist of plain ASCII without spaces. */
@@ -33,7 +33,7 @@ export async function parseInWorker(texts: string[]) {
  */
 export function parseLongTexts(app: FastifyInstance) {
   app.addHook('preHandler', async ({ body, session }) => {
-    // Unauthenticated clients store no markup, and must not delay the texts of users.
+    // Ignore unauthenticated clients: they store no markup, and must not delay the texts of users.
     if (!session) return
     const texts = collectTexts(body)
     const characters = texts.reduce((sum, text) => sum + text.length, 0)

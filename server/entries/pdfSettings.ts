@@ -14,7 +14,7 @@ const defaultParts = {
   format: 'portrait',
 }
 
-/** Route for a quorl's default PDF settings. */
+/** Route for a hotel's default PDF settings. */
 export function pdfSettings(app: FastifyInstance) {
   app.post(
     '/pdf/getDefaultPDFSettings',

@@ -2,7 +2,7 @@ import type { UserEntry } from '../../api/org/directory.ts'
 import type { Database } from '../core/data/database.ts'
 import { userColumns } from '../core/org/people.ts'
 
-/** Returns names and pictures of users by their ID, as far as these quorls may see them. */
+/** Returns users by ID, with the names and pictures that these hotels may see. */
 export const peopleByID = (db: Database, userIDs: Iterable<number>, quorlIDs: number[]) =>
   new Map(
     db

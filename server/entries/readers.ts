@@ -54,14 +54,14 @@ export function removeFollowersWithoutAccess(
     ...keysOf(entry),
   )
   for (const { userID } of followers.filter(one => !chosen.includes(one.userID))) {
-    // Followers may read it just because they follow it, so check without that.
+    // Some followers may read an entry only because they follow it. So check their access without that.
     setReaderFlag(db, entry, userID, 'isObserver', false)
     if (mayRead(userID)) setReaderFlag(db, entry, userID, 'isObserver', true)
     else markNotificationsRead(db, entry, userID)
   }
 }
 
-/** Muting or unmuting an occurrence applies to the later ones, too. */
+/** Mutes or unmutes occurrences for a user. `days` contains the selected occurrence and all later ones. */
 export const setMuted = (db: Database, days: EntryRef[], userID: number, value: boolean) =>
   db.transaction(() => {
     for (const day of days) setReaderFlag(db, day, userID, 'isIgnorer', value)
@@ -80,8 +80,8 @@ export const copyMutes = (db: Database, { kind, ID, dayID }: EntryRef) =>
   )
 
 /**
- * Records that a user has read an entry, or its cached copy from the time `until`, and marks its notifications as read.
- * Returns when the user had read it before, for `previousReadTime`.
+ * Records that a user has read an entry, and marks its notifications as read. If they read a cached copy, `until` is
+ * the time of that copy. Returns the time of their previous visit, for `previousReadTime`.
  */
 export function markEntryRead(db: Database, entry: EntryRef, userID: number, until?: number): number | false {
   const previousTime = findReader(db, entry, userID)?.readTime
@@ -139,7 +139,7 @@ export interface Participant {
 
 type AuthoredEntry = EntryRef & Pick<Entry, 'createrID'>
 
-/** Returns all users whom the entry concerns, with their roles. */
+/** Returns all users who are involved in an entry, with their roles. */
 export function entryRoles(db: Database, entry: AuthoredEntry, recipients: number[]): Participant[] {
   const readers = db.all<ReaderRow>(
     'SELECT * FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ?',
@@ -148,7 +148,10 @@ export function entryRoles(db: Database, entry: AuthoredEntry, recipients: numbe
   return participants(db, entry, recipients, readers)
 }
 
-/** For lists: returns only the requesting user, and those who wrote, liked, follow or muted it. */
+/**
+ * Returns the roles of an entry's users, for lists: only of the requesting user, and of those who wrote, liked, follow
+ * or muted the entry.
+ */
 export function listRoles(db: Database, entry: AuthoredEntry, readerID: number): Participant[] {
   const readers = db.all<ReaderRow>(
     `SELECT * FROM entryReaders
@@ -184,7 +187,7 @@ function participants(db: Database, entry: AuthoredEntry, recipients: number[], 
 
 /**
  * Deletes comments, files, notifications and all other data of an entry. Call this when deleting the entry, or some of
- * its occurrences.
+ * its occurrences (`dayIDs`).
  */
 export function deleteEntryData(db: Database, { kind, ID }: Omit<EntryRef, 'dayID'>, dayIDs?: number[]) {
   db.transaction(() => {

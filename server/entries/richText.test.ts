@@ -15,7 +15,7 @@ test.for([
     '<table><td><!--</td>--><img title="--&gt;&lt;img src=1 onerror=alert(1)&gt;">',
     '<table><td><img title="--&gt;&lt;img src=1 onerror=alert(1)&gt;" /></td></table>',
   ],
-  // Markup that users do write.
+  // Text and markup that users really write.
   ['a < b & c', 'a &lt; b &amp; c'],
   ['<dl><dt>Opens</dt><dd>7:00</dd></dl>', '<div><div>Opens</div><div>7:00</div></div>'],
   ['<a href="#!/user?groupID=5" class="group">@Bar</a>', '<a class="group" href="#!/user?groupID=5">@Bar</a>'],

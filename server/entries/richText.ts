@@ -164,7 +164,7 @@ const voidTags = ['br', 'hr', 'img', 'col', 'input', 'wbr']
 
 const maxOpenTags = 5000
 
-/** Parsing thousands of open tags takes seconds, and would block the event loop. */
+/** Whether the HTML has so many unclosed tags that parsing it would take seconds and block the event loop. */
 export function isTooDeep(html: string): boolean {
   if (html.length < '<b>'.length * maxOpenTags) return false
   const open = new Map<string, number>()
@@ -213,7 +213,7 @@ const chunkSize = 4000
 
 const inlineTags = new Set('span font b strong i em u s strike del ins sub sup small mark a code'.split(' '))
 
-/** Whether anything is visible: an empty paragraph isn't, a picture is. */
+/** Whether the HTML shows anything, such as text or a picture. Empty paragraphs don't count. */
 export const hasContent = (html: string): boolean => /<img/.test(html) || plainText(html, 1) !== ''
 
 const defaultExcerptLength = 140

@@ -1,6 +1,6 @@
 /**
- * Tables for what entries of all kinds have. `kind`, `entryID` and `dayID` identify an entry of any kind, so there is
- * no foreign key: call `deleteEntryData` when deleting an entry.
+ * Tables for comments, files and whatever else entries of all kinds have. `kind`, `entryID` and `dayID` identify an
+ * entry of any kind, so there is no foreign key: call `deleteEntryData` when deleting an entry.
  */
 export const entriesSchema = `
   CREATE TABLE attachmentPools (
@@ -274,7 +274,7 @@ export const templatesSchema = `
     .join('\n  ')}
 `
 
-/** Lets activities about a comment be updated and deleted with it. */
+/** Links an activity to the comment that it is about, so that it is updated and deleted with the comment. */
 export const linkActivitiesToComments = 'ALTER TABLE activities ADD COLUMN commentID INTEGER'
 
 export const announcementsSchema = `
@@ -312,7 +312,7 @@ export const entryEditsTable = `
   CREATE INDEX editsOfEntry ON entryEdits (kind, entryID);
 `
 
-/** Needed to limit the uploads of unsaved forms. The size of older files is unknown. */
+/** Adds the size of files, by which the uploads of unsaved forms are limited. The size of older files is unknown. */
 export const addAttachmentSize = 'ALTER TABLE attachments ADD COLUMN size INTEGER NOT NULL DEFAULT 0'
 
 /**
@@ -365,5 +365,5 @@ export const indexActivitiesByUser = 'CREATE INDEX activitiesByPerson ON activit
 /** When a comment was written, if it was queued offline. */
 export const addWrittenTime = 'ALTER TABLE comments ADD COLUMN writtenTime INTEGER'
 
-/** Bookmarks are deleted with their entry. */
+/** Index to find the bookmarks of an entry when the entry is deleted. */
 export const indexBookmarksByEntry = 'CREATE INDEX memorizedOfEntry ON memorized (kind, entryID, dayID)'

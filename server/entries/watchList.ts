@@ -68,7 +68,7 @@ export function watchList(app: FastifyInstance) {
 
   type Change = { Params: { type: string }; Body: WatchListRequest }
 
-  /** Tasks and appointments have the type "tm2". */
+  /** Returns the entry that a request refers to, or throws. Tasks and appointments have the type "tm2". */
   function entryOf(request: FastifyRequest<Change>): Entry {
     const { id, taskID = 0, dayID = 0 } = request.body
     const entry = findByItem(db, { type: request.params.type, ID: id ?? 0, taskID, dayID })

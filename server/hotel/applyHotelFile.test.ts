@@ -38,7 +38,7 @@ async function createEmptyHotel() {
   return {
     app,
     db,
-    /** Returns the mistakes in the file. */
+    /** Imports a hotel file with these rows, and returns the mistakes in it. */
     async read(...rows: string[]) {
       const file = join(DATA_DIR, 'hotel.csv')
       writeFileSync(file, rows.join('\n'))
@@ -53,7 +53,7 @@ async function createEmptyHotel() {
       db.run('INSERT INTO groupMembers SELECT ID, ? FROM groups WHERE name = ?', userID, group)
       return userID
     },
-    /** Today's work: the room, the type of work and the assignee. */
+    /** Returns today's work as texts with the room, the type of work and the assignee. */
     worksToday() {
       while (planToday(db));
       return worksOfDay(db, 1, 'housekeeping', todayIn(db, 1)).map(

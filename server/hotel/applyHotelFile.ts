@@ -25,7 +25,7 @@ import { addDefaultLists, updateRecipients, type GroupsByDuty } from './defaultL
 const limits = { rows: 10_000, signs: 1_000_000 }
 
 export interface ReadFile {
-  /** What could be read, even if there are mistakes. */
+  /** Everything that could be read from the file, even if it has mistakes. */
   hotel?: HotelFile
   mistakes: string[]
 }
@@ -62,7 +62,7 @@ export async function readHotelFile(file: string, dataDir: string): Promise<Read
 export const describeError = ({ code, stack, message }: NodeJS.ErrnoException) =>
   code === 'ENOENT' ? 'There is no such file' : (stack ?? message)
 
-/** Applies the file to the hotel. Returns a summary of the changes. */
+/** Applies the settings, groups and rooms of a hotel file. Returns a summary of the changes. */
 export function applyHotelFile(app: FastifyInstance, quorlID: number, hotel: HotelFile): string[] {
   const before = readCurrentRows(app.db, quorlID)
   applyFile(app, quorlID, hotel)
@@ -89,15 +89,15 @@ function shiftTaskTimes(db: Database, quorlID: number, former: string, timezone:
 }
 
 /**
- * Applies the settings of the file. Trees and calendars with the name of the hotel are renamed with it, and default
- * names are translated.
+ * Applies the settings of a hotel file. If the hotel is renamed, trees and calendars of the same name are renamed, too.
+ * Default names are translated.
  */
 function applySettings(app: FastifyInstance, quorlID: number, settings: FileSettings) {
   const { db } = app
   const previous = db.get<Required<FileSettings>>('SELECT name, timezone, language FROM quorls WHERE ID = ?', quorlID)!
   const { name, kind, timezone, language } = { ...previous, kind: 'hotel', ...settings }
   db.update('quorls', quorlID, { name, kind, timezone, language })
-  // Write only a new name: it makes the search index all entries of the tree again.
+  // Only write the name if it has changed, since this makes the search index all entries of the tree again.
   if (name !== previous.name) {
     const renamed = [name, quorlID, previous.name] as const
     db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...renamed)
@@ -149,7 +149,7 @@ function applyFile(app: FastifyInstance, quorlID: number, { settings, groups, pl
   addDefaultLists(db, quorlID, groupsOfDuties)
   updateRecipients(db, quorlID, groupsOfDuties)
   if (groups.length) allowCorrections(db, quorlID, groupsOfDuties)
-  // If nobody inspects, a room is ready when it is clean.
+  // Deactivate the inspection if no group does it: a room is then ready when it is clean.
   db.run(
     `UPDATE settingGroups SET isActive = EXISTS (SELECT 1 FROM routineGroups WHERE routineID = ?1) WHERE routineID = ?1`,
     routines.inspect,

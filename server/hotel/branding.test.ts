@@ -26,7 +26,7 @@ test('colour, logo and date format follow the file, and are reset to their defau
 
   await start('Time zone;Europe/Paris', 'Dates;2026-12-25', ...rooms)
   expect((await globals()).dateformat.name).toBe('YYYY-MM-DD')
-  // The example, which the spreadsheet has converted to a date.
+  // The file contains the example of a date format, which a spreadsheet program has converted to a date.
   await start('Dates;46381', ...rooms)
   const { image, mobilePinExpiration, ...usual } = await globals()
   expect(usual).toMatchObject({ color, dateformat })

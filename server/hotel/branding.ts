@@ -16,7 +16,10 @@ export const defaultBrandColor = '0b6b62'
 
 const maxLogoSize = { width: 960, height: 240 }
 
-/** Resizes and stores the picture beside the hotel file. Returns its address, or undefined if it can't be read. */
+/**
+ * Resizes and stores the hotel's logo, whose path is relative to the hotel file. Returns its URL, or undefined if the
+ * picture can't be read.
+ */
 export async function storeLogo(dataDir: string, file: string, name: string): Promise<string | undefined> {
   const png = await processImage(resolve(dirname(file), name), picture =>
     picture

@@ -47,7 +47,7 @@ test('a hotel gets its default lists with its first rooms, and keeps those that 
   expect(mayCorrectReadings(db, userID, 1)).toBe(true)
   db.run('DELETE FROM users WHERE ID = ?', userID)
 
-  // That was the example file. One name is corrected before the hotel's own file is read.
+  // So far, the lists come from the example file. Rename an entry before the hotel's own file is imported.
   db.run("UPDATE treeNodes SET name = 'Mobiles' WHERE name = 'Phones'")
   await start('Deutsch', 'Technik', '1;1;Doppelzimmer', '1;Lobby;Common area')
   expect([recipientsOf('Furniture'), recipientsOf('Möbel')]).toEqual([undefined, [{ name: 'Technik' }]])

@@ -6,7 +6,7 @@ import { addNode, type TreeName, type TreeNode } from '../core/org/trees.ts'
 import { textsOf, type Texts } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 
-/** The IDs of the groups with each duty. */
+/** IDs of the groups that are responsible for each duty, such as "technics" or "frontOffice". */
 export type GroupsByDuty = Partial<Record<DepartmentKey, number[]>>
 
 interface Recipients {
@@ -21,7 +21,7 @@ export interface DefaultList {
   of?: (name: string) => object
 }
 
-/** Who receives new entries, unless their type has other recipients. */
+/** The department that receives new entries of a tree, unless their type has other recipients. */
 const dutyOf: Partial<Record<TreeName, DepartmentKey>> = {
   repairTypes: 'technics',
   guestTypes: 'frontOffice',
@@ -29,8 +29,8 @@ const dutyOf: Partial<Record<TreeName, DepartmentKey>> = {
 }
 
 /**
- * Recipients can edit these entries, since they know more than the author: that an external company is needed, or in
- * which safe the item is kept.
+ * Lists whose recipients can edit the entries, since they know more than the author: that an external company is
+ * needed, or in which safe the item is kept.
  */
 const editableByRecipients = new Set<TreeName>(['repairTypes', 'tmToolType_lostAndFound'])
 
@@ -63,7 +63,10 @@ export function defaultLists({ t }: Texts, groups: GroupsByDuty): DefaultList[] 
   }))
 }
 
-/** Adds the nodes of an indented outline below a node. */
+/**
+ * Adds tree nodes from an indented text with one name per line, below an existing node. `of` returns the fields of a
+ * new node.
+ */
 export function addOutline(
   db: Database,
   { ID, ...place }: Pick<TreeNode, 'ID' | 'quorlID' | 'createTime'> & { tree: TreeName },
@@ -108,7 +111,7 @@ const isInUse = (db: Database, quorlID: number) =>
 /**
  * Adds the default lists to a hotel with rooms: once, and only where a list is still empty. Until the hotel is in use,
  * lists that nobody has changed are replaced when its language or groups change, since many users try the example
- * before they write a file of their own.
+ * before they write their own hotel file.
  */
 export function addDefaultLists(db: Database, quorlID: number, groups: GroupsByDuty) {
   const quorl = db.get<{ language: string; listsGiven: string | null }>(
@@ -143,7 +146,7 @@ export function addDefaultLists(db: Database, quorlID: number, groups: GroupsByD
 }
 
 /**
- * Replaces groups that are no longer in the file. If this concerns all recipients of a type, the groups with the
+ * Replaces groups that are no longer in the hotel file. If this concerns all recipients of a type, the groups with the
  * respective duty become its recipients. Previous groups stay recipients, too, as long as they have members.
  */
 export function updateRecipients(db: Database, quorlID: number, groups: GroupsByDuty) {

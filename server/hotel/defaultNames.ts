@@ -12,7 +12,7 @@ export function defaultNames({ t }: Texts) {
   }
 }
 
-/** Translates the default names when the file sets another language. Names that users have changed stay. */
+/** Translates the default names when the hotel file sets another language. Names that users have changed stay. */
 export function translateDefaultNames(db: Database, quorlID: number, former: string, language: string) {
   const [before, now] = [defaultNames(textsOf(former)), defaultNames(textsOf(language))]
   db.run(

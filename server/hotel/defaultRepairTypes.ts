@@ -6,7 +6,10 @@ const repairParkingStates: Record<string, ParkingState> = {
   contractor: { type: 'contractor', label: 'Outside company comes' },
 }
 
-/** Default options of repairs, which are part of quorl.json. Parked repairs store the keys of `repairParkingStates`. */
+/**
+ * Default options for repairs, which the app gets with quorl.json. Repairs that are on hold store the keys of
+ * `repairParkingStates`.
+ */
 export const defaultRepairTypes = {
   repairParkingStates,
   repairSettings: { numeration: 'continuous' },

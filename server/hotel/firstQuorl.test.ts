@@ -20,7 +20,7 @@ test('a hotel without a demo starts with an administrator, whose password is sho
   const login = (await app.inject({ method: 'POST', url: '/user/json-login', payload, headers: german })).json()
   expect(login).toMatchObject({ success: true, user: { isAdmin: true }, info: 'acceptionRequired' })
   const headers = { 'x-si': login.sessionID, 'x-xsrf-token': login.xsrf_token }
-  // There is nothing to accept, but an e-mail address is required for resetting the password.
+  // There are no terms to accept, but an e-mail address is required for resetting the password.
   const steps = (await app.inject({ url: '/user/importantSettings.json', headers })).json()
   expect(steps).toMatchObject({ newUser: true, acceptAbb: { 1: false }, acceptPA: { 1: false }, email: '' })
   app.db.run('UPDATE users SET isNew = 0')
@@ -28,7 +28,7 @@ test('a hotel without a demo starts with an administrator, whose password is sho
   expect(categories.json().categories).toMatchObject({ 1: { name: 'Villa "Anna"', level: 1, children: [] } })
   // The hotel has no language yet, so the language of the browser counts.
   expect(textsFor(app.db, 1).locale).toMatch('de-DE')
-  // Simulates data of an older version.
+  // Simulates a database of an older version.
   app.db.run("UPDATE quorls SET products = '[]', options = '{}'")
   const privacyUrl = 'https://hotel.example/privacy'
   await createFirstQuorl(app.db, { ...settings, termsUrl: 'https://hotel.example/terms', privacyUrl })

@@ -13,7 +13,7 @@ import { defaultNames } from './defaultNames.ts'
 import { defaultBrandColor } from './branding.ts'
 
 /**
- * Creates the first quorl and its administrator on an empty server without a demo, and returns a text that says how to
+ * Creates the first hotel and its administrator on an empty server without a demo, and returns a text that says how to
  * sign in. Later starts only add what is new in this version.
  */
 export async function createFirstQuorl(db: Database, settings: Settings): Promise<string | undefined> {
@@ -44,7 +44,8 @@ export function createQuorl(db: Database, name: string): number {
   const now = unixNow()
   const timezone = machineTimezone()
   const mainColor = defaultBrandColor
-  // They are translated later if the hotel file sets a language.
+  // Names of the first group and of the category for ideas. They are translated later if the hotel file sets a
+  // language.
   const { everybody, ideas } = defaultNames(textsOf(''))
   const quorlID = db.insert('quorls', { name, language: '', mainColor, timezone, createTime: now, lastChange: now })
   for (const group of ['Admin', 'MainAdmin']) db.insert('groups', { quorlID, name: group, isPublic: 0 })

@@ -7,7 +7,9 @@ import { temporaryFolder } from '../testing/fixture.ts'
 import { createFirstQuorl } from './firstQuorl.ts'
 import { importHotels } from './importHotels.ts'
 
-/** Opens a hotel without a demo. Each call of `start` works like a server start with these rows in the hotel file. */
+/**
+ * Creates a hotel without demo data. Each call of `start` simulates a server start with these rows in the hotel file.
+ */
 export async function createHotelWithFile() {
   const DATA_DIR = temporaryFolder()
   const settings = readSettings({ DATA_DIR, DEMO: 'none', LOG_LEVEL: 'silent' })
@@ -17,7 +19,7 @@ export async function createHotelWithFile() {
     app,
     db: app.db,
     folder: DATA_DIR,
-    /** Returns the mistakes in the file. */
+    /** Imports a hotel file with these rows, and returns the mistakes in it. */
     async start(...rows: string[]) {
       await createFirstQuorl(app.db, settings)
       const file = join(DATA_DIR, 'hotel.csv')

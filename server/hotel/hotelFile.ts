@@ -11,7 +11,7 @@ export interface FileGroup {
   /** The previous name, if the group was renamed. */
   formerly: string
   duty: DepartmentKey
-  /** What members of the group do in rooms, and how many credits a day each of them can do. */
+  /** The work that members of the group do in rooms, and how many credits a day each of them can do. */
   work?: 'clean' | 'inspect'
   credits: number
 }
@@ -20,13 +20,13 @@ export interface FilePlace {
   floor: string
   name: string
   formerly: string
-  /** Empty if the place isn't cleaned. */
+  /** Kind of room. Empty if the place isn't cleaned. */
   kind: string
   /** Common areas aren't guest rooms, and are cleaned every day. */
   isCommon: boolean
 }
 
-/** The rows above the tables. Without them, name, time zone and language stay as they are. */
+/** The settings in the rows above the tables. If they are missing, name, time zone and language stay as they are. */
 export interface FileSettings extends OptionalSettings {
   name?: string
   /** The previous name, if the hotel was renamed. */
@@ -35,7 +35,7 @@ export interface FileSettings extends OptionalSettings {
   kind?: string
   timezone?: string
   language?: string
-  /** The path of the list of stays, relative to this file. */
+  /** Path of the file that lists the stays of guests, relative to this file. */
   stays?: string
 }
 
@@ -45,7 +45,7 @@ export interface HotelFile {
   places: FilePlace[]
 }
 
-/** The required columns of both tables, in any order. Others can contain notes. */
+/** The required columns of both tables, in any order. All other columns can contain notes. */
 const columns = {
   groups: ['group', 'may do', 'rooms', 'credits a day'],
   places: ['floor', 'number', 'kind'],
@@ -66,13 +66,13 @@ const parseWork = (text: string) => (['clean', 'inspect'] as const).find(work =>
 /** The names of built-in groups, which are hidden. */
 const reservedNames = ['admin', 'mainadmin']
 
-/** In English, which can be written in every encoding. */
+/** Names of the supported languages, for error messages. They are in English, whose letters exist in every encoding. */
 export const languageNames = mainLanguages
   .map(({ ID }) => languageName(ID, 'en'))
   .sort()
   .join(', ')
 
-/** Accepts the name in that language or in English, or the language code: "Deutsch", "German", "de". */
+/** Finds a language by its own name, its English name or its code: "Deutsch", "German", "de". */
 const parseLanguage = (text: string) =>
   translatedLanguages().find(
     ID =>
@@ -88,7 +88,8 @@ const kinds = new Map([
 ])
 
 /**
- * Returns the language in the row "Language". Works with an unknown encoding, too, if its name has only plain letters.
+ * Returns the language in the row "Language". While the encoding of the file is unknown, this only finds names with
+ * plain letters.
  */
 export const findLanguage = (sheets: ReadTable[]) =>
   sheets
@@ -153,7 +154,7 @@ export function parseHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: s
 
   const rows = sheets.flatMap(sheet => sheet.rows.map((row, at) => ({ ...row, sheet: sheet.name, isFirst: !at })))
   for (const { line, cells, dates = [], sheet, isFirst } of rows) {
-    // A sheet may contain only notes, so tables end with their sheet.
+    // A table ends with its sheet, because the next sheet may contain only notes.
     if (isFirst) table = undefined
     const position = sheets.length > 1 ? `row ${line} of "${sheet}"` : `row ${line}`
     const addMistake = (text: string) => {

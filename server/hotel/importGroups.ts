@@ -22,8 +22,8 @@ export interface Routines {
 }
 
 /**
- * Creates and updates the groups of the file, with their permissions and their work in rooms. Returns their IDs by
- * duty.
+ * Creates and updates the groups in the hotel file, with their permissions and their work in rooms. Returns the group
+ * IDs by duty.
  */
 export function importGroups(db: Database, quorlID: number, groups: FileGroup[], routines: Routines): GroupsByDuty {
   const groupsByDuty: GroupsByDuty = {}
@@ -46,7 +46,8 @@ export function importGroups(db: Database, quorlID: number, groups: FileGroup[],
     if (work) db.insert('routineGroups', { routineID: routines[work], groupID, capacity: credits })
   }
   if (!groups.length) return groupsByDuty
-  // Otherwise a group that is no longer in the file would go on inspecting, even without members.
+  // If the file has no group for inspections, remove the previous one. Otherwise, it would stay responsible for them,
+  // even without members.
   if (!groups.some(({ work }) => work === 'inspect'))
     db.run('DELETE FROM routineGroups WHERE routineID = ?', routines.inspect)
   // Groups that are no longer in the file stay as long as something refers to them, such as a member.

@@ -24,7 +24,7 @@ function hotelFiles(path: string): string[] {
     const names = readdirSync(path).filter(name => /^[^.~].*\.(xlsx|csv)$/i.test(name))
     return names.sort().map(name => join(path, name))
   } catch {
-    // It is a file, or reading it as one will report the error.
+    // `path` is a file, or doesn't exist. In that case, reading it will report the error.
     return [path]
   }
 }
@@ -41,7 +41,7 @@ export async function importHotels(app: FastifyInstance, path: string): Promise<
     hotelFiles(path).map(async file => ({ file, ...(await readHotelFile(file, settings.dataDir)) })),
   )
   if (!files.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
-  // The list of stays may be in the same folder.
+  // Skip the lists of stays, which may be in the same folder as the hotel files.
   const lists = new Set(files.map(({ hotel }) => hotel?.settings.stays))
   const hotelFilesRead = files.filter(({ file }) => !lists.has(resolve(file)))
   const owners = matchHotels(
@@ -88,7 +88,7 @@ const swapMistakes = (exchanged: Pick<FilePlace, 'name'>[]): string[] => [
   `For the second one take "New" away again, and write "New ${exchanged[0]!.name}" under Formerly beside ${exchanged[0]!.name}, and so on`,
 ]
 
-/** Only the user can tell whether an earlier start has already renamed them. */
+/** The new name exists already, maybe because an earlier start has renamed the place. Only the user can tell. */
 const blockedMistakes = (taken: Pick<FilePlace, 'name' | 'formerly'>[]): string[] => [
   ...taken.map(({ name, formerly }) => `There is a ${name} already, and ${formerly} is to be called so`),
   'If an earlier start has already read this in Formerly, empty it beside all that was renamed then',
@@ -96,7 +96,10 @@ const blockedMistakes = (taken: Pick<FilePlace, 'name' | 'formerly'>[]): string[
   `Otherwise say in a row what the present ${taken[0]!.name} is called now, with ${taken[0]!.name} under Formerly. If it is gone or came by mistake, call it "Old ${taken[0]!.name}", without a kind`,
 ]
 
-/** Opens an additional hotel, with the first administrator of those that exist. */
+/**
+ * Creates a further hotel in a database that already has some. It gets the first administrator found in the existing
+ * hotels.
+ */
 function openAdditionalHotel(db: Database, { settings }: HotelFile): number {
   const [userID] = db.all<{ ID: number }>('SELECT ID FROM quorls ORDER BY ID').flatMap(({ ID }) => adminsOf(db, ID))
   const quorlID = createQuorl(db, settings.name!)

@@ -95,7 +95,7 @@ export function importPlaces(db: Database, quorlID: number, places: FilePlace[],
   if (isAnyRenamed) updateCheckpoints(db, quorlID)
 
   const removedNodes = nodes.filter(({ ID }) => !keptIDs.has(ID))
-  // Rooms are removed before their floor.
+  // Remove rooms before their floor.
   for (const { ID } of removedNodes.toSorted(
     (a, b) => Number(a.parentID === root.ID) - Number(b.parentID === root.ID),
   )) {
@@ -110,7 +110,7 @@ export function importPlaces(db: Database, quorlID: number, places: FilePlace[],
   }
 }
 
-/** Checkpoints store the path of their location as text: update it. */
+/** Updates the path of the location that checkpoints store as text. */
 const updateCheckpoints = (db: Database, quorlID: number) =>
   db.run(
     `UPDATE quests SET meta = json_set(meta, '$.location[0].name', (

@@ -5,18 +5,18 @@ import { dateExamples } from './dateFormat.ts'
 export interface OptionalSettings {
   /** Six hexadecimal digits. */
   color?: string
-  /** The path of a picture, relative to the file. Later the address of the stored one. */
+  /** The path of a picture, relative to the hotel file. Once the picture is stored, its URL. */
   logo?: string
-  /** Names, separated by commas. */
+  /** Names of the calendars, separated by commas. */
   calendars?: string
   dates?: string
   /** Minutes until phones are locked. */
   lock?: string
-  /** The date of the privacy policy, as it is written in the file. */
+  /** The date of the privacy policy, as it is written in the hotel file. */
   policy?: string
 }
 
-/** Spreadsheets store dates as a number of days. */
+/** Whether a cell contains a date as a number of days, as spreadsheets store it. */
 const isDayNumber = (text: string) => /^\d{5}$/.test(text)
 
 /** If the spreadsheet has converted the example to a date, its original format is unknown: use the default. */
@@ -30,7 +30,10 @@ export const parseDate = (text: string, order: DateOrder) =>
 
 type ParseCell = (text: string) => string | undefined
 
-/** Rows by their first cell: the setting, how its value is parsed, and the error if it is invalid. */
+/**
+ * The optional rows of the hotel file by their first cell: the setting, how its value is parsed, and the error if it is
+ * invalid.
+ */
 export const optionalRows: [string, [keyof OptionalSettings, ParseCell, string]][] = [
   ['colour', ['color', text => /^#?([\da-f]{6})$/i.exec(text)?.[1]?.toLowerCase(), 'is no colour such as #0b6b62']],
   ['logo', ['logo', text => text, '']],

@@ -8,7 +8,7 @@ import type { Settings } from '../settings.ts'
 import { dateFormatOf } from './dateFormat.ts'
 import { defaultRepairTypes } from './defaultRepairTypes.ts'
 
-/** Modules of every quorl, also of head offices. */
+/** Modules of every hotel and every head office. */
 const commonModules = ['analytics', 'tmStatDiags', 'reports', 'dashboard', 'dashboardMobile']
 
 /** Modules of every hotel. */
@@ -54,7 +54,7 @@ export const officeModules = [
   'tmTemplates',
 ]
 
-/** Additional modules of hotels without a demo. */
+/** Additional modules of hotels that aren't part of the demo. */
 const additionalModules = [
   'memberlist',
   'welcomeMessage',
@@ -67,7 +67,7 @@ const additionalModules = [
   'glitchExport',
 ]
 
-/** The tool for lost property, with all that the app requires. */
+/** The tool for lost property, with all fields that the app requires. */
 export const lostAndFound = {
   key: 'lostAndFound',
   icon: 'lostAndFound',
@@ -83,7 +83,7 @@ export const lostAndFound = {
   titleDetail: 'Lost item',
 }
 
-/** The tool with form fields for finding something and for returning it. */
+/** The lost property tool of new hotels, with fields for where an item is kept, and to whom it is given back. */
 export const defaultLostAndFound = {
   ...lostAndFound,
   additionalFields: [{ name: 'storage', type: 'string', label: 'Kept at', optional: true }],
@@ -91,7 +91,7 @@ export const defaultLostAndFound = {
   actionFields: { do: [{ name: 'owner', type: 'string', label: 'Given to' }] },
 } satisfies TmToolRecord
 
-/** Entries with these types are public by default, so that reporting them is quick. */
+/** Trees with types whose entries are public by default, so that reporting them is quick. */
 const publicTrees = new Set<TreeName>(['repairTypes', 'guestTypes'])
 
 export const trees: TreeName[] = [
@@ -112,7 +112,7 @@ export const trees: TreeName[] = [
   `tmToolType_${lostAndFound.categoryTreeKey}`,
 ]
 
-/** Adds the root node of a quorl's tree, named like the quorl. */
+/** Adds the root node of a hotel's tree, which has the name of the hotel. */
 export const addRoot = (db: Database, { fields, ...node }: Omit<Parameters<typeof addNode>[1], 'parentID'>): number =>
   addNode(db, { ...node, parentID: null, fields: { ...(publicTrees.has(node.tree) && { isPublic: '1' }), ...fields } })
 
@@ -125,8 +125,8 @@ interface Quorl {
 }
 
 /**
- * Sets the modules and default options of all quorls, or of a single one. Runs at each start: no page changes them, and
- * a newer version may add some. Does nothing in a demo.
+ * Sets the modules and default options of all hotels, or of a single one. Runs at each start, since no page of the app
+ * changes them, and a newer version may add some. Does nothing in a demo.
  */
 export function provisionQuorls(db: Database, settings: Settings, quorlID: number | null = null) {
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1')) return
@@ -150,7 +150,7 @@ function provisionQuorl(
   db.update('quorls', quorlID, {
     products: JSON.stringify(products),
     tmTools: JSON.stringify(isHotel ? [defaultLostAndFound] : []),
-    // Connects all quorls of this server: members of one can be added to groups of another.
+    // Connects all hotels of this server: members of one can be added to groups of another.
     chain: 'own',
     options: JSON.stringify({ ...defaultReactions, ...defaultRepairTypes, resetPassword: { value: 'enabled' } }),
     asksForTerms: termsUrl ? 1 : 0,

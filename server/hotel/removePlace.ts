@@ -1,7 +1,10 @@
 import type { Database } from '../core/data/database.ts'
 import { isReferenced } from './isReferenced.ts'
 
-/** Deactivates the work unit of a place. Its previous work shows the current name of the place. */
+/**
+ * Deactivates the work unit of a place that is removed. Stores the place's current name, since past work still shows
+ * it.
+ */
 export const deactivateUnit = (db: Database, objID: number) =>
   db.run(
     `UPDATE workUnits SET isActive = 0, name = (SELECT name FROM treeNodes WHERE ID = objID)

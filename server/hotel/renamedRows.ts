@@ -36,7 +36,7 @@ export function applyNewNames<One extends Named>(known: Map<string, One>, rows: 
     for (let row: Renamed | undefined = first; row;) {
       const [name, formerly] = [sameName(row.name), sameName(row.formerly)]
       const existing = known.get(formerly)
-      // Skip a row that has only just got this name.
+      // Skip a row that only got this name from an earlier rename in this loop.
       if (!existing || existing !== before.get(formerly) || known.has(name)) break
       known.delete(formerly)
       known.set(name, existing)
@@ -54,7 +54,7 @@ export function blockedRenames(known: Map<string, Named>, rows: Renamed[]): Rena
   const names = new Set(rows.map(row => sameName(row.name)))
   const rowsByFormerName = new Map(rows.map(row => [sameName(row.formerly), row]))
   return [...rowsByFormerName].flatMap(([last, first]) => {
-    // A chain begins with a number that is no longer used.
+    // A chain begins with an existing number that no other row gets.
     if (!known.has(last) || names.has(last)) return []
     let row = first
     while (rowsByFormerName.has(sameName(row.name))) row = rowsByFormerName.get(sameName(row.name))!

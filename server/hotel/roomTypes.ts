@@ -39,7 +39,7 @@ const roomTypeOf = (db: Database, unitID: number) =>
   )?.roomTypeID
 
 /**
- * Copies the minibars and labels of this room's previous type to a new type, since that may be the same one with a new
+ * Copies the minibars and labels of a room's current type to a new type, since that may be the same type with a new
  * name.
  */
 export function copyEquipment(db: Database, roomTypeID: number, unitID: number) {

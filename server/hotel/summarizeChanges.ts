@@ -1,13 +1,16 @@
 import type { Database } from '../core/data/database.ts'
 import { sameName, type HotelFile } from './hotelFile.ts'
 
-/** A group or a place, with everything that a file can change. */
+/** A group or a place of the hotel, with all columns that a hotel file can change. */
 interface Row {
   ID: number
   name: string
 }
 
-/** The current settings, visible groups and places (without floors), to be compared with those after reading a file. */
+/**
+ * Returns the current settings, visible groups and places (without floors), to compare them with those after the import
+ * of a file.
+ */
 export const readCurrentRows = (db: Database, quorlID: number) => ({
   settings: db.get<Record<string, string | number | null>>(
     `SELECT name AS hotel, timezone AS "time zone", language, mainColor AS colour, logo,

@@ -80,7 +80,7 @@ test('a room is cleaned again after each guest who leaves, at whatever time', as
   const isUsed = '102 dirty: open, waiting'
   // A supervisor approves the room late, and the next guest stays only for some hours.
   expect(await stays(13, 14, today, () => setStatus(ann, next.unitID, 'inspected'))).toBe(isUsed)
-  // Another such guest gets the key before the room is ready.
+  // Another guest, who also stays only for some hours, gets the key before the room is ready.
   await step(ben, changing!, 'in_progress')
   expect(await stays(14.2, 14.9, today, () => step(ben, changing!, 'done'))).toBe(isUsed)
   // The room is cleaned again for a guest, who then moves to another room.
@@ -104,7 +104,7 @@ test('reports only count the time of the cleaning after the guest has left, not 
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(60)
 })
 
-/** Books 103 for a guest who needs a baby cot. */
+/** Books room 103 for a guest who needs a baby cot. */
 function bookWithCot({ db, rooms, cleaning }: Awaited<ReturnType<typeof openDay>>, arrival = today) {
   const unitID = rooms[2]
   db.insert('workLabels', {
@@ -154,7 +154,7 @@ test('a departure that becomes known after midnight leads to a cleaning on the n
   db.run("DELETE FROM stays WHERE state = 'expected'")
   await step(ben, (await mine(ben, 2))[1]!, 'delay')
   goTo(0, today + 1)
-  // Somebody opens the new day before the scheduled job has run.
+  // A user opens the new day before the scheduled job has recorded the departure.
   expect((await describeRooms(today + 1))[1]).toBe('102 dirty: ')
   moveDueGuests(db, 1)
   expect((await describeRooms(today + 1))[1]).toBe('102 dirty: open, waiting')
@@ -343,7 +343,7 @@ test('"do not disturb", set by another user, undoes no cleaning', async () => {
   goTo(9)
   await step(ben, room!, 'done', { seen: 'in_progress', createTime: began + 3600 })
   expect((await describeRooms())[0]).toBe('101 clean: inspection_pending, open')
-  // Nor does it hide that another user has been in the room since.
+  // Ben's late step doesn't hide that another user has been in the room since.
   await call(ann, 'work/passOnWork', { workID: otherRoom!.ID, userID: 4 })
   for (const one of ['in_progress', 'delay']) await step(enter(4), otherRoom!, one)
   expect((await step(ben, otherRoom!, 'in_progress', { seen: 'waiting', createTime: began })).success).toBe(false)
@@ -366,7 +366,7 @@ test('`since` tells devices which state is newer, also after late steps and "do 
   expect(await now(inspection.ID)).toMatchObject({ workStatus: 'open', since })
   await step(ben, otherRoom!, 'delay')
   expect(await now(otherRoom!.ID)).toMatchObject({ workStatus: 'waiting', since })
-  // The work has been in progress since then, whatever sign is on the door.
+  // The work has been in progress since then, even if there is a "do not disturb" sign on the door.
   await step(ben, otherRoom!, 'in_progress')
   goTo(9)
   await step(ben, otherRoom!, 'remove_dnd')
@@ -380,7 +380,7 @@ test('`since` tells devices which state is newer, also after late steps and "do 
 test.for([
   ['another phone of the user', 'in_progress'],
   ['the overview', 'in_progress'],
-  // Many hotels finish rooms without starting them first.
+  // Many hotels finish rooms without starting them first, so the status is still "open".
   ['the overview', 'open'],
   ['an early departure', 'open'],
   ['another phone of the user', 'in_progress', 'answers'],
@@ -402,10 +402,10 @@ test.for([
       await clean(ann, room!)
       await step(ann, room!, 'open')
     }
-    // Checklist answers that were given before arrive first, and start the work.
+    // Checklist answers that were given before the "done" arrive first, and start the work.
     if (answers) await step(ann, room!, 'in_progress')
     const late = await step(ann, room!, 'done', { seen, createTime })
-    // What the same user has started or finished since is newer.
+    // The late "done" is rejected if the same user has started or finished the room since.
     expect(late.success).toBe(by !== 'another phone of the user' && !answers)
     const workStatus = answers ? 'in_progress' : 'open'
     const housekeepingStatus = by === 'a supervisor' ? 'pickup' : 'dirty'
@@ -476,7 +476,7 @@ test.for<[string, (db: Database, day: string) => unknown]>([
   )
   expect((await call(ben, 'work/details', { workID: open!.ID })).work?.userID).toBe(isHere ? 4 : undefined)
   if (!isHere) return
-  // Ben may have been in the room until then.
+  // Ben may have been in the room until then, so he can still finish it.
   await step(ben, startedRoom!, 'done')
   const finished = { userID: 2, workStatus: 'inspection_pending' }
   expect((await all()).find(({ ID }) => ID === startedRoom!.ID)).toMatchObject(finished)
@@ -628,7 +628,7 @@ test("a reassigned room does not count the previous user's time, and their queue
   await step(ben, room!, 'in_progress')
   goTo(9)
   await step(ben, room!, 'paused')
-  // The photo took long to upload.
+  // Ben answered at 8:30, but his answer arrives after he paused, because its photo took long to upload.
   await answer(ben, 2, time(8.5))
   expect((await mine(ben, 2)).map(({ workStatus }) => workStatus)).toContain('paused')
   goTo(10)
@@ -637,7 +637,7 @@ test("a reassigned room does not count the previous user's time, and their queue
   goTo(11)
   await answer(dora, 1, time(11))
   goTo(11.2)
-  // Ben was offline.
+  // Ben's answers arrive late, because he was offline.
   expect([await answer(ben, 0, time(9)), await answer(ben, 2, time(11.1))]).toMatchObject([
     { success: true },
     { success: false },
@@ -752,7 +752,7 @@ test('a user who is cleaning a room goes on with it, even if it was reassigned a
   await setStatus(ann, room!.unitID, 'dirty')
   goTo(10)
   expect((await step(ben, room!, 'in_progress', { seen: 'open', createTime: began })).success).toBe(true)
-  // So that nobody else goes there in vain.
+  // Once Ben has started the room, the new assignee can't start it: both would clean it.
   expect((await step(enter(4), room!, 'in_progress', { seen: 'open' })).success).toBe(false)
   expect((await step(ben, room!, 'done', { seen: 'in_progress' })).success).toBe(true)
   expect((await describeRooms())[0]).toBe('101 clean: inspection_pending, open')
@@ -823,7 +823,7 @@ test('a free room is free again if the user aborts it, but their own room stays 
   await call(ann, `workGroups/${free!.ID}/unassign`, {})
   const holderAfter = async (work: WorkGroup) => {
     for (const one of ['in_progress', 'abort']) await step(ben, work, one)
-    // It isn't assigned to Ben again when the day is replanned.
+    // Replanning the day must not assign the room to Ben again.
     invalidatePlans(db, 1)
     await mine(ben, 2)
     return db.get('SELECT userID FROM works WHERE ID = ?', Number(work.ID))
@@ -862,7 +862,7 @@ test('a clean room that was not inspected is inspected on the next day, unless i
     ({ workUnit }) => workUnit.name === '102',
   )
   expect(inspectionWork!.userID).toBe(1)
-  // The inspection shows that it isn't clean.
+  // The inspector finds that the room isn't clean, and sends it back.
   await step(ann, { ID: inspectionWork!.previousWorkID }, 'rework')
   expect((await describeRooms(today + 2))[1]).toBe('102 pickup: rework, waiting')
   const [rework] = (await mine(ben, 2, { day: dayText(today + 2) })).filter(({ workUnit }) => workUnit.name === '102')

@@ -33,7 +33,7 @@ test('the first checklist answers start the work, but only once', async () => {
     userID: 2,
     count: 1,
   })
-  // "Start" was tapped before the answers, but arrives later.
+  // The user tapped "Start" before answering the checklist, but the request for it arrives later.
   await step(ben, room!, 'in_progress', { createTime: unixNow() - 10 * secondsPerMinute })
   await step(ben, room!, 'done')
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
@@ -56,7 +56,7 @@ test("a room's history only contains what the reader may see, as a list and as a
   expect(await readStatuses(enter(4))).toBeUndefined()
 
   const file = { workID: room!.ID, startDate: room!.date, endDate: '' }
-  // An XLSX file is a ZIP archive, and travels as base64.
+  // The response is an XLSX file as base64. It begins like every ZIP archive.
   expect((await post('/housekeeping/historyExport', file, { ...ann })).body).toMatch(/^UEsDB/)
   expect((await call(cem, 'historyExport', file)).success).toBe(false)
   expect((await call(ann, 'historyExport', { ...file, startDate: 'constructor' })).success).toBe(false)

@@ -91,7 +91,7 @@ export async function createRoomTestHotel() {
     roomTypeID,
     leaving: { ID: leaving, unitID: rooms[1], departure: today },
     call,
-    /** The user's work, and what is unassigned. */
+    /** Returns the open work of a user, and the unassigned work. */
     async mine(who: object, userID: number, more: object = {}): Promise<WorkGroup[]> {
       const request = {
         userID,

@@ -19,7 +19,10 @@ import { findUnit, type WorkRow } from './works/rows.ts'
 const maxRows = 20_000
 const batchSize = 500
 
-/** Status changes in the room of this work. Other users' work is included only if the reader may see all of it. */
+/**
+ * Returns the status changes of all work in the same room. Work of other users is included only if the reader may see
+ * it.
+ */
 function readHistory(db: Database, work: WorkRow, first: Day, last: Day, readerID: number): RoomHistoryRow[] {
   const { all } = reachIn(db, readerID, work.quorlID, work.flavour)
   return db

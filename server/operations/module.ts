@@ -44,7 +44,10 @@ export const routineNames = ({ t }: Texts): Record<string, string> => ({
   housekeeping: t('Cleaning', 'housekeeping'),
 })
 
-/** Default setup of a quorl: rooms are cleaned, then inspected; machines are maintained. */
+/**
+ * Sets up housekeeping or maintenance in a hotel, with default routines: rooms are cleaned, then inspected; machines
+ * are maintained.
+ */
 function createModule(db: Database, quorlID: number, flavour: Flavour) {
   const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
   const names = routineNames(textsOf(language))

@@ -6,8 +6,8 @@ import { dayIn, invalidatePlans } from './works/days.ts'
 import { isAbsentSql, noonOf, assignShare } from './planning/distributeWorks.ts'
 
 /**
- * Replans the work of a user who will be absent, or is back earlier. During an absence others get it, even if somebody
- * assigned it by hand. A user who is back takes over a share of the others' work.
+ * Replans the work of a user who will be absent, or is back earlier. During the absence, other users get the work, even
+ * if somebody assigned it by hand. A user who is back takes over a share of the others' work.
  */
 export function replanAbsence(db: Database, userID: number, from: number, until: number, onlyQuorlID?: number) {
   const now = unixNow()

@@ -19,7 +19,10 @@ export interface RequestedPeriod {
 }
 export const periodSchema = { duration: stringSchema(40), fromDate: stringSchema(10), toDate: stringSchema(10) }
 
-/** In unix seconds, from the beginning of the first day to the end of the last one, in this time zone. */
+/**
+ * Returns the requested period in Unix seconds, from the beginning of the first day to the end of the last one in this
+ * time zone.
+ */
 export function requirePeriod(timezone: string, { fromDate, toDate }: Partial<RequestedPeriod>): [number, number] {
   const { start, end } = periodOf(timezone, { periodStart: fromDate, periodEnd: toDate })
   if (start === undefined || end === undefined) throw new HttpError(400, 'Please enter a valid date')

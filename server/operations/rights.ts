@@ -2,17 +2,17 @@ import type { Flavour } from '../../api/operations/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
 import { isInternalSql, rightsTable } from '../core/org/rights.ts'
 
-/** What a user may do with the works of one flavour in a quorl. */
+/** The user's rights on all works of one flavour (housekeeping or maintenance) in a hotel. */
 export interface Reach {
-  /** Their own works, and unassigned ones. */
+  /** See their own works, and unassigned ones. */
   own: boolean
-  /** Other users' works, too. */
+  /** See the works of other users, too. */
   all: boolean
   /** Assign works, and change rooms and labels. */
   manage: boolean
   /** Change the settings, too. */
   administrate: boolean
-  /** Internal user. External ones only see what is theirs. */
+  /** Whether the user is internal. External users only see their own work. */
   isOfHouse: boolean
 }
 
@@ -33,20 +33,23 @@ export function reachIn(db: Database, userID: number, quorlID: number, flavour: 
 export interface WorkRelation {
   reach: Reach
   isAssignee: boolean
-  /** The user has the work before or after this one, can take the one after it, or had this one before. */
+  /**
+   * Whether the user has the work before or after this one in the same room, can take the one after it, or had this one
+   * before.
+   */
   isInvolved: boolean
   isUnassigned: boolean
 }
 
 export interface WorkRights {
   read: boolean
-  /** Start and pause it. */
+  /** Start and pause the work. */
   set: boolean
-  /** Finish and reopen it, and answer its checklists. */
+  /** Finish and reopen the work, and answer its checklists. */
   change: boolean
-  /** Reassign it, and change its labels and the room's state. */
+  /** Reassign the work, and change its labels and the status of the room. */
   manage: boolean
-  /** Remove its assignee. */
+  /** Remove the assignee of the work. */
   unassign: boolean
 }
 

@@ -55,8 +55,8 @@ test('maintenance follows its calendar, and what was missed is done once on the 
   expect(describeWorks(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
   expect(await mine(cem)).toEqual([])
 
-  // Tomorrow was already planned, since somebody opened it. When it comes, the lift is still open, and the pump isn't
-  // there twice.
+  // Somebody has opened tomorrow's list, so that day is planned already. When it comes, the lift is still open, and the
+  // pump isn't listed twice.
   await step(ben, pump!, 'in_progress')
   db.run('UPDATE works SET day = day - 1')
   db.run('UPDATE workDays SET day = day - 1')
@@ -142,7 +142,7 @@ test('the notification of a missed round ends when the next one is due', async (
   for (const { ID: workID } of await mine(ben)) await call(ann, 'work/passOnWork', { workID, userID: 4 })
   goTo(today + 1)
   await mine(ben, today + 1)
-  // The lift is still open.
+  // Only the notification for the lift is still open.
   const asked = `SELECT name FROM notifications JOIN works ON works.ID = entryID JOIN workUnits ON workUnits.ID = unitID
     WHERE action = 'assign' AND isOpen = 1`
   expect(db.all(asked)).toEqual([{ name: 'Lift' }])
@@ -232,7 +232,7 @@ test('a machine that was disposed of has no maintenance until it is in use again
   expect(await save('inStore')).toBeGreaterThan(0)
   expect(describeWorks(await mine(ben))).toEqual(['Lift 2 open', 'Pump 2 open'])
 
-  // What was overdue before is overdue again.
+  // Maintenance that was overdue before the lift was disposed of is overdue again when the lift is back.
   goTo(today + 1)
   const overdue = await mine(ben, today + 1)
   await save('disposed', 'Lift')
@@ -267,7 +267,7 @@ test('with pre-assignment, users can accept open work and decline it again', asy
   expect(await set(ann, 'accept')).toBe(false)
   expect(describeWorks(await mine(ben))[0]).toBe('Lift 2 open')
   expect(await set(ben, 'unassign')).toBe(true)
-  // Replanning assigns it to nobody.
+  // Planning again leaves the declined work unassigned.
   db.run('UPDATE workDays SET isStale = 1')
   expect(describeWorks(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
 })

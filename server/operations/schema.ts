@@ -1,4 +1,4 @@
-/** Rooms and machines, their daily works, and the rules for these. */
+/** Tables for rooms and machines, their daily works, and the rules by which these are planned. */
 export const worksSchema = `
   -- Settings of a quorl for cleaning rooms ("housekeeping") and for maintenance ("ppm").
   CREATE TABLE workModules (
@@ -303,7 +303,7 @@ export const worksSchema = `
   CREATE INDEX tagsOfObject ON tagObjects (objType, objID);
 `
 
-/** History for analytics, which works, rooms and stays don't keep. */
+/** Migration: adds the history that analytics need. Works, rooms and stays only store their current state. */
 export const addAnalyticsHistory = `
   -- History of assignments, including previous ones.
   CREATE TABLE workAssignments (
@@ -358,7 +358,10 @@ export const addAnalyticsHistory = `
   CREATE INDEX uncountedDays ON quorlDays (quorlID, day) WHERE checkins IS NULL;
 `
 
-/** For hotels that already used housekeeping: includes the current day, and the current assignments. */
+/**
+ * Migration for hotels that already used housekeeping: adds the current day and the current assignments to their
+ * analytics.
+ */
 export const fillAnalyticsHistory = `
   INSERT OR IGNORE INTO quorlDays (quorlID, day)
     SELECT quorlID, max(day) FROM workDays WHERE flavour = 'housekeeping' AND hasBegun = 1 GROUP BY quorlID;
@@ -367,7 +370,7 @@ export const fillAnalyticsHistory = `
     WHERE userID IS NOT NULL AND NOT EXISTS (SELECT 1 FROM workAssignments WHERE workID = works.ID);
 `
 
-/** Groups whose members do a routine's work, in addition to users who are named individually. */
+/** Migration: adds groups whose members do a routine's work, in addition to users who are named individually. */
 export const addRoutineGroups = `
   CREATE TABLE routineGroups (
     routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
@@ -396,7 +399,7 @@ export const addRoutineGroups = `
   END;
 `
 
-/** When users leave a group or the hotel, others get their works, even those that were assigned by hand. */
+/** Migration: when users leave a group or the hotel, others get their works, even those that were assigned by hand. */
 export const unassignWorksOfFormerStaff = `
   DROP VIEW routineHelpers;
   CREATE VIEW routineHelpers AS
@@ -424,7 +427,7 @@ export const unassignWorksOfFormerStaff = `
   END;
 `
 
-/** For finding work times that users forgot to end, and for guessing when they really ended. */
+/** Migration: helps to find work times that users forgot to end, and to guess when they really ended. */
 export const addForgottenTimes = `
   ALTER TABLE workTimes ADD COLUMN isForgotten INTEGER NOT NULL DEFAULT 0; -- whether it ended automatically
   CREATE INDEX runningTimes ON workTimes (userID) WHERE endTime IS NULL;
@@ -432,10 +435,10 @@ export const addForgottenTimes = `
   CREATE INDEX answersOfPerson ON questResponses (activeUserID, createTime);
 `
 
-/** Edits of labels are counted in the same table as those of entries. */
+/** Migration: edits of labels are now counted in the same table as those of entries. */
 export const dropLabelVersion = 'ALTER TABLE workLabels DROP COLUMN version'
 
-/** Opening a machine that was replaced leads to its successor. */
+/** Migration: stores the successors of replaced machines, so that opening the old machine shows the new one. */
 export const addAssetHeirs = `
   CREATE TABLE assetHeirs (
     assetID INTEGER PRIMARY KEY, -- may have been deleted since
@@ -446,16 +449,19 @@ export const addAssetHeirs = `
     SELECT replacedAssetID, ID FROM assets WHERE replacedAssetID IS NOT NULL ORDER BY ID;
 `
 
-/** Unfinished maintenance moves to the next day, but hotels have to prove when it was due. */
+/**
+ * Migration: stores the originally planned day. Unfinished maintenance moves to the next day, but hotels have to prove
+ * when it was due.
+ */
 export const addPlannedDay = `
   ALTER TABLE works ADD COLUMN planned INTEGER; -- originally planned day, if the work was moved to a later one
 `
 
-/** After years, a room has thousands of events, and few of them are arrivals and departures. */
+/** Finds the few arrivals and departures among the thousands of events that a room has after some years. */
 export const indexGuestEvents =
   "CREATE INDEX guestsInRoom ON roomEvents (unitID, createTime) WHERE event IN ('came', 'left')"
 
-/** Lists of guests, for hotels without a reservation system. */
+/** Migration: adds lists of guests, for hotels without a reservation system. */
 export const stayListsTable = `
   CREATE TABLE stayLists (
     quorlID INTEGER PRIMARY KEY REFERENCES quorls ON DELETE CASCADE,
@@ -469,7 +475,10 @@ export const stayListsTable = `
   CREATE INDEX openStays ON stays (unitID) WHERE state != 'left';
 `
 
-/** Without a guest list, each room counts as used overnight. A list that comes later corrects this. */
+/**
+ * Migration: without a guest list, each room counts as used overnight. The previous status is stored, so that a list
+ * that arrives later can correct this.
+ */
 export const addBeforeNight = `
   ALTER TABLE workUnits ADD COLUMN beforeNight TEXT; -- housekeepingStatus before a night without a guest list
 `
@@ -484,5 +493,5 @@ export const endMaintenanceOfDisposed = `
     AND NOT EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'workGroup' AND entryID = works.ID);
 `
 
-/** When a room became dirty again: a step that was queued offline may arrive after that. */
+/** Adds the time when a room became dirty again: a "done" that was queued offline before must not mark it as clean. */
 export const addDirtyAgain = 'ALTER TABLE workUnits ADD COLUMN dirtyAgain INTEGER'

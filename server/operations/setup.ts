@@ -36,7 +36,7 @@ function stepGroups(routines: Routine[]): DailyStepGroup[] {
   }))
 }
 
-/** Number of open repairs by location, of those that the reader may see. */
+/** Returns the number of open repairs at each location. Only counts those that the reader may see. */
 const openRepairs = (db: Database, quorlID: number, readerID: number) =>
   new Map(
     db
@@ -118,7 +118,7 @@ export function setup(app: FastifyInstance) {
   const ofQuorl = {
     schema: { body: objectSchema<{ quorlID: Id; day?: string }>({ quorlID: idSchema }, { day: stringSchema(10) }) },
   }
-  /** Returns the quorl's ID, or throws if the user has access to neither flavour. */
+  /** Returns the hotel's ID, or throws if the user has access to neither housekeeping nor maintenance. */
   function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all') {
     const quorlID = requireQuorl(request, request.body.quorlID)
     const { userID } = sessionOf(request)

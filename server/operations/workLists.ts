@@ -75,7 +75,7 @@ interface UserWorksRequest {
   otherQuorls?: Id[]
 }
 
-/** Plans the day in these quorls. If planning fails in one of them, users still see their works in the others. */
+/** Plans the day in these hotels. If planning fails in one of them, users still see their works in the others. */
 function planAll({ server, log }: FastifyRequest, quorlIDs: number[], flavour: Flavour, day: Day) {
   const failures = quorlIDs.flatMap(quorlID => {
     try {
@@ -91,7 +91,7 @@ function planAll({ server, log }: FastifyRequest, quorlIDs: number[], flavour: F
 
 const noon = 12 * secondsPerHour
 
-/** Routes for the works of a day: those of a user, and all of a quorl. */
+/** Routes that list the works of a day, for one user or for the whole hotel. */
 export function workLists(app: FastifyInstance) {
   const { db } = app
 

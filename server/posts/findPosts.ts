@@ -34,7 +34,10 @@ const involvementSql = new Map([
 const isInvolvedSql = `(createrID = $person OR ${isAddressedToSql('$person')})`
 
 const isArchivedSql = `(${readerSql('hasArchived')} = 1 OR coalesce(endTime <= unixepoch(), 0))`
-/** The same condition as a subquery, which SQLite evaluates first. */
+/**
+ * SQL condition: the post has ended, or the reader has archived it. This is a subquery, so that SQLite evaluates it
+ * first.
+ */
 const archivedIdsSql = `ID IN (
   SELECT entryID FROM entryReaders WHERE userID = $reader AND kind = $kind AND hasArchived = 1
   UNION ALL SELECT ID FROM posts WHERE endTime <= unixepoch())`
@@ -45,7 +48,7 @@ const archivedIdsSql = `ID IN (
  */
 function conditionsOf(filter = '/mine'): string[] {
   const [, scope = '', part = ''] = filter.split('/')
-  // Users can archive all posts that they may read, also those that aren't addressed to them.
+  // The archive isn't limited to posts that involve the user, because users can archive all posts that they may read.
   const isWhole = scope === 'all' || filter === '/myArchive'
   if (scope === 'unpublished') return ['createTime > unixepoch()']
   return [
@@ -57,7 +60,7 @@ function conditionsOf(filter = '/mine'): string[] {
   ]
 }
 
-/** Schema for the parameters of a list. */
+/** Schema of the request for a list of posts. */
 export const listRequest = ({ filters = {} }: PostDescription) =>
   objectSchema(
     {},
@@ -83,7 +86,7 @@ export type ListRequest = PostListRequest & Record<string, unknown>
 
 /**
  * Returns the IDs of the posts that match the request and that the user may read, in the requested order. Only the IDs,
- * since sorting thousands of texts would take longer than everything else.
+ * because sorting thousands of texts would be slow.
  */
 export function findPosts(
   db: Database,
@@ -136,7 +139,8 @@ export function findPosts(
 
   const first = Number(request.first ?? 0)
   if (sort !== 'unreadFirst') return find(limit, first)
-  // Each half is read in the order of its index, and stops after the page. Together, all rows would have to be sorted.
+  // Unread posts come first. Each query reads its index in order and stops after the page, while a single query would
+  // have to sort all rows.
   const unread = find(first + limit, 0, `NOT ${isReadSql}`)
   const missing = first + limit - unread.length
   const read = missing > 0 ? find(Math.min(missing, limit), Math.max(first - unread.length, 0), isReadSql) : []

@@ -20,7 +20,7 @@ import { unixNow } from '../core/time/time.ts'
 const tree = 'ideaCategories'
 const maxNameLength = 100
 
-/** Returns the ID of a category in this quorl, since forms send its name. */
+/** Returns the ID of a category in this hotel by its name, since forms send the name. */
 export const ideaCategoryNamed = (db: Database, quorlID: number, name: string): number | undefined =>
   db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE tree = ? AND quorlID = ? AND name = ? ORDER BY ID',

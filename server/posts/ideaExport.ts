@@ -56,21 +56,21 @@ const columns: Record<IdeaExportField, Omit<Column<Row>, 'label'>> = {
   commentsCount: { width: 9, cell: ({ idea }) => idea.commentCount },
 }
 
-/** All parameters except for the columns. */
+/** Parameters of the export, except for the columns. */
 type ExportFilters = ListRequest & { q?: string }
 
 const maxIdeas = 20_000
 const batchSize = 10
 const listSchema = listRequest(ideas)
 
-/** Returns the quorls whose ideas the user may export: all of them, or only the requested one. */
+/** Returns the hotels whose ideas the user may export: all of them, or only the requested one. */
 function exportableQuorls({ server: { db }, session }: ReportContext, { quorlID }: ListRequest = {}): number[] {
   const requested = visibleQuorls(db, session).open.filter(ID => !quorlID || ID === Number(quorlID))
   const rights = rightsTable(db, session.userID, requested, ['export'])
   return requested.filter(ID => rights[ID]?.idea?.export)
 }
 
-/** Returns the ideas that the list shows with the same filters and search terms. */
+/** Returns the IDs of the ideas that the list shows with the same filters and search terms. */
 async function findIdeas(
   { server: { db }, session }: ReportContext,
   { q, ...filters }: ExportFilters,
@@ -129,7 +129,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
 
     async function* rows() {
       for await (const IDs of inBatches(await findIdeas(reader, filters), batchSize)) {
-        // Some may have been deleted since.
+        // Posts may have been deleted since the search.
         const posts = IDs.flatMap(ID => postRow(db, ID) ?? []).filter(({ quorlID }) => open.includes(quorlID))
         const records = posts.map(post => postRecord(db, ideas, post, userID))
         const people = records.flatMap(({ createrID, statusHistory = [] }) => [
@@ -144,7 +144,7 @@ export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
       }
     }
     const selectedColumns = reportFields.map(field => ({ label: ideaExportLabel(field, texts), ...columns[field] }))
-    // Also shown if no ideas were left out. Otherwise it would reveal that there are some.
+    // Add this remark even if no ideas were left out. Otherwise it would reveal whether there are hidden ideas.
     const remark = filters.isForAll ? texts.t('Ideas that are not for everybody are left out.', 'ideas') : undefined
     return { ...tableOf(selectedColumns, rows()), remark }
   },

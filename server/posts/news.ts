@@ -4,7 +4,7 @@ export const newsSorts = {
   lastAction: 'lastAction DESC',
   createTime: 'createTime DESC',
   createTimeDesc: 'createTime DESC',
-  /** The order within the unread posts, and within the others. */
+  /** Sorts the unread posts among themselves, and then the read ones. */
   unreadFirst: 'lastAction DESC',
 }
 

@@ -81,7 +81,7 @@ test('recipients of a handover are notified of comments', async () => {
     'Comment by Ben Bo',
     'Comment by Ben Bo',
   ])
-  // Only recipients may read it, and the app can warn users who mention somebody else.
+  // Only recipients may read the handover, so the app can warn users who mention somebody else.
   const answer = await posts.call(ben, 'handover/comments/cannotRead', { subjectID: handover.ID, userIDs: [dora, 3] })
   expect(answer.userIDs).toEqual([3])
   await posts.get(ann, `handover/delete/${handover.ID}`)

@@ -29,7 +29,9 @@ export function recordPostActivity(db: Database, post: PostRow, userID: number, 
 
 type PostAction = 'create' | 'edit'
 
-/** A new handover requests an action from its recipients. Everything else only informs them. */
+/**
+ * Notifies users of a post. A new handover requests an action from its recipients, everything else only informs them.
+ */
 const notifyUsers = (db: Database, post: PostRow, userID: number, people: number[], action: PostAction = 'create') =>
   (action === 'create' && post.kind === 'handover' ? requestAction : notify)(
     db,
@@ -99,12 +101,12 @@ const addedRecipients = (db: Database, { kind, ID }: PostRow): number[] =>
     .map(({ userID }) => userID)
 
 /**
- * Notifies the next batch of users. Returns true if there was one. With `onlyUnstarted`, only if nobody was notified of
- * that post yet.
+ * Notifies the next batch of a post's recipients. Returns true if there was one. With `onlyUnstarted`, only if nobody
+ * was notified of that post yet.
  */
 function notifyNextBatch(db: Database, onlyUnstarted = false): boolean {
-  // Posts of which the fewest users were notified come first, so that a message to one user needn't wait for one to a
-  // large group.
+  // Continue with the post of which the fewest users were notified, so that a message to one user needn't wait for one
+  // to a large group.
   const next = db.get<{ postID: number; publisherID: number; toldUntil: number; action: PostAction }>(
     `SELECT postID, publisherID, toldUntil, action FROM postsBeingTold CROSS JOIN posts ON posts.ID = postID
      WHERE createTime <= ? ORDER BY toldUntil LIMIT 1`,

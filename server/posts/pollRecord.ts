@@ -15,7 +15,7 @@ export interface PollRow {
   deadline: number | null
   reminder: number | null
   isReminded: 0 | 1
-  /** Only selected users vote, not all recipients of the post. */
+  /** Whether only selected users vote, instead of all recipients of the post. */
   isForChosen: 0 | 1
   createrID: number
   createTime: number
@@ -27,7 +27,7 @@ interface VoteRow {
   createTime: number
 }
 
-/** A poll has its own edit history, separate from that of its post. */
+/** Reference to the edit history of a poll, which is separate from that of its post. */
 export const pollRef = ({ ID }: Pick<PollRow, 'ID'>) => ({ kind: 'poll', ID, dayID: 0 })
 
 export const pollRow = (db: Database, postID: number) => db.get<PollRow>('SELECT * FROM polls WHERE postID = ?', postID)

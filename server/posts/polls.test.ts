@@ -36,7 +36,7 @@ test('a vote replaces the previous one, and counts once however often it is sent
   expect((await read()).replies).toHaveLength(3)
   const unknown = { return: '', subjectID, pollID, answer: [99] }
   expect((await call('/news/poll/vote', unknown)).error).toMatch('have changed')
-  // Ben may not manage the post.
+  // Ben can't delete the poll, since he may not manage the post.
   expect((await call('/news/poll/delete', { subjectID, pollID })).success).toBe(false)
   await call('/news/poll/delete', { subjectID, pollID }, ann)
   expect(await read()).toBeUndefined()
@@ -62,7 +62,7 @@ test('no change of an anonymous poll reveals how a user has voted', async () => 
     return edit({ stillAnswers, recipientChoice: -1, keepVotes: true })
   }
   await vote([0])
-  // It must not reveal which answers have votes, either.
+  // The error must not reveal which answers have votes.
   for (const at of [0, 1, 2]) expect(await takeOut(at)).toMatchObject({ success: false, votes: 'all' })
   await edit({ recipientChoice: 3, recipients: [2], keepVotes: true })
   expect(await read(ann)).toMatchObject({
@@ -91,13 +91,13 @@ test('a change that would delete votes is rejected until it is confirmed', async
   expect(await edit({ stillAnswers, keepVotes: true })).toMatchObject({ success: false, votes: 'removed' })
   expect((await read()).answers[0]).toEqual({ ...first, count: 1 })
   expect(await edit({ stillAnswers, keepVotes: false })).toEqual({ success: true })
-  // Ben wouldn't know that his vote was deleted.
+  // Ben is asked to vote again, since he wouldn't know that his vote was deleted.
   const requestedUsers = () => hotel.app.db.all("SELECT userID FROM notifications WHERE action = 'vote' AND isOpen = 1")
   expect(requestedUsers()).toEqual([{ userID: 2 }])
   expect(await read()).toMatchObject({ answers: others, answeredCount: 0 })
   await edit({ stillAnswers, deadline: unixNow() - 3600 })
   expect(requestedUsers()).toEqual([])
-  // The deadline was a mistake.
+  // Extending the deadline requests the vote again.
   await edit({ stillAnswers, deadline: unixNow() + 3600 })
   expect(requestedUsers()).toEqual([{ userID: 2 }])
 })

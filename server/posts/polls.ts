@@ -63,14 +63,14 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     return postRow(db, entry.ID)!
   }
 
-  /** Returns the poll, or throws if the post has no poll any more, or another one. */
+  /** Returns the poll of a post, or throws if it was deleted or replaced by another one. */
   function requirePoll(postID: number, pollID: Id): PollRow {
     const poll = pollRow(db, postID)
     if (poll?.ID !== Number(pollID)) throw new HttpError(404, 'This no longer exists.')
     return poll
   }
 
-  /** Users who haven't read the post yet will find the poll there. */
+  /** Whether a user has read the post. Others needn't be notified of a poll, since they will find it in the post. */
   const hasRead =
     ({ ID }: PostRow) =>
     (userID: number) =>
@@ -189,11 +189,11 @@ function requestVotes(db: Database, poll: PollRow, userID: number, isWanted: (ID
   requestAction(db, { entry, action: 'vote', userID, text: poll.title }, missing)
 }
 
-/** Resolves the requests to vote, for all users or only for these. */
+/** Resolves the notifications that request a vote, for all users or only for `people`. */
 const resolveVoteRequests = (db: Database, { kind, ID }: Pick<PostRow, 'kind' | 'ID'>, people?: number[]) =>
   resolveActionRequests(db, { kind, ID, dayID: 0 }, { people, actions: ['vote'] })
 
-/** Sends the reminders that are due, each once. */
+/** Sends the due reminders of polls to users who haven't voted. Each poll has only one reminder. */
 export function remindOfPolls(db: Database) {
   const due = db.all<PollRow>('SELECT * FROM polls WHERE isReminded = 0 AND reminder <= ?', unixNow())
   for (const poll of due) {

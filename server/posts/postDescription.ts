@@ -25,15 +25,15 @@ export interface PostDescription {
   sorts: Record<string, string>
   /** Additional filters as SQL, in which the value has the name of the filter: `state: "... = $state"`. */
   filters?: Record<string, string>
-  /** Returns a participant as the records of this kind describe them. */
+  /** Returns a participant in the format that records of this kind of post use. */
   role(person: Participant): EntryRole
-  /** Additional fields of all records. */
+  /** Additional fields that all records of this kind of post have. */
   fields?(post: PostRow): object
-  /** Additional fields of the record for a single post. */
+  /** Additional fields that only the record for a single post has. */
   details?(db: Database, post: PostRow, readerID: number): object
   /** Returns what is printed between the text and the files. */
   paper?(db: Database, post: PostRow, words: PrintContext): PdfPart[]
-  /** A chat with an external person, besides the comments. */
+  /** The chat with an external person that a post can have besides its comments. */
   chat?: {
     guest(db: Database, post: PostHeader): Guest | undefined
     mayWrite(db: Database, post: PostHeader): boolean

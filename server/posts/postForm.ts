@@ -8,7 +8,7 @@ import { optionsOf, type PostOptions, type PostRow } from './rows.ts'
 const maxTitleLength = 255
 
 const people = { type: 'array', items: idSchema, maxItems: 1000 }
-/** Schema of the forms. */
+/** JSON schema of the fields that the forms for news, ideas and other posts send. */
 export const postForm = objectSchema(
   {
     public: { enum: [-1, 0, 1, 2] },
@@ -49,7 +49,7 @@ export function invalidFields(
   return fields.filter(field => !field.valid)
 }
 
-/** Returns how the post ends by itself, and when, if that is known already. */
+/** Returns how the post ends automatically, and when, if that is known already. */
 export function endOf(
   { deactivate, deactivateActivity, deactivateTime, ...request }: SavePostRequest,
   zone: string,

@@ -27,7 +27,10 @@ const lastContacted = (db: Database, userID: number, quorlID: number) =>
     quorlID,
   )
 
-/** Routes for what the form of a post needs before the user writes. */
+/**
+ * Routes that the form of a post calls when it opens: who can always read the post, and for handovers also the user's
+ * latest recipients.
+ */
 export function postFormInfo(app: FastifyInstance, kind: PostKind) {
   const { db } = app
   const { path } = postFormatOf(kind)

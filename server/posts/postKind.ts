@@ -43,7 +43,7 @@ export const postEntry = (db: Database, post: PostHeader, chat?: PostDescription
   }
 }
 
-/** Call this inside a transaction. */
+/** Deletes a post with its comments, files and notifications. Call this inside a transaction. */
 export function removePost(db: Database, { kind, ID }: Pick<Entry, 'kind' | 'ID'>) {
   deleteEntryData(db, { kind, ID })
   db.run('DELETE FROM posts WHERE ID = ?', ID)
@@ -65,7 +65,7 @@ export function postKind(description: PostDescription): EntryKind {
       searchItems: (db, IDs, enough) =>
         db
           .all<PostRow>(
-            // The plus keeps SQLite from reading all posts of this kind to find a single one.
+            // The plus in `+kind` makes SQLite search by ID, instead of reading all posts of this kind.
             `SELECT * FROM posts WHERE +kind = ? AND isTemplate = 0 AND ID IN (SELECT value FROM json_each(?))`,
             kind,
             JSON.stringify(IDs),
@@ -141,7 +141,7 @@ export function postKind(description: PostDescription): EntryKind {
   }
 }
 
-/** Some posts end after a certain number of comments. */
+/** Updates when a post was last active. Some posts end after a certain number of comments. */
 function countActivity(db: Database, post: PostRow) {
   const { deactivate, deactivateActivity } = optionsOf(post)
   const { count } = db.get<{ count: number }>(

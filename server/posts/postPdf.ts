@@ -36,7 +36,6 @@ const printedPoll = (poll: PollRecord | undefined, { t }: Texts): PdfPart[] =>
       ]
     : []
 
-/** Creates the PDF of a post. */
 export const postPdf = ({ kind, paper, chat }: PostDescription): PdfReport<{ ID: Id }> => ({
   type: `${kind}PDF`,
   caption: ({ t }) =>

@@ -73,7 +73,7 @@ test('lists, archive and unread marks are different for each user', async () => 
     return news.roles.find((role: { objID: number }) => role.objID === 2).roles
   }
   expect(await roleAfter('', 'one')).toBe('recipient liker')
-  // A retry after a lost response.
+  // A retry with the same key, after a lost response, doesn't change the like again.
   expect(await roleAfter('', 'one')).toBe('recipient liker')
   expect(await roleAfter('&likes=true')).toBe('recipient liker')
   expect(await roleAfter('')).toBe('recipient')
@@ -162,7 +162,7 @@ test('users who are added to a handover are notified, and nobody twice', async (
     (await hotel.post(path, { ...post, public: 1, recipients, ...more }, ann)).json().handover
   const { ID } = await write('/handover/create', [2])
   await write(`/handover/change/${ID}`, [2, 4])
-  // Saving a post without changes is no activity.
+  // Saving a post without changes isn't recorded as an activity.
   const changes = () => hotel.app.db.all("SELECT ID FROM activities WHERE action = 'edit'").length
   const before = changes()
   await write(`/handover/change/${ID}`, [2, 4])

@@ -110,7 +110,10 @@ const firstPicture = (text: string, files: AttachmentRecord[]) => {
   return files.filter(({ fileName }) => name && fileName === fileFolder + name)
 }
 
-/** Fields that lists show. Records of single posts have them, too, since the app updates the list with these. */
+/**
+ * Returns the fields that lists show. Records of single posts have them, too, because the app updates its lists with
+ * these records.
+ */
 const listFields = ({ text }: PostRow, files: AttachmentRecord[], roles: Participant[]) => ({
   attachements: firstPicture(text, files),
   likeCount: roles.filter(({ roles }) => roles.includes('liker')).length,

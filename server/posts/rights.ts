@@ -15,7 +15,10 @@ import {
 import { mayEditContent, mayUseContentSql } from '../entries/templates/rights.ts'
 import type { PostHeader } from './rows.ts'
 
-/** Two conditions, each of which uses an index. A combined one would read all members of each group. */
+/**
+ * SQL condition: the post names the user or one of their groups. These are two subqueries, because each uses an index.
+ * A combined one would read all members of each group.
+ */
 const isNamedSql = (person: string, as = 'true') => `(
   EXISTS (SELECT 1 FROM postRecipients WHERE postID = posts.ID AND groupID IS NULL AND userID = ${person} AND ${as})
   OR EXISTS (
@@ -26,7 +29,10 @@ const locks = (Object.keys(postFormats) as PostKind[]).map(kind => `WHEN '${kind
 const isMemberSql = (person: string) =>
   areaAccessSql('posts.quorlID', `CASE posts.kind ${locks.join(' ')} END`).replaceAll('?1', person)
 
-/** Posts for everybody are for internal users. External users must be named. */
+/**
+ * SQL condition: the post is for everybody, and the user is internal. External users can only read posts that name
+ * them.
+ */
 const isForAllSql = (person: string) =>
   `(readPublic = 2 AND ${isInternalSql('posts.quorlID').replaceAll('?1', person)})`
 
@@ -51,8 +57,8 @@ export const isAddressedTo = (db: Database, { ID }: Pick<PostHeader, 'ID'>, user
 type Written = { Body: Pick<SavePostRequest, 'quorlID' | 'type' | 'isDraft'> }
 
 /**
- * Returns the quorl's ID, or throws if the user may not create a post of this kind there. Drafts need no right to
- * write: nobody else reads them, and users who may only edit the posts of others need them, too.
+ * Returns the hotel's ID, or throws if the user may not create a post of this kind there. Drafts don't need the right
+ * to write: nobody else reads them, and users who may only edit the posts of others need them, too.
  */
 export function requireWriter(request: FastifyRequest<Written>, kind: PostKind): number {
   const { quorlID, type, isDraft } = request.body
@@ -72,7 +78,7 @@ export interface PostRelation {
   canSchedule: boolean
   /** May set the status of ideas. */
   canSetStatus: boolean
-  /** May edit the template whose content the post is. */
+  /** Whether the post is the content of a template that the user may edit. */
   canEditTemplate: boolean
 }
 
@@ -91,7 +97,7 @@ export function relationTo(db: Database, post: PostHeader, userID: number): Post
   }
 }
 
-/** Returns what a user may do besides reading. */
+/** Returns what a user may do with a post, besides reading it. */
 export function postRights(
   { recipientEdit }: Pick<PostHeader, 'recipientEdit'>,
   relation: PostRelation,

@@ -21,7 +21,7 @@ export interface PostRow {
   options: string
 }
 
-/** Fields by which no list is sorted. Stored as JSON. */
+/** Fields of a post that are stored together as JSON, because no list is sorted by them. */
 export interface PostOptions {
   deactivate?: PostEnd
   deactivateActivity?: number
@@ -57,7 +57,7 @@ const headColumns: (keyof PostHeader)[] = [
 export const postHead = (db: Database, ID: number) =>
   db.get<PostHeader>(`SELECT ${headColumns.join(', ')} FROM posts WHERE ID = ?`, ID)
 
-/** For lists, which only show the beginning of the text. */
+/** Loads a post for a list, with only the beginning of its text. */
 export const postInList = (db: Database, ID: number) =>
   db.get<PostRow>(`SELECT ${headColumns.join(', ')}, substr(text, 1, 50000) AS text FROM posts WHERE ID = ?`, ID)
 

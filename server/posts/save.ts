@@ -51,7 +51,10 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
 
   const filesOf = (ID: number) => (poolsOf(db, { kind, ID, dayID: 0 }).get('') ?? noFiles).attachements
 
-  /** Returns everything that users can change except for the text, to detect whether a form changes anything. */
+  /**
+   * Returns everything that users can change in a post except for its text. Compared before and after saving, it shows
+   * whether anything has changed.
+   */
   const contentSnapshot = (ID: number) =>
     JSON.stringify([{ ...postHead(db, ID), lastAction: 0 }, recipientRows(db, ID), filesOf(ID).map(file => file.ID)])
 
@@ -114,13 +117,14 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       // A post for everybody has no recipients, unless its kind always needs some.
       const recipients = body.public === 2 && !needsRecipients ? { groupsAllowed: body.groupsAllowed } : body
       if (!onlyCorrects) writeRecipients(db, ID, quorlID, recipients)
-      // Only with the beginning of the text: loading a very long one twice more would take time.
+      // Load the post with only the beginning of its text: loading a very long text twice more would take time.
       const post = postInList(db, ID)!
       const entry = postEntry(db, post)
       applyUploads(db, { ticket: body.ticket, userID, isHidden: isTemplate }, entry)
       if (!previous) markEntryRead(db, entry, userID)
       if (!previous && !isTemplate) recordTemplateUse(db, userID, row.templateID ?? 0)
-      // Saving without changes is no activity, unless the user wants to notify others of the last change afterwards.
+      // Saving without changes doesn't count as activity, unless the user wants to notify others of the previous
+      // change.
       const isUnchanged = !notifyChange && previous?.text === row.text && contentSnapshot(ID) === before
       if (isUnchanged) db.update('posts', ID, { lastAction: previous!.lastAction })
       if (!isTemplate && !notifyLater && !isUnchanged) {
@@ -128,14 +132,18 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
         else recordPostActivity(db, post, userID, 'create', isSilent)
       }
       if (previousRecipients) notifyNewRecipients(db, post, userID, previousRecipients)
-      // The app updates its lists with this. Opening the post loads the whole text.
+      // Return the post as lists show it, so that the app can update them. The app loads the whole text when the post
+      // is opened.
       const [saved] = listRecords(db, description, [postInList(db, ID)!], userID)
       endDraft(request, !previous)
       return { success: true, [kind]: saved, attachements: filesOf(ID), editVersion: editVersion(db, { kind, ID }) }
     })
   }
 
-  /** Ideas need a category, their drafts don't. If the form couldn't load the categories, the previous one stays. */
+  /**
+   * Returns the selected category of an idea. Drafts need none. If the form couldn't load the categories, the previous
+   * one stays.
+   */
   function categoryOf({ chosenCategoryName: name, type }: SavePostRequest, quorlID: number) {
     if (!name && type !== 'TEMPLATE') return {}
     const categoryID = name ? ideaCategoryNamed(db, quorlID, name) : undefined

@@ -62,7 +62,7 @@ function readAnswers(db: Database, { stillAnswers = {}, answers }: SavePollReque
   })
   return {
     kept: keptAnswers.filter(({ ID }) => known.includes(ID)),
-    // If another user has removed an answer that this form keeps, it is added again.
+    // If another user has meanwhile removed an answer that this form keeps, add it again.
     added: [
       ...keptAnswers.filter(({ ID }) => !known.includes(ID)).map(({ text }) => text),
       ...answers.map(answer => answer.trim()).filter(Boolean),
@@ -106,7 +106,7 @@ const votingRules = ({ choice, isAnonymous }: Pick<PollRow, 'choice' | 'isAnonym
   anonymous: !!isAnonymous,
 })
 
-/** Throws if the change would delete votes that the form doesn't know of. */
+/** Throws if the change would delete votes that the user doesn't know about. */
 function requireVotesKept(db: Database, pollID: number, deletesVotes: boolean, { kept }: Answers) {
   const stays = ({ answerID }: { answerID: number }) => !deletesVotes && kept.some(({ ID }) => ID === answerID)
   if (votesOf(db, pollID).every(stays)) return

@@ -21,7 +21,7 @@ export const newsSchema = `
   CREATE INDEX newsOfGroup ON newsRecipients (groupID);
 `
 
-/** News, ideas and handovers. */
+/** Tables for news, ideas and handovers. */
 export const postsSchema = `
   CREATE TABLE posts (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -137,7 +137,7 @@ export const ideaStepsSchema = `
   CREATE INDEX stepsOfIdea ON ideaSteps (postID);
 `
 
-/** Users can be notified of changes, not only of new posts. */
+/** Migration: users can be notified of changes to a post, not only of new posts. */
 export const addNotifiedAction = "ALTER TABLE postsBeingTold ADD COLUMN action TEXT NOT NULL DEFAULT 'create'"
 
 export const queuePostNotifications = `

@@ -79,7 +79,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     return { success: true }
   })
 
-  /** Changes that concern only the user. GET changes one post, POST several. */
+  /** Actions that change a post only for this user. GET changes one post, POST several. */
   const userChanges: Record<string, (entry: Entry, userID: number) => unknown> = {
     markUnread: (entry, userID) => markUnread(db, entry, userID),
     observe: (entry, userID) => setReaderFlag(db, entry, userID, 'isObserver', true),
@@ -88,7 +88,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       archive: (entry, userID) =>
         db.transaction(() => {
           setReaderFlag(db, entry, userID, 'hasArchived', true)
-          // Reminders and requests to vote stay.
+          // Archiving a post doesn't resolve reminders and requests to vote.
           resolveNotifications(db, entry, { people: [userID], actions: ['create', 'edit'] })
         }),
     }),
@@ -105,7 +105,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
         const session = sessionOf(request)
         const { find } = entryReader(db, session)
         const IDs = request.body[listField] ?? [request.params.ID]
-        // Others may have deleted some of these since the user loaded the list.
+        // Skip posts that others have deleted since the user loaded the list.
         const entries = IDs.flatMap(ID => find({ kind, ID: Number(ID), dayID: 0 }) ?? [])
         if (!entries.length) throw new HttpError(403, 'Read accesss denied')
         db.transaction(() => entries.forEach(entry => mark(entry, session.userID)))
@@ -158,7 +158,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       const entry = requirePost(request, request.params.ID)
       if (!rightsIn(request, entry).close) throw new HttpError(403, 'You are not allowed to do this.')
       const { userID } = sessionOf(request)
-      // Some may have read it since the user loaded the list of those who haven't.
+      // Remind only users who still haven't read the post: some may have read it since the sender loaded the list.
       const isAsked = (ID: number) => !findReader(db, entry, ID)?.firstReadTime && entry.mayRead(ID)
       await remind(db, { entry, userID }, request.body.unreadID.map(Number), isAsked)
       return { success: true }

@@ -12,14 +12,14 @@ import { postEntry } from './postKind.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
 import { recordPostActivity } from './notify.ts'
 
-/** Returns the hidden handover that is the content of the template. */
+/** Returns the content of the hotel's welcome template, which is stored as a hidden handover. */
 function welcomeContent(db: Database, quorlID: number): (PostRow & { templateID: number }) | undefined {
   const template = welcomeTemplate(db, quorlID)
   const content = template && postRow(db, template.entryID)
   return content && { ...content, templateID: template.ID }
 }
 
-/** Returns the values for the placeholders in the template. */
+/** Returns the values for the placeholders in the welcome template, such as the user's name. */
 function placeholderValues(db: Database, userID: number): Record<string, string> {
   const { givenName, surName, pronoun } = db.get<Record<'givenName' | 'surName' | 'pronoun', string>>(
     "SELECT givenName, surName, coalesce(nullif(chosenGender, ''), gender) AS pronoun FROM users WHERE ID = ?",
@@ -37,8 +37,8 @@ const fillPlaceholders = (text: string, values: Record<string, string>) =>
   Object.entries(values).reduce((text, [code, word]) => text.replaceAll(code, () => word), text)
 
 /**
- * Sends a new user their first handover, in the name of the administrator who has registered them. Call this inside a
- * transaction.
+ * Sends a new user the hotel's welcome handover, in the name of the administrator who created their account. Call this
+ * inside a transaction.
  */
 export function sendWelcome(db: Database, { userID, quorlID, adminID }: Newcomer) {
   const content = welcomeContent(db, quorlID)

@@ -54,7 +54,7 @@ test('the form of a handover gets the last recipients, and those who may always 
     const { notPublicRead } = (await hotel.post(`/${path}/alwaysAllowedToRead`, { quorlID: 1 }, ann)).json()
     expect(notPublicRead.user).toContain(1)
   }
-  // He was the only member of the kitchen group. The template still names both.
+  // Ben was the only member of the kitchen group, and has left. A template may still name both.
   hotel.app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
   expect((await recents()).recentRecipients).toEqual({ user: [], group: [] })
   for (const named of [{ recipients: [2] }, { groupRecipients: [3] }]) {

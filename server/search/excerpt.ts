@@ -3,7 +3,7 @@ import { matchingWords, writtenWords, type TypedWord } from './words.ts'
 
 const maxExcerptLength = 160
 const contextLength = 40
-/** How many characters of a text are searched for the best part: whole books would take too long. */
+/** Number of characters of a text in which the best part is searched. Whole books would take too long. */
 export const maxSearchedLength = 10_000
 
 /**

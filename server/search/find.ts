@@ -13,7 +13,7 @@ export interface SearchQuery {
   typed: TypedWord[]
   quorlIDs: number[]
   list?: string
-  /** Unix seconds, `end` excluded. */
+  /** The period to search, in unix seconds. `end` is excluded. */
   period: { start?: number; end?: number }
   byTime: boolean
   /** If no entry has all words, return those with similar words, or with all words but one. */
@@ -33,7 +33,9 @@ interface RankedQuery {
 }
 
 const pageSize = 25
-/** For the queries after the first one, if the user can't read all hits: a larger batch takes about as long. */
+/**
+ * Batch size for the queries after the first one, if the user can't read all hits. A larger batch takes about as long.
+ */
 const largeBatchSize = 100
 /** Maximum number of hits to check. Users who can read next to nothing get a short page instead of a long wait. */
 const maxCheckedHits = 1000
@@ -87,13 +89,16 @@ interface PageQuery extends Pick<SearchQuery, 'period'> {
   cursor: { queryIndex: number; before: number }
 }
 
-/** Runs the queries in turn until the page is full, and lets other requests go first before each one. */
+/**
+ * Runs the queries one after the other until the page of results is full. Lets other requests go first before each
+ * query.
+ */
 async function readPage<Found>(
   db: Database,
   { scope, queries, cursor, period: { start, end } }: PageQuery,
   open: (place: EntryRef) => Found | undefined,
 ) {
-  // Entries without a time belong to no period.
+  // If a period is selected, leave out entries without a time.
   const minID = firstID(start ?? (end === undefined ? 0 : 1))
   let { queryIndex, before } = cursor
   const found: Found[] = []
@@ -103,7 +108,7 @@ async function readPage<Found>(
     await yieldToEventLoop()
     const batchSize = read ? largeBatchSize : pageSize
     const { match, ...span } = queries[queryIndex]!
-    // Numbers are bound as floats, which would keep the index from skipping rows.
+    // Cast the numbers, which are bound as floats: these would keep the index from skipping rows.
     const rows = db.all<Row>(
       `SELECT searchPlaces.ID AS rowID, kind, entryID AS ID, dayID
        FROM searchWords CROSS JOIN searchPlaces ON searchPlaces.ID = searchWords.rowid
@@ -140,19 +145,22 @@ function readCursor(text: string | undefined) {
 /** Quotes a term. It can't contain query syntax: it consists of a prefix, letters and digits, whatever was typed. */
 const exactTerm = (word: string) => `"${word}"`
 const personTerm = exactTerm(scopeTerm('user'))
-/** Also finds longer words, unless this is a single letter: nearly every entry has a word that begins with it. */
+/**
+ * Returns a term that also finds longer words. A single letter doesn't, since nearly every entry has a word that begins
+ * with it.
+ */
 const prefixTerm = (word: string) => (/^\W?\w$/.test(word) ? exactTerm(word) : `"${word}"*`)
 /** Like `prefixTerm`, but two letters don't find longer words, either. Names of people use `prefixTerm`. */
 const spelledTerm = (word: string) => (isWholeWordOnly(word.replace(/^\W/, '')) ? exactTerm(word) : prefixTerm(word))
 
 function scopeTerms(db: Database, { quorlIDs, list }: SearchQuery): string[] {
   const { count } = db.get<{ count: number }>('SELECT count(*) AS count FROM quorls')!
-  // For users with access to most quorls, it is faster to leave out the others afterwards.
+  // For users with access to most hotels, it is faster to search in all, and to leave out the others afterwards.
   const quorls = quorlIDs.length > count / 2 ? [] : [`(${quorlIDs.map(ID => exactTerm(scopeTerm(ID))).join(' OR ')})`]
   return [...quorls, ...(list ? [exactTerm(scopeTerm(list))] : [])]
 }
 
-/** An entry must have each typed word, in one of these forms. */
+/** Returns a condition for entries with each typed word, in one of the forms that `termsFor` returns. */
 const matchAll = (typed: TypedWord[], termsFor: (word: TypedWord) => string[]) =>
   `(${typed.map(word => `(${termsFor(word).join(' OR ')})`).join(' AND ')})`
 
@@ -182,7 +190,7 @@ function withoutOneWord(typed: TypedWord[], byTime: boolean): RankedQuery[] {
   return [{ match: first }, ...(second ? [{ match: `(${second}) NOT (${first})` }] : [])]
 }
 
-/** Recent entries rank higher. After two days off, users search for what has happened in the meantime. */
+/** Entries from this period rank higher: after two days off, users search for what has happened in the meantime. */
 const recentSeconds = 3 * secondsPerDay
 
 /**

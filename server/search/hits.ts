@@ -20,7 +20,7 @@ export interface Found {
   person?: FoundPerson
 }
 
-/** Returns a function that loads a hit, if it is in one of these quorls and the user can read it. */
+/** Returns a function that loads a hit, if it is in one of these hotels and the user can read it. */
 export function createHitLoader(db: Database, session: Session, quorlIDs: number[]) {
   const reader = entryReader(db, session)
   const findPerson = createPeopleFinder(db, session.userID, quorlIDs)
@@ -32,7 +32,7 @@ export function createHitLoader(db: Database, session: Session, quorlIDs: number
     }
     const dayID = findKind(place.kind)?.search?.occurrenceToOpen?.(db, place) ?? place.dayID
     const entry = reader.find({ ...place, dayID })
-    // A series opens its current occurrence, which may be a hit of its own.
+    // Show each entry only once: a hit in a series opens its current occurrence, which may be a hit, too.
     if (!entry || opened.has(entry) || !quorlIDs.includes(entry.quorlID)) return undefined
     opened.add(entry)
     return { place, entry }
@@ -41,11 +41,14 @@ export function createHitLoader(db: Database, session: Session, quorlIDs: number
 
 const entriesOf = (found: Found[]) => found.flatMap(({ entry }) => entry ?? [])
 
-/** Returns the hits as records of their list. A search in a single list finds entries of one kind. */
+/** Returns the hits of a search in a single list as records of that list. Such a search finds entries of one kind. */
 export const listRecordsOf = (db: Database, userID: number, found: Found[]): object[] =>
   findKind(found[0]?.place.kind ?? '')?.search?.listRecords?.(db, userID, entriesOf(found)) ?? []
 
-/** Texts can be as long as a book, so this yields to the event loop after every few hits. */
+/**
+ * Returns the search results with their excerpts. Texts can be as long as a book, so this yields to the event loop
+ * after every few hits.
+ */
 export async function hitsOf(db: Database, found: Found[], typed: TypedWord[]): Promise<SearchHit[]> {
   const hits: SearchHit[] = []
   for await (const few of inBatches(found, 3)) hits.push(...describe(db, few, typed))

@@ -9,6 +9,6 @@ export function keepSearchIndexed(app: FastifyInstance) {
   db.beforeCommit = () => {
     if (updateSearchIndex(db)) void continueIndexing()
   }
-  // Continue with what a stopped server has left.
+  // Continue indexing what was pending when the server was stopped.
   app.addHook('onReady', async () => void continueIndexing())
 }

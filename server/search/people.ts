@@ -2,7 +2,7 @@ import type { Database } from '../core/data/database.ts'
 import { quorlsWithArea } from '../core/org/rights.ts'
 import type { SearchItem } from '../entries/searchable.ts'
 
-/** Returns the searchable data of users. They are found in every quorl where they are active. */
+/** Returns the searchable data of users. They are found in every hotel where they are active. */
 export const searchablePeople = (db: Database, IDs: number[]): SearchItem[] =>
   db
     .all<{ ID: number; name: string; position: string; department: string; quorlIDs: string }>(
@@ -30,7 +30,7 @@ export interface FoundPerson {
 }
 
 /**
- * Returns a function that finds users in these quorls, except where the requester has no access to the list of members.
+ * Returns a function that finds users in these hotels, except where the requester has no access to the list of members.
  */
 export function createPeopleFinder(db: Database, userID: number, quorlIDs: number[]) {
   const open = JSON.stringify(quorlsWithArea(db, userID, quorlIDs, 'noMembers'))

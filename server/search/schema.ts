@@ -62,7 +62,10 @@ export const postsInSearch = searchTriggers(
   row => `VALUES (${row}.kind, ${row}.ID)`,
 )
 
-/** Users search for beginnings of words. Without an index of short ones, SQLite would have to read every word. */
+/**
+ * Adds the first one to six letters of each word to the search index. Users search for beginnings of words, and without
+ * these SQLite would have to read every word.
+ */
 export const beginningsInSearch = `
   DROP TABLE searchWords;
   CREATE VIRTUAL TABLE searchWords USING fts5 (
@@ -70,7 +73,10 @@ export const beginningsInSearch = `
   INSERT OR IGNORE INTO searchChanges SELECT kind, entryID FROM searchPlaces;
 `
 
-/** Looks for entries only below the changed node: with many hotels, the view of all nodes was slow. */
+/**
+ * After a tree node has changed, updates the search index only for the entries below it. With many hotels, the view of
+ * all nodes was slow.
+ */
 export const nodesInSearch = `
   DROP TRIGGER treeNodesChangedForSearch;
   DROP TRIGGER placeOfAppointmentForSearch;
@@ -89,7 +95,7 @@ export const nodesInSearch = `
   )}
 `
 
-/** Adds the fields of lost property: where something is kept, and who has received it. */
+/** Makes the fields of lost property searchable: where something is kept, and who has received it. */
 export const fieldsInSearch = `
   ${searchTriggers(
     'taskHistory',

@@ -54,7 +54,7 @@ test('finds entries by the words, numbers and names that users remember', async 
     ['２１４号室', ['Tap drips', 'Order 214 towels']],
     ['room 7', ['Chair', 'Order 7 pillows']],
     ['floor urg', ['Tap drips']],
-    // Two letters are a beginning only for names: "AC" doesn't find "access".
+    // Two letters find the beginning of a word only in names: "AC" doesn't find "access".
     ['ju', ['Jürgen Müller']],
     ['ta', []],
     ['３楼泳池', ['3楼游泳池周五前关闭']],
@@ -67,7 +67,7 @@ test('finds entries by the words, numbers and names that users remember', async 
     ['the tap is dripping', ['Tap drips']],
     ['Where’s the tap?', ['Tap drips']],
     ['is the', ['Pool closed']],
-    // If no entry has both words, one of them may be wrong.
+    // If no entry contains both words, entries with one of them are found.
     ['tap pool', ['Tap drips', 'Pool closed']],
     ['lady in 214', ['Order 214 towels', 'Tap drips']],
     ['pillows 214', ['Order 214 towels', 'Tap drips', 'Order 7 pillows']],
@@ -80,7 +80,7 @@ test('finds entries by the words, numbers and names that users remember', async 
   ]
   for (const [typed, expected] of cases) expect(await found(ben, typed), typed).toEqual(expected)
   expect(await found(ben, {})).toEqual([])
-  // Lists get no guesses, since they can't mark them as such.
+  // Searching within a list returns no guesses, since lists can't mark them as such.
   expect((await search(ben, 'tap pool')).map(({ isGuess }) => isGuess)).toEqual([true, true])
   expect(await search(ben, { q: 'tap pool', type: 9, listingObj: true })).toEqual([])
   expect(await search(ben, { q: 'wi-fi', type: 3, listingObj: true })).toHaveLength(1)
@@ -136,7 +136,7 @@ test('users find only what they can read', async () => {
       () => db.run(`UPDATE quorls SET networks = '["10.0.0.0/8"]' WHERE ID = 2`),
     ],
   ]
-  // Guesses don't reveal that such a word exists in an entry that the user can't read.
+  // Correcting typos must not reveal that a word exists in an entry that the user can't read.
   expect((await found(dora, 'prarty')).toSorted()).toEqual(open.toSorted())
   expect(await found(dora, 'suana')).toEqual([])
   for (const [why, who, expected, change] of cases) {
@@ -190,7 +190,7 @@ test('filters, sorts, and loads all pages without gaps', async () => {
   expect(await search(ann, { q: 'lamp', type: 10, listingObj: true })).toMatchObject([
     { title: 'Lamp is out', stateString: 'inProgress', recipients: [{ recipientID: ben }] },
   ])
-  // What was written recently counts more than an old title.
+  // A recent text ranks higher than an old title.
   await write('Night shift', 'One lamp flickers')
   expect((await found(ann, 'lamp')).at(-1)).toBe('Lamps are in')
 

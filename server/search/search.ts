@@ -39,11 +39,11 @@ interface FoundPage {
   found: Found[]
   next?: string
   showMore: boolean
-  /** No entry has all words as they were typed. */
+  /** Whether these are only similar results, because no entry contains all words as they were typed. */
   isGuess?: boolean
 }
 
-/** Returns a page of entries and users with these words that the user can read. */
+/** Searches for entries and users, and returns a page of those that the user can read. */
 export async function search(
   db: Database,
   session: Session,
@@ -58,14 +58,14 @@ export async function search(
   const typed = typedWords(normalizedText)
   if (!typed.length || !quorlIDs.length) return { typed, found: [], showMore: false }
 
-  // A change without a transaction hasn't updated the index yet.
+  // Update the index now, since changes that were made without a transaction haven't done it yet.
   db.tryToWrite(() => void updateSearchIndex(db))
   const query = {
     text: normalizedText,
     typed,
     quorlIDs,
     byTime: sort === 'time',
-    // Lists can't mark hits as guesses.
+    // Lists only show exact matches, since they can't mark similar ones.
     mayGuess: !listingObj,
     first: first ? String(first) : undefined,
     list,
@@ -74,7 +74,7 @@ export async function search(
   return { typed, ...(await findEntries(db, query, createHitLoader(db, session, quorlIDs))) }
 }
 
-/** Yields the list records of all pages, up to about `maxCount`. */
+/** Searches a list page by page, and yields its records. Stops after about `maxCount` records. */
 export async function* searchList(
   db: Database,
   session: Session,
@@ -94,7 +94,7 @@ export async function* searchList(
 /** The number under which the app searches for translations of an article. */
 const translationSearch = '13'
 
-/** Returns the list with this number in requests. Tools have numbers of their own. */
+/** Returns the name of the list that a search request refers to by number. Custom tools have numbers of their own. */
 function listByNumber(db: Database, type: Id): string {
   if (String(type) === translationSearch) return 'article'
   const isMeant = (number: Id | undefined) => String(number) === String(type)

@@ -6,10 +6,10 @@ import { searchablePeople } from './people.ts'
 import type { SearchItem } from '../entries/searchable.ts'
 import { endingsOf, wordsOf } from './words.ts'
 
-/** IDs begin with the time of the entry. This many are available for each second. */
+/** IDs in the search index begin with the time of the entry. This many are available for each second. */
 const idsPerSecond = 2 ** 20
 
-/** Returns the lowest ID of entries from this time on. */
+/** Returns the lowest ID in the search index for entries from this time on, in Unix seconds. */
 export const firstID = (time: number) => Math.floor(time) * idsPerSecond
 
 /** Returns the searchable texts of these entries, including their comments. */
@@ -33,7 +33,7 @@ function commentsOf(db: Database, kind: string, IDs: number[]): Map<string, stri
   return new Map([...Map.groupBy(rows, row => row.place)].map(([place, group]) => [place, group.map(read)]))
 }
 
-/** The batch size: so many entries are indexed in a few milliseconds. */
+/** Number of entries that are indexed at a time. This takes a few milliseconds. */
 const defaultBatchSize = 25
 
 /**
@@ -75,7 +75,7 @@ function indexEntries(db: Database, kind: string, IDs: number[]) {
     db.run('DELETE FROM searchWords WHERE rowid = ?', ID)
     if (!keptIDs.has(ID)) db.run('DELETE FROM searchPlaces WHERE ID = ?', ID)
   }
-  // Sorted, since in any other order the index would write each word to the disk separately.
+  // Insert the rows by ascending ID: in any other order, the index would write each word to the disk separately.
   rows
     .map(({ one, ID }) => ({ one, ID: ID ?? addPlace(db, kind, one) }))
     .sort((a, b) => a.ID - b.ID)
@@ -108,7 +108,7 @@ function insertWords(db: Database, ID: number, { list, quorlIDs, codes, title, n
   db.run('INSERT INTO searchWords (rowid, words) VALUES (?, ?)', ID, words.join(' '))
 }
 
-/** The term for the list or the quorl of an entry. */
+/** The search term for the list or the hotel of an entry. */
 export const scopeTerm = (place: string | number) => `@${foldWords(String(place)).join('')}`
 /** The term for the whole name of a location, such as "214", or for "#" and the number of an entry. */
 export const codeTerm = (text: string) => `#${/^\s*#/.test(text) ? '#' : ''}${foldWords(text).join('')}`

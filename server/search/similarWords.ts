@@ -3,17 +3,23 @@ import type { Database } from '../core/data/database.ts'
 import { titleTerm } from './searchIndex.ts'
 import { maxWordLength, type TypedWord } from './words.ts'
 
-/** Shorter words have too many similar ones. */
+/** For shorter words, no similar ones are searched, because there would be too many. */
 const minWordLength = 5
-/** Words of this length may have two typing errors. */
+/** A typed word of at least this length may contain two typing errors. */
 const twoErrorsLength = 8
-/** How many letters may follow: "pilow" finds "pillows", but "extra" doesn't find "entrance". */
+/** How many letters may follow a similar word: "pilow" finds "pillows", but "extra" doesn't find "entrance". */
 const maxExtraLetters = 2
-/** Each similar word has to be searched for. */
+/** Maximum number of similar words, since each of them has to be searched for. */
 const maxSimilarWords = 20
-/** Batch size. SQLite counts the entries of each word that it reads, and some words are in every entry. */
+/**
+ * Number of words that are read at once. It is small, because SQLite counts the entries of each word, and some words
+ * are in every entry.
+ */
 const batchSize = 50
-/** Milliseconds until other requests get their turn. A pause after each batch would take too long in total. */
+/**
+ * After this time in milliseconds, other requests get their turn. A pause after each batch would take too long in
+ * total.
+ */
 const maxBlockingMs = 5
 
 /**

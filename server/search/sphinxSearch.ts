@@ -14,7 +14,8 @@ export function sphinxSearch(app: FastifyInstance) {
     async (request): Promise<SearchAnswer | ListSearchAnswer> => {
       const session = sessionOf(request)
       const { typed, found, isGuess, ...page } = await search(db, session, request.body)
-      // Different lists have different records, so a search over all of them returns hits.
+      // A search in one list returns the records of that list. A search in all lists returns hits, since their records
+      // differ.
       if (request.body.listingObj && request.body.type) {
         return { success: true, results: listRecordsOf(db, session.userID, found), ...page }
       }

@@ -24,16 +24,16 @@ export function* writtenWords(text: string): Generator<{ written: string; index:
 
 const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text), ...withoutArticle(text)]
 
-/** Finds "eau" in "l'eau" and "d'eau", and "acqua" in "dell'acqua". */
+/** Finds the word after a shortened article: "eau" in "l'eau" and "d'eau", "acqua" in "dell'acqua". */
 const afterArticle = /(?<=(?<!\p{L})(?:[cdjlmnst]|qu|un|[a-z]{2,4}l)['’])\p{L}{3,}/giu
 const withoutArticle = (text: string): string[] => foldWords(text.match(afterArticle)?.join(' ') ?? '')
 
 /**
- * The maximum number of letters in different words, as many as in a book. Of longer texts, such as lists of codes, only
- * the beginning is indexed.
+ * Maximum number of letters that are indexed of a text, without repeated words. A book has as many. Of longer texts,
+ * such as lists of codes, only the beginning is indexed.
  */
 const maxIndexedLetters = 50_000
-/** The maximum number of words, and of endings. Only lists of codes have more. */
+/** Maximum number of indexed words of a text, and of their endings. Only lists of codes have more. */
 const maxWordsInText = 6_000
 
 /** Returns each word of a text once, in all its spellings. */
@@ -51,7 +51,7 @@ export function wordsOf(written: string): string[] {
     pieces.add(piece.slice(0, remainingLetters))
     remainingLetters -= piece.length
   }
-  // Digits beside Chinese characters are often typed in full width.
+  // Convert full-width characters to normal ones: digits beside Chinese characters are often typed in full width.
   const plain = [...pieces].join(' ').normalize('NFKC')
   return [...new Set(allSpellings(separateWords(plain)))].slice(0, maxWordsInText)
 }
@@ -59,7 +59,7 @@ export function wordsOf(written: string): string[] {
 /** The minimum length for finding a part of a word: "salat" finds "Kartoffelsalat", and "池" finds "游泳池". */
 const minPartLength = (word: string): number => (/^[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]/u.test(word) ? 1 : 4)
 export const matchesInside = (word: string): boolean => word.length >= minPartLength(word)
-/** Longer strings aren't words, and would have too many endings for the memory. */
+/** Maximum length of a word. Longer strings aren't words, and would have too many endings for the memory. */
 export const maxWordLength = 60
 
 /**
@@ -77,20 +77,23 @@ export function endingsOf(words: string[]): string[] {
   return [...endings]
 }
 
-/** A typed word. Its spellings also find longer words that begin with them. */
+/** A word of the search text. Its `spellings` also match longer words that begin with them. */
 export interface TypedWord {
   spellings: string[]
-  /** With other endings: "beeps" for "beeping", "lampe" for "lampen". They find only whole words. */
+  /** The word with other endings: "beeps" for "beeping", "lampe" for "lampen". These match only whole words. */
   forms: string[]
 }
 
-/** Two letters don't find longer words: "AC" has nothing to do with "access". */
+/** Whether a search word matches only whole words. Words of two letters do: "AC" has nothing to do with "access". */
 export const isWholeWordOnly = (word: string): boolean => /^[a-z]{2}$/.test(word)
 
-/** More words than anybody types. Further ones are ignored. */
+/** Maximum number of words in a search. Nobody types more, and further ones are ignored. */
 const maxTypedWords = 20
 
-/** For searches with nothing but stop words. These are in nearly every entry, so each makes the search slower. */
+/**
+ * Maximum number of words if the user searches only for stop words. These are in nearly every entry, so each makes the
+ * search slower.
+ */
 const maxStopWords = 2
 
 /** Stop words: they are in every text, and say nothing about what the user is looking for. */
@@ -112,7 +115,7 @@ function otherForms(word: string): string[] {
   if (isWholeWordOnly(word)) return [`${word}s`]
   const stem = word.replace(lastLetters, '')
   if (stem.length < minStemLength || !/^[a-z]+$/.test(word)) return []
-  // "Dripping" has one letter more than "drips".
+  // Reduce a double letter at the end to one: "dripping" has one letter more than "drips".
   const single = stem.replace(/([bdglmnprt])\1$/, '$1')
   const forms = [
     ...endings.flatMap(end => [stem + end, single + end]),

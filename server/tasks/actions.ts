@@ -21,8 +21,8 @@ export interface Viewer extends Pick<TaskRights, 'manage' | 'dispatch'> {
 type Offers = [ActionTarget, TaskActionName[]][]
 
 /**
- * Returns a check whether a recipient is too late: one recipient is enough, and a colleague has accepted the task.
- * While that colleague is absent, the others can still accept it.
+ * Returns a function that checks whether a recipient is too late: only one recipient has to do the task, and a
+ * colleague has already accepted it. While that colleague is absent, the others can still accept it.
  */
 export function createTakenCheck(work: TaskProgress): (recipient: Recipient) => boolean {
   const hasDoer =
@@ -43,7 +43,8 @@ function ownActions(work: TaskProgress, recipient: Recipient, isTaken: boolean):
 }
 
 function actionsForAnother(work: TaskProgress, recipient: Recipient, isTaken: boolean): TaskActionName[] {
-  // Recipients who complete a task together ("coop") have it confirmed and reopened for all at once.
+  // If the recipients complete a task together ("coop"), its result is approved or reopened for all of them, not for a
+  // single one.
   if (work.finishType === 'coop' && activeRecipientsOf(work).length > 1) return isOpen(recipient) ? ['remind'] : []
   if (recipient.state === 'inEvaluation') return ['finish', 'regress']
   if (recipient.state === 'done') return ['reopen']
@@ -95,12 +96,13 @@ export function offeredActions(work: TaskProgress, viewer: Viewer, fields: Actio
   }
 }
 
-/** The app translates this error to: somebody else was probably faster. */
+/** Error if a status action isn't possible any more. The app explains that somebody else was probably faster. */
 export const invalidAction = () => new HttpError(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
 
 /**
- * Returns for whom the user is offered this action: a recipient, or "global". Returns undefined if it isn't offered. If
- * the request names no target, the user's own actions come first, then "global".
+ * Returns the target of an action that the user is offered: a recipient, or "global" for the whole task. Returns
+ * undefined if the action isn't offered. If the request names no target, the user's own actions come first, then
+ * "global".
  */
 export function findOffer(
   work: TaskProgress,

@@ -25,7 +25,7 @@ export function customField(app: FastifyInstance) {
     { schema: { body: objectSchema<{ quorlID?: Id; poolID: Id }>({ poolID: idSchema }, { quorlID: idSchema }) } },
     (request): CustomFieldValuesAnswer => {
       const poolID = Number(request.body.poolID)
-      // Users who may read a task or machine may read its custom fields.
+      // Users who may read a task or machine may also read its custom fields.
       const day = db.get<{ taskID: number; dayID: number }>(
         'SELECT taskID, dayID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID WHERE customFieldPoolID = ?',
         poolID,

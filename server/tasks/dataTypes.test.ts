@@ -37,7 +37,7 @@ test.each([
   expect(type.customFields.map((field: { name: string }) => field.name)).toEqual(['Service number', 'Company'])
   expect(await read(cem)).toEqual({ fields: [], types: [] })
 
-  // Repair types store the name of their data type.
+  // Repair types store the name of their data type, too, so it has to be renamed there.
   const fields = { dataTypeID: type.ID, dataTypeName: 'Lift' }
   const node = addNode(app.db, { tree: 'repairTypes', quorlID: 1, parentID: null, name: 'Lift', fields, createTime: 1 })
   const ofNode = () =>

@@ -37,7 +37,7 @@ interface Owned {
   name: string
 }
 
-/** Loads rows of all quorls in which the user may see such entries. */
+/** Loads rows of all hotels in which the user may see the entries of this module. */
 function readAll<Row extends { quorlID: number }>(request: FastifyRequest, module: FieldModule, sql: string): Row[] {
   const { db } = request.server
   const session = sessionOf(request)
@@ -50,7 +50,9 @@ function readAll<Row extends { quorlID: number }>(request: FastifyRequest, modul
   )
 }
 
-/** Types store the name of their data type: updates it there, or removes it if `name` is null. */
+/**
+ * Updates the name of a data type in all types that refer to it. If `name` is null, removes the data type from them.
+ */
 function renameInTypes(app: FastifyInstance, { ID, quorlID }: Pick<Owned, 'ID' | 'quorlID'>, name: string | null) {
   const ofDataTypeSql =
     "quorlID = ? AND tree IN ('repairTypes', 'guestTypes', 'assetTypes') AND fields ->> 'dataTypeID' = ?"

@@ -23,11 +23,12 @@ export function deletingTasks(app: FastifyInstance) {
     const { editMode, ...place } = request.body.editOptions
     const day = requireTaskRight('manage', request, place)
     db.transaction(() => {
-      // The earlier occurrences change, too: their rule now ends before this one.
+      // Record the change of the earlier occurrences, too: their repeat rule now ends before this occurrence.
       if (editMode === 'future') recordChange(request, taskRef(day))
       taskSeries.remove(db, day, editMode, dayIDs => {
         const days = dayIDs.map(dayID => findOccurrence(db, day.taskID, dayID)!)
-        // Occurrences in progress aren't deleted. If there are any, don't notify that all later ones were cancelled.
+        // Occurrences in progress aren't deleted. If there are any, the notification must not say that all later ones
+        // were cancelled.
         const isKept = (occurrence: OccurrenceRow) =>
           occurrence.deadline > day.deadline && occurrence.state !== 'done' && !dayIDs.includes(occurrence.dayID)
         const mode = laterOccurrences(db, day).some(isKept) ? 'onlyMe' : editMode
@@ -45,7 +46,8 @@ export function deletingTasks(app: FastifyInstance) {
        ORDER BY iif(deadline, deadline, planned * 86400)`,
       taskID,
     )
-    // Return the current date: the ID contains the original one, and the occurrence may have been moved.
+    // Return the current date of each occurrence. The one in its ID is the original date, and the occurrence may have
+    // been moved.
     const repeats = days.map(({ dayID, planned, deadline, state }) => ({
       d: formatSlashed(deadline ? localTime(deadline, timezone).day : planned),
       startDayID: dayID,
@@ -68,7 +70,7 @@ export function deletingTasks(app: FastifyInstance) {
       const { taskID, dayIDs } = request.body
       const { taskID: ID, quorlID } = openTask(request, { taskID }, findAnyOccurrence)
       const requestedDayIDs = dayIDs.map(Number)
-      // Check every occurrence, since each may have another creator. Skip those that are already deleted.
+      // Check the right for every occurrence, since each may have another creator. Skip those that are already deleted.
       for await (const batch of inBatches(requestedDayIDs, 20)) {
         const existing = batch.filter(dayID => findOccurrence(db, ID, dayID)?.dayID === dayID)
         for (const dayID of existing) requireTaskRight('manage', request, { taskID, dayID })

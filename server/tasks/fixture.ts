@@ -49,7 +49,7 @@ export async function openTaskHotel() {
     call,
     edit,
     attach,
-    /** Creates a task, by default from Ann to Ben. */
+    /** Creates a task. By default, Ann assigns it to Ben. */
     async create(title: string, changes: Changes = {}): Promise<TaskEvent> {
       const { event, error } = await edit(ann, title, changes)
       if (!event) throw new Error(error)

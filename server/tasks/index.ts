@@ -21,7 +21,7 @@ import { tasks2 } from './taskRoutes.ts'
 import { typeTrees } from './typeTrees.ts'
 import { usedTags } from './usedTags.ts'
 
-/** Routes and scheduled jobs for tasks, to-dos, walks, inspections, repairs, guest requests and the tools of quorls. */
+/** Routes and scheduled jobs for tasks, to-dos, walks, inspections, repairs, guest requests and custom tools. */
 export function tasks(app: FastifyInstance) {
   tasks2(app)
   deletingTasks(app)

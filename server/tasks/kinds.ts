@@ -61,7 +61,7 @@ const byType = new Map<string, TaskList>(
   }),
 )
 
-/** Returns the list for a task type. Without a `quorlID`, the tools of all quorls are searched. */
+/** Returns the list for a task type. Without a `quorlID`, the tools of all hotels are searched. */
 export function listOfType(db: Database, type: string, quorlID?: number): TaskList {
   const tool = byType.has(type) ? undefined : toolsOf(db, quorlID).find(tool => tool.v2_tasks_type === type)
   const found = byType.get(type) ?? (tool && toolList(tool))
@@ -69,10 +69,10 @@ export function listOfType(db: Database, type: string, quorlID?: number): TaskLi
   return found
 }
 
-/** Lists that exist in every quorl. All others belong to tools. */
+/** Lists that exist in every hotel. All others belong to tools. */
 export const builtInLists = ['tasks', 'repair', 'guest', 'template']
 
-/** Returns the lock of a stored entry's list, even if the quorl no longer has that tool. */
+/** Returns the lock of a stored entry's list, even if the hotel no longer has that tool. */
 export const lockOfList = (list: string): Lock =>
   [tasksList, repairsList, guestsList].find(builtIn => builtIn.list === (list === 'template' ? 'tasks' : list))?.lock ??
   areas.tool.lock

@@ -7,7 +7,7 @@ import type { TaskList } from './kinds.ts'
 import type { OccurrenceRow } from './rows.ts'
 
 /**
- * Returns the users that a selection of users and groups stands for: those who are active in the quorl and not locked
+ * Returns the users that a selection of users and groups stands for: those who are active in the hotel and not locked
  * out of the list.
  */
 export function usersIn(db: Database, quorlID: number, chosen: RecipientsJson, lock: TaskList['lock']): number[] {
@@ -29,13 +29,13 @@ export function usersIn(db: Database, quorlID: number, chosen: RecipientsJson, l
     .map(({ userID }) => userID)
 }
 
-/** Whether the selection names anybody, including users who don't work in this quorl. */
+/** Whether the selection names anybody, including users who don't work in this hotel. */
 export const hasPeople = ({ user = [], group = [], all }: RecipientsJson) =>
   Boolean(all) || user.length + group.length > 0
 
 /**
- * Returns who is the creator after an edit: the user may take the task over, or hand it over to somebody else. Check
- * before that the user may manage it.
+ * Returns who is the creator of a task after an edit: the user may take the task over, or hand it over to somebody
+ * else. Check before that the user may manage it.
  */
 export function newCreater(
   db: Database,
@@ -49,7 +49,7 @@ export function newCreater(
   return usersIn(db, quorlID, { user: [requestedID] }, lock).length ? requestedID : createrID
 }
 
-/** Returns who is responsible for a task: its creator, or the administrators if the creator has left the quorl. */
+/** Returns who is responsible for a task: its creator, or the administrators if the creator has left the hotel. */
 export const responsibleUsers = (
   db: Database,
   { quorlID, createrID }: Pick<OccurrenceRow, 'quorlID' | 'createrID'>,

@@ -16,7 +16,7 @@ export interface OccurrenceKey {
 
 export const occurrenceKeySchema = objectSchema<OccurrenceKey>({ taskID: idSchema }, { dayID: optionalIdSchema })
 
-/** Request to delete an occurrence, alone or with all later ones. */
+/** Schema of the request to delete an occurrence, alone or with all later ones. */
 export const deleteBody = objectSchema<TaskDeleteRequest>({
   editOptions: objectSchema(
     { taskID: idSchema, editMode: { enum: ['onlyMe', 'future'] } },

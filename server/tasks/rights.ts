@@ -10,25 +10,25 @@ import { mayEditContent, mayUseContentSql } from '../entries/templates/rights.ts
 import { builtInLists, lockOfList, tasksList, type TaskList } from './kinds.ts'
 import { optionsOf, recipientsOf, type OccurrenceRow, type HistoryRow } from './rows.ts'
 
-/** SQL: the lock of the list to which a row of `taskDays` belongs. */
+/** SQL expression: the area lock that applies to a row of `taskDays`, which depends on the row's list. */
 const lockSql = `CASE taskDays.list
   ${builtInLists.map(list => `WHEN '${list}' THEN '${lockOfList(list)}'`).join(' ')} ELSE '${areas.tool.lock}' END`
 
-/** SQL: whether user ?1 created, does, observes or dispatches a row of `taskDays`. */
+/** SQL condition: whether user ?1 created, has to do, observes or dispatches a row of `taskDays`. */
 const isInvolvedSql = `(taskDays.createrID = ?1
   OR EXISTS (SELECT 1 FROM taskRecipients WHERE taskRecipients.eventID = taskDays.eventID AND userID = ?1)
   OR EXISTS (SELECT 1 FROM entryReaders
     WHERE kind = 'task' AND entryID = taskID AND entryReaders.dayID = taskDays.dayID AND userID = ?1 AND isObserver = 1)
   OR EXISTS (SELECT 1 FROM taskDispatchers WHERE taskDispatchers.eventID = taskDays.eventID AND userID = ?1))`
 
-/** SQL: the IDs of all occurrences that user ?1 created, does, observes or dispatches. */
+/** SQL query for the IDs of all occurrences that user ?1 created, has to do, observes or dispatches. */
 export const involvedIDsSql = `SELECT eventID FROM taskDays WHERE createrID = ?1
   UNION SELECT eventID FROM taskRecipients WHERE userID = ?1
   UNION SELECT eventID FROM entryReaders JOIN taskDays ON taskID = entryID AND taskDays.dayID = entryReaders.dayID
     WHERE userID = ?1 AND kind = 'task' AND isObserver = 1
   UNION SELECT eventID FROM taskDispatchers WHERE userID = ?1`
 
-/** SQL: whether user ?1 may read a row of `taskDays`. */
+/** SQL condition: whether user ?1 may read a row of `taskDays`. */
 export const isReadableSql = `(${areaAccessSql('taskDays.quorlID', lockSql)} AND CASE taskDays.list
   WHEN 'template' THEN taskDays.createrID = ?1 OR ${mayUseContentSql("'task'", 'taskDays.taskID')}
   ELSE taskDays.isPublic AND ${isInternalSql('taskDays.quorlID')} OR ${isInvolvedSql} OR ${isAdminSql('taskDays.quorlID')} END)`
@@ -37,19 +37,22 @@ export const mayRead = (db: Database, { eventID }: Pick<OccurrenceRow, 'eventID'
   !!db.get(`SELECT 1 FROM taskDays WHERE eventID = ?2 AND ${isReadableSql}`, userID, eventID)
 
 /**
- * What a user may read of a list in a quorl: "all" (administrators), "public" entries and those that they are involved
- * in (internal users), or only the latter, "own" (external users).
+ * Which entries of a list a user may read in a hotel: "all" (administrators), "public" entries and those that they are
+ * involved in (internal users), or only "own" entries that they are involved in (external users).
  */
 export type Reach = 'all' | 'public' | 'own'
 
-/** SQL: which rows of a list a user may read, once their reach in the quorl is known. Faster than the full check. */
+/**
+ * SQL conditions for the rows of a task list that a user may read, by their access in the hotel. Faster than checking
+ * the rights on each row.
+ */
 export const withinReachSql: Record<Reach, string> = {
   all: 'true',
   public: `(taskDays.isPublic = 1 OR ${isInvolvedSql})`,
   own: isInvolvedSql,
 }
 
-/** Returns the quorls in which the user has access to a list, and what they may read there. */
+/** Returns the hotels in which the user has access to a list, with what they may read there. */
 export const reachInQuorls = (db: Database, userID: number, list: TaskList, quorlIDs: number[]): Map<number, Reach> =>
   new Map(
     db
@@ -71,12 +74,12 @@ export interface TaskRelation {
   /** False if the user declined the task or was removed from it. */
   isRecipient: boolean
   isDispatcher: boolean
-  /** May edit the template whose content this task holds. */
+  /** Whether the user may edit the template whose content is stored in this task. */
   editsTemplate: boolean
 }
 
 export interface TaskRights extends EntryRights {
-  /** Be responsible for it: confirm results, send reminders, choose another creator, delete it. */
+  /** Be responsible for the task: confirm results, send reminders, choose another creator, delete it. */
   manage: boolean
   /** Choose the recipients of a task that waits to be dispatched. */
   dispatch: boolean
@@ -86,14 +89,15 @@ export interface TaskRights extends EntryRights {
 }
 
 /**
- * Returns what a user may do with a task besides reading it. Which status actions they are offered depends on the
- * progress, too: see actions.ts.
+ * Returns what a user may do with a task that they can read. The status actions that the app offers also depend on the
+ * progress of the task: see actions.ts.
  */
 export function taskRights(day: Pick<OccurrenceRow, 'list' | 'state' | 'options'>, relation: TaskRelation): TaskRights {
   const { recipientEdit, privateResult } = optionsOf(day)
   const manage = relation.isCreater || relation.isAdmin
   const dispatch = relation.isDispatcher && day.state === 'inDispatch'
-  // A completed entry of a tool is a record, such as lost property that was returned. Recipients can't change it.
+  // A completed entry of a custom tool is a record, such as lost property that was returned. Recipients can't change it
+  // any more.
   const isOnRecord = day.state === 'done' && !builtInLists.includes(day.list)
   const mayComplete = relation.isRecipient && recipientEdit && day.list !== 'template' && !isOnRecord
   const edit = manage || dispatch || relation.editsTemplate || mayComplete
@@ -108,7 +112,7 @@ export function taskRights(day: Pick<OccurrenceRow, 'list' | 'state' | 'options'
   }
 }
 
-/** Loads the user's relation to a task, and returns their rights. */
+/** Loads how the user is involved in a task, and returns their rights on it. */
 export function rightsOn(db: Database, day: OccurrenceRow, userID: number): TaskRights {
   const isListed = (table: string, condition = '') =>
     !!db.get(`SELECT 1 FROM ${table} WHERE eventID = ? AND userID = ? ${condition}`, day.eventID, userID)
@@ -122,8 +126,8 @@ export function rightsOn(db: Database, day: OccurrenceRow, userID: number): Task
 }
 
 /**
- * Whether a user may read the text of a step. Even if results are private, everybody may read their own and what was
- * addressed to them. The reason for parking a task is never private.
+ * Whether a user may read the text of a status change. Even if results are private, users may read their own texts and
+ * those addressed to them. The reason for parking a task is never private.
  */
 export const mayReadResult = (
   { readResults }: TaskRights,
@@ -150,7 +154,8 @@ export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserI
 }
 
 /**
- * Whether a user may open the files in `part`. Files of a result or an answer require access to that result or answer.
+ * Whether a user may open the files in this part of a task. Files of a result or an answer require access to that
+ * result or answer.
  */
 export function mayOpenPart(db: Database, day: OccurrenceRow, userID: number, part: string): boolean {
   const [, of, ID] = /^(result|quest)\/(\d+)$/.exec(part) ?? []
@@ -163,14 +168,15 @@ export function mayOpenPart(db: Database, day: OccurrenceRow, userID: number, pa
   return !!step && mayReadResult(rightsOn(db, day, userID), step, userID)
 }
 
-/** Actions that have another name in the history than in notifications. */
+/** Names of actions in the history, where they differ from those in notifications. */
 const historyActions: Partial<Record<string, string>> = {
   ...Object.fromEntries(incompleteTypes.map(action => [action, 'do'])),
   decline: 'cancel',
 }
 
 /**
- * Whether a user may still read the text of a notification about this action. Results may have become private since.
+ * Whether the user may still read the text of a notification about this action. The result of a task may have become
+ * private since.
  */
 export function mayReadWords(
   db: Database,
@@ -191,14 +197,14 @@ export function mayReadWords(
     .every(step => mayReadResult(rights, step, userID))
 }
 
-/** What a user may decide in the form of a list. */
+/** The rights that determine which fields the form of a task list offers. */
 export interface FormRights {
   create: boolean
-  /** Without this, the task is assigned to its author. */
+  /** Users without this right can only assign the task to themselves. */
   chooseRecipients: boolean
-  /** Without this, the task is public. */
+  /** Users without this right can only create public tasks. */
   hide: boolean
-  /** Without this, the template stays a draft. */
+  /** Without this right, the user's templates stay drafts. */
   publishTemplate: boolean
 }
 
@@ -206,7 +212,7 @@ export function formRights(db: Database, userID: number, quorlID: number, list: 
   const permissions = rightsTable(db, userID, [quorlID])[quorlID]
   const may = (module: string, action: Action) => Boolean(permissions?.[module]?.[action])
   const isTask = list.list === tasksList.list
-  // Creating a walkthrough needs its own permission, but its recipients are chosen as with any task.
+  // The right to create a walkthrough is separate, but its recipients are chosen with the same right as those of tasks.
   const { module, createForOthers } = isTask ? tasksList : list
   return {
     create: mayWrite(productsOf(db, quorlID), permissions, list),

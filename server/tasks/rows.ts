@@ -8,27 +8,27 @@ import type { Entry, EntryRef } from '../entries/entry.ts'
 import { builtInLists } from './kinds.ts'
 import type { FullDay } from './series/kind.ts'
 
-/** Settings of a version, stored as JSON in its column `options`. */
+/** Settings of a task, stored as JSON in the column `options` of its version. */
 export interface TaskOptions {
   finishType: FinishType
   needsAcception: boolean
   needsEvaluation: boolean
   needsResult: boolean
-  /** Recipients may edit the task. */
+  /** Whether recipients may edit the task. */
   recipientEdit: boolean
-  /** Only the creator and administrators may read the results. */
+  /** Whether only the creator and administrators may read the results. */
   privateResult: boolean
   tags: string[]
   recipients: RecipientsJson
   observers: RecipientsJson
-  /** Users who have to dispatch the task first, which means to choose who does it. */
+  /** Users who dispatch the task first: they choose who does it. */
   dispatcher?: RecipientsJson
   notifyType?: string
   notificationConfig: Partial<Record<NotificationFlag, boolean>>
-  /** "no" or minutes before the deadline. */
+  /** Minutes before the deadline when each of these roles is reminded, or "no". */
   reminder: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', string>>
   escalationType?: string
-  /** "no" or minutes. */
+  /** Minutes until an unfinished task is escalated, or "no". */
   escalationTime?: number | string
   templateID?: number
   /** Values of the tool's own fields, by name. */
@@ -100,7 +100,7 @@ const selectDays = (text = 'text') => `
 
 const selectWithoutText = selectDays("'' AS text")
 
-/** Loads occurrences in the order of their IDs. */
+/** Loads occurrences, in the order of `eventIDs`. */
 export function readOccurrences(db: Database, eventIDs: number[], select = selectDays()): OccurrenceRow[] {
   const rows = db.all<OccurrenceRow>(
     `${select} WHERE eventID IN (SELECT value FROM json_each(?))`,
@@ -114,7 +114,7 @@ export function readOccurrences(db: Database, eventIDs: number[], select = selec
 export const readOccurrencesForList = (db: Database, eventIDs: number[]) =>
   readOccurrences(db, eventIDs, selectDays('substr(text, 1, 50000) AS text'))
 
-/** Loads occurrences without their texts, for callers that need many, or the same one often. */
+/** Loads occurrences without their texts, for callers that need many occurrences, or the same one often. */
 export const readOccurrenceHeads = (db: Database, eventIDs: number[]) =>
   readOccurrences(db, eventIDs, selectWithoutText)
 
@@ -158,9 +158,9 @@ export function currentUntil(timezone = 'UTC'): number {
 }
 
 /**
- * SQL: the current occurrence out of `days` of a series. That is the last one that is due or will be soon; if it is
+ * SQL for the current occurrence out of `days` of a series. That is the last one that is due or will be soon; if it is
  * done, the next open one; if there is none, the last one. Older ones are ignored, since nobody catches up on them.
- * Bind the result of the function above as the last value.
+ * Bind the result of `currentUntil()` as the last value.
  */
 export const currentOccurrenceSql = (days: string) => `(
   WITH days AS (${days})
@@ -174,7 +174,7 @@ export const timezoneOfTask = (db: Database, taskID: number): string | undefined
     taskID,
   )?.timezone
 
-/** Returns this occurrence for reading. Links without a `dayID` lead to the current one. */
+/** Returns an occurrence to show. Links without a `dayID` lead to the current one of the series. */
 export const findAnyOccurrence = (
   db: Database,
   taskID: number,
@@ -206,7 +206,7 @@ export const taskRef = ({ taskID, dayID }: Pick<OccurrenceRow, 'taskID' | 'dayID
   dayID,
 })
 
-/** Returns what notifications show of a task. */
+/** Returns the parts of a task that notifications show: its title and deadline. */
 export const notificationHead = ({
   title,
   deadline,

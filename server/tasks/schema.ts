@@ -239,7 +239,7 @@ export const addDayInMonth = `
   ALTER TABLE tasks ADD COLUMN dayInMonth INTEGER; -- day of the month, if the month of firstDay is too short for it
 `
 
-/** Finds the tasks that were created from a template. */
+/** Index for finding the tasks that were created from a template. */
 export const indexTemplates = `
   CREATE INDEX versionsOfTemplate ON taskVersions (options ->> 'templateID') WHERE options ->> 'templateID' IS NOT NULL;
 `
@@ -308,7 +308,7 @@ export const deleteOldDeadlineNotifications = `
   CREATE INDEX dueSoon ON notifications (entryID) WHERE action = 'deadline' AND isOpen = 1;
 `
 
-/** Completed repairs stayed on hold if nobody had resumed them before. */
+/** Resumes completed repairs, which had stayed on hold if nobody resumed them before. */
 export const resumeCompletedRepairs =
   "UPDATE taskDays SET secondaryState = '', parkingReason = '' WHERE isDone = 1 AND secondaryState != ''"
 /** Stores when an alarm was sent. If the server clock was ahead then, it has to be sent again. */
@@ -318,12 +318,15 @@ export const addAlarmSentTime = `
   CREATE INDEX nextAlarms ON taskAlarms (rang, time);
 `
 
-/** Users who created a task for their own group were stored as if they had accepted it. */
+/**
+ * Calculates the recipients of all open tasks again: users who had created a task for their own group were stored as if
+ * they had accepted it.
+ */
 export const recalculateRecipients = `
   INSERT OR IGNORE INTO regroupedDays SELECT eventID FROM taskDays WHERE isDone = 0 AND list != 'template';
 `
 
-/** Lets forms suggest the tags that are in use. */
+/** Indexes the entries that have tags, so that forms can quickly suggest the tags in use. */
 export const indexTags = `
   CREATE INDEX taggedTasks ON taskVersions (ID) WHERE options ->> 'tags' != '[]';
   CREATE INDEX taggedAppointments ON appointmentVersions (ID) WHERE options ->> 'tags' != '[]';
@@ -339,7 +342,7 @@ export const addFormerRules = `
 `
 
 /**
- * Users who left a quorl or were locked out of a list. They stay here until others are notified of the tasks that they
+ * Users who left a hotel or were locked out of a list. They stay here until others are notified of the tasks that they
  * leave open.
  */
 export const addLeavers = `

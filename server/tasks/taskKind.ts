@@ -35,7 +35,10 @@ const daysOfContents = (db: Database, IDs: number[]) =>
       .map(({ eventID }) => eventID),
   )
 
-/** Tasks, to-dos, walks, inspections, repairs, guest requests and the entries of tools. */
+/**
+ * Connects all types of tasks to the code that entries share: to-dos, walks, inspections, repairs, guest requests and
+ * the entries of tools.
+ */
 export const taskKind: EntryKind = {
   name: 'task',
   hasOccurrences: true,

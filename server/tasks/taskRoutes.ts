@@ -42,7 +42,7 @@ import { taskEvents } from './reading/record.ts'
 import { findAnyOccurrence, findOccurrence, laterOccurrences, taskRef, type OccurrenceRow } from './rows.ts'
 import { mayRead } from './rights.ts'
 
-/** Returns the occurrence and all later ones. The same routes serve appointments, too. */
+/** Returns an occurrence of a task or appointment, and all later ones of its series. */
 function requireWithLater(request: FastifyRequest, address: OccurrenceKey): EntryRef[] {
   const { db } = request.server
   if (isAppointment(db, Number(address.taskID))) {

@@ -270,7 +270,7 @@ test('a series is created, and its occurrences are edited, moved and deleted alo
     'Count the cash',
     'Count the cash',
     'Count the safe',
-    // This one is already done.
+    // The fourth occurrence is already done, so it keeps its title.
     'Count the cash',
     'Count the safe',
   ])
@@ -343,7 +343,7 @@ test('a repair with a dispatcher waits until they choose the recipients', async 
   expect((await park('nonsense')).success).toBe(false)
   expect((await park('parts')).success).toBe(true)
   const parked = (parkingState: string) => titles(ben, { filter: 'all', parkingState }, 'tasks2/repairs.json')
-  // Queued offline since before the repair was parked, so it doesn't resume it.
+  // This action was queued offline before the repair was parked, so it doesn't resume the repair.
   await act(ben, event, 'process', { createTime: Math.round(Date.now() / 1000) - 60 })
   expect([await parked('notParked'), await parked('parkingOnly')]).toEqual([[], ['Lift stuck']])
   app.db.run("UPDATE taskRecipients SET state = 'inProgress'")

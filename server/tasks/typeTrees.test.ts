@@ -61,7 +61,7 @@ test('a type stores only the settings that it defines itself', async () => {
     escalation: { escalationType: 'createTime', escalationTime: 30, sendEscalation: true },
   }
   expect(await save(ann, settings)).toMatchObject({ success: true })
-  // Cem works in another hotel.
+  // Cem isn't among the recipients, because only members of this hotel can be.
   expect((await read()).children![0]).toMatchObject({
     name: 'Lift',
     type: 'own',
@@ -174,7 +174,7 @@ test('types of a tool set default values for its fields', async () => {
       unknown: { value: 1 },
     },
   }
-  // The quorl has no such tool yet.
+  // The hotel has no such tool yet.
   expect((await save(ann, bag, path)).success).toBe(false)
   app.db.run('UPDATE quorls SET tmTools = ? WHERE ID = 1', JSON.stringify([tool]))
   expect((await save(ben, bag, path)).success).toBe(false)

@@ -202,7 +202,7 @@ const saveBody = objectSchema<TypeSaveRequest>(
 const deleteBody = objectSchema<TypeDeleteRequest>({ typeID: idSchema }, { recursive: scalarSchema, key: unused })
 const querystring = objectSchema({ key: stringSchema(50, 1) })
 
-/** Routes for administrators: the types of tasks, repairs, guest requests and tools. */
+/** Routes by which administrators edit the types of tasks, repairs, guest requests and tools. */
 export function typeTrees(app: FastifyInstance) {
   function arrange(path: string, treeOf: (request: FastifyRequest) => TreeName, schema = {}) {
     app.post(`${path}/save`, { schema: { ...schema, body: saveBody } }, request =>

@@ -6,8 +6,8 @@ import { sendAsOutsiders } from './outsiders.ts'
 import { tryWrongValues } from './invalidValues.ts'
 
 /**
- * Makes hashing passwords cheap: it is slow by intention, and would take minutes here. Returns a function that undoes
- * this.
+ * Makes hashing passwords fast: it is slow on purpose, and would take minutes in this check. Returns a function that
+ * undoes this.
  */
 async function useCheapPasswords({ db }: FastifyInstance) {
   const cost = { ...defaultHashCost }
@@ -18,19 +18,19 @@ async function useCheapPasswords({ db }: FastifyInstance) {
 }
 
 /**
- * Repeats all requests of a test when it has passed: with invalid values, and as users without access. So no route
- * needs tests of its own for this.
+ * After a test has passed, repeats all of its requests with invalid values, and as users without access. So routes need
+ * no tests of their own for these cases.
  */
 export function checkRequestsAfterTest(app: FastifyInstance) {
   const sentRequests = recordRequests(app)
   onTestFinished(async ({ task }) => {
     const requests = sentRequests()
-    // If the test has failed, that is enough.
+    // Skip this check if the test itself has failed.
     if (!requests.length || task.result?.state === 'fail') return
     const restoreCost = await useCheapPasswords(app)
     const faults = [...(await tryWrongValues(app, requests)), ...(await sendAsOutsiders(app, requests))]
     restoreCost()
-    // Many requests often find the same fault.
+    // Show only some of the faults: many of them usually have the same cause.
     if (faults.length) throw new Error([`Faults: ${faults.length}`, ...faults.slice(0, 20)].join('\n'))
   }, 600_000)
 }

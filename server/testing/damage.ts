@@ -4,7 +4,7 @@ export type Row = Record<string, unknown>
 
 /** Tables that everybody can read. */
 export const publicTables = ['quorls', 'tipps']
-/** Tables that all members of a quorl can read. */
+/** Tables that all members of a hotel can read. */
 export const memberTables = [
   ...publicTables,
   'users',
@@ -15,7 +15,7 @@ export const memberTables = [
   'dataTypes',
   'metaTypes',
 ]
-/** Tables that change with what other users do, and contain no secrets. */
+/** Internal tables without secrets. Any user's request may change them, so they aren't checked. */
 const internalTables = [
   'noticesEndedUntil',
   'notificationChanges',
@@ -72,7 +72,7 @@ export function rememberRows(db: Database) {
   return function findDamage(isOwn: (row: Row) => boolean, readableTables: string[]): string[] {
     const refersToForeignRow = (row: Row, { from, table }: { from: string; table: string }) =>
       !readableTables.includes(table) &&
-      // The first column of each table is the one that foreign keys refer to.
+      // Foreign keys refer to the first column of a table.
       [...before.get(table)!.values()].some(named => Object.values(named)[0] === row[from] && !isOwn(named))
 
     return [...before].flatMap(([table, old]) => {

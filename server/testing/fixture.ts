@@ -13,12 +13,12 @@ import { secondsPerDay } from '../core/time/time.ts'
 import type { Settings } from '../settings.ts'
 import { checkRequestsAfterTest } from './checkRequestsAfterTest.ts'
 
-/** Cheap to compute, since nobody attacks these passwords. */
+/** Uses a low hash cost, since nobody attacks these passwords. */
 const passwordHash = await hashPassword('right password', { N: 2, r: 1, p: 1 })
 
 /**
- * Seaview (1) and Park (2). Ann administers Seaview and works in both; Ben works in Seaview, Cem in Park.
- * Dora works in Seaview and signs on through the identity provider.
+ * SQL for the hotels Seaview (1) and Park (2) with their users. Ann administers Seaview and works in both; Ben works in
+ * Seaview, Cem in Park. Dora works in Seaview and signs on through the identity provider.
  */
 const peopleSql = `
   INSERT INTO quorls (ID, name, language, mainColor, timezone, domain, edition, createTime, lastChange) VALUES
@@ -49,7 +49,7 @@ export function simulateLongUptime() {
   onTestFinished(() => uptime.mockRestore())
 }
 
-/** Starts a server with a few users, on a temporary folder. It is closed after the test. */
+/** Starts a server with a few users and a temporary data folder. It is closed after the test. */
 export async function openHotel(settings: Partial<Settings> = {}) {
   const dataDir = temporaryFolder()
   const loginDelays: number[] = []
@@ -73,7 +73,7 @@ export async function openHotel(settings: Partial<Settings> = {}) {
     },
   )
   onTestFinished(() => app.close())
-  // Let the jobs at the start of the server end before there are any data.
+  // Wait for the jobs that run at the start of the server, so that they don't process the test data.
   await setImmediate()
   for (const statement of peopleSql.split(';\n')) if (statement.trim()) app.db.run(statement)
   app.db.run('UPDATE users SET password = ?', passwordHash)

@@ -17,7 +17,7 @@ async function openSecrets() {
   const { files } = await call(ann, 'tasks/attachement/uploadBase64', { ticket, baseMedia })
   const entry = await detail(ann, await create('Secret party', { basicData: { ticket, locationID: cellar } }))
 
-  /** Creates an entry of Cem's that contains these IDs. Returns all that he can read of it. */
+  /** Creates a task as Cem that refers to these IDs. Returns everything that he can read of it. */
   async function makeOwn(basicData: object, recipients = {}) {
     const form = { editOptions: { taskID: 0 }, stateOptions: {}, timeOptions: {} }
     const { event } = await call(cem, 'tasks2/edit', {
@@ -36,7 +36,7 @@ async function openSecrets() {
 
 type Secrets = Awaited<ReturnType<typeof openSecrets>>
 
-/** Adds a reference to a new entry of Cem's. */
+/** Creates an entry as Cem, with this reference among its attachments. */
 async function withReference({ call, makeOwn }: Secrets, reference: object) {
   const { ticket } = await call(cem, 'tasks/attachement/getTicket', {})
   await call(cem, 'tasks/attachement/addRef', { ticket, ...reference })

@@ -12,7 +12,7 @@ const wrongValues: unknown[] = [
   'constructor',
   '__proto__',
   'toString',
-  // Half of a surrogate pair, as in a text that was cut off.
+  // Half of a surrogate pair, as at the end of a text that was cut off.
   '\ud83d',
   'x'.repeat(100_000),
   '<b>'.repeat(5000),
@@ -55,7 +55,10 @@ function parseJson(value: unknown): unknown {
   }
 }
 
-/** Returns the path of each field that was sent or could have been sent. The first one is empty: the whole value. */
+/**
+ * Returns the paths of all fields that were sent or could have been sent. The first path is empty, and stands for the
+ * whole value.
+ */
 function fieldsOf(value: unknown, { anyOf = [], then, else: otherwise, ...rest }: Schema = {}): Path[] {
   const { properties = {}, items }: Schema = Object.assign({}, ...anyOf, otherwise, then, rest)
   const content = parseJson(value) ?? value
@@ -77,7 +80,10 @@ function withValue(whole: unknown, path: Path, value: unknown): unknown {
   return { ...fields, [key]: withValue(fields[key], rest, value) }
 }
 
-/** Returns the requests that only read, one for each route. At most, they record who has read something. */
+/**
+ * Returns one request for each route that only reads data. Such a route may still record that the user has read
+ * something.
+ */
 async function findReadRequests(app: FastifyInstance, requests: SentRequest[]): Promise<SentRequest[]> {
   const readers: SentRequest[] = []
   for (const request of new Map(requests.map(one => [one.route, one])).values()) {
@@ -98,14 +104,14 @@ subscribe('tracing:fastify.request.handler:error', message => {
   errors.set(request.raw, error)
 })
 
-/** Describes an unexpected error of the server. */
+/** Returns a description of the error if the server has failed unexpectedly (500). */
 function unexpectedError({ method, route }: SentRequest, answer: Awaited<ReturnType<typeof send>>): string | undefined {
   if (answer.statusCode !== 500) return undefined
   const [message, position] = errors.get(answer.raw.req)?.stack?.split('\n') ?? [answer.body]
   return `${method} ${route} fails: ${message} ${position?.trim()}`
 }
 
-/** Returns the IDs of the entry in a response. */
+/** Returns the fields that identify the entry in a response: `taskID` and `dayID`, or `ID`. */
 function findEntryIDs(answer: unknown): Fields {
   if (!isObject(answer)) return {}
   const { ID, taskID, dayID } = answer
@@ -113,7 +119,7 @@ function findEntryIDs(answer: unknown): Fields {
   return ID === undefined ? Object.assign({}, ...Object.values(answer).map(findEntryIDs)) : { ID }
 }
 
-/** The fields that were tried. Once in each test file is enough. */
+/** The fields that were already tested with invalid values. Once in each test file is enough. */
 const triedFields = new Set<string>()
 
 /**

@@ -103,8 +103,8 @@ export async function sendAsOutsiders(app: FastifyInstance, requests: SentReques
     }),
   )
   for (const request of uniqueRequests.values()) {
-    // With a password or a key in the address, everybody has the same access. Only addresses of files contain the
-    // session.
+    // Skip public requests: with a password or a key in the URL, everybody has the same access. Only URLs of files
+    // contain the session.
     if (request.isPublic && !('SI' in request.query)) continue
     for (const outsider of outsiders) {
       for (const one of [request, withFields(request, outsider.ownValues)])

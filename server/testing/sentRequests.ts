@@ -23,7 +23,7 @@ interface Handled {
   route: { url: string }
 }
 
-/** Records the requests to this server. The returned function ends that, and returns them. */
+/** Records all requests to this server. The returned function stops the recording, and returns the requests. */
 export function recordRequests(app: FastifyInstance) {
   const recorded: { reply: FastifyReply; request: SentRequest }[] = []
   const handlerStart = channel('tracing:fastify.request.handler:start')
@@ -54,7 +54,7 @@ const asText = (value: unknown) => (typeof value === 'string' ? value : (JSON.st
 const asPairs = (fields: object) =>
   Object.entries(fields).flatMap(([key, value]) => [value].flat().map(one => [key, asText(one)]))
 
-/** No response takes that long, even while eight other tests are running. */
+/** Timeout in milliseconds. No response takes that long, even while eight other tests are running. */
 const responseTimeoutMs = 30_000
 
 /** Sends a recorded request again. */

@@ -14,7 +14,7 @@ test("administrators appoint each other, and can reset each other's password", a
 
   expect(await set(ben, ben, true)).toBe(403)
   expect(await set(ann, ann, false)).toBe(403)
-  // Cem works in another hotel.
+  // Cem works in another hotel, so Ann can't make him an administrator.
   expect(await set(ann, cem, true)).toBe(403)
   expect(await set(ann, ben, true)).toBe(200)
   const wish = { userID: ann, newPWD: 'first password', reason: 'Forgotten', quorlID: 1 }

@@ -17,7 +17,8 @@ const chosenIn = (db: Database, quorlIDs: number[]) =>
 
 export function availableLanguages(app: FastifyInstance) {
   /**
-   * Informal and medical variants are only offered to quorls that use them. Others wouldn't know which one to select.
+   * Informal and medical variants of a language are only offered to hotels that use them. Other users wouldn't know
+   * which one to select.
    */
   app.get('/gettext/getAvailableLanguages', { config: { isPublic: true } }, ({ session }): AvailableLanguages => {
     const chosen = session ? chosenIn(app.db, visibleQuorls(app.db, session).open) : []

@@ -24,9 +24,9 @@ type QuorlRow = Omit<QuorlEntry, 'products' | 'tmTools' | 'timezone'> &
   Record<'products' | 'tmTools' | 'timezone' | 'options', string>
 
 interface DirectoryScope extends VisibleQuorls {
-  /** Quorls whose members the user may see. In the others they see only themselves. */
+  /** Hotels whose members the user may see. In all other hotels they see only themselves. */
   withMembers: number[]
-  /** 0 for users who may see the members of all their quorls: they share a cached response. */
+  /** 0 for users who may see the members of all their hotels, so that they share a cached response. */
   userID: number
 }
 
@@ -38,7 +38,7 @@ const readerValues = ({ open, withMembers, userID }: DirectoryScope) =>
 const lists = {
   'quorl.json': (db: Database, { open, locked }: VisibleQuorls, texts: Texts): QuorlList => {
     const ownQuorlIDs = [...open, ...Object.keys(locked).map(Number)]
-    // Includes all quorls of the chain: colleagues may have their home there, and administrators may send users there.
+    // Includes all hotels of the chain: colleagues may have their home there, and administrators may send users there.
     const names = db.all<{ ID: number; name: string }>(
       `SELECT ID, name FROM quorls
        WHERE ID IN (SELECT value FROM json_each(?1))
@@ -117,7 +117,9 @@ const lists = {
   },
 }
 
-/** In minutes, UTC minus local time, like `Date.getTimezoneOffset()`. */
+/**
+ * Returns the offset of a time zone on this date, in minutes: UTC minus local time, like `Date.getTimezoneOffset()`.
+ */
 function timezoneOffset(timeZone: string, date: string): number {
   const parts = new Intl.DateTimeFormat('en', { timeZone, timeZoneName: 'longOffset' }).formatToParts(new Date(date))
   const [, sign, hours, minutes] =
@@ -136,7 +138,7 @@ export function directory(app: FastifyInstance) {
     app.get(`/${path}`, { config: { staysOpen: true } }, (request, reply) => {
       const session = sessionOf(request)
       const reader = readerOf(app.db, session)
-      // The names of people and groups are the same in every language.
+      // The names of people and groups are the same in every language, so all languages share a cached response.
       const language = path === 'quorl.json' ? languageFor(app.db, session.userID) : ''
       return app.readyAnswers.send(request, reply, `${path} ${language} ${JSON.stringify(reader)}`, () =>
         build(app.db, reader, textsOf(language)),

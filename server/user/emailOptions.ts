@@ -41,7 +41,9 @@ export function summaryClock(db: Database, userID: number, time: number): string
   return `${Math.floor(seconds / secondsPerHour)}:${String(Math.floor((seconds % secondsPerHour) / secondsPerMinute)).padStart(2, '0')}`
 }
 
-/** Parses a time in any of the formats that quorls use: "16:00", "04:00 PM". */
+/**
+ * Returns today's time of the daily summary in Unix seconds. Accepts the formats that hotels use: "16:00", "04:00 PM".
+ */
 export function summaryTime(db: Database, userID: number, clock = ''): number {
   const [, hours, minutes, half] = /^(\d{1,2})\D(\d{2})\s*([ap]m)?$/i.exec(clock.trim()) ?? []
   if (!hours) return 0

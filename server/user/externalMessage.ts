@@ -8,7 +8,7 @@ import type { Entry } from '../entries/entry.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { findNotification } from '../entries/notifications/unreadNotifications.ts'
 
-/** IP address for messages that may be read anywhere. It is in no quorl's own network. */
+/** Placeholder for the reader's IP address, for messages that may be read anywhere. It is in no hotel's own network. */
 export const unknownAddress = '0.0.0.0'
 
 export interface ExternalMessage {
@@ -20,9 +20,9 @@ export interface ExternalMessage {
 }
 
 /**
- * Returns the text of a notification for emails and push messages, or undefined if the user may not read it. Nobody
- * knows where these are read, so a quorl that is restricted to its own networks is only named. The same applies to
- * everything while the user has to complete a required step.
+ * Returns the text of a notification for emails and push messages, or undefined if the user may not read it. These
+ * messages may be read anywhere, so they only name a hotel that is restricted to its own networks. The same applies to
+ * all hotels while the user has to complete a required step.
  */
 export function externalMessage(db: Database, session: Session, notificationID: number): ExternalMessage | undefined {
   const { userID } = session
@@ -39,6 +39,6 @@ export function externalMessage(db: Database, session: Session, notificationID: 
   }
   const isOneOfSeveral = open.length + elsewhere.length > 1
   const details = [isOneOfSeveral && quorl.name, texts.labelled(record.headline, text)].filter(Boolean).join(' · ')
-  // A moment may consist of pictures alone.
+  // A moment may consist of pictures alone. Then the name of the hotel is its title.
   return { entry, title: record.itemTitle || quorl.name, text: details, record }
 }

@@ -65,7 +65,7 @@ test('accepts feedback from anyone, and stores the latest', async () => {
   })
   await post('/error/post', { text: 'newest', info: '' })
   expect(stored()).toHaveLength(1002)
-  // A flood only replaces its own entries, not those of others.
+  // A flood of reports from one source replaces only its own entries, not those of other users.
   expect(
     stored()
       .map(({ userID }) => userID)

@@ -48,7 +48,7 @@ function notifyAdministrators({ server: app, session, log, body }: FastifyReques
   }
 }
 
-/** Routes for feedback to those who run the app. The form that is offered after an error works without a session. */
+/** Routes for feedback to the administrators. The form that the app offers after an error works without a session. */
 export function feedback(app: FastifyInstance) {
   acceptForms(app)
 

@@ -49,12 +49,12 @@ test('a new user has to complete the first steps before anything else', async ()
   expect(await send({ oldPwd: 'guessed' })).toMatchObject({ success: false, error: 'wrongOld' })
   expect((await send({ pwd1: 'short', pwd2: 'short' })).error_msg).toMatch(/8 characters/)
   expect(await send()).toEqual({ success: true })
-  // A retry after a lost response. It may contain another password.
+  // A retry after a lost response succeeds, unless it contains another password.
   expect(await send()).toEqual({ success: true })
   expect(await send({ pwd1: 'another one', pwd2: 'another one' })).toMatchObject({ error: 'wrongOld' })
 
   expect((await get('/roomLocation/get', ann)).statusCode).toBe(200)
-  // Ann has declined the agreement of Park, so she doesn't work there.
+  // Ann has declined the agreement of the hotel Park, so it isn't one of her hotels.
   expect((await get('/quorl.json', ann)).json().quorls).toMatchObject([{ ID: 1 }])
   expect((await get('/user/importantSettings.json', ann)).json()).toMatchObject({
     newUser: false,

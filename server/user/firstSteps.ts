@@ -34,7 +34,7 @@ interface Person {
   needsPassword: number
   needsPin: number
   pin: string | null
-  /** The name of the app in the home quorl. */
+  /** The name of the app in the user's home hotel. */
   appName: string
 }
 
@@ -43,7 +43,7 @@ interface Workplace {
   name: string
   logo: string | null
   options: string
-  /** The user hasn't accepted the terms yet. */
+  /** Whether the user still has to accept the terms of this hotel. */
   mustAccept: number
 }
 
@@ -55,7 +55,7 @@ const readPerson = (db: Database, userID: number) =>
     userID,
   )!
 
-/** Returns the quorls where the user works. */
+/** Returns the hotels where the user works. */
 const readWorkplaces = (db: Database, userID: number) =>
   db.all<Workplace>(
     `SELECT ID, name, logo, options, acceptTime IS NULL AND asksForTerms AS mustAccept
@@ -144,7 +144,8 @@ export function firstSteps(app: FastifyInstance) {
       const session = sessionOf(request)
       const { userID } = session
       const person = readPerson(db, userID)
-      // A retry after a lost response. The user may have entered another password this time.
+      // A password that nobody asked for means that this is a retry after a lost response. Set the password again if
+      // the user has typed another one this time.
       if (body.pwd1 && !person.needsPassword) {
         person.needsPassword = Number(!(await isPasswordOf(request, userID, body.pwd1)))
       }
@@ -153,7 +154,8 @@ export function firstSteps(app: FastifyInstance) {
 
       const hash = person.needsPassword ? await hashPassword(body.pwd1) : undefined
       const savePortrait = await renderPortrait(request, body.ticket)
-      // Users who have just entered their password are the owners of the account, so no warning is needed.
+      // If the user has just entered their password, they own the account, and the previous e-mail address needs no
+      // warning.
       await changeAccount(app, userID, !hash, () => {
         if (hash) setPassword(db, userID, hash, session)
         acceptTerms(db, userID, body)
@@ -190,7 +192,7 @@ function describe({ ID, name, logo, options }: Workplace): ImportantSettingsQuor
   return { ID, name, logo: logo ?? '', type, userProfileRestrictions }
 }
 
-/** Returns the first error. The app checks the same, so users rarely see it. */
+/** Returns the first error in the user's input. The app checks the input before, so users rarely see this error. */
 async function findError(
   request: FastifyRequest<{ Body: ImportantSettingsRequest }>,
   person: Person,
@@ -215,7 +217,10 @@ async function findError(
   return weakness ? { error_msg: weakness } : undefined
 }
 
-/** Users who decline the terms of a quorl that isn't their home don't work there. */
+/**
+ * Stores which terms the user has accepted. Users who decline the terms of a hotel that isn't their home hotel don't
+ * work there.
+ */
 function acceptTerms(db: Database, userID: number, { agb, acceptpa }: ImportantSettingsRequest) {
   for (const { ID, mustAccept } of readWorkplaces(db, userID)) {
     if (!mustAccept) continue

@@ -12,7 +12,10 @@ import { sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
 import { idSchema, idOrNull, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 
-/** More than any user needs. Stops scripts that save settings in a loop. */
+/**
+ * Maximum number of saved settings per user. It is more than any user needs, and stops scripts that save settings in a
+ * loop.
+ */
 const maxSettings = 500
 
 const saveSetting = objectSchema<SaveListSettingRequest>(
@@ -58,7 +61,7 @@ export function listSettings(app: FastifyInstance) {
   )
 }
 
-/** Saves a setting and returns its ID. A list has one default at most. */
+/** Saves a user's settings for a list, and returns their ID. Each list has at most one default. */
 function save(db: Database, userID: number, setting: SaveListSettingRequest): number {
   const { module, title, settings } = setting
   const quorlID = Number(setting.quorlID) || null
@@ -66,8 +69,8 @@ function save(db: Database, userID: number, setting: SaveListSettingRequest): nu
   const ofListSql = 'userID = ? AND module = ? AND quorlID IS ?'
 
   const previous = db.get<{ ID: number }>(`SELECT ID FROM listSettings WHERE ${ofListSql} AND isDefault`, ...list)?.ID
-  // 2 overwrites the previous default instead of adding another one. The app sends it whenever the style of a list
-  // changes.
+  // The value 2 overwrites the previous default instead of adding another one. The app sends it whenever the style of a
+  // list changes.
   const ID = setting.settingID == null ? (setting.default === 2 ? previous : undefined) : Number(setting.settingID)
   if (setting.default) db.run(`UPDATE listSettings SET isDefault = 0 WHERE ${ofListSql}`, ...list)
 

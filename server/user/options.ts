@@ -6,7 +6,7 @@ import { objectSchema, stringSchema } from '../core/requests/schemas.ts'
 
 const lists = ['externalLinkClickAllowedList', 'iframeEmbedAllowedUrl'] as const
 
-/** Maximum number of entries. The oldest ones are dropped. */
+/** Maximum number of URLs in each list. Beyond that, the oldest ones are dropped. */
 const maxEntries = 200
 
 export function options(app: FastifyInstance) {

@@ -16,8 +16,8 @@ export const emailOf = (db: Database, userID: number) =>
   db.get<{ email: string | null }>('SELECT email FROM users WHERE ID = ?', userID)!.email
 
 /**
- * Changes an account. Whoever finds a phone unlocked could take over its user's account by entering another email
- * address. So the previous address gets a warning, and the links for a new password go there for another day.
+ * Changes an account. Somebody who finds a phone unlocked could take over its user's account by entering another email
+ * address. So the previous address gets a warning, and the links for a new password still go there for a day.
  * Administrators who change somebody else's address (`isOwn` is false) only correct it.
  */
 export async function changeAccount<T>(app: FastifyInstance, userID: number, isOwn: boolean, change: () => T) {
@@ -28,7 +28,7 @@ export async function changeAccount<T>(app: FastifyInstance, userID: number, isO
     if (!previous || emailOf(db, userID) === previous) return { result, isReplaced: false }
     db.run('DELETE FROM formerEmails WHERE expires < ? OR (userID = ? AND NOT ?)', unixNow(), userID, Number(isOwn))
     if (!isOwn) return { result, isReplaced: false }
-    // After a second change within a day, the first address still counts.
+    // If the user changes the address again within a day, the first previous address stays valid.
     const { changes } = db.run(
       'INSERT OR IGNORE INTO formerEmails VALUES (?, ?, ?)',
       userID,
@@ -55,8 +55,8 @@ async function warnPreviousAddress(app: FastifyInstance, userID: number, to: str
       t('Hello %name,', 'user', { '%name': name }),
       email
         ? t('Your account now has the e-mail address %email. If that was you, there is nothing to do.', 'user', {
-            // The user recognises it by that. Others who read the emails at the previous address don't learn the new
-            // one.
+            // Only show the first letter and the domain. The user recognises the new address by them, and others who
+            // read the emails at the previous address don't learn it.
             '%email': email.replace(/(?<=^.).*(?=@)/, '…'),
           })
         : t('Your account no longer has an e-mail address. If that was you, there is nothing to do.', 'user'),
@@ -68,7 +68,9 @@ async function warnPreviousAddress(app: FastifyInstance, userID: number, to: str
   })
 }
 
-/** SQL expression: the address for links to a new password, for a row of `users`. ?3 is the current time. */
+/**
+ * SQL expression for a row of `users`: the address to which links for a new password are sent. ?3 is the current time.
+ */
 export const emailForLinksSql =
   'coalesce((SELECT email FROM formerEmails WHERE userID = users.ID AND expires >= ?3), email)'
 

@@ -11,7 +11,10 @@ import { readPushOptions } from './push/options.ts'
 
 const isHour = (value: unknown) => typeof value === 'number' && value >= 0 && value <= 24
 const isFlag = (value: unknown) => typeof value === 'boolean'
-/** Accepts numbers and strings of digits, but nothing that would merely be converted to these. */
+/**
+ * Whether the value is an ID: a number, or a string of digits. Values that JavaScript would only convert to digits,
+ * such as arrays, are not accepted.
+ */
 const isId = (value: unknown) => ['number', 'string'].includes(typeof value) && /^\d{1,15}$/.test(String(value))
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null
 

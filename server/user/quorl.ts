@@ -13,7 +13,8 @@ interface Row extends QuorlGlobalsRecord {
 
 export function quorl(app: FastifyInstance) {
   const smartTagHost = tagHostOf(app)
-  // The login page needs this before anybody is signed in. Its `x-quorl` header has the quorl of the last user.
+  // The login page needs this before anybody is signed in. Its `x-quorl` header contains the ID of the last user's
+  // hotel.
   app.get('/quorl/current.json', { config: { isPublic: true } }, (request): QuorlGlobalsAnswer | Answer => {
     const row = app.db.get<Row>(
       `SELECT ID, name, logo AS image, lastChange, language, mainColor AS color, globals
@@ -27,7 +28,7 @@ export function quorl(app: FastifyInstance) {
     return { success: true, quorl: { ...record, ...JSON.parse(globals), smartTagHost, sendsMails } }
   })
 
-  // The operator can put a style sheet for the users of a home quorl into the data folder.
+  // The operator can put a style sheet for the users of a home hotel into the data folder.
   app.get('/quorl/remote_style', { config: { staysOpen: true } }, async (request, reply) => {
     const file = join(app.settings.dataDir, 'css', `quorl.${sessionOf(request).homequorlID}.css`)
     return reply.type('text/css; charset=utf-8').send(await readFile(file, 'utf8').catch(() => ''))

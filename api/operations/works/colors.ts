@@ -1,4 +1,4 @@
-/** Default colours by status. A quorl can override them. */
+/** Default colours by status. A hotel can override them. */
 export const defaultColors: Record<string, string> = {
   open: '#7f8b99',
   in_progress: '#1f5fa8',

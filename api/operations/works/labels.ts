@@ -91,7 +91,7 @@ export interface LabelSaveRequest
   basicSettingsType: Flavour
   /** IDs of setting groups. Each belongs to a room type. */
   activeSettingGroups: 'all' | Id[]
-  /** In `checklistID`, "0" stands for no checklist. */
+  /** Settings by routine ID and condition. The `checklistID` "0" stands for no checklist. */
   activeRoutines: Record<string, Partial<Record<Condition, Omit<ConditionSetting, 'checklist'>>>>
 }
 
@@ -100,7 +100,7 @@ export type LabelAssignments = Record<
   string,
   {
     workLabels: Id[]
-    /** Labels that the sender saw there, so that the server can merge concurrent changes. */
+    /** Labels that the user saw before the change, so that the server can merge concurrent changes. */
     before?: Id[]
   }
 >

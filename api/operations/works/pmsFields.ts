@@ -7,17 +7,17 @@ import type { Answer, Flag, Id } from '../../common.ts'
 export const pmsTypes = ['qvNote', 'qvLabelField', ''] as const
 export type PmsType = (typeof pmsTypes)[number]
 
-/** Empty if the field is imported. */
+/** Empty if a field or a value of the reservation system is imported. */
 export type SyncStatus = '' | 'noImport'
 
-/** A value of a field. */
+/** A value of an imported field, with the label that stands for it. */
 export interface PmsLabelLink {
   ID: Id
-  /** Name in the reservation system. */
+  /** Name of the value in the reservation system. */
   externalObjID: string
   customerID: Id
   syncStatus: SyncStatus
-  /** ID of the label that represents it. */
+  /** ID of the label that stands for this value in the hotel. */
   objID: Id | null
 }
 
@@ -42,14 +42,14 @@ export interface PmsFieldChange {
   pmsField: Partial<Omit<PmsFieldItem, 'labels'> | PmsLabelLink>
 }
 
-/** Invalid part of a row in the list of stays. If only the time is invalid, the stay still counts. */
+/** The invalid part of a row in the list of stays. If only the time is invalid, the stay is imported anyway. */
 export type StayProblem = 'room' | 'dates' | 'time'
 
-/** Result of importing the list of stays that the hotel's file names. */
+/** Result of importing the list of stays. The hotel file contains the path of this list. */
 export interface StayListState {
   /** Unix seconds when a list was read last, even if it was rejected. null if there was none yet. */
   readTime: number | null
-  /** Whether it is recent enough to tell who is in the hotel. */
+  /** Whether the list is recent enough to tell who is in the hotel. */
   isCurrent: boolean
   /**
    * Why the latest list was rejected. "headless": it names no columns for room, arrival and departure. "nobody": it has
@@ -59,7 +59,7 @@ export interface StayListState {
   rows: { line: number; problem: StayProblem }[]
 }
 
-/** GET api/pmsCustomers: the sources of a quorl's reservations. */
+/** GET api/pmsCustomers: the systems from which a hotel gets its reservations. */
 export interface PmsCustomerList extends Answer {
   customers: { ID: Id; name: string }[]
   stayList?: StayListState

@@ -14,13 +14,13 @@ export interface WorkLabel {
   credits?: number | null
 }
 
-/** The part of a work that one condition adds. */
+/** The part of a work that one condition adds, such as the departure of a guest. */
 export interface WorkEntry {
   ID: Id
   condition: Condition
   quorlID: Id
   routineID: Id
-  /** ID of the work setting that it was created from. */
+  /** ID of the setting from which this part of the work was created. */
   fromSetting: Id
   /** ID of the room, like `WorkGroup.unitID`. */
   initID: Id
@@ -70,7 +70,7 @@ export interface StatusChangesAnswer extends Answer {
 export interface WorkGroup {
   ID: Id
   quorlID: Id
-  /** 0 if the work is unassigned. */
+  /** The assignee, or 0 if the work is unassigned. */
   userID: Id
   routineID: Id
   routineType: string
@@ -85,7 +85,7 @@ export interface WorkGroup {
   workUnit: WorkUnit
   /** ID of the work that comes first, such as the cleaning before an inspection. 0 if there is none. */
   previousWorkID: Id
-  /** A cleaning that isn't followed by an inspection. */
+  /** Set for a cleaning that isn't followed by an inspection. */
   isUninspected?: true
   /** Arrival of the next guest and departure of the current one, in minutes after midnight. */
   eta?: number
@@ -99,7 +99,10 @@ export interface WorkGroup {
   since?: number
   /** Tasks of a maintenance work. */
   tasks?: WorkTask[]
-  /** By condition. Lists only contain labels and notes; the list of a whole day also has the room type. */
+  /**
+   * The parts of the work, by condition. Lists only contain their labels and notes; the list of a whole day also has
+   * the room type.
+   */
   works: Partial<Record<Condition, ListedEntry>>
 }
 
@@ -142,7 +145,7 @@ export interface WorkDetailAnswer extends Answer {
   canSetWorkStatus: boolean
   /** Whether a guest may be in the room, so that "Do not disturb" is possible. */
   isPerhapsOccupied: boolean
-  /** Tags in the room. */
+  /** NFC tags and QR codes in the room. */
   mobileTags: { code: string }[]
   hasMinibar: boolean
   ownRole: string[]
@@ -152,7 +155,7 @@ export interface WorkListAnswer extends Answer {
   workList: WorkGroup[]
 }
 
-/** POST housekeeping/allocatedWork/status */
+/** POST housekeeping/allocatedWork/status: changes the status of a work. */
 export interface StepRequest {
   workID: Id
   status: WorkStep
@@ -167,27 +170,30 @@ export interface StepRequest {
 }
 export type StepAnswer = Answer & Pick<WorkDetails, 'timeRemaining' | 'since'>
 
-/** POST housekeeping/work/passOnWork */
+/** POST housekeeping/work/passOnWork: assigns work to another user. */
 export interface PassOnRequest {
   workID: Id | Id[]
   userID: Id
-  /** Reject the request, with `StartedWorks`, if somebody else has started or finished a work. */
+  /**
+   * Whether to reject the request if somebody else has started or finished one of the works. The response is
+   * `StartedWorks` then.
+   */
   keepBegun?: boolean
 }
 export interface StartedWorks {
   begun: WorkGroup[]
 }
 
-/** GET ppm/workGroups/mine */
+/** GET ppm/workGroups/mine: the maintenance work of the user. */
 export interface MaintenanceAnswer extends Answer {
   workGroups: WorkGroup[]
 }
 
-/** POST workTime/workTimeSet */
+/** POST workTime/workTimeSet: starts or ends working time or a break. */
 export interface WorkTimeRequest {
   type: 'work' | 'pause'
   state: 'start' | 'end'
-  /** Unix seconds when the user tapped, if it was queued offline. */
+  /** Unix seconds when the user tapped, if the request was queued offline. */
   createTime?: number
 }
 
@@ -195,7 +201,7 @@ export interface WorkTimeEntry {
   type: 'work' | 'pause'
   userID: Id
   startTime: number
-  /** Missing if it is still running. */
+  /** Missing if the working time or break hasn't ended yet. */
   endTime?: number
 }
 

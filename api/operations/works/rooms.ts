@@ -14,19 +14,19 @@ export interface WorkUnit extends RoomStates {
   /** ID of the room location or asset that it represents. */
   objID: Id
   type: 'location' | 'asset'
-  /** Empty if it has the name of its location. */
+  /** Empty if the room has the same name as its location. */
   name: string
   roomType: 'room' | 'commonArea'
-  /** 0 if it has none. */
+  /** 0 if the room belongs to no section. */
   sectionID: Id
   activationStatus: 'activated' | 'deactivated'
-  /** Location of an asset. Only set for maintenance. */
+  /** Location of the asset. Only set for maintenance. */
   locationID?: Id
   /** Number of open repairs. Only set in the overview. */
   openRepairs?: number
   /** Arrival of the next guest on that day, in minutes after midnight. */
   eta?: number
-  /** Only set for a machine, in the details of a work. */
+  /** The machine to maintain. Only set in the details of a work. */
   asset?: QuestAsset
 }
 
@@ -35,7 +35,7 @@ export interface WorkSection {
   name: string
 }
 
-/** A reservation, limited to what housekeeping needs to know. */
+/** A reservation, reduced to the data that housekeeping needs. */
 export interface Reservation {
   ID: Id
   /** "DD.MM.YYYY" */
@@ -46,7 +46,7 @@ export interface Reservation {
   babies: number
 }
 
-/** Notes about a room from the reservation system. */
+/** Notes about a room and its guests from the reservation system. */
 export interface UnitNotes {
   custom: { text?: string; guestNotes?: string }
   notes: string[]

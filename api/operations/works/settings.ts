@@ -9,7 +9,7 @@ export interface BasicSettings {
   activateShiftOption?: Flag
   hideStartCleaningButton?: Flag
   hideStartInspectingButton?: Flag
-  /** Whether users have to scan the tag of a room to start working there, if it has one. */
+  /** Whether users have to scan a room's tag before they start working there. Rooms without a tag are exempt. */
   forceMobileTagIfAvailable?: Flag
   showUnassignedInOverview?: Flag
   deactivateWorkAllocation?: Flag
@@ -18,7 +18,7 @@ export interface BasicSettings {
   preAssignment?: Flag
   hideTraces?: Flag
   hideGuestNotes?: Flag
-  /** "u_" or "g_", followed by the ID of a user or group. */
+  /** Users and groups: "u_" or "g_", followed by the ID. */
   defaultTaskRecipients?: string[]
   allowEditMeasurements?: string[]
 }
@@ -34,7 +34,7 @@ export type Wordings = Record<string, WordingEntry | undefined>
 export interface HousekeepingSettings {
   basicSettings: BasicSettings
   wording: Wordings
-  /** By status, like `defaultColors`. */
+  /** The hotel's own colours by status, like `defaultColors`. */
   colorSettings: Record<string, string>
   creditsWording: string
 }
@@ -52,7 +52,7 @@ export interface Routine {
   name: string
   /** "1" if it is active. */
   enabled: string
-  /** Key of its `DailyStepGroup`. */
+  /** Key of the `DailyStepGroup` that contains this routine. */
   group: string
   /** ID of the routine that comes next, as inspection comes after cleaning. */
   followUpID: Id
@@ -67,7 +67,7 @@ export interface DailyStepGroup {
   involvedRoutineTypes: string[]
 }
 
-/** Configuration of housekeeping or maintenance in a quorl, on one day. */
+/** Configuration of housekeeping or maintenance in a hotel, on one day. */
 export interface SetupState extends Answer {
   oneTimeSetupSteps: SetupStep[]
   dailySetupSteps: DailyStepGroup[]
@@ -91,7 +91,7 @@ export interface WorkSetting {
   labelSettings: LabelSetting[]
 }
 
-/** The parts of a room type that belong to a work. */
+/** The fields of a room type that a work item contains. */
 export type RoomTypeOfWork = Pick<SettingGroup, 'superSettingGroupID' | 'name' | 'options' | 'recipients'>
 
 /** Settings of one routine for a room type. */
@@ -108,6 +108,6 @@ export interface SettingGroup {
   workSettings: WorkSetting[]
   assetTypeID?: Id
   options: { useDefaultTaskRecipients?: Flag }
-  /** Only groups have `meta`. */
+  /** Users and groups. Only groups have `meta`. */
   recipients: { ID: Id; name: string; meta?: unknown }[]
 }

@@ -15,7 +15,8 @@ export const workStatuses = [
 export type WorkStatus = (typeof workStatuses)[number]
 
 /**
- * Actions that change the status of a work. "rework" is used on an inspection and sends back the cleaning before it.
+ * Actions that change the status of a work. "rework" belongs to an inspection: it reopens the cleaning that was
+ * inspected.
  */
 export const workSteps = ['in_progress', 'paused', 'abort', 'open', 'done', 'delay', 'remove_dnd', 'rework'] as const
 export type WorkStep = (typeof workSteps)[number]
@@ -39,7 +40,7 @@ export interface StepConditions {
   maySet: boolean
   /** The hotel has disabled the start button. */
   hidesStart?: boolean
-  /** Status of the previous work. */
+  /** Status of the work before this one, such as the cleaning before an inspection. */
   previous?: WorkStatus
   isOccupied: boolean
   isDnd: boolean

@@ -4,7 +4,7 @@ import { lang } from '@/i18n/lang.ts'
 import { foldSpellings } from '@/ui/search/words.ts'
 import { wordStart, foldWords } from '@api/texts/words.ts'
 
-/** Active members, and those listed under "Others". */
+/** Whether a member is active or listed under "Others". */
 const isListed = (member: QuorlMember) => ['1', '2', '4'].includes(String(member.isActivated))
 const isOther = (member: QuorlMember) => String(member.isActivated) === '2'
 const hasLeft = (member: QuorlMember) => String(member.isActivated) === '0'
@@ -16,7 +16,7 @@ export interface MemberFilter {
   group?: GroupRecord
   /** Matches the beginning of any word in name, position or department. */
   search?: string
-  /** Quorls that the user administers. There, the search also finds former members, so that they can be reactivated. */
+  /** Hotels that the user administers. There, the search also finds former members, so that they can be reactivated. */
   administered?: QuorlRecord[]
 }
 
@@ -29,12 +29,12 @@ function collect(places: QuorlRecord[], { quorl, group, search, administered = [
   }
   const membersOf = (sources: QuorlRecord[]) => sources.flatMap(place => Object.values(place.users))
   const formerMembers = search ? membersOf(administered).filter(hasLeft) : []
-  // Somebody who left one quorl but works in another is listed as active: later entries replace earlier ones.
+  // Somebody who left one hotel but works in another is listed as active: later entries replace earlier ones.
   const members = [...formerMembers, ...membersOf(quorl ? [quorl] : places).filter(isListed)]
   return [...new Map(members.map(member => [String(member.ID), member])).values()]
 }
 
-/** Empty texts come last. */
+/** Compares two texts for sorting. Empty texts come last. */
 const byText = (a = '', b = '') => (a && b ? lang.compare(a, b) : Number(!a) - Number(!b))
 
 const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
@@ -51,7 +51,7 @@ function matches(member: QuorlMember, words: string[]) {
   return words.every(word => memberText.includes(wordStart(word)))
 }
 
-/** Returns the members of these quorls, filtered and sorted. */
+/** Returns the members of these hotels, filtered and sorted. */
 export function memberList(places: QuorlRecord[], filter: MemberFilter, sort: MemberSort): QuorlMember[] {
   const words = foldWords(filter.search ?? '')
   return collect(places, filter)
@@ -63,7 +63,7 @@ const sections = ['Users', 'Others', 'Former'] as const
 export const memberSection = (member: QuorlMember): (typeof sections)[number] =>
   hasLeft(member) ? 'Former' : isOther(member) ? 'Others' : 'Users'
 
-/** Returns the user's public groups in a quorl. */
+/** Returns the user's public groups in a hotel. */
 export const groupsIn = (quorl: QuorlRecord, userID: unknown): GroupRecord[] =>
   quorls
     .getUser2Groups(userID as number)

@@ -3,10 +3,13 @@ import { lang } from '@/i18n/lang.ts'
 import { settings } from '@/settings.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 
-/** Omitted if the app runs on the server's own machine (`localhost`): that address works nowhere else. */
+/**
+ * The URL for signing in. Empty if the app runs on the server's own machine (`localhost`), since that URL works nowhere
+ * else.
+ */
 const address = settings.developerHosts.includes(window.location.hostname) ? '' : apiBase
 
-/** Shows the new login to the administrator, who has to pass it on to the user. */
+/** Shows a user's new login and password to the administrator, who has to pass them on. */
 export const showLogin = (headline: string, name: string, login: string, password: string) =>
   confirmModal.showMessage({
     headline,

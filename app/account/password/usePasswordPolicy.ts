@@ -4,7 +4,10 @@ import type { Id } from '@api/common.ts'
 import { passwordPolicy, type PasswordPolicy } from '@api/account/passwordPolicy.ts'
 import { shallowRef } from 'vue'
 
-/** Returns the password rules for a user, undefined until they are loaded. If that fails, the default rules apply. */
+/**
+ * Returns the requirements for a user's password, or undefined until they are loaded. If loading fails, the default
+ * requirements apply.
+ */
 export function usePasswordPolicy(userID: Id) {
   const policy = shallowRef<PasswordPolicy>()
   ajax('admin/getSecuritySettingsForUser')

@@ -13,7 +13,7 @@ export const unavailableText = () =>
 /** Returns the state of push notifications on this device, and a function that asks for permission. */
 export function usePush() {
   const state = ref(push.state())
-  // The user may have changed the permission in the phone's settings.
+  // Check again when the app is resumed: the user may have changed the permission in the phone's settings.
   onScopeDispose(onResume(() => (state.value = push.state())))
   return {
     state,

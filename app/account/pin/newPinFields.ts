@@ -7,7 +7,7 @@ export interface NewPin {
   new2: string
 }
 
-/** Accepts digits only, and opens the numeric keypad on phones. */
+/** Settings of a PIN field: it accepts digits only, and opens the numeric keypad on phones. */
 const digits = { type: 'password', inputmode: 'numeric', mask: '#'.repeat(20), autocomplete: 'off' }
 
 /** Form fields for a new PIN and its repetition. */

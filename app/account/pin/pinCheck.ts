@@ -54,21 +54,22 @@ function currentLockDelay(): number | undefined {
   return currentUser ? lockDelayMs(currentGlobals.value, quorls.getUser2Groups(currentUser.ID)) : undefined
 }
 
-/** Locks the app after a time of inactivity that the quorl sets. Never locks while the user is active. */
+/** Locks the app after the period of inactivity that the hotel has set. The user unlocks it with a PIN. */
 export const pinCheck = {
   isLocked: readonly(isLocked),
   /** Loads the lock dialog early, so that it is available offline. */
   prepare: () => loadDialog().catch(() => undefined),
-  /** Call this when the app returns to the foreground. */
+  /** Locks the app if the user was inactive for too long. Call this when the app returns to the foreground. */
   run() {
     const after = currentLockDelay()
     if (after !== undefined && Date.now() - lastActive() > after) void lock()
   },
   /**
-   * Call this when a stored session was restored. Locks at once, or when the quorl's settings arrive and require it.
+   * Call this when a stored session was restored. Locks the app at once, or when the hotel's settings arrive and
+   * require it.
    */
   runRestored() {
-    // The page was only reloaded for a new version: the user is still working.
+    // Don't lock the app if the page was only reloaded for a new version: the user is still working.
     if (newVersion.hasBegun()) return
     const check = () => {
       if (currentLockDelay() === undefined) return

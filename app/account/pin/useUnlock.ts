@@ -23,7 +23,10 @@ async function checkPassword(pwd: string): Promise<boolean> {
   return hasValue(answer.istrue)
 }
 
-/** Unlocks the app. Lets the server check the PIN while the user types, and either PIN or password on confirm. */
+/**
+ * State and actions of the lock screen. The server checks the PIN while the user types it, and the PIN or password when
+ * they confirm.
+ */
 export function useUnlock(unlock: () => void) {
   const pin = ref('')
   const password = ref('')
@@ -31,7 +34,7 @@ export function useUnlock(unlock: () => void) {
   const asksPassword = ref(false)
   const busy = ref(false)
 
-  /** `wrong`, `offline`, or the error of the request. */
+  /** Why unlocking failed: `wrong` PIN or password, `offline`, or the error of the request. */
   const fault = ref<unknown>()
   const faultText = computed(() => {
     if (!fault.value) return ''
@@ -42,7 +45,7 @@ export function useUnlock(unlock: () => void) {
       : lang.t('Your pin code was incorrect', 'user')
   })
 
-  /** Started checks by PIN: confirming doesn't send the same PIN again. */
+  /** PIN checks that were already requested, so that confirming doesn't send the same PIN again. */
   const startedChecks = new Map<string, Promise<boolean>>()
   function checkPinOnce(typed: string): Promise<boolean> {
     const check = startedChecks.get(typed) ?? checkPin(typed)

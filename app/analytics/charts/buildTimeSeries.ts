@@ -17,8 +17,8 @@ export interface TimeSeries<Answer, At extends AxisPoint> extends ChartSeries {
 }
 
 /**
- * Builds a chart of values over time. If there are two contexts, the second is the comparison, and its values are paired
- * with the first's by position.
+ * Builds a chart of values over time. If there are two contexts, the second one is the comparison: its first value is
+ * shown beside the first value of the other, and so on.
  */
 export function buildTimeSeries<Answer, At extends AxisPoint>(
   seriesList: TimeSeries<Answer, At>[],

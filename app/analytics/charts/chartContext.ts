@@ -38,7 +38,10 @@ function firstDayOf(quorlID: Id): Day {
   return createTime ? localTime(createTime, hotelTimezone()).day : today()
 }
 
-/** Returns undefined if the hotel doesn't have this tool. */
+/**
+ * Returns the hotel, tool and period of a chart, with functions that depend on them. Undefined if the hotel doesn't
+ * have this tool.
+ */
 export function chartContext(settings: StatModuleAttributes): ChartContext | undefined {
   const { tmType = '', quorlId, startDate, endDate } = settings
   const quorlID = quorlId || currentGlobals.value?.ID

@@ -6,7 +6,7 @@ export interface ChartRequest {
   body: object
 }
 
-/** A component with its props. */
+/** A chart component with its props. */
 export interface RenderedChart {
   component: Component
   props: object
@@ -21,10 +21,10 @@ export const createChart = <Props extends object>(
   props,
 })
 
-/** The requests of a chart, and how it renders the responses. `render` returns undefined if there is nothing to show. */
+/** How to load and render a chart. `render` returns undefined if there is nothing to show. */
 export interface ChartDescription<Answers extends unknown[] = never> {
   requests(context: ChartContext): ChartRequest[]
-  /** Loads further data. `render` gets it after the responses. */
+  /** Loads further data. `render` gets it as the last element, after the responses. */
   loadMore?(context: ChartContext): Promise<unknown>
   render(answers: Answers, context: ChartContext): RenderedChart | undefined
 }

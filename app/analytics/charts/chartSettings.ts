@@ -23,7 +23,7 @@ export interface StatModuleAttributes {
   quorlId?: Id
   quorlIdCompare?: Id
   quorlIds?: Id[]
-  /** Dates are "DD.MM.YYYY". Defaults: from the beginning, until now. */
+  /** "DD.MM.YYYY". By default, the chart covers everything until now. */
   startDate?: string
   endDate?: string
   startDateCompare?: string
@@ -33,7 +33,7 @@ export interface StatModuleAttributes {
   maxEntries?: number
   diagramType?: 'bar' | 'pie' | 'doughnut'
   mode?: 'created' | 'done'
-  /** Set if the chart also shows earlier days for context, which must not count in a total. */
+  /** Whether to hide the total, because the chart also shows earlier days for context. */
   hideTotal?: boolean
   groupBy?: 'day' | 'week' | 'month' | 'year' | 'auto'
   sumDiagType?: 'bar'

@@ -19,7 +19,7 @@ const period = (first: string, last: string) => ({ first: parseDay(first)!, last
 
 test.each<[TimeBucket, first: string, last: string, count: number, keys: string[]]>([
   ['day', '01.01.2024', '30.01.2024', 30, ['01.01.2024', '30.01.2024']],
-  // The last day is in a week that has only just begun.
+  // The period ends on a Monday, so that its last week has only one day.
   ['week', '06.01.2024', '12.02.2024', 7, ['1.2024', '7.2024']],
   ['week', '29.12.2024', '01.01.2025', 2, ['52.2024', '1.2025']],
   ['month', '31.01.2023', '01.03.2023', 3, ['01.2023', '03.2023']],
@@ -30,14 +30,14 @@ test.each<[TimeBucket, first: string, last: string, count: number, keys: string[
   const buckets = timeBuckets(size, span)
   expect(buckets).toHaveLength(count)
   expect([buckets[0]!.key, buckets.at(-1)!.key]).toEqual(keys)
-  // Together they cover the period exactly.
+  // The buckets cover the period without gaps or overlaps.
   expect(buckets[0]!.first).toBe(span.first)
   expect(buckets.at(-1)!.last).toBe(span.last)
   expect(buckets.slice(1).every((bucket, at) => bucket.first === buckets[at]!.last + 1)).toBe(true)
 })
 
 test.each<[TimeBucket, days: string[], others: string[], lengths: number[]]>([
-  // From Tuesday to Thursday, and from Saturday to Monday.
+  // The first period lasts from a Tuesday to a Thursday, the one before from a Saturday to a Monday.
   ['week', ['24.11.2026', '24.12.2026'], ['24.10.2026', '23.11.2026'], [6, 7, 7, 7, 4]],
   ['day', ['01.12.2026', '03.12.2026'], ['01.11.2026', '07.11.2026'], [1, 1, 1, 4]],
   ['day', ['01.12.2026', '03.12.2026'], ['01.11.2026', '02.11.2026'], [1, 1]],

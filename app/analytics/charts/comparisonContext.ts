@@ -16,7 +16,7 @@ export function comparisonContext(context: ChartContext): ChartContext | undefin
   })
 }
 
-/** "01.12.2026 - 24.12.2026" */
+/** Returns "01.12.2026 - 24.12.2026", or a single date for a period of one day. */
 export const formatDates = ({ first, last }: Period) =>
   [...new Set([first, last])].map(day => getDateText(dayToDate(day))).join(' - ')
 

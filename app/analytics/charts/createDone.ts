@@ -16,7 +16,7 @@ const doneListUrl = (context: ChartContext, days?: ChartContext['span']) =>
   context.listUrl({ state: 'done', includeDoneInTimespan: countsDone(context) && 1 }, days)
 const createdListUrl = (context: ChartContext, days?: ChartContext['span']) => context.listUrl({ showDone: 1 }, days)
 
-/** Number of entries created and done: over time if `groupBy` is set, otherwise in total. */
+/** Chart of the number of entries created and done: over time if `groupBy` is set, otherwise in total. */
 export const createDone: ChartDescription<CompareCountAnswer[]> = {
   requests: context =>
     (context.groupBy ? requestContexts(context) : [context]).map(({ entryType, start, end, quorlID }) => ({

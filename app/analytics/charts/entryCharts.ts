@@ -32,7 +32,7 @@ const entriesRequest = ({ entryType, startDate, endDate, quorlID, includeDone }:
 const formatDuration = (hours: number): string =>
   Number.isInteger(hours / 24) ? timeSpan(hours / 24, 'day') : timeSpan(hours, 'hour')
 
-/** Rounds to hours below two days, then to days. */
+/** Formats the time until entries are done: in hours if it is less than two days, otherwise in days. */
 const durationNote = (hours: number) =>
   lang.t('%time until done', 'statistic', {
     '%time': hours < 48 ? timeSpan(Math.max(1, Math.round(hours)), 'hour') : timeSpan(Math.round(hours / 24), 'day'),

@@ -3,7 +3,7 @@ import { timeBucketOf } from '@api/analytics/timeBuckets.ts'
 import type { Period } from '@api/time/periods.ts'
 
 interface CountedEntries extends Partial<Period> {
-  /** "repair" and "guest" in any letter case, or the key of a hotel's own tool. */
+  /** Type of the entries: "repair" or "guest" in any letter case, or the key of a custom tool. */
   tmType: string
   quorlID: Id
 }

@@ -10,10 +10,10 @@ import { comparisonContext, formatDates } from './comparisonContext.ts'
 import { buildTimeSeries, type TimeSeries, type AxisPoint } from './buildTimeSeries.ts'
 import { comparisonBuckets, groupingFor, timeBuckets, type Bucket } from './timeBuckets.ts'
 
-/** With more rows than this, vertical bars have no space for their values. */
+/** Charts with more rows than this are line charts, since vertical bars would have no space for their values. */
 const maxVerticalBars = 7
 
-/** Returns the label of a bucket, and a short one for the axis. */
+/** Returns the label of a day, week, month or year, and a short one for the axis of the chart. */
 function bucketLabels(size: TimeBucket, { key, first }: Bucket, count: number) {
   const [number, year] = key.split('.')
   if (size === 'week') {
@@ -31,7 +31,7 @@ function bucketLabels(size: TimeBucket, { key, first }: Bucket, count: number) {
 }
 
 /**
- * Returns the contexts to request: the period, and the comparison unless its days are part of the period anyway. If
+ * Returns the periods to request: the selected one, and the one to compare it with unless that is a part of it. If
  * yesterday is compared with the same day a week before, the chart shows all eight days in one series.
  */
 export function requestContexts(context: ChartContext): ChartContext[] {
@@ -46,8 +46,8 @@ export function requestContexts(context: ChartContext): ChartContext[] {
 }
 
 /**
- * Returns the grouping to request. Comparisons are requested by day, since their buckets aren't calendar weeks or
- * months.
+ * Returns whether to request values by day, week, month or year. Comparisons are requested by day, since their periods
+ * don't start with a calendar week or month.
  */
 export const requestGrouping = (context: ChartContext): TimeBucket =>
   requestContexts(context)[1] ? 'day' : groupingFor(context.groupBy, context.span)

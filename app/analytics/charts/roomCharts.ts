@@ -133,7 +133,7 @@ const workTime: ChartDescription<WorkTimeAnswer[]> = {
   },
 }
 
-/** `minDate` for all data. The server would take 0 for a missing value. */
+/** Value of `minDate` that requests all data. The server would take 0 for a missing value. */
 const earliestTime = 0.002
 
 const statisticsRequest =

@@ -2,13 +2,13 @@ import { dateOf, dayOf, weekOf, type Day } from '@api/time/days.ts'
 import { timeBucketOf, type TimeBucket } from '@api/analytics/timeBuckets.ts'
 import type { Period } from '@api/time/periods.ts'
 
-/** A day, week, month or year, cut off at the ends of the period. */
+/** A part of a period: a day, week, month or year, cut off where the period begins or ends. */
 export interface Bucket extends Period {
-  /** Its key in responses. Empty for several days that aren't a calendar week, month or year. */
+  /** Key of the bucket in responses. Empty for several days that aren't a calendar week, month or year. */
   key: string
 }
 
-/** The maximum number of days up to which `auto` groups by day, week or month. */
+/** Maximum length of a period in days, up to which `auto` groups it by day, week or month. */
 const maxDays: Record<TimeBucket, number> = { day: 30, week: 210, month: 915, year: Infinity }
 
 export function groupingFor(groupBy: TimeBucket | 'auto' = 'auto', { first, last }: Period): TimeBucket {
@@ -61,8 +61,8 @@ const sumOfDays = (counts: Record<string, number>, { first, last }: Period) =>
   timeBuckets('day', { first, last }).reduce((sum, { key }) => sum + (counts[key] ?? 0), 0)
 
 /**
- * Returns a function that reads the value of a bucket from a response: by its key, or else as the sum of its days,
- * since comparisons are requested by day. Missing values are 0. Keys of weeks may have a leading zero.
+ * Returns a function that reads the value of a time bucket, such as a week, from a response. Comparisons are requested
+ * by day, so the days of the bucket are added up. Missing values are 0, and keys of weeks may have a leading zero.
  */
 export const bucketValue =
   <Answer>(countsOf: (answer: Answer) => Record<string, number>) =>

@@ -19,7 +19,10 @@ export interface NodeCount {
 const isByLocation = ({ type }: ChartContext) => type?.toLowerCase() === 'location'
 const isByType = ({ type }: ChartContext) => type?.toLowerCase() === 'type'
 
-/** Returns the part of the endpoint's name that says how to count. The types of a custom tool are one of its trees. */
+/**
+ * Returns the part of the endpoint's name that says what to count by. The types of a custom tool are stored as one of
+ * its trees.
+ */
 export const countMethod = (context: ChartContext) =>
   isByLocation(context) ? 'location' : context.tool ? 'tree' : 'type'
 
@@ -32,8 +35,8 @@ export const countRequest = (context: ChartContext) => ({
 })
 
 /**
- * Returns the URL of the entries at a node and below it, or with `nodeOnly` only at the node itself. Undefined for free
- * text.
+ * Returns the URL of the entry list for a tree node, including the nodes below it unless `nodeOnly` is set. Undefined
+ * for free text, which has no node.
  */
 export function nodeListUrl(context: ChartContext, ID: Id | undefined, nodeOnly?: 1) {
   const tree = isByLocation(context)
@@ -81,7 +84,7 @@ export function branchesOf(node: CategoryTreeNode, counted: NodeCount[], tree: P
 
 const maxBars = 20
 
-/** Returns the first rows, and the sum of the others as one more row. */
+/** Returns the first rows, and one more row named "Other" with the sum of all remaining rows. */
 export function topRows(counted: NodeCount[], maxEntries = 10): NodeCount[] {
   const visibleCount = Math.min(maxEntries, maxBars) - 1
   const remaining = counted.slice(visibleCount)
@@ -91,8 +94,8 @@ export function topRows(counted: NodeCount[], maxEntries = 10): NodeCount[] {
 }
 
 /**
- * Builds a bar chart of the top rows. The sum of the others gets a value but no bar, since it may exceed all named
- * rows.
+ * Builds a bar chart of the top rows. The sum of all other rows is shown as a number without a bar, since it may exceed
+ * all named rows.
  */
 export function topChart(counted: NodeCount[], context: ChartContext): Chart {
   const rows = topRows(counted, context.maxEntries)

@@ -12,7 +12,7 @@ const area: AnalyticsArea = {
   quorls,
   users: { 7: ['tasks2'] },
   groups: { 7: ['repairTool', 'member'] },
-  // Neither is visible in the directory of the user who edits the cluster.
+  // This group and this user aren't visible in the directory of the user who edits the cluster.
   named: [
     { type: 'group', ID: 7, name: 'Finance' },
     { type: 'user', ID: 7, name: 'Dora Fox' },

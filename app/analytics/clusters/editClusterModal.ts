@@ -3,10 +3,10 @@ import type { Id } from '@api/common.ts'
 import { analyticsAccess } from '../analyticsAccess.ts'
 
 export const editAreaModal = {
-  /** Creates, edits or deletes a cluster. Call `analyticsAccess.refresh()` afterwards. */
+  /** Opens the dialog that creates, edits or deletes a cluster. Call `analyticsAccess.refresh()` afterwards. */
   open: (areaID?: Id) =>
     openDialog(
-      // The fields of the form depend on the user's access.
+      // Load the user's access first, since the fields of the form depend on it.
       async () => (await analyticsAccess.ready(), import('./EditAreaModal.vue')),
       { areaID },
     ),

@@ -4,7 +4,7 @@ import { analyticsPeriod, previousPeriod, type Period } from '@api/time/periods.
 import type { MetricsTool } from './metricsTools.ts'
 import { isCluster, type HotelGroup } from './hotelGroups.ts'
 
-/** The available options. */
+/** The options from which users can select in the analytics filter. */
 export interface FilterOptions {
   tools: MetricsTool[]
   groups(tool: MetricsTool): HotelGroup[]
@@ -20,7 +20,7 @@ export interface AnalyticsFilter {
   periodName: string
   period: Period
   comparison: Comparison
-  /** Other hotels in the same period, or the same hotels in another one. */
+  /** The values to compare with: other hotels in the same period, or the same hotels in another period. */
   compared?: { hotels: HotelGroup; period: Period }
   /** Show averages per day instead of totals. */
   showAverage: boolean
@@ -41,7 +41,9 @@ export const comparisonParams = {
 
 const defaultPeriod = 'lastDays_30'
 
-/** Returns the user's current hotel, or the first one that is accessible. Single hotels are sorted that way. */
+/**
+ * Returns the user's current hotel, or else the first one that is accessible. Single hotels are sorted in this order.
+ */
 export const defaultHotel = (groups: HotelGroup[]) => groups.find(group => group.quorlID)
 
 /** Returns the hotels that the URL names, or by default the user's own. */

@@ -69,7 +69,7 @@ const showIf = (
   ),
 })
 
-/** The completion of checklists has no comparison and no averages. */
+/** Whether the tab for the completion of checklists is open. It has no comparison and no averages. */
 const isChecklistTab = ({ tool }: AnalyticsFilter, { tab }: FilterParams) =>
   tool.key === 'tasks2' && tab === 'checklists'
 

@@ -14,7 +14,7 @@ function toParams(comparison: Comparison, selection: AnalyticsFilter, [other]: H
   if (comparison === 'hotels') {
     return { compareMode: 'true', view: 'benchmark', quorlIDCompare: other!.quorlID, areaCompare: other!.area }
   }
-  // Prefill custom dates with the current comparison, or with the week before.
+  // Prefill custom dates with those of the current comparison, or else with the week before.
   const days = selection.comparison === 'hotels' ? undefined : selection.compared?.period
   return {
     compareMode: 'true',
@@ -24,7 +24,7 @@ function toParams(comparison: Comparison, selection: AnalyticsFilter, [other]: H
   }
 }
 
-/** Filters that compare with other dates, or with other hotels. */
+/** Returns the filter fields that compare metrics with another period, or with other hotels. */
 export function comparisonFields(filterOptions: FilterOptions): FilterField[] {
   const otherHotels = ({ tool, hotels }: AnalyticsFilter) =>
     filterOptions.groups(tool).filter(group => group !== hotels)

@@ -9,19 +9,23 @@ import type { AnalysableQuorl, AnalyticsArea } from '@api/analytics/statistics.t
 /** One hotel, or several that are analysed together. */
 export interface HotelGroup {
   key: string
-  /** URL parameters: a hotel has a `quorlID`, a cluster has an `area`, and the group of all hotels has neither. */
+  /**
+   * URL parameters that select the group. A hotel has a `quorlID`, a cluster has an `area`, and the group of all hotels
+   * has neither.
+   */
   quorlID: string
   area: string
   name: string
-  /** The name with the number of rooms or hotels. */
+  /** The name, followed by the number of rooms or hotels. */
   label: string
   quorlIDs: Id[]
-  /** The day on which the oldest hotel was created. */
+  /** The day on which the group's oldest hotel was created. */
   begin: Day
 }
 
 /**
- * Returns the group of all hotels, then the clusters, then each hotel. If there is only one hotel, returns just that.
+ * Returns all groups to choose from: first all hotels, then the clusters, then each single hotel. If there is only one
+ * hotel, returns just that.
  */
 export function hotelGroups(
   hotels: AnalysableQuorl[],
@@ -50,7 +54,10 @@ export function hotelGroups(
   }
   const all = createGroup('', lang.t('All properties', 'statistic'), single)
   const usedNames = new Set([all, ...single].map(({ name }) => name))
-  /** Adds a number to a name that is taken: users couldn't tell the two apart, nor could tables. */
+  /**
+   * Returns the name, with a number if another group already has it: neither users nor tables could tell the two groups
+   * apart.
+   */
   function uniqueName(name: string, count = 1): string {
     const numberedName = count > 1 ? `${name} (${count})` : name
     if (usedNames.has(numberedName)) return uniqueName(name, count + 1)
@@ -68,5 +75,5 @@ export function hotelGroups(
 /** Whether this is a group of hotels, not a single one. */
 export const isCluster = ({ quorlID }: HotelGroup) => !quorlID
 
-/** The name for use within a sentence. */
+/** Returns the group's name for use within a sentence. */
 export const hotelNameInSentence = ({ key, name }: HotelGroup) => (key === 'area' ? lcfirst(name) : name)

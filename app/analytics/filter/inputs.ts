@@ -9,7 +9,7 @@ import type { HotelGroup } from './hotelGroups.ts'
 
 const TimespanInput = lazyComponent(() => import('@/ui/list/TimespanInput.vue'))
 
-/** Calls `getValue` with the complete filter, including defaults, since a field may depend on all others. */
+/** Lets a filter field read the complete filter, including defaults, since it may depend on all other fields. */
 export const withFilter =
   <Result>(
     filterOptions: FilterOptions,
@@ -20,7 +20,6 @@ export const withFilter =
     return selection && getValue(selection, texts)
   }
 
-/** A field with radio buttons. */
 export const radioField = <Value extends string>(
   field: { name: string; label: string; options: { value: Value; label: string }[]; hint?: string },
   value: Value,

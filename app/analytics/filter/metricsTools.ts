@@ -6,7 +6,7 @@ import { analyticsAccess } from '../analyticsAccess.ts'
 /** A module or custom tool that has metrics. */
 export interface MetricsTool {
   key: AnalyticsTool
-  /** The type of its entries, used in URLs. */
+  /** The type of the tool's entries, used in URLs. */
   type: string
   name: string
 }
@@ -26,5 +26,5 @@ export function metricsTool(key: AnalyticsTool): MetricsTool {
   return { key, type: tool?.v2_tasks_type ?? key, name: tool?.name ?? key }
 }
 
-/** Whether the metrics have a period. Users and devices are only counted as of now. */
+/** Whether the metrics can be filtered by period. Users and devices are only counted as they are now. */
 export const hasPeriod = ({ key }: MetricsTool) => key !== 'member'

@@ -39,7 +39,7 @@ export function useAnalyticsFilter({ tools, hotels }: Scope) {
   )
   function set(changes: FilterParams) {
     const next = { ...texts.value, ...changes }
-    // The user may not have access to the new tool in the same hotels.
+    // If the user has no access to the selected hotels with the new tool, use the default hotels.
     const parsed =
       parseFilter(next, filterOptions.value) ?? parseFilter({ ...next, ...hotelParams }, filterOptions.value)
     urlFilters.set(parsed ? toUrlParams(parsed, next) : next)

@@ -21,7 +21,7 @@ export function requestedDates({ dateRange = defaultRange, start, end }: FilterP
   return { reportDateFrom: timeBucketOf('day', first), reportDateTo: timeBucketOf('day', last) }
 }
 
-/** `typesOf` returns the report types that have documents. */
+/** Filters for generated documents. `typesOf` returns the report types that have any. */
 export const documentFilters = (typesOf: (texts: FilterParams) => FieldOption<string>[]): FilterField[] => [
   { params: { reportTool: '' }, isSeparate: true },
   {

@@ -9,7 +9,7 @@ interface DocumentsAnswer extends Answer {
 }
 
 interface DocumentsRequest {
-  /** Defaults to all reports. */
+  /** ID of a report schedule. By default, the documents of all reports are loaded. */
   reportSchedulerID?: Id
   /** "DD.MM.YYYY", or empty for an open end. */
   reportDateFrom?: string

@@ -4,14 +4,14 @@ import { canScheduleReports } from '@/entries/reports/reportOffer.ts'
 import { moduleName } from '@/ui/layout/sideMenu.ts'
 import type { Id } from '@api/common.ts'
 
-/** A module or custom tool, with its names in scheduled reports. */
+/** A module or custom tool whose reports can be scheduled. */
 export interface ReportArea {
   name: string
   /** The type of new reports. */
   reportType: string
-  /** The filter value for all of its report types. */
+  /** Value of the filter that lists all scheduled reports of this area. */
   listed: string
-  /** The product that a hotel must have. */
+  /** The product that a hotel needs for these reports. */
   product: string
   /** The module in which the user needs the permission "report". */
   module: string
@@ -46,7 +46,7 @@ function toolArea(key: string): ReportArea | undefined {
   return { name, reportType: `${key}Export`, listed: key, product, module }
 }
 
-/** Returns undefined if the user may not schedule such reports in any hotel. */
+/** Returns the area, with the hotels in which the user may schedule its reports. Undefined if there are none. */
 export function reportArea(type: string): OpenReportArea | undefined {
   const area = areas[type]?.() ?? toolArea(type)
   if (!area) return undefined

@@ -12,7 +12,7 @@ const names = new Map([
   ['housekeeping', () => moduleName('housekeeping')],
   ['task', () => moduleName('tasks2')],
   ['idea', () => moduleName('ideas')],
-  // This type is about users. Reports on other metrics are grouped by their module.
+  // The module "analytics" only has reports about users. Reports on other metrics are grouped by their module.
   ['analytics', () => lang.t('Users', 'statistics')],
 ])
 
@@ -27,7 +27,7 @@ export interface ReportGroup {
   runs: ReportRun[]
 }
 
-/** Groups documents by topic: engineering first, the others by name. */
+/** Groups report documents by topic. Engineering comes first, the other topics are sorted by name. */
 export function groupByTopic(runs: ReportRun[], types: Record<string, ReportTypeInfo>): ReportGroup[] {
   const groups = groupBy(runs, ({ reportType }) => types[reportType]?.moduleGroup ?? '')
   return [...groups]

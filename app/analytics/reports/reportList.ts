@@ -10,7 +10,7 @@ import type { ListDescription } from '@/ui/list/listDescription.ts'
 import type { ReportSchedule, ReportTypeInfo } from '@api/entries/reports.ts'
 import type { ReportArea } from './reportArea.ts'
 
-/** Links may filter by the name of a report. The page itself has a search instead. */
+/** Filters the list by the name of a report. Only links use this: the page itself has a search instead. */
 const nameFilter = (): FilterField => ({
   params: { reportName: '' },
   summary: ({ reportName }) => reportName || undefined,
@@ -63,7 +63,7 @@ export const reportList = (types: Record<string, ReportTypeInfo>): ListDescripti
   empty: lang.t('No scheduled reports yet. To get one, choose “Schedule” where you export something.', 'report'),
 })
 
-/** List settings for the reports of one module. The filter is fixed, and ignores the URL. */
+/** List settings for the scheduled reports of one module. This filter is fixed, and ignores the URL. */
 const listOfArea = ({ name }: ReportArea, params: FilterParams) => ({
   ...scheduleList(),
   title: lang.t('Statistics', 'statistic'),

@@ -9,7 +9,7 @@ type Schedule = Pick<ReportSchedule, 'ID' | 'reportStatus'>
 /** Actions on a scheduled report. Each returns true if the report may have changed. */
 export const scheduleActions = {
   async edit({ ID }: Schedule): Promise<boolean> {
-    // True even if the user cancelled: saving may have failed because the report was changed elsewhere.
+    // Reload the report even if the user cancelled: saving may have failed because it was changed elsewhere.
     await report.open({ reportID: ID }).result.catch(() => undefined)
     return true
   },

@@ -2,7 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { Badge } from '@/ui/badges.ts'
 import type { ReportSchedule } from '@api/entries/reports.ts'
 
-/** A report that ran for the last time stays active, but has no next run. */
+/** Whether a report has run for the last time. It is still active then, but has no next run. */
 export const hasEnded = ({ reportStatus, nextTime }: ReportSchedule) => reportStatus === 'active' && !nextTime
 
 export function statusBadge(schedule: ReportSchedule): Badge {

@@ -1,6 +1,6 @@
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
 
-/** Runs one change of a schedule at a time. Reloads the data if `action` returns true. */
+/** Runs one change of a report schedule at a time. Reloads the list afterwards, unless `action` returns false. */
 export function useScheduleChanges(reload: () => unknown) {
   const { busy, run } = useBusy()
   const change = (action: () => Promise<boolean>) =>
@@ -9,7 +9,7 @@ export function useScheduleChanges(reload: () => unknown) {
       try {
         isChanged = await action()
       } finally {
-        // Also after an error: it usually means that the schedule was changed elsewhere.
+        // Reload after an error, too: it usually means that the schedule was changed elsewhere.
         if (isChanged) await reload()
       }
     })

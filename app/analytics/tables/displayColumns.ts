@@ -5,18 +5,18 @@ import type { Cell, MetricTable } from '@api/analytics/calculateTable.ts'
 import { headingsOf } from '@api/analytics/headings.ts'
 import { formatPercent } from '@api/numbers.ts'
 
-/** A column, ready to be displayed. */
+/** A column of a metrics table, with its texts and formats. */
 export interface DisplayColumn {
   id: number
   name: string
-  /** What the numbers are: their group and unit. */
+  /** Describes the numbers in this column: their group and unit. */
   description: string
-  /** `description` without the unit, for numbers that have it. */
+  /** `description` without the unit, for numbers that are shown with their unit. */
   shortDescription: string
-  /** Whether the previous period has a column beside it. */
+  /** Whether this column is followed by one for the previous period. */
   isCompared: boolean
   cellOf(row: { cells: Cell[] }): Cell
-  /** Formats a value for a cell below the heading. */
+  /** Formats a value for a table cell, whose column heading already shows the unit. */
   formatCell(value?: number): string
   /** Formats a value of the previous period, or returns an empty text if there is none. */
   formatPrevious(value?: number): string
@@ -24,10 +24,13 @@ export interface DisplayColumn {
   formatWithUnit(value?: number): string
 }
 
-/** Above this, times are shown in hours and minutes. */
+/** Times above this limit, in minutes, are shown in hours and minutes. */
 const maxMinutes = 120
 
-/** "37 min", "44:05h". There are no days, since a working day doesn't have 24 hours. */
+/**
+ * Formats a duration, such as "37 min" or "44:05h". Long durations aren't shown in days, since a working day doesn't
+ * have 24 hours.
+ */
 function timeText(minutes: number): string {
   if (minutes < 60) return minutesToString(minutes)
   const rest = String(minutes % 60).padStart(2, '0')
@@ -52,7 +55,7 @@ export function displayColumns({ columns, rows, total, isCompared }: MetricTable
     const isChange = formula === 'avgTimeChangePercent'
     const isShare = formula === 'percent' || isChange
     const isOfDay = formula === 'totalTimeInMinutes' && !forceTotal
-    /** What the heading must still say if the numbers have their unit. */
+    /** The rest of the heading, if each number shows its unit. */
     const besideUnit = isOfDay ? lang.t('Average per day', 'statistic') : isTime || isShare ? '' : measure
     const number = (value: number) => lang.amount(value)
     const withUnit = isTime ? timeText : isShare ? percent : number

@@ -24,7 +24,10 @@ function canSchedule({ key }: MetricsTool): boolean {
   return rights.hasAccess(currentGlobals.value?.ID ?? '', module, action)
 }
 
-/** Filters for scheduled runs: they contain the name of the period, which each run counts from its own date. */
+/**
+ * Returns the filters of a scheduled report. They contain the name of the period, which is relative to the date of each
+ * report.
+ */
 const scheduledFilters = ({ tool, periodName, comparison }: AnalyticsFilter, { startDate, endDate }: TableSettings) =>
   hasPeriod(tool) && {
     duration: periodName,
@@ -88,7 +91,7 @@ export async function exportTable(
       }
       return {
         path: format === 'pdf' ? 'analytics/export/pdf' : 'analytics/export/data',
-        // Users and devices are only counted as of now, so their file name has no dates.
+        // The tables of active users and devices have no period, so their file name has no dates.
         name: hasPeriod(tool) ? `${tool.name} ${startDate} – ${endDate}` : [...new Set([tool.name, label])].join(' – '),
         body,
       }

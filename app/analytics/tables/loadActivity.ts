@@ -4,7 +4,7 @@ import type { ActivityAnswer, ActivityQuery } from '@api/analytics/activity.ts'
 import { quorlIDsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 import { countsToMetrics } from './countsToMetrics.ts'
 
-/** The same time of day, regardless of daylight saving time. */
+/** Returns the same time of day some days ago, in Unix seconds, regardless of daylight saving time. */
 function daysAgo(days: number): number {
   const date = new Date()
   date.setDate(date.getDate() - days)

@@ -5,7 +5,7 @@ import { toTimeRange } from '../toTimeRange.ts'
 import { countsToMetrics } from './countsToMetrics.ts'
 import { quorlIDsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 
-/** Loads how complete the checklists of tasks were. */
+/** Loads the checklist completion of each task. */
 export async function loadCompletion(settings: TableSettings) {
   const { startDate, endDate, filters } = settings
   const { minDate, maxDate } = toTimeRange(startDate, endDate)

@@ -8,13 +8,13 @@ import { loadMetrics } from './loadMetrics.ts'
 import { quorlIDsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 
 export interface TableData extends MetricTableData {
-  /** Set instead of hotels if the rows are tasks. */
+  /** Set instead of the metrics of hotels if the table has a row for each task. */
   tasks?: TaskStatisticsAnswer
   /** Names of users by their ID. */
   names?: Record<string, string>
 }
 
-/** Tables that aren't made of daily metrics. */
+/** Loaders of the tables that don't consist of daily metrics. */
 const otherLoaders: Partial<Record<StatTableName, (settings: TableSettings) => Promise<TableData>>> = {
   activeUsersTableModule: settings => loadActivity('getActiveUsers', settings, 0),
   activeDevicesTableModule: settings => loadActivity('getActiveDevices', settings),

@@ -11,11 +11,11 @@ export interface NamedRow extends MetricRow {
   isOwn: boolean
 }
 
-/** Also finds hotels of which the user isn't a member. */
+/** Returns the name of a hotel, even if the user isn't a member there. */
 const hotelName = (ID: string) =>
   quorls.getName(ID) || (analyticsAccess.hotels().find(hotel => sameId(hotel.ID, ID))?.name ?? ID)
 
-/** The key of a cluster is its name. */
+/** Adds a name to each row. The key of a cluster is already its name. */
 export function withNames(rows: MetricRow[], kind: RowKind, namesByKey: Record<string, string>): NamedRow[] {
   const nameFromServer = (ID: string) => namesByKey[ID] ?? ''
   const nameOf = { quorl: hotelName, person: nameFromServer, area: (name: string) => name, task: nameFromServer }[kind]

@@ -13,7 +13,7 @@ export function addressOfLink(link: string): string | undefined {
   const plain = link.replace('/restart', '')
   const tag = smartTagCode(plain)
   if (tag) return tagUrl('brisq', tag.split('/')[0]!)
-  // "stavora://fwd/17" and "https://hotel.example/fwd/17"
+  // Handles links such as "stavora://fwd/17" and "https://hotel.example/fwd/17".
   const [scheme = '', , host, ...pieces] = plain.split('/')
   const [action, actionID] = /^https?:$/.test(scheme) ? pieces : [host, ...pieces]
   if (action === 'fwd' && actionID) return `/fwd/${encodeURIComponent(actionID)}`
@@ -24,7 +24,7 @@ export function addressOfLink(link: string): string | undefined {
   return `/login?${new URLSearchParams({ appToken, ...(error !== undefined && { error }) })}`
 }
 
-/** If the user isn't signed in yet, the page opens after the login. */
+/** Opens a page, or remembers it until after the login if the user isn't signed in yet. */
 function openPage(address: string) {
   if (!user.isLoggedIn() && !address.startsWith('/login')) appHistory.setStartupUrl(address)
   void router.push(address)

@@ -35,7 +35,10 @@ export function decodeUrlText(text: string): string {
   }
 }
 
-/** Stored texts refer to files on the server by their path. Older texts have the folder of a build in front of it. */
+/**
+ * Returns the full address of a file that a stored text refers to by its path. In older texts, the path begins with the
+ * folder of a build.
+ */
 export const addBaseUrl = (address: string) =>
   isAbsolute(address) || !address.startsWith('/')
     ? address
@@ -47,7 +50,7 @@ export const removeBaseUrl = (address: string) =>
 /** The user's access key for files. It allows nothing else, since it is part of addresses that others may see. */
 export const fileToken = () => user.get()?.fileToken ?? ''
 
-/** Returns the parameters that prove to the server that the file may be opened. Other servers don't get them. */
+/** Returns the parameters that give access to a stored file. Addresses on other servers get none. */
 export function getFileValidationParams({ ID, hash }: Pick<StoredFile, 'ID' | 'hash'>, address: string): string {
   if (!hash || !isOnOurServer(address)) return ''
   return new URLSearchParams({ h: hash, i: String(ID), SI: fileToken() }).toString()
@@ -104,7 +107,10 @@ export function getFileLink(file: StoredFile, allowDownload = false): string {
   return withAccess(file, addParameter(address, parameters.filter(Boolean).join('&')))
 }
 
-/** Gives the current user access to a file that a text refers to. `files` are the files of the entry. */
+/**
+ * Returns the address of a file in a text, with the parameters that give the current user access to it. `files` are the
+ * files of the entry.
+ */
 export function withFileAccess(address: string, files: StoredFile[]): string {
   const file = files.find(({ fileName, meta }) =>
     [fileName, meta?.mp4, meta?.preview].some(path => path && address.includes(path)),
@@ -117,10 +123,13 @@ export function withFileAccess(address: string, files: StoredFile[]): string {
   return withAccess(file, named)
 }
 
-/** Opens a file outside of the app. */
+/** Downloads a file by opening its address in the system's browser. */
 export const download = (address: string) => openInSystemBrowser(isAbsolute(address) ? address : serverAddress(address))
 
-/** Browsers block a window that opens long after the tap, but not a download within the page. */
+/**
+ * Starts a download some time after the tap. Browsers would block a new window that opens so late, but not a download
+ * within the page.
+ */
 function downloadLater(address: string) {
   if (appOS !== 'browserapp') return openInSystemBrowser(address)
   const frame = document.createElement('iframe')

@@ -10,7 +10,10 @@ const rememberMs = 20_000
 
 let lastOpened: { ref: ItemRef; time: number } | undefined
 
-/** The entry that was opened within the last 20 seconds. Its page scrolls to what is new. */
+/**
+ * Returns the entry that the user opened from a notification, search or link, if that was within the last 20 seconds.
+ * Its page uses this to scroll to what is new.
+ */
 export const lastOpenedActivity = () =>
   lastOpened && Date.now() - lastOpened.time < rememberMs ? lastOpened.ref : undefined
 

@@ -7,7 +7,7 @@ import { isOnline } from '../requests/network.ts'
 import { user } from '../session/user.ts'
 import { whenNotified } from './whenNotified.ts'
 
-/** Whether an entry belongs to the same list as the entries of a type. `word` is any name of that type. */
+/** Whether an entry appears in the same list as entries of a type. `word` is any name of that type. */
 export const isOfType = ({ itemType, type }: ItemRef, word?: string): boolean =>
   Boolean(word) && getAreaURL(itemType ?? type ?? '') === getAreaURL(word!)
 
@@ -16,7 +16,8 @@ export const isOfType = ({ itemType, type }: ItemRef, word?: string): boolean =>
  * unmounted.
  */
 export function pollWhileVisible(interval: number, look: () => unknown) {
-  // Requests wait until a required step is completed. They would pile up and then all be sent at once.
+  // Don't poll while a required step is open, such as accepting new terms. The requests would pile up and then all be
+  // sent at once.
   const isSeen = () => !inBackground.value && !user.requiredStep()
   const timer = setInterval(() => isSeen() && isOnline.value && void look(), interval)
   onScopeDispose(() => clearInterval(timer))

@@ -16,7 +16,7 @@ import { optimisticUpdateOrThrow } from '../requests/optimisticUpdate.ts'
 import { sameId } from '../text.ts'
 import { whenIdle } from '../whenIdle.ts'
 
-/** An entry as its own page has loaded it. Posts have an ID, tasks are identified by a task and a day. */
+/** An entry as loaded by its own page. Posts have an ID, tasks are identified by `taskID` and `dayID`. */
 export interface MemorizableRecord {
   ID?: Id
   itemID?: Id
@@ -37,7 +37,7 @@ const lists = {
   favList: shallowRef<MemorizedItem[]>([]),
 }
 const showOptions = shallowRef<Record<WatchListType, boolean>>({ watchList: true, favList: false })
-/** Why the lists couldn't be loaded. Not set if there is older data. */
+/** Why the lists couldn't be loaded. Not set if older data is shown instead. */
 const failed = shallowRef<unknown>()
 const isKnown = shallowRef(false)
 let loading: Promise<void> | undefined
@@ -50,7 +50,7 @@ const entryID = (type: string, record: MemorizableRecord) =>
 const isSameType = (type: string, item: MemorizedItem) =>
   item.itemType === type || (type === 'task' && ['walk', 'inspection'].includes(item.itemType))
 
-/** The next reminder first, entries without a reminder last. */
+/** Sorts entries by reminder: the next one first, entries without a reminder last. */
 const byReminder = (a: MemorizedItem, b: MemorizedItem) =>
   (a.remindTime || Infinity) === (b.remindTime || Infinity)
     ? 0
@@ -108,9 +108,9 @@ export const memorized = {
   getTagged: (listType: WatchListType, tag = '') =>
     lists[listType].value.filter(({ tags }) => tags.toLowerCase().includes(tag.toLowerCase())),
   getFailure: () => failed.value,
-  /** Whether the lists have been loaded. If not, they are empty only for that reason. */
+  /** Whether the lists have been loaded. Before that, they are empty. */
   isKnown: () => isKnown.value,
-  /** Simultaneous calls share one request. */
+  /** Loads the lists from the cache and the server. Simultaneous calls share one request. */
   load: () =>
     (loading ??= applyCachedThenFresh(
       ajax('watchList/get', { quiet: true }).getc<WatchListAnswer>(),
@@ -152,7 +152,7 @@ export const memorized = {
     updateCache()
     return item
   },
-  /** Optimistic: the entry reappears if the server rejects the request. */
+  /** Removes an entry from a list. It disappears at once, and reappears if the server rejects the request. */
   async remove(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
     const item = memorized.getSingle(type, record, listType)
     if (!item) return
@@ -169,7 +169,7 @@ export const memorized = {
     updateCache()
   },
 
-  /** Whether the options open automatically when an entry is added. */
+  /** Whether the options open automatically when the user adds an entry to this list. */
   getShowOptions: (listType: WatchListType = 'watchList') => showOptions.value[listType],
   setShowOptions: (listType: WatchListType, value: boolean) => changeShowOptions[listType](value),
 }

@@ -17,8 +17,8 @@ import { whenIdle } from '../whenIdle.ts'
 
 const pollIntervalMs = 60_000
 /**
- * While offline, these requests detect when the server can be reached again. Everything that waits for a connection
- * then continues.
+ * While offline, notifications are requested this often to detect when the server can be reached again. Everything that
+ * waits for a connection then continues.
  */
 const offlinePollIntervalMs = 5_000
 const minIntervalMs = 5_000
@@ -46,7 +46,7 @@ function change(notifications: NotificationRecord[], what: AppEvents['notificati
 }
 
 /**
- * Loads the list if there is anything new, or in any case with `full`. Errors are ignored, since the next request
+ * Loads the notifications if there are new ones, or in any case with `full`. Errors are ignored, since the next request
  * follows within a minute.
  */
 async function load(full = false) {
@@ -84,7 +84,7 @@ export function isAbout(one: ItemRef, read: AppEvents['itemRead']): boolean {
 export const notifications = {
   get: () => list.value,
   isKnown: () => loadedList.value !== undefined,
-  /** Whether it was neither read nor dismissed yet. */
+  /** Whether a notification was neither read nor dismissed yet. */
   isOpen: ({ notificationIDs }: Pick<NotificationRecord, 'notificationIDs'>) =>
     notificationIDs.some(ID => unreadIDs.value.has(String(ID))),
   load,
@@ -125,8 +125,8 @@ export function initNotifications() {
     lastNotificationID = 0
     void load(true)
   })
-  // If just a single request failed, this one succeeds. If the device is offline, requests are repeated every few
-  // seconds, so that the user gets new notifications soon after reconnecting.
+  // Retry immediately if a request failed. If the device is offline, requests are repeated every few seconds, so that
+  // the user gets new notifications soon after reconnecting.
   watch(isOnline, online => {
     if (online) return
     lastLoadAt = -minIntervalMs
@@ -134,7 +134,7 @@ export function initNotifications() {
   })
   events.on('logoutComplete', () => {
     clearTimeout(timer)
-    // The list is gone, so the server has to send all of it again.
+    // The list is discarded, so the next response has to contain all notifications.
     loadedList.value = undefined
     lastNotificationID = 0
   })

@@ -21,7 +21,10 @@ import { hasValue } from '../text.ts'
 import { whenIdle } from '../whenIdle.ts'
 import { isAbout, notifications } from './notifications.ts'
 
-/** `loginComplete` is emitted twice in a row: after building the session from cached lists, and from fresh ones. */
+/**
+ * Minimum time between registrations. `loginComplete` is emitted twice in a row: after building the session from cached
+ * lists, and from fresh ones.
+ */
 const minIntervalMs = 2000
 
 const registerType = () => {
@@ -31,12 +34,12 @@ const registerType = () => {
 
 let registerID: string | undefined
 let lastRegisteredAt = -minIntervalMs
-/** The server has requested that this phone registers again. The next registration does that. */
+/** Whether the server has requested a new registration of this phone, which hasn't happened yet. */
 let reregisterTodo = false
 
 /**
- * Runs the tasks one after the other. Otherwise, if a user signs out and in again, the sign-out could finish last and
- * unregister them. Resolves with the error if a task failed.
+ * Registrations and sign-outs run one after the other. Otherwise, if a user signs out and in again, the sign-out could
+ * finish last and unregister them. Resolves with the error if a task failed.
  */
 let lastTask: Promise<unknown> = Promise.resolve()
 const enqueue = (work: () => Promise<void>) => (lastTask = lastTask.then(work).catch((failure: unknown) => failure))
@@ -67,7 +70,7 @@ async function unregisterNow(leftID?: string) {
   setBadge?.(0)
   const previousID = (await push.unregister()) ?? leftID ?? registerID
   registerID = undefined
-  // When a session ends, the server removes its devices.
+  // If the session has ended, the server has already removed its devices.
   if (!previousID || !ajax.getSI()) return
   const request: RemoveClientRequest = { type: registerType(), registerID: previousID }
   await ajax('pushService/removeMobileClient', { quiet: true }).post(request)
@@ -80,8 +83,8 @@ function open(message: PushPayload) {
 }
 
 /**
- * Push notifications while the app is closed, and the number on its icon. If something fails, the next start tries
- * again.
+ * Push notifications, which arrive while the app is closed, and the number on the app's icon. If something fails, the
+ * next start of the app tries again.
  */
 export const pushService = {
   register() {
@@ -90,7 +93,7 @@ export const pushService = {
     lastRegisteredAt = now
     return enqueue(() => registerNow())
   },
-  /** Ensures that nobody else gets the notifications of a user who signs out. */
+  /** Unregisters this device when the user signs out, so that nobody else gets their notifications. */
   unregister() {
     lastRegisteredAt = -minIntervalMs
     // Start now: on a slow connection, the page is closed before this task has its turn.
@@ -122,7 +125,7 @@ export function initPush() {
     pushService.updateBadge()
     if (change !== 'load' || !wasAway) return
     wasAway = false
-    // The notification was read on another device in the meantime, or it is outdated.
+    // Remove push messages whose notification was read on another device in the meantime, or is outdated.
     clearPushMessages(({ actionID }) => !notifications.isOpen({ notificationIDs: [actionID] }))
   })
   events.on('itemRead', ({ data }) => clearPushMessages(message => isAbout(message, data)))

@@ -11,7 +11,7 @@ export interface PendingFile {
 
 /** Stores files in IndexedDB: they are too large for localStorage, which holds all other pending data. */
 export function createFileStore(name: string) {
-  /** Files added on this page. Storing them may take a while, or fail. */
+  /** Files added since the page was loaded. They are also in memory, since storing them may take a while, or fail. */
   const filesInMemory = new Map<string, File>()
   const unstoredKeys = shallowReactive(new Set<string>())
   const use = openIndexedDbTable(name, 'files')
@@ -36,7 +36,9 @@ export function createFileStore(name: string) {
     await remove(unneededKeys.map(key => ({ key, name: '' })))
   }
 
-  /** false if the device is out of space: some files exist only in this page then. */
+  /**
+   * Whether all files are stored. If the device is out of space, some of them exist only in the memory of this page.
+   */
   const areFilesKept = computed(() => !unstoredKeys.size)
 
   return {
@@ -50,7 +52,7 @@ export function createFileStore(name: string) {
       await use('readwrite', stored => stored.put(file, key)).catch(() => unstoredKeys.add(key))
       return { key, name: file.name }
     },
-    /** Rejects if the device's storage can't be read now: the file may still be there. */
+    /** Reads a stored file. Rejects if the device's storage can't be read now, since the file may still exist. */
     read,
     get: (file: PendingFile) => read(file).catch(() => undefined),
     /**

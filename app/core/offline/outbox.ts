@@ -16,10 +16,10 @@ interface OutboxOptions<One> {
   name: string
   /** The store of the queue. Nothing is sent unless it belongs to the signed-in user. */
   log: { isOfCurrentUser(): boolean }
-  /** Oldest first. */
+  /** Returns the queued items, the oldest first. */
   queuedItems: () => One[]
   resourceOf: (one: One) => string
-  /** If several outboxes share one queue: which items this one sends. */
+  /** Whether this outbox sends the item. Only needed if several outboxes share one queue. */
   isOwn?: (one: One) => boolean
   attempt: (one: One) => Promise<Attempt>
 }
@@ -40,11 +40,14 @@ export function outbox<One>({ name, log, queuedItems, resourceOf, isOwn = () => 
   let running: Promise<void> | undefined
   /** Whether this tab has the lock and is sending. Items that are added meanwhile are sent in the same pass. */
   let isSending = false
-  /** Whether another pass was requested. */
+  /** Whether `send()` was called since the current pass began, so that another pass has to follow. */
   let isPassRequested = false
   let retryDelayMs = firstRetryDelayMs
   let timer: ReturnType<typeof setTimeout> | undefined
-  /** Whether the last pass was online at some time. If so, items that failed anyway wait for their retry delay. */
+  /**
+   * Whether the device was online during the last pass. If not, reconnecting starts the next pass at once. Otherwise,
+   * items that have failed wait for their retry delay.
+   */
   let wasOnline = false
 
   function findNext(blocked?: Set<string>) {

@@ -18,49 +18,49 @@ export interface PendingFiles {
   ticket?: UploadTicket
   uploaded?: number
   /**
-   * Set if the form had already uploaded files under this ticket: the IDs that still belong to it. The server removes
-   * the others.
+   * IDs of the uploaded files that still belong to the change, if the form has already uploaded files under this
+   * ticket. The server removes the others.
    */
   shown?: number[]
 }
 
 /**
- * A change that users make on their rounds, such as a minibar charge or a step of a room. It only counts as done once
- * the server has accepted it.
+ * A change that is queued until the server has accepted it, such as a minibar charge or a new status of a room. Users
+ * make these changes on their rounds, where they are often offline.
  */
 export interface PendingChange {
   key: string
   path: string
-  /** Includes the time of the tap as `createTime`. */
+  /** Body of the request. Includes the time of the tap as `createTime`. */
   body: object
   /** Description of the change for the user who made it, including any text they typed. */
   title: string
   /** The room or machine whose page shows the change while it is pending, such as "asset 7". */
   about: string
   /**
-   * The resource that is changed, if it has several pages: a room has one for its cleaning, and one for the inspection.
-   * Changes to the same resource are sent in order.
+   * The resource that the change applies to, if several pages can change it: a room has one page for its cleaning, and
+   * one for the inspection. Changes to the same resource are sent in order.
    */
   thing?: string
-  /** Checklists whose answers must be sent first. */
+  /** Checklists whose pending answers must be sent before this change. */
   after?: string[]
   files?: PendingFiles
   /**
-   * Whether this is the next step of a room or machine. It dismisses earlier rejected changes of that page: the user
-   * has seen them.
+   * Whether this change is a step of a room or machine, such as "done". It removes earlier rejected changes of that
+   * page, since the user has seen them.
    */
   isStep?: boolean
-  /** Where to enter it again if it conflicts with the current state. */
+  /** URL of the form in which the user can enter the change again, if it conflicts with the current state. */
   formUrl?: string
-  /** The reason, if the server rejected the change. */
+  /** The server's reason for rejecting the change. */
   refusal?: string
-  /** Whether it conflicts with the current state (status 409), so that sending it again won't help. */
+  /** Whether the change conflicts with the current state (status 409), so that sending it again won't help. */
   isOutdated?: boolean
 }
 
 type NewChange = Omit<PendingChange, 'key'>
 
-/** Settles the promise of a screen that waits for the response. */
+/** Settles the promise of a screen that waits for the response to its change. */
 interface ResponseHandler {
   resolve(response: unknown): void
   reject(failure: unknown): void
@@ -72,7 +72,7 @@ function takeResponseHandler(key: string) {
   responseHandlers.delete(key)
   return handler
 }
-/** Resolves the caller with `undefined`; the change stays queued. */
+/** Resolves the promise of the screen that waits for this change with `undefined`. The change stays queued. */
 const stopWaiting = (key: string) => takeResponseHandler(key)?.resolve(undefined)
 
 /** A step that the server has accepted, and the time from which it applies there (Unix seconds). */
@@ -171,7 +171,8 @@ async function sendChange(next: PendingChange): Promise<Attempt> {
     handler = takeResponseHandler(next.key)
     if (handler) remove(next)
     else markRejected(next, failure as RequestError)
-    // The server's state isn't what we assumed: the steps it accepted earlier may no longer apply.
+    // After a rejection, the server's state isn't what we assumed. Forget the steps that it accepted earlier for this
+    // page, since they may no longer apply.
     store.change(one => ({ ...one, taken: one.taken.filter(({ about }) => about !== next.about) }))
     handler?.reject(failure)
   }
@@ -192,12 +193,12 @@ const createQueue = (name: string, isOwn: (change: PendingChange) => boolean) =>
     async attempt(next) {
       const outcome = (await sendAnswersFirst(next)) ? await sendChange(next) : 'held up'
       if (outcome === 'offline' || !isOnline.value) [...responseHandlers.keys()].forEach(stopWaiting)
-      // Changes to the same resource may wait for this one in the other queue.
+      // The other queue may contain changes to the same resource, which had to wait for this one.
       else if (outcome === 'gone') queues.forEach(({ ensureRunning }) => ensureRunning())
       return outcome
     },
   })
-/** How they work together is explained at `waitingChanges`. */
+/** The queues for changes without files and for those with files. `waitingChanges` explains how they work together. */
 const queues = [
   createQueue('waitingChanges', ({ files }) => !files),
   createQueue('waitingFiles', ({ files }) => Boolean(files)),
@@ -245,9 +246,12 @@ export const pendingChanges = {
   get rejectedChanges() {
     return store.value.changes.filter(({ refusal }) => refusal)
   },
-  /** Pending changes of a page, except those that a screen is still waiting for. */
+  /** Returns the pending changes of a page, except those that a screen is still waiting for. */
   ofPage: (name: string) => queuedChanges().filter(({ key, about }) => about === name && !responseHandlers.has(key)),
-  /** Steps of a page that the server accepted recently. They bring a page up to date that is opened from the cache. */
+  /**
+   * Returns the steps that the server has recently accepted for a room or machine. They are applied to pages from the
+   * cache, which don't contain them yet.
+   */
   confirmedSteps: (name: string) => store.value.taken.filter(({ about }) => about === name),
   isStored: store.isStored,
   start(answers: typeof sendAnswers, files?: typeof sendFiles) {
@@ -276,8 +280,8 @@ export const pendingChanges = {
     }
   },
   /**
-   * Call this when the last screen of a page is left. Nobody waits for its changes then, so the results go to
-   * `onResult`.
+   * Call this when the user leaves the last screen of a page. Nothing waits for the results of its queued changes then,
+   * so they go to `onResult`.
    */
   leavePage(name: string) {
     for (const { key, about } of queuedChanges()) if (about === name) stopWaiting(key)
@@ -300,7 +304,10 @@ export const pendingChanges = {
     listeners.add(listener)
     return () => void listeners.delete(listener)
   },
-  /** Calls `read` when such changes have been sent, once for several of them. Returns the unsubscribe function. */
+  /**
+   * Calls `read` after changes were sent that no screen waited for, once for several of them. Returns the unsubscribe
+   * function.
+   */
   reloadAfterChanges(read: () => unknown) {
     reloadCallbacks.add(read)
     return () => void reloadCallbacks.delete(read)

@@ -27,7 +27,7 @@ export function createUserStore<Log extends object>(
 
   const read = (): Log => ({ ...empty, ...store?.getItem<Log>(key) })
 
-  // Another tab of the same user has changed the data.
+  // Load the data again if another tab of the same user has changed it.
   window.addEventListener('storage', event => {
     if (owner && event.key === owner + key) current.value = read()
   })

@@ -13,7 +13,7 @@ import type { ItemRef } from '@api/entries/notifications.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 import { quorls, type TmTool } from './quorls.ts'
 
-/** Identifies an entry. Read from whichever fields a record has. */
+/** The IDs of an entry, collected from whichever fields a record has. */
 interface EntryKeys {
   id: Id
   taskID: Id
@@ -33,7 +33,7 @@ export interface EntryType extends EntryDisplay {
   list: string
   /** Icon name for `getIcon()`. */
   icon: string
-  /** Member state that blocks access to these entries. */
+  /** Member state that blocks the user's access to these entries. */
   exclusion?: Lock
   /** Number of the type in search requests. */
   searchType?: string
@@ -63,7 +63,7 @@ const customWording = (key: keyof Wording, otherwise: string) => currentGlobals.
 const workBase = ({ basicSettingsType, info }: ItemRef) =>
   (info?.basicSettingsType ?? basicSettingsType) === 'ppm' ? '/ppm' : '/housekeeping'
 
-/** Notifications for administrators open on the quorl's own domain. */
+/** Returns the URL of the administration page that a notification refers to, on the hotel's own domain. */
 function adminPage({ ref }: EntryKeys): string {
   const quorl = quorls.get()?.[ref.quorlID ?? '']
   const page =
@@ -147,7 +147,7 @@ const displays: Record<EntryTypeName, EntryDisplay> = {
   },
 }
 
-/** Notifications for the administrators of a quorl. They belong to no entry, but can be opened. */
+/** Notifications for a hotel's administrators. They don't belong to an entry, but open a page of the administration. */
 const adminNotice: EntryType = { list: '/home', detail: adminPage, icon: 'activity', name: () => '', hasDays: false }
 
 const areaFields = (area: Area) => {
@@ -169,7 +169,7 @@ const toolType = (tool: TmTool): EntryType => ({
 })
 
 /**
- * Returns the type with this name, or the custom tool of a quorl. In templates, "_TEMPLATE" is appended to the name. A
+ * Returns the entry type with this name, or a hotel's custom tool. In templates, "_TEMPLATE" is appended to the name. A
  * record of the type "taskIDMatchDbObject" has the name of its tool in `info`.
  */
 export function entryType(itemType = '', info?: ItemRef['info']): EntryType | undefined {
@@ -188,7 +188,7 @@ export function entryType(itemType = '', info?: ItemRef['info']): EntryType | un
   return tool && toolType(tool)
 }
 
-/** Returns the display name: singular for a count of 1, otherwise plural. */
+/** Returns the name of an entry type: singular for a count of 1, otherwise plural. */
 export const getTypeName = (itemType: string, count = 1): string => entryType(itemType)?.name(count || 1) ?? ''
 
 /** Returns the route of an area, given any of its names or a custom tool. Unknown names lead to the home page. */

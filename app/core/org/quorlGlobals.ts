@@ -11,7 +11,7 @@ const withImageVersion = (quorl: QuorlGlobalsRecord): QuorlGlobalsRecord => ({
 const stored = loginStore.getItem<QuorlGlobalsRecord>('quorl')
 const current = shallowRef(stored ? withImageVersion(stored) : undefined)
 
-/** The settings of the current quorl: its wording, colour, language and date format. */
+/** The settings of the current hotel: its wording, colour, language and date format. */
 export const currentGlobals: Readonly<ShallowRef<QuorlGlobalsRecord | undefined>> = current
 
 /** Whether the server can send e-mails. */
@@ -26,23 +26,23 @@ const defaultDateFormat: DateFormatSetting = {
 export const getDateFormat = () => current.value?.dateformat ?? defaultDateFormat
 
 /**
- * The last request, and the session that sent it. The login page may show the settings of another quorl than the one
- * the user then signs in to.
+ * The last request for the hotel's settings, and the session that sent it. The login page may have loaded the settings
+ * of another hotel than the one that the user then signs in to.
  */
 let lastRequest: { session: string | null; done: Promise<void> } | undefined
-/** The session that the current settings belong to. If they come from this device, that is the restored session. */
+/** The session for which the current hotel settings were loaded. Stored settings belong to the restored session. */
 let settingsSession: string | null | undefined
 
-/** Loads the settings. Never rejects: without a response, the previous settings stay. */
+/** Loads the hotel's settings. Never rejects: without a response, the previous settings stay. */
 function loadSettings(): Promise<void> {
   const session = ajax.getSI()
   if (!lastRequest && stored) settingsSession = session
-  // On the login page, or after the end of a session, request the quorl that was used last.
+  // Without a session, request the settings of the hotel that was used last: the login page shows them.
   const done = ajax('quorl/current.json', { quorlID: current.value?.ID })
     .get<QuorlGlobalsAnswer>()
     .then(
       ({ quorl }) => {
-        // Somebody has signed in or out in the meantime.
+        // The user has signed in or out since the request: ignore the response.
         if (session !== ajax.getSI()) return
         loginStore.setItem('quorl', quorl, true)
         settingsSession = session
@@ -56,7 +56,7 @@ function loadSettings(): Promise<void> {
 
 export const quorlGlobals = {
   refresh: loadSettings,
-  /** Resolves when the settings of the current session are loaded, or couldn't be. */
+  /** Resolves when the settings of the current session are loaded, or when loading them has failed. */
   async ready() {
     const session = ajax.getSI()
     if (settingsSession !== session) await (lastRequest?.session === session ? lastRequest.done : loadSettings())

@@ -3,7 +3,7 @@ import type { GroupEntry, MembershipRow, QuorlEntry, TmToolRecord, UserEntry } f
 import { computed, shallowRef } from 'vue'
 import { currentGlobals } from './quorlGlobals.ts'
 
-/** A user as a member of one quorl. Each quorl has its own copy. */
+/** A user as a member of one hotel. Each hotel of a user has its own copy. */
 export interface QuorlMember extends UserEntry {
   isActivated: string
   states?: string[]
@@ -67,7 +67,7 @@ function groupsOf(lists: DirectoryLists, directory: Directory) {
     const quorl = directory[entry.quorlID]
     if (!quorl) continue
     const all = (lists.group2user[entry.ID] ?? []).flatMap(id => quorl.users[id] ?? [])
-    // Groups still list former members.
+    // The group records of the server still contain former members. Leave them out.
     const members = all.filter(({ isActivated }) => isActivated !== '0')
     ;(groups[entry.quorlID] ??= {})[entry.ID] = toGroup(entry, members)
   }
@@ -102,7 +102,9 @@ let user2group: Record<string, Id[]> = {}
 let missingUsers = new Set<string>()
 
 const wholeNumber = (id: Id) => String(parseInt(String(id), 10))
-/** Numeric keys are in ascending order, which is the order of the directory. */
+/**
+ * Returns the hotels in the order of the directory, by ascending ID: that is the order of numeric keys in an object.
+ */
 const sortedQuorls = () => Object.values(directory.value ?? {})
 
 function findIn<T>(pick: (quorl: QuorlRecord) => T | undefined, quorlID?: Id): T | null {
@@ -154,7 +156,7 @@ function getTmToolByKey(key: string | undefined, quorlID?: Id): TmTool | false {
   return { ...tool, fieldLabels: Object.fromEntries(labels) }
 }
 
-/** The quorls of the session, with their members, groups and custom tools. */
+/** The hotels that the user can see, with their members, groups and custom tools. */
 export const quorls = {
   get: () => directory.value,
   set(built: Directory | null) {
@@ -165,7 +167,7 @@ export const quorls = {
   getFirst: (): Partial<QuorlRecord> => sortedQuorls()[0] ?? {},
   size: () => sortedQuorls().length,
   getName: (quorlID: Id) => names.value[quorlID] ?? '',
-  /** Returns the name of the quorl if the user sees more than one, otherwise an empty string. */
+  /** Returns the name of the hotel if the user sees more than one, otherwise an empty string. */
   nameIfSeveral: (quorlID: Id = '') => (sortedQuorls().length > 1 ? quorls.getName(quorlID) : ''),
   setNames: (map: Record<string, string>) => void (names.value = map),
 
@@ -179,11 +181,11 @@ export const quorls = {
   setGroup2User: (map: Record<string, Id[]>) => void (group2user = map),
   setUser2Groups: (map: Record<string, Id[]>) => void (user2group = map),
 
-  /** Remembers users that the server doesn't know either. */
+  /** Remembers that the server doesn't know this user either, so that they aren't requested again. */
   setMissingUser: (userID: Id) => void missingUsers.add(String(userID)),
   isUserMissing: (userID: Id) => missingUsers.has(String(userID)),
 
-  /** Tools by key: of one quorl, of each quorl ("all"), or of all quorls together. */
+  /** Return custom tools by key: those of one hotel, of each hotel ("all"), or of all hotels together. */
   getTmTools,
   getTmToolByKey,
 }

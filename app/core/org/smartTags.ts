@@ -9,9 +9,12 @@ export function smartTagCode(text: string): string | undefined {
   const start = `${smartTagHost()}/`
   const at = text.indexOf(start)
   if (at >= 0) return text.slice(at + start.length) || undefined
-  // A tag keeps the address that the server had when it was made.
+  // Accept any server address: a tag keeps the address that the server had when the tag was made.
   return readTagCode(text.split('/tag/')[1] ?? '')
 }
 
-/** Returns the page of a tag: "brisq" is one of the hotel's own, "nfc" any other, identified by its serial number. */
+/**
+ * Returns the URL of a tag's page. "brisq" stands for the hotel's own tags, "nfc" for others, which are identified by
+ * their serial number.
+ */
 export const tagUrl = (type: TagType, code: string) => `/mobileTag/${type}/code/${encodeURIComponent(code)}`

@@ -4,7 +4,7 @@ import type { CategoryTreeNode, TemplateCategoryTrees, TemplateKind } from '@api
 import { cachedResource, type CachedResource } from '../requests/cachedResource.ts'
 import { sameId } from '../text.ts'
 
-/** The root node of each quorl, by quorl ID. */
+/** The root node of each hotel's tree, by hotel ID. */
 export type Tree = Record<string, CategoryTreeNode>
 
 /** A selected node, as inputs store it. `name` is its whole path, `shortName` its own name. */
@@ -13,7 +13,7 @@ export interface SelectedNode {
   ID: Id
   name: string
   shortName: string
-  /** The quorl that the tree belongs to. */
+  /** The hotel that the tree belongs to. */
   quorlID?: Id
 }
 
@@ -41,24 +41,24 @@ export function filterTree(node: CategoryTreeNode, keeps: (node: CategoryTreeNod
   return { ...node, children }
 }
 
-/** Additional functions for pickers. A tree that needs no loading has none of them. */
+/** Functions of a tree that pickers use. A tree that needs no loading has none of them. */
 interface TreeSource {
   /** Title of the picker. */
   title?: () => string
   hasFailed?: () => boolean
-  /** Loads the tree, also again after an error. */
+  /** Loads the tree. After an error, it can be called again. */
   ready?: () => Promise<unknown>
-  /** Reloads the tree, or rejects. */
+  /** Reloads the tree. Rejects if that fails. */
   fresh?: () => Promise<unknown>
 }
 
-/** The functions that all trees have. `read` returns the tree as far as it is loaded. */
+/** Creates the functions that all trees have, to look up nodes. `read` returns the tree, as far as it is loaded. */
 export function createTree(read: () => Tree | undefined, source: TreeSource = {}) {
   const roots = () => Object.values(read() ?? {})
   const tree = {
     ...source,
     isKnown: () => read() !== undefined,
-    /** The root node of a quorl. */
+    /** Returns the root node of a hotel. */
     get: (quorlID: Id) => read()?.[parseInt(String(quorlID), 10)],
     getAll: roots,
     find: (id: Id) => tree.getPath(id)?.at(-1),
@@ -66,7 +66,7 @@ export function createTree(read: () => Tree | undefined, source: TreeSource = {}
       const currentTree = read()
       return currentTree && pathsOf(currentTree).get(String(id))
     },
-    /** "Sanitary > Taps": the path to a node, without the root. */
+    /** Returns the path to a node without the root, such as "Sanitary > Taps". */
     getPathText: (id: Id) =>
       (tree.getPath(id) ?? [])
         .filter(node => Number(node.level) !== 1)
@@ -156,7 +156,8 @@ const templateTrees = cachedResource(
 )
 
 /**
- * One tree for each kind of entry. With `hideReadOnly`, `get` leaves out the categories in which the user can't post.
+ * The trees of template categories, one for each kind of entry. With `hideReadOnly`, `get` leaves out the categories in
+ * which the user can't post.
  */
 export const templateCategories = {
   of: (kind: TemplateKind) =>

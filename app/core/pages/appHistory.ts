@@ -32,7 +32,7 @@ let pages: Page[] = []
 let start: { url: string; userID?: Id } = { url: '/home' }
 /** How the browser itself is navigating: back, forward, or to an address that was typed. */
 let browserStep: 'back' | 'forward' | 'typed' | undefined
-/** Set while the app goes back to a page that is missing in the browser's history: the pages below that one. */
+/** The pages below the target, while the app goes back to a page that is missing in the browser's history. */
 let pagesBelowTarget: Page[] | undefined
 
 const withoutBang = (url: string) => url.replace(/^!/, '')
@@ -64,7 +64,7 @@ function closeLayerForBrowser(): boolean {
 function pagesBelow(url: string, position: number): Page[] {
   if (pagesBelowTarget) return pagesBelowTarget
   if (browserStep === 'typed') {
-    // Without their positions, `goBack()` opens the pages below by their addresses.
+    // Remove the positions, so that `goBack()` opens these pages by their addresses.
     const withoutPositions = pages.map(page => ({ url: page.url }))
     return withoutPositions.at(-2)?.url === url ? withoutPositions.slice(0, -2) : withoutPositions
   }
@@ -82,8 +82,8 @@ function recordPage(url: string) {
 }
 
 /**
- * Reads from the session storage, which lasts as long as the tab. Without it, going back and signing in lead to the
- * start page.
+ * Reads from the session storage, which lasts as long as the tab. If it isn't available, going back and signing in lead
+ * to the start page.
  */
 function readStored<Value>(key: string): Value | null {
   try {
@@ -96,11 +96,11 @@ function writeStored(key: string, value: unknown) {
   try {
     sessionStorage.setItem(key, JSON.stringify(value))
   } catch {
-    // No storage: see `readStored()`.
+    // Ignore a missing storage: see `readStored()`.
   }
 }
 
-/** Restores the pages after a reload. */
+/** Restores the list of visited pages after a reload. */
 function restore(url: string) {
   const storedPages = readStored<Page[]>(pagesKey)
   const last = storedPages?.at(-1)
@@ -116,7 +116,8 @@ function install() {
   if (!isSignInPage(url)) {
     start = { url }
     restore(url)
-    // The user returns from their company's sign-in page, or has reloaded ours.
+    // On a sign-in page, continue with the stored start page: the user returns from their company's sign-in, or has
+    // reloaded the page.
   } else start = readStored(startKey) ?? start
   window.addEventListener('pagehide', () => writeStored(pagesKey, pages))
   events.on('loginComplete', () => writeStored(startKey, null))
@@ -126,7 +127,7 @@ function install() {
   router.options.history.listen((_to, _from, { direction }) => {
     browserStep = direction || 'typed'
   })
-  // The browser's back button, too, closes what is open before it leaves the page.
+  // Like the app's own back button, the browser's one closes an open dialog or menu before it leaves the page.
   router.beforeEach(() => !(browserStep === 'back' && closeLayerForBrowser()))
   router.afterEach((to, _from, failure) => {
     if (!failure) recordPage(to.fullPath)
@@ -157,38 +158,41 @@ export const appHistory = {
   isHistoryStep: () => browserStep === 'back' || browserStep === 'forward',
 
   getStartupUrl: () => start.url,
-  /** `userID` is the user who was there, if anyone was signed in. */
+  /** Sets the page on which the next session starts. `userID` is the user who was there, if anyone was signed in. */
   setStartupUrl(url: string, userID?: Id) {
     // Don't return to a page that is part of signing in or out.
     if (isSignInPage(url)) return
     start = { url, userID }
     writeStored(startKey, start)
   },
-  /** For the user's own start page, which must not replace a link that was opened. */
+  /** Uses the user's own start page, unless the app was opened with a link to another page. */
   setStartupUrlIfHome(url: string) {
     if (homeUrls.includes(start.url)) start = { url }
   },
-  /** Ignores the page that another user has left. */
+  /** If the stored start page belongs to another user, starts at the home page instead. */
   ignoreStartOfOtherUser(userID: Id) {
     if (start.userID && String(start.userID) !== String(userID)) start = { url: '/home' }
   },
 
-  /** Removes the current page from the way back. */
+  /** Removes the current page from the history, so that going back skips it. */
   forgetCurrentPage: () => void pages.pop(),
-  /** Counts from the bottom, or from the top for a negative index. Returns false if there is no such page. */
+  /**
+   * Returns the address of a visited page: 0 is the first one, -1 the current one. Returns false if there is no such
+   * page.
+   */
   get(index: number): string | false {
     const page = pages.at(index)
     return page ? withoutBang(page.url) : false
   },
-  /** Position -1 puts the address on top, -2 just below the top. */
+  /** Inserts a page into the app's history. Position -1 puts it on top, -2 just below the top. */
   insert(url: string, position: number | null = null) {
     const at = position === null ? pages.length : position < 0 ? pages.length + position + 1 : position
     pages.splice(at, 0, { url: withoutBang(url) })
   },
 
   /**
-   * Calls `handler` when the user goes back, before those that were registered earlier. Ends when the returned function
-   * is called or the component is unmounted.
+   * Calls `handler` when the user goes back. The handler that was registered last is called first. Ends when the
+   * returned function is called or the component is unmounted.
    */
   takesBack(handler: BackHandler): () => void {
     backHandlers.push(handler)
@@ -209,8 +213,8 @@ export const appHistory = {
   },
 
   /**
-   * Returns true if it goes back, undefined if an open layer was closed instead, and false if there is nothing to go
-   * back to.
+   * Does what the back button does. Returns true if it goes back, undefined if it has only closed an open layer such as
+   * a dialog, and false if there is no previous page.
    */
   goBack(): boolean | undefined {
     if (closeTopmost()) return undefined
@@ -224,15 +228,15 @@ export const appHistory = {
       // Replace the current page: otherwise the browser's next step back would lead here again.
       void router.replace(previous.url)
     }
-    // The browser's step back may have closed a dialog that then ends this page. Wait until the browser has returned to
-    // it.
+    // Closing a dialog with the browser's back button may also end this page. The browser is then still undoing its
+    // step back, so wait until it has returned here.
     if (returning) void returning.then(go)
     else go()
     return true
   },
   /**
-   * Leaves a form that is finished. `url` is usually the page where it was opened: then this goes back instead of
-   * adding a page.
+   * Leaves a finished form for `url`. If the form was opened from that page, goes back to it, so that it isn't in the
+   * history twice.
    */
   async leaveFor(url: string) {
     const previous = pages.at(-2)

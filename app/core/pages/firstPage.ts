@@ -32,7 +32,10 @@ function handleStep(event: PopStateEvent, routerHistory: RouterHistory) {
   }
 }
 
-/** Call this before the router subscribes: it must not see these steps, and `window` calls its listeners in order. */
+/**
+ * Handles steps back to or from the first page before the router sees them. Call this before the router subscribes,
+ * because `window` calls its listeners in order.
+ */
 export const interceptFirstPage = (getHistory: () => RouterHistory) =>
   window.addEventListener('popstate', event => handleStep(event, getHistory()))
 

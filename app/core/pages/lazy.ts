@@ -6,8 +6,8 @@ export type Load<Part> = () => Promise<{ default: Part }>
 const failures = new Map<string, number>()
 
 /**
- * Some browsers remember a failed import until the page is reloaded, and don't request the file again. Under another
- * URL they do.
+ * Returns a function that imports a module. After an error, its next call requests the file under another URL, since
+ * some browsers remember a failed import until the page is reloaded.
  */
 export const lazyModule =
   <Module extends object>(load: () => Promise<Module>) =>
@@ -28,18 +28,18 @@ export const lazyModule =
     }
   }
 
-/** Whether a part of the app failed to load. Each browser has its own message for it. */
+/** Whether an error means that a part of the app couldn't be loaded. Each browser has its own message for that. */
 export const isLoadError = (failure: unknown) => /dynamically imported module|module script/i.test(String(failure))
 
 const retryDelayMs = 1000
 const maxDelayFactor = 5
 
 interface LazyOptions extends Pick<AsyncComponentOptions, 'loadingComponent' | 'delay'> {
-  /** Called after each failed attempt except the first, since a single failure is soon made up for. */
+  /** Called after each failed attempt except the first, since a single retry usually helps. */
   onRepeatedFailure?(): void
 }
 
-/** A component that is loaded when it is needed. Retries until that succeeds. */
+/** Defines a component that is loaded on first use. Loading is retried until it succeeds. */
 export const lazyComponent = <Part extends Component>(
   load: Load<Part>,
   { onRepeatedFailure, ...options }: LazyOptions = {},

@@ -10,10 +10,13 @@ import { router } from './router.ts'
 const lastFocus = new Map<number, { name: string; at: number }>()
 const historyPosition = () => Number(window.history.state?.position)
 
-/** How long a list may take to reappear, in milliseconds. */
+/** How long to wait for a list to reappear after "back", in milliseconds. */
 const maxListWaitMs = 5000
 
-/** Of a row or room, only the bold text: the rest, such as its status, may have changed meanwhile. */
+/**
+ * Returns a name by which an element can be found again. For a row or room, it is only the bold text, since the rest,
+ * such as the status, may have changed.
+ */
 const nameOf = (element: Element) =>
   element.getAttribute('href') ??
   element.getAttribute('aria-label') ??
@@ -86,7 +89,7 @@ export function announcePageChanges() {
     if (!isBack && to.path !== from.path) storeFocus()
   })
   router.afterEach((to, from, failure) => {
-    // Another search term makes another page, too.
+    // A search for another term counts as a new page, too.
     const isOther = to.path !== from.path || to.query.q !== from.query.q
     isNew ||= !failure && from.matched.length > 0 && isOther
     if (!isNew) isBack = false

@@ -5,9 +5,9 @@ export interface PageHeaderState {
   /** Untranslated title and subtitle. */
   keys: { title: string; subTitle: string }
   actionButton: boolean
-  /** Already translated. If empty, the button says "Send". */
+  /** Translated label of the action button. If empty, the button says "Send". */
   actionButtonTitle: string
-  /** The button is busy until the returned promise settles. */
+  /** Called when the user presses the action button, which is busy until the returned promise settles. */
   customAction: () => unknown
   backButton: boolean
   /** Name of the entry on this page. Only the document title shows it. */

@@ -17,7 +17,9 @@ export const router = createRouter({
 /** The route part of the page's address: path and query. */
 export const currentUrl = () => router.currentRoute.value.fullPath
 
-/** Opens an address that was entered while the first page was still loading: the router misses that change. */
+/**
+ * Opens an address that the user entered while the first page was still loading, since the router misses that change.
+ */
 export function openEarlyAddress() {
   let latestAddress: string | undefined
   const storeAddress = () => void (latestAddress = window.location.hash.replace(/^#!?/, ''))

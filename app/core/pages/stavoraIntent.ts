@@ -2,8 +2,8 @@ import type { Id } from '@api/common.ts'
 import { events } from '../events.ts'
 
 /**
- * Where the new entry was requested. Unlike the promise of an intent, this is stored with the form's draft, so it
- * survives a restart of the app.
+ * Where in the app the new entry was requested. Unlike the promise of an intent, this is stored with the form's draft,
+ * so it survives a restart of the app.
  */
 export interface IntentOrigin {
   /** The page to return to after saving. */
@@ -32,7 +32,10 @@ export interface IntentInfos {
   words?: string
   /** The whole text as HTML, if it doesn't fit into the title. */
   text?: string
-  /** Photos that belong to the text: the pool of those already uploaded, and the files that aren't yet. */
+  /**
+   * Photos that belong to the text. `photosIn` is the ID of the uploaded ones, `photos` contains files that aren't
+   * uploaded yet.
+   */
   photosIn?: Id
   photos?: File[]
   useTemplateID?: Id
@@ -44,8 +47,8 @@ export interface IntentInfos {
 }
 
 /**
- * A request to create an entry, and to return it once it is saved. It goes from the screen that needs the entry to the
- * form.
+ * A request to create an entry, sent by the screen that needs the entry to the form. The promise resolves once the
+ * entry is saved.
  */
 export interface IntentRecord<Answer = unknown> {
   readonly id: string

@@ -11,7 +11,10 @@ const current = cachedResource('user/absence.json', 'absence', (response: Absenc
 const maxAgeMs = 300_000
 let lastRefresh = Date.now()
 
-/** Sets the time before the request, so that a failed attempt counts, too. */
+/**
+ * Refreshes the list of absences. Sets `lastRefresh` before the request, so that a failed attempt isn't repeated
+ * immediately.
+ */
 async function refresh() {
   lastRefresh = Date.now()
   await current.refresh()

@@ -10,7 +10,7 @@ import { currentGlobals } from '../org/quorlGlobals.ts'
 import { quorls, type QuorlMember, type QuorlRecord } from '../org/quorls.ts'
 import { rights } from '../org/rights.ts'
 
-/** The member state that blocks access to a product. All custom tools share one. */
+/** The member state that blocks access, by product. All custom tools share one. */
 const productLocks = new Map<string, Lock | 'external' | undefined>([
   ...moduleAreas.map(area => [areas[area].module, areaInfo(area).lock] as const),
   // External users don't see machines.
@@ -23,19 +23,19 @@ const ownEntry = (quorl: QuorlRecord): QuorlMember | undefined => quorl.users[us
 const isLocked = (quorl: QuorlRecord, lock?: Lock | 'external') =>
   Boolean(lock && ownEntry(quorl)?.states?.includes(lock))
 
-/** Whether the quorl has enabled a product and the user has access to it. */
+/** Whether the hotel has enabled a product and the user has access to it. */
 function isAvailable(quorl: QuorlRecord, product: string): boolean {
   const isTool = quorl.tmTools.some(tool => tool.productName === product)
   return quorl.products.includes(product) && !isLocked(quorl, isTool ? areas.tool.lock : productLocks.get(product))
 }
 
-/** Few users maintain machines. The others don't see the module. */
+/** Hides the maintenance of machines ("ppm") from users without any permission for it. */
 const canSeeModule = ({ ID }: QuorlRecord, module: ModuleKey) =>
   module !== areas.ppm.module || Object.keys(rights.of(ID)?.ppm ?? {}).length > 0
 
 function isInSystemGroup(name: string, person: { ID: Id }, quorlOrID?: QuorlRecord | Id): boolean {
   const quorl = typeof quorlOrID === 'object' ? quorlOrID : quorlOrID && quorls.get()?.[quorlOrID]
-  // A hotel may have another group with the same name.
+  // Only system groups have `isPublic` 0. A hotel may have another group with the same name.
   const group = quorl && Object.values(quorl.groups).find(one => one.name === name && Number(one.isPublic) === 0)
   return Boolean(group && quorls.getGroup2Users(group.ID).some(id => sameId(id, person.ID)))
 }
@@ -47,12 +47,12 @@ const sortedQuorls = computed((): QuorlRecord[] => {
     .sort((a, b) => Number(sameId(b.ID, first)) - Number(sameId(a.ID, first)) || lang.compare(a.name, b.name))
 })
 
-/** The quorls of the signed-in user, what they offer, and who administers them. */
+/** The hotels of the signed-in user, what they offer, and who administers them. */
 export const membership = {
-  /** The current quorl first, then the others by name. */
+  /** The user's hotels: the current one first, then the others by name. */
   getSortedQuorls: () => sortedQuorls.value,
 
-  /** The modules that at least one quorl offers the user. */
+  /** The modules that are available to the user in at least one hotel. */
   getModules(): ModuleKey[] {
     const activeQuorls = quorls.getArray().filter(quorl => ownEntry(quorl)?.isActivated)
     return possibleModules.filter(module =>
@@ -64,15 +64,15 @@ export const membership = {
     if (quorlID) return Boolean(requestedQuorl && isAvailable(requestedQuorl, product))
     return quorls.getArray().some(quorl => ownEntry(quorl)?.isActivated && isAvailable(quorl, product))
   },
-  /** Whether the user is locked out of an area in one quorl, or in all of their quorls. */
+  /** Whether the user is locked out of an area in the given hotel or, without `quorlID`, in all of their hotels. */
   isLockedOut: (lock: Lock, quorlID?: Id) =>
     quorls.getArray().every(quorl => (quorlID && !sameId(quorl.ID, quorlID)) || isLocked(quorl, lock)),
-  /** Whether a group has any active members. If the user can't see the members, this assumes so. */
+  /** Whether a group has any active members. Also returns true if the user has no access to the member list. */
   hasMembers: (groupID: Id, quorlID = quorls.getGroup(groupID)?.quorlID): boolean =>
     people.hasActiveMembers(groupID, quorlID) || Boolean(quorlID && membership.isLockedOut(areas.user.lock, quorlID)),
   /** Whether the user can see more than the name of another user. */
   canSeeUser: (userID: Id) => sameId(userID, user.get()?.ID) || !membership.isLockedOut(areas.user.lock),
-  /** External users see only what concerns them. */
+  /** Whether the user is external in all of their hotels. External users see only what concerns them. */
   isExternalUserInAllQuorls: () => quorls.getArray().every(quorl => ownEntry(quorl)?.isExternal),
 
   getUserIsAdmin: (person: { ID: Id }, quorl?: QuorlRecord | Id) => isInSystemGroup('Admin', person, quorl),

@@ -14,31 +14,34 @@ import { sameId } from '../text.ts'
 import { currentGlobals } from '../org/quorlGlobals.ts'
 import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '../org/quorls.ts'
 
-/** An area that external users can be locked out of. */
+/** An area of the app from which external users can be excluded. */
 export interface ExclusionCriterion {
-  /** The member state that locks the area. */
+  /** The member state that excludes a user from this area. */
   key: string
   text: string
 }
 
-/** The locks that are displayed for a user, besides those of custom tools. */
+/** The restrictions that are displayed with a user, besides those of custom tools. */
 type DisplayedLock = Exclude<Lock, 'noGlitch' | 'noHousekeeping' | 'noMoments'> | 'noMarket'
 
 export type Person = Partial<QuorlMember> & UserEntry
 
 const isActive = ({ isActivated }: Pick<QuorlMember, 'isActivated'>) => ['1', '4'].includes(String(isActivated))
 
-/** Users whom the directory lacks, as the server has returned them. */
+/** Users who are missing in the directory, as the server has returned them. */
 const unlistedUsers = new Map<string, UserEntry>()
 const requestedUsers = new Set<string>()
 
-/** Number of user records that have arrived. Names depend on it, so that they are rendered again. */
+/**
+ * Number of user records that were loaded since the start. Functions that return names read it, so that components are
+ * rendered again when a record arrives.
+ */
 const loadedUserCount = shallowRef(0)
 events.on('newUserLoaded', () => void loadedUserCount.value++)
 
 /**
- * Loads a user whom the directory lacks. The response is cached: users without access to the member list see names
- * offline, too.
+ * Loads a user who is missing in the directory. The response is cached, so that users without access to the directory
+ * see names offline, too.
  */
 function loadUser(userID: Id) {
   const key = String(userID)
@@ -50,13 +53,13 @@ function loadUser(userID: Id) {
     events.emit('newUserLoaded', { userID })
   }
   void applyCachedThenFresh(ajax(`user/${key}.json`, { quiet: true }).getc<UserAnswer>(), handleResponse, failure => {
-    // The server didn't respond, so nothing is known about the user. The next caller tries again.
+    // The server didn't respond, so it is still unknown whether the user exists. The next caller tries again.
     if (isNetworkError(failure)) requestedUsers.delete(key)
     else if (!unlistedUsers.has(key)) handleResponse()
   })
 }
 
-/** Names that more than one user has. */
+/** Names that several users have. */
 const sharedNames = computed(() => {
   const owners = new Map<string, Id>()
   const shared = new Set<string>()
@@ -76,12 +79,12 @@ function getGroup(groupID: Id, quorlID?: Id): GroupRecord | undefined {
   return groupQuorl?.groups[groupID]
 }
 
-/** Returns the user as a member of the last quorl that has them, or as the server has returned them. */
+/** Returns the user as a member of the last hotel that lists them, or else as the server has returned them. */
 function getUserData(userID: Id): Person | undefined {
   return lastQuorl(quorl => quorl.users[userID])?.users[userID] ?? unlistedUsers.get(String(userID))
 }
 
-/** What pages need to know about users, groups and quorls. Reactive: callers are rendered again when more is known. */
+/** Looks up users and groups. Reactive: components are rendered again when missing data has been loaded. */
 export const people = {
   isActive,
   getUserData,
@@ -92,8 +95,8 @@ export const people = {
     quorls.getGroup2Users(groupID).some(id => isActive(quorls.getUser(id, quorlID) ?? { isActivated: '1' })),
 
   /**
-   * Returns the name of a user. Empty until the server has returned a user whom the directory lacks, and always if it
-   * doesn't know the user.
+   * Returns the name of a user, or an empty text if the user is unknown. A user who is missing in the directory is
+   * loaded from the server, and the name appears then.
    */
   fromName(userID: Id | null | undefined): string {
     if (!userID) return ''
@@ -102,32 +105,38 @@ export const people = {
     if (!name && quorls.get() && !quorls.isUserMissing(userID)) loadUser(userID)
     return name ?? ''
   },
-  /** Whether the server has been asked and doesn't know the user. */
+  /** Whether the server was asked for this user and doesn't know them. */
   isRemoved(userID: Id): boolean {
     void loadedUserCount.value
     return quorls.isUserMissing(userID)
   },
 
-  /** Whether the user no longer works in the quorl, and so can't answer questions about what they wrote there. */
+  /** Whether the user no longer works in the hotel, and so can't answer questions about what they wrote there. */
   hasLeft(userID: Id, quorlID?: Id): boolean {
     const member = quorls.getUser(userID, quorlID)
     return !member || String(member.isActivated) === '0'
   },
 
-  /** Whether the signed-in user can see the members of a quorl. If not, nothing is known about their states. */
+  /**
+   * Whether the signed-in user can see the members of a hotel. If not, nothing is known about their states, such as
+   * whether they have left.
+   */
   areSeen: (quorlID: Id): boolean => !quorls.getUser(user.get()?.ID ?? '', quorlID)?.states?.includes('noMembers'),
 
-  /** Returns what distinguishes the user from others with the same name. Empty if there are none. */
+  /**
+   * Returns a text that tells the user apart from others with the same name, such as their position. Empty if the name
+   * is unique.
+   */
   distinguishingText(userID: Id): string {
     const { name = '', position, department } = getUserData(userID) ?? {}
     if (!sharedNames.value.has(name)) return ''
-    // A successor with the same name often has the same position.
+    // Say if the user has left the hotel: a successor with the same name often has the same position.
     const memberships = quorls.getArray().flatMap(({ users }) => users[userID] ?? [])
     const hasLeft = memberships.length > 0 && !memberships.some(({ isActivated }) => Number(isActivated))
     return lang.list([hasLeft && lang.t('No longer works here', 'user'), position, department])
   },
   getUserPosition: (userID: Id) => getUserData(userID)?.position,
-  /** Whether the user is external in this quorl; without `quorlID`, in at least one. */
+  /** Whether the user is external in this hotel. Without `quorlID`, whether they are external in any hotel. */
   getIsExternal: (userID: Id, quorlID?: Id): boolean =>
     quorlID
       ? Boolean(quorls.get()?.[quorlID]?.users[userID]?.isExternal)
@@ -141,10 +150,10 @@ export const people = {
   getGroupName: (groupID: Id) => getGroup(groupID)?.name ?? '',
   getGroupColor: (groupID: Id) => safeColor(getGroup(groupID)?.meta?.color) ?? '#000000',
 
-  /** By default, the colour of the user's home quorl. */
+  /** Returns the main colour of a hotel, by default of the user's home hotel. */
   getQuorlColor: (quorlID: Id = user.get()?.homequorlID ?? '') => safeColor(quorls.get()?.[quorlID]?.mainColor) ?? '',
 
-  /** The areas that the current quorl can lock for external users. */
+  /** Returns the areas from which the current hotel can exclude external users. */
   getPossibleExclusionCriteria(): ExclusionCriterion[] {
     const globals = currentGlobals.value
     if (!globals) return []
@@ -163,7 +172,7 @@ export const people = {
     }
     return [
       ...Object.entries(names).map(([key, text]) => ({ key, text })),
-      // One lock applies to all custom tools.
+      // All custom tools share one criterion: users can only be excluded from all of them.
       ...Object.values(quorls.getTmTools(globals.ID) ?? {}).map(tool => ({ key: 'noGlitch', text: tool.name })),
     ]
   },

@@ -13,7 +13,7 @@ export interface FreeTag {
   shortName?: string
 }
 
-/** An option from a list of records with IDs. */
+/** An option that stands for a record with an ID, such as a user or a room. */
 export interface SelectedEntry {
   type: 'user' | 'group' | 'quorl' | 'room' | 'label'
   ID: Id
@@ -33,7 +33,7 @@ export const freeTag = (name: string): FreeTag => ({ type: 'tag', ID: null, name
 const idsOf = (items: TagInputItem[], type: TagInputItem['type']) =>
   items.filter(item => item.type === type).map(item => Number(item.ID))
 
-/** Converts recipients to the format in which entries are sent. */
+/** Converts recipients to the format of requests. */
 export function recipientsToJson(items: TagInputItem[], all = false): RecipientsJson {
   return all ? { user: [], group: [], all: true } : { user: idsOf(items, 'user'), group: idsOf(items, 'group') }
 }
@@ -46,8 +46,8 @@ interface JsonOptions {
 const isDeleted = ({ isPublic }: Pick<GroupRecord, 'isPublic'>) => Number(isPublic) === 2
 
 /**
- * Returns the groups, then the users that the directory contains. Deleted groups are left out. The caller has to handle
- * `all`.
+ * Converts stored recipients to selected options, groups first. Leaves out deleted groups, and users and groups that
+ * the directory lacks. The caller has to handle `all`.
  */
 export function jsonToRecipients(
   json: (RecipientsJson & { groups?: Id[] }) | null | undefined,
@@ -85,8 +85,8 @@ export const userIsInRecipients = (userID: Id, items: TagInputItem[]) =>
   )
 
 /**
- * Counts the external users among the recipients, separately for each group. Leaves out groups whose external users are
- * all locked out.
+ * Counts the external users among the recipients; a member of two groups counts twice. Skips groups whose external
+ * users are all locked out by one of the `exclusionStates`.
  */
 export function computeExternalUsers(items: TagInputItem[], exclusionStates: string[] = []): number {
   return items.reduce((sum, { type, ID }) => {

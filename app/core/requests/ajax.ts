@@ -23,7 +23,10 @@ export interface Interceptor {
 }
 
 const busy = ref(0)
-/** Requests in progress that may change something. */
+/**
+ * Number of requests in progress that may change something. Meanwhile, the page isn't reloaded for a new version of the
+ * app.
+ */
 let changingRequests = 0
 events.on('renewing', event => changingRequests && event.preventDefault())
 
@@ -40,15 +43,15 @@ function requestHeaders({ quorlID = session.quorl }: AjaxConfig): Record<string,
 }
 
 /**
- * A request with an idempotency key may have been queued on this device. From the time of this attempt the server knows
- * for how long.
+ * Headers for a request with an idempotency key. It may have been queued on this device: from the time of this attempt,
+ * the server knows for how long.
  */
 const idempotencyHeaders = (key: string) => ({
   'X-Request-Key': key,
   'X-Request-Time': String(Math.round(Date.now() / 1000)),
 })
 
-/** `path` may begin with a slash; `apiBase` ends with one. */
+/** Returns the URL of a request. `path` may begin with a slash. */
 export function serverAddress(path: string, params: AjaxConfig['params'] = {}): string {
   const definedParams = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
   const query = new URLSearchParams(definedParams.map(([key, value]) => [key, String(value)])).toString()
@@ -96,7 +99,7 @@ async function fetchResponse(request: SentRequest): Promise<HttpResponse> {
       text,
       headers: answered,
       request,
-      // Parsed on demand: if a long list hasn't changed, only its text is needed.
+      // The body is parsed on demand: if a long list hasn't changed, only its text is needed.
       get data() {
         return (data ??= readJson(text) ?? text)
       },
@@ -222,7 +225,7 @@ class AjaxRequest {
 
   private cached<T>(method: string, body: unknown, storedAs: unknown): CachedResponse<T> {
     const key = this.cacheKey(storedAs)
-    // The cache of the current user: another one may be signed in when the response arrives.
+    // Use the cache of the current user, even if another user is signed in when the response arrives.
     const store = responseCache
     let text = store.getText(key)
     let stored = readJson<T>(text)
@@ -233,7 +236,7 @@ class AjaxRequest {
     const searchingLargeText = stored ? undefined : findLargeText()
     const read = async () => {
       const freshResponse = await this.reply(method, body)
-      // The device may still find the same response: then there is no need to parse and store it again.
+      // Wait for the search on the device. If it finds the same response, there is no need to parse and store it again.
       await searchingLargeText
       // Returning the same object tells the caller that nothing has changed.
       if (stored && freshResponse.text === text) return stored
@@ -261,7 +264,7 @@ class AjaxRequest {
 }
 
 export const ajax = Object.assign((path: string, config?: AjaxConfig) => new AjaxRequest(path, config), {
-  /** Requests in progress that the busy indicator counts. */
+  /** Number of requests in progress, for the busy indicator. */
   busy: readonly(busy),
   interceptors,
 
@@ -269,7 +272,7 @@ export const ajax = Object.assign((path: string, config?: AjaxConfig) => new Aja
   setSI: (id: string | null) => void (session.SI = id || null),
   setXSRF: (token: string) => void (session.XSRF = token),
   setCurrentQuorl: (quorlID: Id | undefined) => void (session.quorl = quorlID),
-  /** From now on, cached responses belong to this user. */
+  /** Sets the user whose cached responses are used from now on. Null after signing out. */
   setUID(userID: Id | null) {
     session.UID = userID
     responseCache = localStorageCache(userID ? String(userID) : '')

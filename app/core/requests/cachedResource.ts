@@ -9,12 +9,13 @@ import { whenOnlineAgain } from './network.ts'
 export interface CachedResource<T> {
   /** The data loaded so far. Reactive: reading it starts the first load. */
   readonly value: T | undefined
-  /** Whether the last attempt failed. `value` is kept then. */
+  /** Whether the last request failed. `value` then still has the previous data. */
   readonly failed: boolean
   /** Resolves with the first response, which may be cached, or rejects if there is none. */
   ready(): Promise<T>
   /**
-   * Like `ready()`, for data that may be newer than the cache: reloads if `holds` returns false for the cached data.
+   * Like `ready()`, but loads the data again if `holds` returns false for the cached data, because it is too old for
+   * the caller.
    */
   readyWith(holds: (known: T) => unknown): Promise<T>
   /** Loads the data from the server, or rejects. Simultaneous calls share one request. */
@@ -42,7 +43,7 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
   async function load(): Promise<T> {
     await loginProcess
     events.on('cacheUpdated', ({ data }) => {
-      // Every response depends on the user's hotels and rights.
+      // Also refresh when the user's rights change: every response depends on their hotels and rights.
       if (!data.names.includes(staleName) && !data.names.includes('rights')) return
       // A request in progress may have read the data before it changed.
       void Promise.allSettled([refreshing]).then(resource.refresh)
@@ -63,7 +64,7 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
     ready: () =>
       (loading ??= load().catch(failure => {
         markFailed()
-        // The next caller tries again.
+        // Forget the failed request, so that the next caller tries again.
         loading = undefined
         throw failure
       })),

@@ -7,8 +7,8 @@ export interface CachedResponse<T> extends Promise<T> {
 }
 
 /**
- * Calls `take` with the cached response, then with that of the server; `fail` if either can't be loaded. Resolves after
- * the first one.
+ * Calls `take` with the cached response, then with that of the server, or `fail` if one of them can't be loaded.
+ * Resolves after the first of the two.
  */
 export async function applyCachedThenFresh<T>(
   asked: CachedResponse<T>,

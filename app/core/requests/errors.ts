@@ -46,7 +46,7 @@ const noAccessKey = 'Read accesss denied'
 export const isNotAccessible = (failure: unknown) =>
   failure instanceof RequestError && (failure.status === 404 || errorBody(failure).error === noAccessKey)
 
-/** The server's disk is full. Unlike other errors from 500 on, this one has a message for users. */
+/** Whether the server's disk is full. Unlike other errors from 500 on, this one has a message for users. */
 const isDiskFull = (status: number) => status === 507
 
 /** Returns the server's reasons for rejecting a request. Empty if it gave none, or if it failed itself. */
@@ -66,7 +66,8 @@ export const lockedNetworkText = () =>
 
 function translateReason({ key, data }: Reason): string {
   if (key === 'IP not allowed') return lockedNetworkText()
-  // The server doesn't reveal whether an entry exists that the user may not see. But the user has just seen this one.
+  // The server returns this error for deleted entries as well as for those that the user may not read. Since the user
+  // has just seen this entry, say that it may have been moved or deleted.
   if (key === noAccessKey) return lang.t('This entry was not found. Maybe it has been moved or deleted.', 'tasks')
   return lang.t(key, 'errorHandler', data)
 }

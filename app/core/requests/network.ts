@@ -14,16 +14,16 @@ const maxRetryDelayMs = 30_000
 const longOfflineMs = 8_000
 
 /**
- * Calls `step` whenever the server can be reached again, until the surrounding component is unmounted. A single request
- * may fail every time while others succeed, which looks like reconnecting again and again. So as long as `step` returns
- * true because there was something to do, the delays grow.
+ * Calls `step` whenever the server can be reached again, until the surrounding component is unmounted. If one request
+ * always fails while others succeed, this looks like reconnecting again and again. So the delay between calls grows as
+ * long as `step` returns true, which means that there was something to do.
  */
 export function whenOnlineAgain(step: () => unknown) {
   let retryDelayMs = 0
   let offlineSince = 0
   /**
-   * Earliest time of the next call. It counts from the first loss of connection after the last call, which may have
-   * taken long.
+   * Earliest time of the next call. The delay counts from the first loss of connection after the last call, since that
+   * call may have taken long.
    */
   let nextRunAt: number | undefined
   function run() {

@@ -2,9 +2,9 @@ import type { Id } from '@api/common.ts'
 
 export interface AjaxConfig {
   params?: Record<string, string | number | boolean | null | undefined>
-  /** The quorl that the request concerns, if it isn't the current one. */
+  /** The hotel that the request concerns, if it isn't the current one. */
   quorlID?: Id
-  /** Aborts the request when it resolves. */
+  /** Aborts the request when this promise resolves. */
   abortWhen?: Promise<unknown>
   /** Upload progress, in bytes. */
   progress?: (sent: number, total: number) => void
@@ -29,11 +29,11 @@ export interface SentRequest {
   key?: string
   /** Whether the user triggered the request and waits for it. Otherwise it may run in the background. */
   isUserInitiated?: boolean
-  /** From `performance.now()`. */
+  /** When the request was sent, from `performance.now()`. */
   sentAt?: number
   /** The body as it was first sent. A retry must send exactly the same. */
   json?: string
-  /** ID of the session that last sent it. */
+  /** ID of the session that last sent the request. */
   SI?: string | null
 }
 

@@ -1,12 +1,12 @@
-/**
- * On a weak connection a request may hang forever. It is aborted after this time without progress (in milliseconds).
- */
+/** Timeout in milliseconds for requests without progress. On a weak connection, they might hang forever. */
 const defaultTimeoutMs = 30_000
-/** Limit for receiving a response: the browser only reports its start and its end. */
+/**
+ * Timeout for receiving a response. It is long, since the browser reports no progress between the start and the end.
+ */
 const responseTimeoutMs = 2 * 60_000
 /** Speed of a slow, shared connection, in bytes per millisecond. */
 const bytesPerMs = 30
-/** Limit for files: the server may take a while to create them, and a weak connection to transfer them. */
+/** Timeout for requests of files: the server may take long to create the file, and a weak connection to transfer it. */
 export const fileTimeoutMs = 10 * 60_000
 
 /** Aborts a request that makes no progress for `limit` milliseconds, or when `giveUp` resolves. */

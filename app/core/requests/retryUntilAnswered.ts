@@ -8,7 +8,7 @@ const maxRetryDelayMs = 15_000
 
 const slowChanges = ref(0)
 
-/** Whether a change was sent, but it has been unclear for a while whether the server carried it out. */
+/** Whether a change was sent some time ago, and the server still hasn't confirmed it. */
 export const hasUnconfirmedChange = computed(() => slowChanges.value > 0)
 
 const unstoredChanges = ref(0)

@@ -3,11 +3,11 @@ export interface FormTransfer {
   body: FormData
   signal: AbortSignal
   moved: (held?: number) => void
-  /** Upload progress, in bytes. */
+  /** Called during the upload, with numbers of bytes. */
   progress?: (sent: number, total: number) => void
 }
 
-/** Posts a form with files. Not with `fetch`, which doesn't report the upload progress. */
+/** Sends a form with files. Uses XMLHttpRequest, since `fetch` doesn't report the upload progress. */
 export function sendForm(address: string, { headers, body, signal, moved, progress }: FormTransfer): Promise<Response> {
   return new Promise((done, failed) => {
     const request = new XMLHttpRequest()

@@ -25,14 +25,14 @@ export function useAsyncData<T>(ask: () => CachedResponse<T>, follows?: WatchSou
     }
     const fail = (reason: unknown) => {
       if (!isLatest()) return
-      // Don't go on showing something that no longer exists.
+      // Stop showing an entry that no longer exists.
       if (reason instanceof RequestError && reason.status === 404) data.value = undefined
       failed.value = reason
       busy.value = false
     }
     busy.value = data.value === undefined
     const response = ask()
-    // Synchronously, so that nothing is rendered in between.
+    // Apply the cached response synchronously, so that no loading state is rendered first.
     if (response.stored) take(response.stored)
     await applyCachedThenFresh(response, take, fail)
   }

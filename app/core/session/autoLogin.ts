@@ -13,7 +13,8 @@ async function checkSession(): Promise<SessionCheck> {
   const response = await ajax('user/sessionInfo.json')
     .post<LoginAnswer>()
     .catch(failure => (errorBody<LoginAnswer>(failure).user === false ? 'ended' : undefined))
-  // With cached lists, the session is restored long before this response.
+  // Show progress only if the user is still waiting: with cached lists, the session is restored long before this
+  // response.
   if (!user.isLoggedIn()) events.emit('loginProgress', { set: 40 })
   return response
 }
@@ -36,8 +37,8 @@ async function handleCheck(stored: SessionSettings, response: SessionCheck) {
 }
 
 /**
- * Restores the session from the data on this device, without waiting for the server. Its response is handled later, and
- * ends the session if the server no longer knows it.
+ * Restores the session from the data on this device, without waiting for the server. The response of the server is
+ * handled later, and ends the session if the server no longer knows it.
  */
 async function restore(): Promise<boolean> {
   events.emit('loginProgress', { set: 20 })
@@ -49,8 +50,8 @@ async function restore(): Promise<boolean> {
   }
   events.emit('loginProgress', { set: 30 })
   user.setAuth(stored.sessionID ?? '', record, true, stored.xsrf_token)
-  // Another request may have demanded a required step, which the user has completed by now. A late response doesn't
-  // know that, so it is ignored.
+  // The user may complete a required step while the session is being checked. The late response would demand the step
+  // again, so remember that it is done.
   let isStepTaken = false
   const stop = events.once('importantSettingsComplete', () => (isStepTaken = true))
   const checkingSession = checkSession().finally(stop)
@@ -80,6 +81,6 @@ let failure: string | undefined
 export const autoLogin = {
   /** Restores the last session, once for all callers. Resolves with false if there is none. */
   run: () => (restoring ??= restore()),
-  /** Why there is no session, although the device has stored one. */
+  /** Returns the reason why the stored session couldn't be restored. */
   failure: () => failure,
 }

@@ -45,10 +45,13 @@ export function initSession(record: SessionUser): Promise<void> {
   const responses: Partial<Record<Path, Answer>> = {}
   const firstLists = new Set<string>()
   const laterLists = new Set<string>()
-  // Wait a moment for the settings of the user's quorl, so that the first page already has its wording, colour and
-  // language. Later settings are applied, too.
+  // Wait a moment for the settings of the user's hotel, so that the first page already has its wording, colour and
+  // language. Settings that arrive later are applied, too.
   const settings = Promise.race([quorlGlobals.ready(), new Promise(late => setTimeout(late, settingsTimeoutMs))])
-  /** Whether the first build uses a cached list of quorls. Its locks are ignored: the device may be approved by now. */
+  /**
+   * Whether the first build uses a cached list of hotels. The locks in that list are ignored, since this device may
+   * have been approved in the meantime.
+   */
   const hasStoredLocks = Boolean(ajax('quorl.json').getStored())
   const isSignedIn = user.isLoggedIn()
   let changed = false
@@ -107,7 +110,7 @@ export function initSession(record: SessionUser): Promise<void> {
   }
 
   for (const path of sessionLists) {
-    // Quiet, since the login has its own progress bar, and later nobody waits for these lists.
+    // `quiet` hides the progress bar: the login has its own, and later these lists load in the background.
     const response = ajax(path, { quiet: true, canWait: true }).getc<Answer>()
     const wanted = isSignedIn ? freshOnly(response) : response
     void applyCachedThenFresh(

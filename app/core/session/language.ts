@@ -10,14 +10,14 @@ import { quorls } from '../org/quorls.ts'
 export interface LanguageCandidate {
   /** Catalog ID. */
   l: string
-  /** Where the language comes from: default, browser, quorl or user. */
+  /** Where the language comes from: default, browser, hotel or user. */
   s: 'def' | 'nav' | 'quorl' | 'user'
   /** Priority. The highest one wins; among equals, the first. */
   p: number
 }
 
 let candidates: LanguageCandidate[] = []
-/** The active catalog, or the one that is being loaded. */
+/** ID of the translation catalog that is active or being loaded. */
 let requestedID = ''
 let timer: ReturnType<typeof setTimeout> | undefined
 function scheduleUpdate(milliseconds: number) {
@@ -34,11 +34,11 @@ function quorlLanguage(homeQuorlID: Id): string | undefined {
   return currentGlobals.value?.language || home.language
 }
 
-/** Chooses the interface language from the preferences of the device, the quorl and the user. */
+/** Chooses the interface language from the preferences of the device, the hotel and the user. */
 export const language = {
   addLanguage(id: string | undefined, source: LanguageCandidate['s'], priority: number) {
     add(id, source, priority)
-    // A session adds several in a row: change the catalog only once.
+    // A session adds several languages in a row: change the catalog only once.
     scheduleUpdate(10)
   },
   resetLanguage() {
@@ -50,7 +50,7 @@ export const language = {
     language.addLanguage(quorlLanguage(user.homequorlID), 'quorl', 10)
     language.addLanguage(user.language, 'user', 20)
   },
-  /** Chooses the language again for the signed-in user, from the current data of the user and their quorl. */
+  /** Chooses the language again for the signed-in user, from the current data of the user and their hotel. */
   followSession(user: Pick<SessionUser, 'homequorlID' | 'language'>) {
     language.resetLanguage()
     language.initLanguage(user)

@@ -13,21 +13,22 @@ import { user } from './user.ts'
 
 const msPerMinute = 60_000
 /**
- * Right after the login the lists are fresh anyway. Changes within this time (in milliseconds) are loaded when it is
- * over.
+ * Time in milliseconds after the login during which reported changes aren't loaded yet: the lists were just loaded.
+ * They are loaded when the time is over.
  */
 const settlingTimeMs = 15_000
 
-/** Reloads the directory when the server reports a change. */
+/** Reloads the directory of users and groups when the server reports a change. */
 async function followBaseData() {
   let isStale = false
   let isBlocked = true
-  // A restored session requests its lists only when idle. They include all changes reported before.
+  // After a restart of the app, the lists are requested only when it is idle. They then include all changes reported
+  // before.
   events.once('sessionRestored', () => void whenIdle(() => (isStale = false)))
   await loginProcess
   async function rebuild() {
     isBlocked = true
-    // It may change again while it is being loaded.
+    // Load the session again if it changes while it is being loaded.
     while (isStale && user.get()) {
       isStale = false
       void quorlGlobals.refresh()
@@ -45,8 +46,9 @@ async function followBaseData() {
 }
 
 /**
- * Handles messages from other tabs of this browser. Another user may have signed in there: both can't share one
- * storage. Other messages say which caches are outdated, or that the user has completed a required step.
+ * Handles messages from other tabs of this browser. If another user has signed in there, this tab must not go on, since
+ * both share the browser's storage. Other messages report outdated caches, or that the user has completed a required
+ * step.
  */
 function watchOtherTabs() {
   window.addEventListener('storage', ({ key, newValue }) => {
@@ -56,13 +58,13 @@ function watchOtherTabs() {
     if (message.command === 'stepTaken') return events.emit('importantSettingsComplete')
     if (message.command !== 'login' || !message.user?.ID) return
     const ownID = user.get()?.ID
-    // This tab still shows the login page: it continues with the new session.
+    // If this tab still shows the login page, continue with the session of the other tab.
     if (!ownID && ['/', '/login'].includes(router.currentRoute.value.path)) return user.reload()
     if (ownID && !sameId(message.user.ID, ownID)) events.emit('userChanged', { other: message.user })
   })
 }
 
-/** Reports once a day which build is running. */
+/** Sends a request once a day, so that the server knows which build of the app is running. */
 function reportDaily() {
   const today = () => new Date().toISOString().slice(0, 10)
   let reported = today()

@@ -9,13 +9,13 @@ import { router } from '../pages/router.ts'
 
 const checkIntervalMs = 10 * 60_000
 const minReloadIntervalMs = 60_000
-/** How long a user who has tapped something waits for the check, in milliseconds. */
+/** Maximum time in milliseconds that users wait for the version check after a tap. */
 const maxWaitMs = 5000
 const storageKey = 'renewed'
 
 /**
- * Returns the app's own files that an HTML page refers to. Empty if the page comes from something in between, such as a
- * Wi-Fi network.
+ * Returns the app's own files that an HTML page refers to. Empty if the page isn't from the server but, for example,
+ * from the login of a Wi-Fi network.
  */
 const filesOf = (page: ParentNode) =>
   [...page.querySelectorAll('script[src^="/static/"], link[rel="stylesheet"][href^="/static/"]')]
@@ -30,7 +30,8 @@ async function checkForVersion() {
   if (isAvailable.value) return
   // With a query, the page comes from the server instead of the service worker's cache.
   const response = await fetch(`/index.html?${Date.now()}`, { cache: 'no-store' })
-  // Not a separate document: Chrome never frees one that has this page's "text-scale" setting.
+  // Parse the page into a template, not into a separate document: Chrome never frees a document that has this page's
+  // "text-scale" setting.
   const page = document.createElement('template')
   page.innerHTML = await response.text()
   const files = filesOf(page.content)
@@ -43,8 +44,8 @@ async function checkForVersion() {
 const wasJustReloaded = () => Date.now() - Number(sessionStorage.getItem(storageKey)) < minReloadIntervalMs
 
 /**
- * Don't reload while offline, since the new version may need a connection, nor again right after a reload that didn't
- * help.
+ * Whether the page can be reloaded now. Not while offline, since the new version may need a connection, and not right
+ * after a reload that didn't bring the new version.
  */
 const canReload = () =>
   isAvailable.value && isOnline.value && !wasJustReloaded() && !events.emit('renewing').defaultPrevented
@@ -54,14 +55,17 @@ function reloadPage() {
   window.location.reload()
 }
 
-/** Otherwise the user would have to sign in again after a reload. */
+/** Whether the user stays signed in after a reload. */
 const staysSignedIn = () => Boolean(user.getSettings().stay_logged_in)
 
 /** Opens a new version of the app when the user goes to another page, unless something would be lost by reloading. */
 export const newVersion = {
   isAvailable,
   hasBegun: wasJustReloaded,
-  /** Explains why the new version isn't opened yet, if the user would lose something. */
+  /**
+   * Returns a message that says when the new version opens. It isn't opened at once if reloading would discard the
+   * user's input.
+   */
   whenItOpensText: () =>
     staysSignedIn()
       ? lang.t('The new version opens when you go to the next page.', 'mobileApp')

@@ -31,7 +31,9 @@ const deviceStore = localStorageCache()
 const current = shallowRef<SessionUser | null>()
 const loggedIn = shallowRef(false)
 
-/** The page of a required step. */
+/**
+ * Returns the page of a step that the user has to complete before continuing, such as confirming the privacy policy.
+ */
 const requiredStepUrl = (info: RequiredStep) =>
   info === 'reconfirmPrivacy' ? '/reconfirmPrivacy' : '/importantSettings'
 
@@ -65,7 +67,7 @@ async function login(name: string, password: string | null, stay: boolean, appTo
     browserVersion: BrowserDetection.version(),
   }
   const loginRequest = ajax('user/json-login').post<LoginAnswer>(request)
-  // A rejected login reports a newer version of the app, too.
+  // Even a rejected login may report a newer version of the app.
   const responseBody = await loginRequest.catch(errorBody<LoginAnswer>)
   if (user.checkIfOutDated(responseBody)) void router.push(user.newVersionUrl(responseBody))
   const response = await loginRequest
@@ -89,9 +91,8 @@ export function cleanUpSession(): Promise<unknown> {
   return withTimeLimit(Promise.allSettled(cleanups))
 }
 
-/** The required step in progress. */
 let stepInProgress: Promise<void> | undefined
-/** The same step, if it is shown over the current page because the user was already signed in. */
+/** The required step that is shown over the current page, because the user was already signed in. */
 const overlaidStep = shallowRef<RequiredStep>()
 
 async function completeStep(info: RequiredStep) {
@@ -103,7 +104,7 @@ async function completeStep(info: RequiredStep) {
     return
   }
   const path = requiredStepUrl(info)
-  // Until the step is completed, every other page redirects to it. The last one requested opens afterwards.
+  // Until the step is completed, every other page redirects to it. The page that was requested last opens afterwards.
   const removeRedirect = router.beforeEach(to => {
     if ([path, '/logout'].includes(to.path)) return true
     if (!to.meta.open) appHistory.setStartupUrl(to.fullPath)
@@ -255,7 +256,7 @@ export const user = {
    * and the same user has signed in again in another tab, it continues with that session and returns true.
    */
   endSession(ended: string | null = null): boolean {
-    // Several requests may have failed for the same reason: the first one was enough.
+    // Several requests may fail because the same session has ended. The first one has already replaced it.
     if (ajax.getSI() && ajax.getSI() !== ended) return true
     const currentUser = current.value
     const { user: next, sessionID = '', xsrf_token } = user.getSettings()
@@ -268,7 +269,7 @@ export const user = {
       return isSame
     }
     const userID = ajax.getUID()
-    // The page is already on its way to the login, so the current address isn't where the user was.
+    // Without a user, the page is already on its way to the login, so its URL isn't the one to return to.
     if (!userID) return false
     const cleanedUp = cleanUpSession()
     user.clearAuth()
@@ -276,7 +277,8 @@ export const user = {
     void cleanedUp
       .then(() => deleteCachedResponses(String(userID)))
       .finally(() => {
-        // The user may have opened another page in the meantime, and the first page may not be there yet.
+        // After the login, return to the current page, since the user may have opened another one in the meantime. If
+        // the first page isn't loaded yet, keep its URL.
         const isThere = currentUser && router.currentRoute.value.matched.length
         appHistory.setStartupUrl(isThere ? currentUrl() : appHistory.getStartupUrl(), userID)
         user.reload(`?error=${encodeURIComponent(sessionEnded)}`)
@@ -291,7 +293,7 @@ export const user = {
     const address = `/${query}`
     function begin() {
       const { state } = window.history
-      // Without the router, so that this page stays as it is until the new one is loaded.
+      // Change the URL without the router, so that this page stays as it is until the new one is loaded.
       window.history.replaceState(state && { ...state, current: address }, '', `#!${address}`)
       window.location.reload()
     }

@@ -15,7 +15,7 @@ let loading: Promise<void> | undefined
 
 const path = 'user/getUserSettings'
 
-/** Keeps the known settings if the server doesn't respond. */
+/** Reloads the settings. Keeps the known ones if the server doesn't respond. */
 async function refresh() {
   const take = ({ settings }: SavedListSettings) => void (savedSettings.value = settings)
   await applyCachedThenFresh(ajax(path).getc<SavedListSettings>(), take, () => undefined)
@@ -28,7 +28,7 @@ function ready() {
 
 /** The list settings that the user has saved: named sets of filters, and the display style of each list. */
 export const userSettings = {
-  /** The saved settings of one module, the default first. */
+  /** Returns the user's saved settings for one list (`module`), beginning with the default one. */
   get(module: string): SavedListSetting[] {
     void ready()
     // If the app starts with a list, that list is read from the cache immediately, and its cache key depends on these
@@ -41,7 +41,7 @@ export const userSettings = {
   refresh,
   async setSettingsFor(setting: Omit<SaveListSettingRequest, 'quorlID'> & { quorlID?: Id | null }) {
     const request: SaveListSettingRequest = { quorlID: null, ...setting }
-    // Also after an error: the setting may no longer exist.
+    // Reload the settings after an error, too, since this one may no longer exist.
     return ajax('user/saveUserSettings').change<SavedListSettingAnswer>(request).finally(refresh)
   },
   async deleteSavedSettings(settingID: Id) {

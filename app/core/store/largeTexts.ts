@@ -3,11 +3,11 @@ import { openIndexedDbTable } from '@/device/indexedDbTable.ts'
 const use = openIndexedDbTable('largeTexts', 'texts')
 
 /**
- * Some browsers never open IndexedDB after their first start. After this time (in milliseconds), the app continues
- * without it.
+ * Timeout in milliseconds, after which the app continues without IndexedDB. Some browsers never open it after their
+ * first start.
  */
 const timeoutMs = 1000
-/** Whether the last request timed out. Then nobody waits for the next one. */
+/** Whether the last request to IndexedDB timed out. If so, the app doesn't wait for the next one. */
 let isUnresponsive = false
 
 function withTimeout<T>(request: Promise<T>): Promise<T | undefined> {

@@ -101,7 +101,7 @@ it('deletes the cached responses of a user who signs out, and nothing else', asy
   own.setTextLater('locations', 'x'.repeat(60_000))
   other.setItem('news.json', 'n')
   await deleteCachedResponses('7')
-  // A response that arrives late.
+  // A response that arrives after the user has signed out isn't stored.
   own.setItem('user.json', 'u')
   window.dispatchEvent(new Event('pagehide'))
   expect(Object.keys(localStorage).sort()).toEqual(['70news.json', '7draft', 'protect'])

@@ -11,11 +11,11 @@ export interface Store {
   getText(key: string): string | null
   setText(key: string, text: string, protect?: boolean): void
   /**
-   * For data that the server can return again. A large text is written when the browser is idle, since writing it
+   * Stores data that the server can return again. A large text is written when the browser is idle, since writing it
    * delays every tap.
    */
   setTextLater(key: string, text: string): void
-  /** Returns a text that was too large for this store. */
+  /** Returns a text that was too large for localStorage. */
   getLargeText(key: string): Promise<string | undefined>
 }
 
@@ -25,8 +25,8 @@ const corruption = ['NS_ERROR_FILE_CORRUPTED', 'NS_ERROR_FILE_ACCESS_DENIED', 'N
 let browserStorage = reachStorage()
 let isCorruptionReported = false
 /**
- * Length of texts, by key, that didn't fit even after all space was made. Trying again would only empty and refill the
- * storage each time.
+ * Lengths of texts that didn't fit even after all space was made, by key. Trying to store them again would only empty
+ * and refill the storage each time.
  */
 const tooLargeTexts = new Map<string, number>()
 
@@ -67,7 +67,7 @@ function read(key: string): string | null {
   }
 }
 
-/** Returns null if the text isn't valid JSON. */
+/** Parses a JSON text. Returns null if it isn't valid. */
 export function readJson<T>(text: string | null): T | null {
   if (!text) return null
   try {
@@ -90,12 +90,12 @@ function write(key: string, text: string): boolean {
   }
 }
 
-/** The lists from which a session is built. */
+/** Paths of the lists from which a session is built. */
 export const sessionLists = ['quorl.json', 'user.json', 'group.json', 'quorl2user.json', 'group2user.json'] as const
 /** Without these responses, nobody can start or use the app while offline. */
 const offlineEssentials: string[] = [...sessionLists, 'user/rightInfo.json']
 const isOfflineEssential = (key: string) => offlineEssentials.includes(key.replace(/^\d+/, ''))
-/** Scrolling through a list leaves dozens of these. */
+/** Whether a cached response is a later page of a list. Scrolling through a list leaves dozens of them. */
 const isLaterPage = (key: string) => key.includes('"first":')
 const weekMs = 7 * 24 * 3600 * 1000
 /** Whether the text is an entry that was loaded more than a week ago. Such a text ends with the time of loading. */
@@ -129,7 +129,7 @@ const largeTextLength = 50_000
 /** Larger texts are stored in `largeTexts`. */
 const maxTextLength = 300_000
 const idleTimeoutMs = 3000
-/** Texts that are not written yet, by full key. */
+/** Texts that are still to be written to localStorage, by full key. */
 const pendingWrites = new Map<string, string>()
 /** Prefixes of users who have signed out on this page. It is about to be reloaded, and caches nothing more for them. */
 const signedOutPrefixes = new Set<string>()

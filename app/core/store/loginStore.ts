@@ -1,4 +1,4 @@
 import { localStorageCache } from './localStorageCache.ts'
 
-/** What the login page remembers. Signing out doesn't delete it. */
+/** Data that the login page stores on this device. Signing out doesn't delete it. */
 export const loginStore = localStorageCache('login')

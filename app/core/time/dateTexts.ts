@@ -5,10 +5,10 @@ import { getDateFormat } from '../org/quorlGlobals.ts'
 import { formatDate, dateToDay, dayToDate } from './dates.ts'
 import { relativeTime } from './relativeTime.ts'
 
-/** Unix seconds, as the server sends them, or a date. */
+/** Unix seconds, as a number or text, or a date. */
 export type Time = number | string | Date | null | undefined
 
-/** A pattern. `true` selects the fixed formats below, undefined those of the quorl. */
+/** A date pattern, such as "DD.MM.YYYY". `true` selects the fixed formats below, undefined those of the hotel. */
 type Format = string | true
 
 const fixedFormats = { date: 'DD.MM.YYYY', time: 'HH:mm', datetime: 'DD.MM.YYYY HH:mm' }
@@ -50,7 +50,10 @@ const minute = 60
 const hour = 60 * minute
 const day = 24 * hour
 
-/** "5 minutes ago", or the date after two weeks. Pages use `timeAgo()`, which respects the user's setting. */
+/**
+ * Formats a time as "5 minutes ago", or as a date after two weeks. Pages use `timeAgo()`, which respects the user's
+ * setting.
+ */
 export function agoInWords(time: Time, now = Date.now()): string {
   const date = toDate(time)
   if (!date) return ''
@@ -70,7 +73,7 @@ const units = [
   { seconds: 1, unit: 'second' },
 ] as const
 
-/** "in 3 days". Rounded up, so that it is never less than the real time. */
+/** Formats a future time, such as "in 3 days". Rounded up, so that it is never less than the real time. */
 export function timeToGo(time: Time, now = Date.now()) {
   const date = toDate(time)
   if (!date) return ''
@@ -82,7 +85,7 @@ export function timeToGo(time: Time, now = Date.now()) {
   return relativeTime(Math.ceil(left / seconds), unit)
 }
 
-/** "1 h, 30 min". A text that isn't a number is returned unchanged. */
+/** Formats minutes as "1 h, 30 min". A text that isn't a number is returned unchanged. */
 export function minutesToString(value: number | string): string {
   const minutes = parseInt(String(value), 10)
   if (Number.isNaN(minutes)) return String(value)

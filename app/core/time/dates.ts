@@ -1,6 +1,6 @@
 import { dateOf, dayOf, weekdayOf, weekOf as weekOfDay, type Day } from '@api/time/days.ts'
 
-// Always English: patterns use these names in all languages of the app.
+// Names of months and days. Always in English, since date patterns use them in all languages of the app.
 const shortMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
 const shortDays = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ')
 const MONTH_NAMES = [
@@ -9,7 +9,7 @@ const MONTH_NAMES = [
 ]
 const DAY_NAMES = [...'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' '), ...shortDays]
 
-/** Splits "DD.MM." into "DD", ".", "MM", ".". Only a whole run of one character is a token. */
+/** Splits a pattern such as "DD.MM." into "DD", ".", "MM", ".". Repeated characters form a single token. */
 const tokensOf = (pattern: string) => pattern.match(/(.)\1*/gsu) ?? []
 
 type Formatter = (date: Date) => string | number | undefined
@@ -77,7 +77,7 @@ interface Fields {
 
 interface FieldParser {
   finds: RegExp
-  /** Returns false if the value is out of range. */
+  /** Writes the parsed value into `fields`. Returns false if it is out of range. */
   apply(fields: Fields, found: string): boolean | void
 }
 
@@ -147,8 +147,8 @@ const parsers: Partial<Record<string, FieldParser>> = {
 }
 
 /**
- * Returns milliseconds since 1970, or 0 if the text doesn't match the pattern. Parts that are missing in the pattern
- * are taken from the current time, except the day, which is the first of the month.
+ * Parses a date with a pattern. Returns milliseconds since 1970, or 0 if the text doesn't match. Parts that are missing
+ * in the pattern are taken from the current time, except the day, which is the first of the month.
  */
 export function getDateFromFormat(text: string, pattern: string): number {
   const now = new Date()
@@ -199,7 +199,8 @@ export function getDaysInMonth(date: Date): number {
 export function addMonths(date: Date, months: number): Date {
   const lastDay = getDaysInMonth(new Date(date.getFullYear(), date.getMonth() + months))
   const moved = new Date(date)
-  // In a single step: on an intermediate day, a clock change could move the hour.
+  // Change month and day in a single step: an intermediate date could fall on a clock change, which would move the
+  // hour.
   moved.setMonth(date.getMonth() + months, Math.min(date.getDate(), lastDay))
   return moved
 }
@@ -209,7 +210,8 @@ export const dateToDay = (date: Date): Day =>
   dayOf({ year: date.getFullYear(), month: date.getMonth() + 1, dayOfMonth: date.getDate() })
 
 /**
- * Converts a day to a date on this device. `minutes` is the time of the clock, even if the clocks change that night.
+ * Returns the date of a day on this device. `minutes` is the time on the clock, in minutes after midnight, even if the
+ * clocks change that night.
  */
 export function dayToDate(day: Day, minutes = 0): Date {
   const { year, month, dayOfMonth } = dateOf(day)
@@ -221,13 +223,16 @@ export function dayToDate(day: Day, minutes = 0): Date {
  */
 export const dateDiffInDays = (from: Date, to: Date): number => dateToDay(to) - dateToDay(from)
 
-/** Returns the calendar week, and the year that the week belongs to. That is the year of its Thursday. */
+/** Returns the calendar week of a date, and the year that it belongs to, which is the year of its Thursday. */
 export function weekOf(date: Date): { week: number; year: number } {
   const { week, year } = weekOfDay(dateToDay(date))
   return { week, year }
 }
 
-/** Returns the six weeks that contain a month, so that all months have the same height. January is 0. */
+/**
+ * Returns the six weeks that contain a month, so that all months have the same height in a calendar. `month` is 0 for
+ * January.
+ */
 export function monthWeeks(year: number, month: number): Date[][] {
   const first = dateToDay(new Date(year, month, 1))
   const monday = first - weekdayOf(first) + 1
@@ -237,7 +242,7 @@ export function monthWeeks(year: number, month: number): Date[][] {
 }
 
 /**
- * Returns the midnight, on this device, of the day that it is in another time zone at the given time. Both in Unix
+ * Returns midnight, on this device, of the current date in another time zone. `seconds` and the result are Unix
  * seconds.
  */
 export function localMidnight(seconds: number, timeZone?: string): number {

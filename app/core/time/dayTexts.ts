@@ -2,8 +2,8 @@ import { lang } from '@/i18n/lang.ts'
 import { dateOf, weekdayOf, type Day } from '@api/time/days.ts'
 
 /**
- * Whether the names come from the catalog instead of the browser: English browsers disagree on the comma, and some
- * browsers don't support all languages.
+ * Whether the names of days and months come from the translation catalog instead of the browser: English browsers
+ * disagree on the comma, and some browsers don't support all languages.
  */
 const usesCatalogNames = () => lang.locale().startsWith('en') || Boolean(lang.timeSpans())
 
@@ -50,7 +50,7 @@ export const narrowWeekday = (weekday: number): string =>
     .slice(0, 3)
     .replace('.', '')
 
-/** "lundi", as it is written within a sentence. Sunday is 0. */
+/** Returns the name of a weekday as it is written within a sentence, such as "lundi" in French. Sunday is 0. */
 export const weekdayInSentence = (weekday: number): string =>
   usesCatalogNames() ? (lang.day(weekday) ?? '') : formatDay(someSunday + weekday, { weekday: 'long' })
 
@@ -67,7 +67,7 @@ export function shortDay(day: Day, today: Day): string {
   const around = daysAround[day - today]
   if (around) return around()
   const away = Math.abs(day - today)
-  // Within some months, nobody mistakes the day for one of another year.
+  // Add the year only to dates that are more than 300 days away. Closer ones can't be mistaken for another year.
   return away < 7 ? weekday(day) : dateWords(day, away > 300)
 }
 

@@ -1,5 +1,5 @@
 /**
- * Whether the user has returned to this page with "back". To restore the scroll position, it needs its full height from
- * the start.
+ * Whether the user has returned to this page with "back". If so, the page needs its full height from the start, so that
+ * the scroll position can be restored.
  */
 export const isReturning = () => Boolean(window.history.state?.forward)

@@ -8,7 +8,10 @@ type Unit = keyof TimeSpanNames
 const relativeFormats = new Map<string, Intl.RelativeTimeFormat>()
 const durationFormats = new Map<string, Intl.NumberFormat>()
 
-/** "in 3 days", "yesterday" or "5 minutes ago", in the language of the app. A negative count is in the past. */
+/**
+ * Returns a text such as "in 3 days", "yesterday" or "5 minutes ago", in the language of the app. A negative count is
+ * in the past.
+ */
 export function relativeTime(count: number, unit: Unit): string {
   const names = lang.timeSpans()?.[unit]
   if (names) {
@@ -21,7 +24,7 @@ export function relativeTime(count: number, unit: Unit): string {
   return format.format(count, unit)
 }
 
-/** "8 hours", "1 day", or "8h" */
+/** Returns a duration such as "8 hours", "1 day", or "8h". */
 export function timeSpan(count: number, unit: Unit, unitDisplay: 'long' | 'narrow' = 'long'): string {
   const names = lang.timeSpans()?.[unit]
   if (names) return applyReplaces(names[unitDisplay], { '%count': lang.amount(count) })

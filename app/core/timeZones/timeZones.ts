@@ -10,8 +10,8 @@ const january = () => offsetOn('2017-01-01')
 const july = () => offsetOn('2017-07-01')
 
 /**
- * Names by the offset in January, in minutes west of UTC: the one for January, and the one for the rest of the year if
- * it differs.
+ * Names of time zones by their offset in January, in minutes west of UTC: the name in January, and the one for the rest
+ * of the year if it differs.
  */
 const names: Record<number, [name: string, otherwise?: string]> = {
   660: ['Samoa Standard Time'],
@@ -44,7 +44,7 @@ const names: Record<number, [name: string, otherwise?: string]> = {
   [-510]: ['Pyongyang Time'],
   [-525]: ['Australian Central Western Standard Time'],
   [-540]: ['Eastern Indonesian Time'],
-  // These two are swapped, but stored entries contain them.
+  // These two names are swapped. Keep them, since stored entries contain them.
   [-570]: ['Australian Central Daylight Time', 'Australian Central Standard Time'],
   [-660]: ['Australian Eastern Time'],
   [-720]: ['Kamchatka Time'],
@@ -53,7 +53,7 @@ const names: Record<number, [name: string, otherwise?: string]> = {
   [-840]: ['West Samoa Time'],
 }
 
-/** Time zones without summer time, whose offset others with summer time share. */
+/** Names of time zones without daylight saving time, by an offset that they share with time zones that have it. */
 const withoutSummerTime: Record<number, string> = {
   0: 'Coordinated Universal Time (UTC)',
   [-480]: 'China Standard Time',
@@ -77,7 +77,9 @@ export function getLocalTimezone(
   return fixedName || (offset === winterOffset ? name : otherwise)
 }
 
-/** Like `getLocalTimezone()`, in the language of the app. */
+/**
+ * Returns the name of the device's time zone in the language of the app. `getLocalTimezone()` returns it in English.
+ */
 export function timeZoneText(date = new Date()): string {
   if (lang.locale().startsWith('en') || lang.timeSpans()) return getLocalTimezone(date)
   const parts = new Intl.DateTimeFormat(lang.locale(), { timeZoneName: 'long' }).formatToParts(date)
@@ -86,7 +88,7 @@ export function timeZoneText(date = new Date()): string {
 
 const homequorl = () => quorls.get()?.[user.get()?.homequorlID ?? ''] ?? membership.getSortedQuorls()[0]
 
-/** If a device doesn't know its time zone, its clock shows UTC. */
+/** Returns the time zone of the device. If the device doesn't know it, its clock shows UTC. */
 export function deviceTimezone(): string {
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   return timeZone === 'Etc/Unknown' ? 'UTC' : timeZone
@@ -95,7 +97,7 @@ export function deviceTimezone(): string {
 /** The time zone in which the server reads and writes dates and times for this user. */
 export const hotelTimezone = () => homequorl()?.timezone ?? deviceTimezone()
 
-/** Whether a quorl, by default the user's home quorl, has a different time than this device. */
+/** Whether the time zone of a hotel differs from that of this device. The default is the user's home hotel. */
 export function inDifferentTimezone(quorlID?: Id): boolean {
   const zone = (quorls.get()?.[quorlID ?? ''] ?? homequorl())?.timezoneInfo
   return Boolean(zone) && (zone?.offset_winter !== january() || zone?.offset_summer !== july())

@@ -16,10 +16,10 @@ const dayIn = (timezone: string): Day => localTime((Date.now() + clockLagMs) / 1
 /** The current day, by time zone. These refs trigger updates at midnight. */
 const currentDays = new Map<string, ShallowRef<Day>>()
 
-/** Returns the time zone of a quorl, by default of the user's home quorl. */
+/** Returns the time zone of a hotel, by default of the user's home hotel. */
 export const timezoneIn = (quorlID?: Id) => quorls.get()?.[quorlID ?? '']?.timezone ?? hotelTimezone()
 
-/** Returns the current day in a quorl, by default in the user's home quorl. Reactive: changes at midnight. */
+/** Returns the current day in a hotel, by default in the user's home hotel. Reactive: changes at midnight. */
 export function today(quorlID?: Id): Day {
   const timezone = timezoneIn(quorlID)
   const day = dayIn(timezone)

@@ -10,7 +10,7 @@ const isAccessible = (ID: string) => !calendars.getLoaded().length || Boolean(ca
 /** Drops calendars that were deleted or that the user can no longer see. An empty list means all calendars. */
 export const accessibleCalendars = (chosen: string[]) => chosen.filter(isAccessible)
 
-/** The list of calendars, hidden if all are selected. */
+/** The filter for single calendars. Hidden if all calendars are selected. */
 const calendarsField = (): FilterField => ({
   params: { calendars: '' },
   input: texts =>

@@ -24,7 +24,10 @@ export function upcomingAppointments<Appointment extends Timed>(
   )
 }
 
-/** Returns when an appointment starts and ends today. If it doesn't start before tomorrow: its start and the day. */
+/**
+ * Returns the texts for the start and end of an appointment today. If it starts tomorrow or later: its start and the
+ * day.
+ */
 export function timeTexts(appointment: Timed, now: number): [string, string?] {
   const today = dateToDay(new Date(now))
   const { first } = localDays(appointment)

@@ -16,17 +16,17 @@ type ListBasics<Item> = Pick<ListDescription<Item>, 'title' | 'url' | 'items' | 
 /** A list for a dashboard module: the description that its own page uses, and the details that a row can show. */
 export interface ListSource<Item> {
   list: ListBasics<Item>
-  /** The URL of its own page. */
+  /** The URL of the list's own page. */
   address: string
   storedFilters: StoredFilter[]
   /** Filters that are always sent, because the list's defaults would hide entries. */
   fixedFilters?: FilterParams
-  /** Parameters of the request that have another format than the filters. */
+  /** Returns additional parameters for the request, whose format differs from that of the filters. */
   extraParams?(config: DashboardListConfig): object
   cells: Cells<Item>
   /** The title of a row if none of its cells has a text. */
   name(item: Item): string
-  /** The time that decides whether an entry is before or after "now". */
+  /** Returns the time that decides whether an entry is before or after "now". */
   time?(item: Item): number
 }
 
@@ -36,14 +36,14 @@ export interface BoardList extends Omit<ListBasics<unknown>, 'key'> {
   /** The details that a row can show. */
   cells: { value: string; label: string }[]
   hasDays: boolean
-  /** The filters with which its own page shows the same entries. */
+  /** Returns the filters with which the list's own page shows the same entries. */
   query(config: DashboardListConfig, today: Day): FilterParams
   request(query: FilterParams, config: DashboardListConfig): object
   address(query: FilterParams): string
   rows(answer: Record<string, unknown>, config: DashboardListConfig, chosen: string[]): BoardRow[]
 }
 
-/** A range that starts or ends "now" includes only a part of today. */
+/** Whether a time is within the selected period. If it starts or ends "now", it includes only a part of today. */
 function isWithinNow(time: number, { dateRange, customDateRange }: DashboardListConfig): boolean {
   if (dateRange !== 'custom' || !customDateRange) return true
   const now = toSeconds(new Date())
@@ -74,7 +74,7 @@ export function createBoardList<Item extends ItemRef>({
       return {
         ...filtersFromConfig(filters, storedFilters, config),
         ...fixedFilters,
-        // Send open ends as well, or the list would apply its default period.
+        // Send missing limits as empty texts. Otherwise the list would apply its default period.
         ...(hasDays && {
           periodStart: period ? timeBucketOf('day', period.first) : '',
           periodEnd: period ? timeBucketOf('day', period.last) : '',

@@ -38,7 +38,7 @@ const taskBoardList = (kind: ListedKind, address: string, own: Partial<ListSourc
     ...own,
   })
 
-/** The page of ideas doesn't have this filter. */
+/** A filter for ideas that exists only on the start page, not on the page of ideas. */
 const unreadIdeas = () => flagField({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })
 
 const postBoardList = (kind: PostKind, address: string) => () => {
@@ -84,7 +84,7 @@ const builtInLists: Record<HouseListType, () => BoardList> = {
 export const toolOf = (type: string) =>
   Object.values(quorls.getTmTools() ?? {}).findLast(({ accessedType }) => accessedType === type)
 
-/** Returns the list for the type of a module. Undefined if its tool was deleted. */
+/** Returns the list that a module of this type shows on the start page. Undefined if its custom tool was deleted. */
 export function boardList(type: string): BoardList | undefined {
   if (Object.hasOwn(builtInLists, type)) return builtInLists[type as HouseListType]()
   const tool = toolOf(type)

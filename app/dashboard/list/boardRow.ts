@@ -3,7 +3,7 @@ import type { Id } from '@api/common.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import type { Cell, Cells, Count, Readers } from './cell.ts'
 
-/** The content of a row, whatever the type of the entry. */
+/** The content of a row in a dashboard list, whatever the type of the entry. */
 export interface BoardRow {
   key: string
   item: ItemRef
@@ -54,7 +54,7 @@ export function boardRow<Item extends ItemRef>(item: Item, { cells, chosen, key,
     facts: facts.join(' · '),
     counts: availableCells.flatMap(({ count }) => count?.(item) ?? []),
     readers: availableCells.flatMap(({ readers }) => readers?.(item) ?? [])[0],
-    // Two cells may have the same badge, such as how long something has been done.
+    // Two cells may have the same badge, such as how long something has been done. Show it once.
     marks: [...new Map(marks.map(mark => [mark.text, mark])).values()],
     kind: availableCells.flatMap(({ kind }) => kind?.(item) ?? [])[0],
     person: availableCells.flatMap(({ person }) => person?.(item) ?? [])[0],

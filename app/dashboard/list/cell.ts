@@ -14,13 +14,13 @@ export interface Readers {
   all: number
 }
 
-/** A detail that a row can show, in one or more of the forms that other lists use, too. */
+/** A detail of an entry that the rows of a dashboard list can show, in one or more of the following forms. */
 export interface Cell<Item> {
-  /** Its name in the options of the module. */
+  /** Name of this detail in the options of the dashboard module. */
   label: () => string
-  /** The first text is the title of the row. Those of other cells follow in a second line. */
+  /** The first text in a row is its title. The others follow in a second line. */
   text?: (item: Item) => string | undefined
-  /** Long texts come after all others. */
+  /** Whether the text is long, and therefore comes after all others. */
   isLong?: true
   marks?: (item: Item) => (Badge | undefined)[]
   count?: (item: Item) => Count | undefined

@@ -19,7 +19,10 @@ const headings: Record<string, () => string> = {
   'repair/recent': () => lang.t('Recently completed repairs', 'dashboard'),
 }
 
-/** The default heading, which depends on what the module was created for. It follows the user's language. */
+/**
+ * Returns the default heading of a module, in the user's language. It depends on the kind of list for which the module
+ * was created, such as "newest".
+ */
 export function listHeading({ type, titleType }: DashboardListConfig): string {
   const heading = headings[`${type}/${titleType}`]
   if (heading) return heading()
@@ -32,7 +35,7 @@ export function listHeading({ type, titleType }: DashboardListConfig): string {
 
 type TitleType = NonNullable<DashboardListConfig['titleType']>
 
-/** The options that must stay the same for a heading to remain true. */
+/** Options of a list, by type of its heading. If one of them changes, the heading is no longer true. */
 const relevantOptions: Record<TitleType, string[]> = {
   newest: ['sort'],
   recent: ['sort', 'state'],

@@ -9,7 +9,10 @@ import { boardList } from './boardLists.ts'
 import { configFromFilters, filtersFromConfig } from './storedFilters.ts'
 import { isStillTrue } from './listHeading.ts'
 
-/** The details that each row shows. They are always stored in the same order, since the first one becomes the title. */
+/**
+ * Field to select the details that each row shows. They are always stored in the same order, since the first one
+ * becomes the title.
+ */
 const cellsField = (options: BoardList['cells']): FilterField => ({
   params: { cells: '' },
   input: texts => ({
@@ -50,7 +53,8 @@ export function listOptions({ config, columnOptions }: SettingsOf<'list'>): Modu
         ...config,
         ...configFromFilters(storedFilters, texts),
         titleType: titleType && isStillTrue(titleType, initialTexts, texts) ? titleType : undefined,
-        // "Now" includes a time, which the fields can't express. So keep a range that wasn't changed.
+        // The date fields can't express a range that ends now, since this includes a time. So keep a range that the
+        // user hasn't changed.
         ...(!areSameDays && {
           dateRange: texts.range || undefined,
           customDateRange: isCustom ? { from: texts.rangeFrom!, to: texts.rangeTo! } : undefined,

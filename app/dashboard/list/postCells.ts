@@ -8,7 +8,7 @@ import type { Cells } from './cell.ts'
 import { recipientsText } from './recipientsText.ts'
 import { authorCells } from './authorCells.ts'
 
-/** An empty list means everybody. */
+/** Returns the recipients of a post as text. An empty list means everybody. */
 function recipientsOf({ recipients }: PostRecord): string {
   const idsOf = (type: 'user' | 'group') =>
     recipients.flatMap(recipient => (recipient.recipientType === type ? recipient.recipientID : []))

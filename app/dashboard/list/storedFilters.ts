@@ -4,19 +4,22 @@ import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
 import { parseFilterParams } from '@/ui/list/filterParams.ts'
 import type { DashboardListConfig } from '@api/dashboard/records.ts'
 
-/** Converts a setting of a module to a filter of the list, and back. */
+/** Converts between a stored setting of a dashboard module and a filter in the URL of the full list. */
 export interface StoredFilter {
-  /** The name of the filter's parameter. */
+  /** Name of the URL parameter that contains the filter. */
   param: string
-  /** Returns the value of the parameter, or undefined for the list's default. */
+  /** Returns the value of the URL parameter for the stored settings, or undefined for the list's default. */
   text(config: DashboardListConfig): string | undefined
   settings(text: string): Partial<DashboardListConfig>
 }
 
-/** Settings that have the same format as the filters. */
+/** Settings of a dashboard list that have the same format as the list's filters. */
 type ValueSetting = 'state' | 'sort' | 'tmType' | 'filter' | `${'category' | 'location' | 'user' | 'group' | 'quorl'}ID`
 
-/** `valueMap` maps values of the setting to those of the filter, where they differ. */
+/**
+ * Creates a filter from a setting of the same meaning. `valueMap` maps values of the setting to those of the filter,
+ * where they differ.
+ */
 export const valueFilter = (
   name: ValueSetting,
   param: string = name,
@@ -42,7 +45,7 @@ export const showDone: StoredFilter = {
   settings: text => ({ showDone: text === '1' ? 1 : 0 }),
 }
 
-/** Several types, separated by commas. */
+/** Stores the selected types of activities. In the filter, they are separated by commas. */
 export const activityTypes: StoredFilter = {
   param: 'activityTypes',
   text: config => config.activityTypes?.join(','),
@@ -65,7 +68,7 @@ export const postsFilter: StoredFilter = {
   },
 }
 
-/** Returns the filters that a module can store. */
+/** Returns the filters that a dashboard module can store in its settings. */
 export const storableFields = (fields: FilterField[], storedFilters: StoredFilter[]): FilterField[] =>
   fields.filter(({ params }) => Object.keys(params).every(name => storedFilters.some(({ param }) => param === name)))
 
@@ -79,7 +82,7 @@ export function filtersFromConfig(
     fields,
     Object.fromEntries(storedFilters.map(({ param, text }) => [param, text(config)])),
   )
-  // Keep a hotel that is no longer accessible. Without it, the list would show all hotels.
+  // Keep the selected hotel even if it is no longer accessible. Without it, the list would show all hotels.
   return config.quorlID ? { ...texts, quorlID: String(config.quorlID) } : texts
 }
 

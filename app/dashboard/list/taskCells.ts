@@ -34,7 +34,10 @@ function priorityBadge(entry: TaskEvent): Badge | undefined {
   return text ? { text, tone: entry.priority === 'low' ? 'open' : 'late' } : undefined
 }
 
-/** Shows how many recipients have done a task, if each has to do it and their states differ. */
+/**
+ * Returns a badge with the share of recipients who have done a task. Only if each of them has to do it, and their
+ * states differ.
+ */
 function progressBadge({ stateDistribution = {} }: TaskEvent): Badge | undefined {
   const counts = Object.values(stateDistribution)
   if (counts.length < 2) return undefined
@@ -47,7 +50,7 @@ function createdText({ createTime }: TaskEvent): string | undefined {
   return days > 1 ? lang.t('created %count days ago', 'repairs', { '%count': days }) : undefined
 }
 
-/** The details that a row can show about tasks, repairs, guest requests and entries of custom tools. */
+/** The columns that a dashboard list can show for tasks, repairs, guest requests and entries of custom tools. */
 export const taskCells: Cells<TaskEvent> = {
   title: { label: () => lang.t('Title', 'dashboard'), text: ({ title }) => title },
   location: {

@@ -24,7 +24,9 @@ export function useListData(list: () => BoardList | undefined, config: () => Das
   const reading = useAsyncData(() => withLastResponse(requestKey.value, loadList), requestKey)
   const { reload } = reading
 
-  /** A list without a type contains activities, so any change concerns it. */
+  /**
+   * Whether a change to this entry concerns the list. A list without a type contains activities, so every change does.
+   */
   const isInList = (item: ItemRef) => !list()?.type || isOfType(item, list()!.type)
   useAutoRefresh(reload, isInList)
   for (const eventName of ['itemCreated', 'itemUpdated', 'itemRemoved'] as const) {

@@ -27,7 +27,7 @@ const chartOf: Record<StatisticType, ChartModule> = {
   'compare_type-count-statistic-module': 'typeCountStatisticModule',
 }
 
-/** Whether the statistic is live, and has no period. */
+/** Whether a statistic shows the current state instead of a period. */
 export const isLive = (type: StatisticType) => type === 'housekeeping-work-statistic-module'
 /** Whether the statistic compares two periods. */
 export const isComparison = ({ type, options }: DashboardStatisticConfig) =>
@@ -43,7 +43,7 @@ export function rangeText(code: string | undefined, today: Day): string {
 export interface ChartWithSettings {
   module: ChartModule
   settings: StatModuleAttributes
-  /** Set if there are two charts. */
+  /** Title above the chart. Only set if the module shows two charts. */
   title?: string
 }
 
@@ -120,7 +120,7 @@ export function statisticUrl({ type, options }: DashboardStatisticConfig, today:
   return `/analytics?${new URLSearchParams(query).toString()}`
 }
 
-/** The period beside the heading. */
+/** Returns the period for the heading of a statistic. Undefined if it has two charts, since each shows its own. */
 export const periodOfStatistic = (config: DashboardStatisticConfig, today: Day): string | undefined => {
   if (isLive(config.type)) return lang.t('Today', 'dashboard')
   return statisticCharts(config, today, {}).length > 1 ? undefined : rangeText(config.options.range, today)

@@ -3,16 +3,16 @@ import { lang } from '@/i18n/lang.ts'
 import type { DashboardStatisticConfig, DashboardStatisticOptions, StatisticType } from '@api/dashboard/records.ts'
 
 interface ToolNames extends Record<string, string> {
-  /** Names in a custom tool: its entries, a single entry, and the tree by which they are grouped. */
+  /** How a text names the entries of a custom tool, a single entry, and the tree by which they are grouped. */
   '%type': string
   '%item': string
   '%treeType': string
 }
 
-/** Some texts use `%type` for a single entry. */
+/** Some texts use `%type` for the name of a single entry. */
 const withSingular = (words: ToolNames) => ({ ...words, '%type': words['%item'] })
 
-/** A heading for repairs, guest requests and custom tools. */
+/** The headings of a statistic for repairs, guest requests and custom tools. */
 type Headings = Record<'REPAIR' | 'GUEST' | 'tool', (words: ToolNames) => string>
 
 const overTime: Headings = {

@@ -20,7 +20,7 @@ import { rangeFields, rangeTexts } from '../rangeFields.ts'
 import { isComparison, isLive } from './statisticCharts.ts'
 import { statisticHeading } from './statisticHeading.ts'
 
-/** All comparisons have the same icon. */
+/** Icons by type of statistic. The comparisons aren't listed, since they all have the same icon. */
 const icons: Record<Exclude<StatisticType, `compare_${string}`>, string> = {
   'tm-states-statistic-module': mdiChartDonut,
   'create-done-statistic-module': mdiChartBar,

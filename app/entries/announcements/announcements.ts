@@ -51,7 +51,7 @@ export const announcements = {
   remove: (announcementID: Id, quorlID: Id) =>
     ajax('home/deleteAnnouncement').change<Answer>({ announcementID, quorlID }),
 
-  /** For the user's home page. */
+  /** Loads the announcements for the user's home page. */
   shown: () => ajax('home/getAnnouncements', { canWait: true }).postc<AnnouncementsAnswer>({ userID: user.get()?.ID }),
   /** Whether to expect announcements: true unless the cached response has none. */
   mayBeShown: () =>
@@ -63,7 +63,7 @@ export const announcements = {
 
 type Pictured = Pick<AnnouncementRecord, 'imgType' | 'predefinedImg' | 'imgUrl' | 'image'>
 
-/** The address of an announcement's picture, resized where the server can do so. */
+/** Returns the URL of an announcement's picture. Uploaded pictures are resized by the server. */
 export function pictureOf({ imgType, predefinedImg, imgUrl, image }: Pictured, width: number, height: number): string {
   if (imgType === 'predefined') return predefinedImg ? serverAddress(predefinedImg.url) : ''
   if (imgType === 'url') return /^https?:/i.test(imgUrl ?? '') ? imgUrl! : ''

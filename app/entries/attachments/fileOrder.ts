@@ -9,13 +9,13 @@ const orders: Record<AttachmentSort, (a: AttachmentRecord, b: AttachmentRecord) 
   natural_desc: (a, b) => lang.compare(b.title, a.title),
 }
 
-/** The visible files, in the order chosen for their pool. Default: the oldest first. */
+/** Returns the visible files in the selected order. Default: the oldest first. */
 export const shownFiles = (list: AttachmentRecord[], sort?: string) =>
   list
     .filter(file => !hasValue(file.hidden) && !hasValue(file.doNotShow))
     .sort(orders[sort as AttachmentSort] ?? orders.ID)
 
-/** Without a dot, the whole title is the name. */
+/** Splits the title of a file into name and extension. Without a dot, the whole title is the name. */
 export function splitTitle(title: string): { name: string; ending: string } {
   const at = title.lastIndexOf('.')
   return at < 0 ? { name: title, ending: '' } : { name: title.slice(0, at), ending: title.slice(at) }

@@ -10,7 +10,7 @@ export interface RowOptions {
   gap: number
 }
 
-/** How much higher than `target` the last row may get to fill the width. */
+/** How many times higher than `target` the last row may get, so that it fills the width. */
 const maxStretch = 1.8
 
 /** Arranges pictures in rows that fill the width, uncropped. Returns the tiles and the height of each row. */
@@ -21,7 +21,7 @@ export function mediaRows<Tile extends Sized>(tiles: Tile[], { width, target, ga
   let row: Tile[] = []
   for (const tile of tiles) {
     const wider = [...row, tile]
-    // Ends the row where its height is closer to `target`: before this tile, or after it.
+    // End the row before or after this tile, whichever makes its height closer to `target`.
     const ends = row.length > 0 && heightOf(wider) < target && heightOf(row) / target < target / heightOf(wider)
     if (ends) rows.push({ tiles: row, height: heightOf(row) })
     row = ends ? [tile] : wider

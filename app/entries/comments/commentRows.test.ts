@@ -22,7 +22,7 @@ it('keeps a placeholder for a deleted comment with answers, dated like the first
     [12, []],
   ])
   expect(rows[1]!.comment).toMatchObject({ createrID: false, createTime: 7 })
-  // Comment 1 was deleted while the user is answering or editing it.
+  // Comment 1 was deleted while the user is answering or editing it. It stays until they have finished.
   expect(commentRows([comment(2)], { reply: 1 }).map(row => row.comment.ID)).toEqual([1, 2])
   expect(commentRows([comment(2)], { edited: comment(1) }).map(row => row.comment.ID)).toEqual([1, 2])
 })

@@ -2,7 +2,6 @@ import { hasValue, sameId } from '@/core/text.ts'
 import type { CommentPool, CommentRecord, CommentThread } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
 
-/** A comment with its replies. */
 export interface CommentRow {
   comment: CommentRecord
   replies: CommentRecord[]
@@ -12,11 +11,11 @@ const minVisibleRows = 4
 
 const byId = (a: CommentRecord, b: CommentRecord) => Number(a.ID) - Number(b.ID)
 
-/** The last thread of a type, since entries may contain older ones. */
+/** Returns the latest comment thread of a type, since an entry may contain older ones. */
 export const threadOf = (pool: CommentPool | undefined, type: CommentThread['type']) =>
   pool?.threads.findLast(thread => thread.type === type)
 
-/** A placeholder for a deleted comment that has answers. */
+/** A placeholder for a deleted comment that has replies. */
 const placeholder = (
   ID: Id,
   { threadID, createTime }: Pick<CommentRecord, 'threadID' | 'createTime'>,
@@ -39,8 +38,8 @@ export interface WritingPosition {
 }
 
 /**
- * Groups comments with their answers, the oldest first. A comment that the user is editing or answering stays, even if
- * it was deleted.
+ * Returns comments with their replies, the oldest first. A comment that the user is editing or replying to is included,
+ * even if it was deleted.
  */
 export function commentRows(
   comments: CommentRecord[],
@@ -75,8 +74,8 @@ export const withSent = (stored: CommentRecord[], sent: CommentRecord[]) => [
 ]
 
 /**
- * Number of the oldest rows to collapse. On a first visit, all but the last four; later, those that the user has read.
- * The last four rows and the one where the user is writing are never collapsed.
+ * Returns how many of the oldest comments to collapse. On a first visit, all but the last four; later, those that the
+ * user has read. The last four, and the one where the user is writing, are never collapsed.
  */
 export function hiddenCount(
   rows: CommentRow[],
@@ -100,8 +99,8 @@ export function hiddenCount(
 }
 
 /**
- * Comments after this time are marked as new. If the user has read none of them, marking all would be useless, so none
- * are.
+ * Returns the time after which comments are marked as new. If the user has read none of them, none are marked, since
+ * marking all would be useless.
  */
 export function newAfter(comments: CommentRecord[], previousReadTime: number | false = false): number {
   const read = comments.filter(comment => !previousReadTime || comment.createTime <= previousReadTime)

@@ -1,7 +1,10 @@
 import type { Id } from '@api/common.ts'
 import { elementMarkup } from '../elementMarkup.ts'
 
-/** An editor that was only focused contains an empty paragraph. A non-breaking space counts as text. */
+/**
+ * Whether a comment is empty. An editor that was only focused contains an empty paragraph. A non-breaking space counts
+ * as text.
+ */
 export const isEmptyText = (markup: string) =>
   !/[^ \t\r\n]/.test(markup.replace(/<p(\s[^>]*)?>|<\/p>|<br\s*\/?>/gi, ''))
 

@@ -23,8 +23,8 @@ const posts = (Object.keys(postFormats) as PostKind[]).map(kind => {
 })
 
 /**
- * By the first segment of their paths: where the files of comments are uploaded, and the membership state that excludes
- * users from mentions.
+ * Kinds of comments, by the first segment of their API paths. `files` is the path for uploads, and `exclusionState` is
+ * the membership state that excludes users from mentions.
  */
 export const commentKinds = {
   tasks2: { files: taskFiles, exclusionState: areas.task.lock },
@@ -40,14 +40,17 @@ export interface CommentRequest {
   text: string
   contentType: 'text/html' | 'text/plain'
   threadID: Id | null
-  /** The comment that is edited. */
+  /** ID of the comment that is edited. */
   commentID?: Id
-  /** The comment that is answered. */
+  /** ID of the comment to which this is a reply. */
   reply?: Id
   ticket?: string
 }
 
-/** A sent comment as it is shown until the entry is reloaded. `known` is the comment before it was edited. */
+/**
+ * Converts a sent comment to the record that is shown until the entry is reloaded. `known` is the comment before it was
+ * edited.
+ */
 export const toCommentRecord = (
   { text, contentType, threadID, reply }: CommentRequest,
   taken: NonNullable<CommentAnswer['comment']>,
@@ -94,7 +97,7 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
         ...(files && { files }),
       })
     },
-    /** The latest text by its author, even if that is still queued. */
+    /** Returns the latest text of a comment, even if its author's last change is still queued. */
     latestText({ ID, text }: CommentRecord): string {
       const changes = pendingChanges.pending.filter(one => one.path === savePath).map(one => one.body as CommentRequest)
       return changes.findLast(({ commentID }) => sameId(commentID, ID))?.text ?? text
@@ -108,7 +111,7 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
     },
     openComments: () => change('open'),
     closeComments: () => change('close'),
-    /** The upload session of a new comment, or of an edited one. `kept` restores an earlier session. */
+    /** Returns the upload session of a new or edited comment. `kept` restores an earlier session. */
     fetchUploadApi(comment?: CommentRecord, kept?: UploadOptions) {
       const commentIDs = comment && { commentID: comment.ID, poolId: comment.attachementPoolID }
       return uploads.getApi(
@@ -117,7 +120,7 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
         kept ?? { uploaded: comment?.attachements },
       )
     },
-    /** The draft on this device. Answers and edits have their own. */
+    /** Returns the draft of a comment on this device. Replies and edited comments have their own drafts. */
     draftOf({ reply, edited }: { reply?: Id; edited?: Id }) {
       const suffix = edited ? `_edit${edited}` : reply ? `_reply${reply}` : ''
       return localTextDraft(name + suffix)

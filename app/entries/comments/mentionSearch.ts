@@ -6,14 +6,16 @@ import type { Id } from '@api/common.ts'
 import type { Mentionable } from '../richText/editor/field.ts'
 
 const maxResults = 8
-/** How long results wait to be sorted by access to the entry, in milliseconds. */
+/**
+ * Maximum time in milliseconds that results wait for the information who can read the entry, by which they are sorted.
+ */
 const accessTimeoutMs = 300
 
 interface Scope {
   quorlID?: Id
-  /** Membership state that excludes users. */
+  /** Users with this membership state are left out. */
   exclusionState?: string
-  /** For entries that only some users can read: returns those of the users without access. */
+  /** For entries that only some users can read: returns which of these users have no access. */
   findWithoutAccess?: (userIDs: Id[]) => Promise<Id[]>
 }
 
@@ -27,7 +29,7 @@ export function mentionSearch({ quorlID, exclusionState, findWithoutAccess }: Sc
     const userIDs = search.search('').flatMap(({ type, ID }) => (type === 'user' ? ID! : []))
     for (const ID of await findWithoutAccess!(userIDs)) withoutAccess.add(String(ID))
   }
-  /** The share of the users meant who have no access to the entry. */
+  /** Returns which fraction of a group has no access to the entry. For a single user it is 0 or 1. */
   function shareWithoutAccess(type: string | undefined, ID: Id): number {
     const meant = type === 'group' ? quorls.getGroup2Users(ID) : [ID]
     return meant.filter(one => withoutAccess.has(String(one))).length / (meant.length || 1)
@@ -40,7 +42,7 @@ export function mentionSearch({ quorlID, exclusionState, findWithoutAccess }: Sc
     },
     async find(word: string): Promise<Mentionable[]> {
       const hits = search.search(word)
-      // Offline, access is unknown. The next search tries again.
+      // Offline, it is unknown who has access to the entry. The next search tries again.
       if (findWithoutAccess && search.isReady) accessRequest ??= loadAccess().catch(() => (accessRequest = undefined))
       await Promise.race([accessRequest, new Promise(late => setTimeout(late, accessTimeoutMs))])
       return hits

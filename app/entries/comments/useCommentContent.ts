@@ -11,7 +11,7 @@ import { localDraftFiles } from '../unsent/localDraftFiles.ts'
 
 export interface CommentContext {
   api: () => CommentApi
-  /** The edited comment in its current state. */
+  /** Returns the edited comment in its current state. */
   shown: () => CommentRecord | undefined
   /** The comment that is answered. */
   reply?: Id
@@ -66,7 +66,9 @@ export function useCommentContent(
     const { ticket, uploaded } = uploadApi.value
     draft.set(hasOwnText.value ? text.value : '', { ticket, uploaded })
   }
-  /** Unfinished uploads would otherwise be added to the files later, unnoticed. */
+  /**
+   * Cancels unfinished uploads. Otherwise their files would be added to the comment later, without the user noticing.
+   */
   const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
   onScopeDispose(cancelUploads)
   const areFilesKept = localDraftFiles.keep(draft.key, () => uploadApi.value)
@@ -81,7 +83,7 @@ export function useCommentContent(
     draft.remove()
   }
 
-  /** The comment may have been edited on another device after it was cached here. */
+  /** Updates the original text, since the comment may have been edited on another device after it was cached here. */
   function updateOriginal(fresh?: CommentRecord) {
     if (!fresh || isSending.value) return
     const latest = api().latestText(fresh)
@@ -120,7 +122,7 @@ export function useCommentContent(
     isUnsaved,
     store,
     clear,
-    /** The comment is in the offline queue now, with the files that are still to be uploaded. */
+    /** Called when the comment was added to the offline queue, with the files that still have to be uploaded. */
     markQueued(pendingFiles: File[]) {
       draft.remove()
       if (pendingFiles.length) cancelUploads()

@@ -11,7 +11,7 @@ import { useCommentContent, type CommentContext } from './useCommentContent.ts'
 export interface CommentForm extends CommentContext {
   thread: () => CommentThread | undefined
   plain?: boolean
-  /** The comment was sent. `comment` is undefined if it is queued. */
+  /** Called after the comment was sent or queued. `comment` is undefined if it was queued. */
   sent: (comment?: CommentRecord) => void
 }
 
@@ -26,19 +26,19 @@ function errorTextOf(failure: unknown): string {
 }
 
 /**
- * Sends one comment.
+ * The form for one comment.
  *
- * - Its text is in one place only: in this form while the user writes, then in the queue of pending changes. Only an
- *   error brings it back.
+ * - Its text is in one place only: in this form while the user writes, then in the queue of pending changes. An error
+ *   brings it back.
  * - Its files get some time to finish uploading. Files that only lack a connection are queued with the comment. If
- *   others are missing, the user decides whether to send it without them.
+ *   others are missing, the user decides whether to send the comment without them.
  */
 export function useCommentForm({ thread, plain = false, sent, ...place }: CommentForm) {
   const { api, shown, reply } = place
   const edited = shown()
-  /** The comment is being sent, which continues without this form. */
+  /** Whether the comment is being sent. This continues if the form is closed. */
   const isSending = ref(false)
-  /** The comment waits for its uploads. */
+  /** Whether the comment is waiting for its uploads. */
   const isUploading = ref(false)
   const content = useCommentContent(place, isSending)
   const { text, uploadApi, error, isFilled, isUnsaved, clear } = content
@@ -87,7 +87,7 @@ export function useCommentForm({ thread, plain = false, sent, ...place }: Commen
       isUploading.value = true
       await uploadApi.value.settled(uploadTimeoutMs)
       isUploading.value = false
-      // The user may have left the form or discarded the comment meanwhile.
+      // Don't send the comment if the user has left the form or discarded the text meanwhile.
       if (!form?.active || !isUnsaved()) return
     }
     const { uploading, stalledFiles, notReadyAlert } = uploadApi.value
@@ -96,7 +96,7 @@ export function useCommentForm({ thread, plain = false, sent, ...place }: Commen
     else if (pendingFiles.length || isFilled()) await submit(pendingFiles)
   }
 
-  // After the form is closed, the result is shown elsewhere.
+  // If the form is closed while sending, the listeners of `pendingChanges.onResult()` get the result.
   onScopeDispose(() => isSending.value && pendingChanges.leavePage(api().name))
 
   const sending = computed(() => isSending.value || isUploading.value)

@@ -10,7 +10,7 @@ interface Thread {
   collapsedCount: () => number
   /** Whether the user has asked for the older comments. */
   wantsOlder: () => boolean
-  /** Whether to start with the last rows, as a chat does. Other threads start with the first new one. */
+  /** Whether to start with the last rows, as a chat does. Other threads start with the first new comment. */
   startsAtEnd: boolean
 }
 
@@ -25,7 +25,7 @@ export function useRowsInSteps({ list, count, collapsedCount, wantsOlder, starts
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
-  /** Keeps what the user reads in place: the rows, or the content above them. */
+  /** Renders more of the rows above, and scrolls by their height, so that what the user reads stays in place. */
   async function addAbove() {
     const listPosition = () => list()?.getBoundingClientRect() ?? { top: 0, bottom: 0 }
     const previous = listPosition()
@@ -42,7 +42,7 @@ export function useRowsInSteps({ list, count, collapsedCount, wantsOlder, starts
       else await addAbove()
       await afterPaint()
     }
-    // Rows that are added later are rendered at once.
+    // From now on, rows that are added are rendered immediately.
     to.value = Infinity
     isGrowing = false
   }

@@ -13,7 +13,7 @@ it.each([
   ['the first comment', []],
   ['an answer', [1, 2]],
 ])('first visit: %s that arrives meanwhile is new until the user has seen it', async (_, there) => {
-  // The device has cached an older version.
+  // At first, the device shows an older version from its cache.
   const pool = shallowRef(poolOf(...there.slice(0, 1)))
   const previousReadTime = ref<false>()
   const told: boolean[] = []

@@ -19,18 +19,18 @@ interface ThreadSource {
   type: CommentThread['type']
   previousReadTime: () => number | false | undefined
   writing: () => WritingPosition | undefined
-  /** The user has seen new comments. */
+  /** Called when the user has seen new comments. */
   read: (allRead: boolean) => void
 }
 
-/** The visible rows of a thread, with the oldest collapsed, and which comments are new. */
+/** Returns the visible rows of a comment thread, with the oldest ones collapsed, and which comments are new. */
 export function useThread({ pool, type, previousReadTime, writing, read }: ThreadSource) {
   const thread = computed(() => threadOf(pool(), type))
   const stored = computed(() => Object.values(thread.value?.comments ?? {}))
 
   /**
-   * Sent comments that the entry doesn't contain yet. Once it does, they are removed here, so that they don't reappear
-   * after being deleted.
+   * Comments that the user has sent, but that the loaded entry doesn't contain yet. Once it does, they are removed
+   * here, so that they don't reappear after being deleted.
    */
   const sent = shallowRef<CommentRecord[]>([])
   const showSent = (comment: CommentRecord) =>
@@ -56,7 +56,7 @@ export function useThread({ pool, type, previousReadTime, writing, read }: Threa
   )
 
   const seenUntil = ref(0)
-  /** Set when the user arrives. Later comments are new. */
+  /** Later comments are marked as new. The time is set when the user opens the entry. */
   const newSince = ref(0)
   watch([previousReadTime, () => Boolean(pool())], ([time]) => (newSince.value = newAfter(stored.value, time)), {
     immediate: true,
@@ -74,7 +74,7 @@ export function useThread({ pool, type, previousReadTime, writing, read }: Threa
     showAll,
     collapsedCount: computed(() => (showAll.value ? 0 : (hidden.value ?? 0))),
     isNew,
-    /** Marks the comments up to this one as read, or all of them. */
+    /** Marks new comments as read: all of them, or only those up to `comment`. */
     removeHighlighting(comment?: CommentRecord) {
       const newComments = stored.value.filter(isNew)
       if (!newComments.length || (comment && !isNew(comment))) return

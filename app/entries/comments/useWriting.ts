@@ -17,9 +17,9 @@ export interface Writing extends WritingPosition {
 interface WritingContext {
   comments: Readonly<Ref<CommentRecord[]>>
   api: () => CommentApi
-  /** The open form among the comments. */
+  /** Returns the open comment form, if any. */
   form: () => { isUnsaved(): boolean; clear(): void } | undefined
-  /** The user starts editing a comment. Reloads it, since it may have been edited on another device. */
+  /** Called when the user starts editing a comment. Reloads it, since it may have been edited on another device. */
   editing(): void
   ended(): void
 }
@@ -39,7 +39,10 @@ const mayDiscard = ({ edited }: Writing) =>
     danger: true,
   })
 
-/** Opens the form to answer or edit a comment, one at a time. Unfinished drafts are opened again automatically. */
+/**
+ * Manages the form for answering or editing a comment, of which only one is open at a time. Unfinished drafts are
+ * opened again automatically.
+ */
 export function useWriting(active: ShallowRef<Writing | undefined>, place: WritingContext) {
   const { comments, api, form, editing, ended } = place
 
@@ -54,7 +57,10 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Writi
     active.value = { ...next, autofocus: true }
     if (next.edited) editing()
   }
-  /** Calls `ended()` itself: there is no blur event if the form is removed while its button has the focus. */
+  /**
+   * Closes the comment form. Calls `ended()` itself, since there is no blur event if the form is removed while its
+   * button has the focus.
+   */
   function endWriting() {
     active.value = undefined
     ended()
@@ -64,8 +70,8 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Writi
     comments,
     list => {
       const { edited: changing } = active.value ?? {}
-      // The comment was deleted, for example by an administrator. An unsaved edit stays open until the user discards
-      // it.
+      // Close the form if its comment was deleted, for example by an administrator. An unsaved edit stays open until
+      // the user discards it.
       if (changing && !list.some(one => sameId(one.ID, changing.ID)) && !form()?.isUnsaved()) endWriting()
       if (active.value) return
       const edited = list.find(one => isBy(one, user.get()?.ID) && api().draftOf({ edited: one.ID }).isThere())
@@ -81,7 +87,7 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Writi
     change: (edited: CommentRecord) => openForm({ edited }),
     replyTo({ ID, isReplyTo, createrID }: CommentRecord) {
       const name = people.fromName(createrID || null)
-      // An answer to an answer is shown at the same level, so it mentions its addressee.
+      // Answers to an answer are shown at the same level, so begin with a mention of its author.
       const start = isReplyTo && createrID && name ? mentionOf({ ID: createrID, name }) : undefined
       return openForm({ reply: isReplyTo || ID, start })
     },

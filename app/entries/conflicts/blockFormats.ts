@@ -11,7 +11,7 @@ export const textFormat: BlockFormat = {
 const pointText = (quest: Quest) =>
   JSON.stringify({ ...quest, ID: undefined, checklistID: undefined, formerQuestID: undefined, pos: undefined })
 
-/** The settings of the checklist as the first block, then its questions. */
+/** Splits a checklist into blocks to merge: first its settings, then one block for each question. */
 export const checklistFormat: BlockFormat = {
   split(list) {
     const { quests, title, flags, fixedOrder } = list as Checklist
@@ -22,7 +22,7 @@ export const checklistFormat: BlockFormat = {
     const ownQuestions = new Map(quests.map(quest => [pointText(quest), quest]))
     const parsed = blocks.map(piece => {
       const point = ownQuestions.get(piece)
-      // Two questions with the same text stay two.
+      // Each question is used only once, so that two questions with the same text stay two.
       ownQuestions.delete(piece)
       return point ?? (JSON.parse(piece) as Partial<Quest>)
     })

@@ -4,8 +4,8 @@ import { diffArrays } from 'diff'
 const diffLimits = { maxEditLength: 1000 }
 
 /**
- * Returns what became of each block of the base text, and the blocks added before each; the last of `added` is at the
- * end.
+ * Returns how each block of the base text was changed, and the blocks that were added before it. The last item of
+ * `added` contains the blocks added at the end.
  */
 function changesOf(base: string[], now: string[]) {
   const changedBlocks = base.map(piece => [piece])
@@ -14,7 +14,7 @@ function changesOf(base: string[], now: string[]) {
   let removedCount = 0
   let addedBlocks: string[] = []
   function flush() {
-    // Removed blocks are paired with added ones, as changes; the remaining ones are new.
+    // A removed block and an added one count as one changed block. The remaining added blocks are new.
     for (let index = 0; index < removedCount; index++) changedBlocks[at + index] = addedBlocks.slice(index, index + 1)
     at += removedCount
     added[at]!.push(...addedBlocks.slice(removedCount))
@@ -41,10 +41,10 @@ const isSame = (one: string[], other: string[]) => one.join() === other.join()
 const without = (pieces: string[], others: string[]) => pieces.filter(piece => !others.includes(piece))
 
 /**
- * Three-way merge of a text, block by block. Blocks that both have added at the same position are all kept. A block
- * that both have changed is a conflict: `mine` contains the user's version, `theirs` the other one, and `both` contains
- * the two. `conflicting` contains only the conflicting blocks. Without conflicts, all three results are the same.
- * Without the base text, every difference is a conflict.
+ * Three-way merge of a text, block by block. If both users have added blocks at the same position, all are kept. If
+ * both have changed the same block, that is a conflict: `mine` contains the user's version, `theirs` that of the other
+ * user, and `both` contains the two. `conflicting` contains only the conflicting blocks. Without conflicts, all three
+ * results are the same. Without the base text, every difference is a conflict.
  */
 export function mergeBlocks(base: string[] | undefined, ours: string[], theirs: string[]) {
   const joined = { mine: [] as string[], theirs: [] as string[], both: [] as string[] }

@@ -14,16 +14,16 @@ import { mergeBlocks } from './mergeBlocks.ts'
  * | any              | nothing               | the changed values                                             |
  */
 export interface Topic {
-  /** The fields that decide what the others mean. */
+  /** The fields that determine the meaning of those in `rest`. */
   leads: string[]
-  /** The fields that depend on them. */
+  /** The fields that depend on `leads`. */
   rest?: string[]
 }
 
-/** Splits a value into blocks that can be merged separately. */
+/** Splits a value, such as a long text, into blocks that can be merged separately. */
 export interface BlockFormat {
   split: (value: unknown) => string[]
-  /** Builds a value from its blocks, based on the user's own value. */
+  /** Joins blocks to a value again, based on the user's own value. */
   build: (blocks: string[], ours: unknown) => unknown
 }
 
@@ -44,32 +44,38 @@ export interface BlockFormat {
  */
 export interface MergeRules {
   topics?: Topic[]
-  /** Whether the user must decide if both have changed this field, because neither value may get lost. */
+  /**
+   * Whether the user has to choose a version if both they and somebody else have changed this field, because neither
+   * value may get lost.
+   */
   needsDecision: (name: string) => boolean
-  /** Whether only one item can be selected, although the value is a list. */
+  /** Whether the user can select only one item, although the value is a list. */
   isSingle: (name: string) => boolean
-  /** How to split a long text or a list. Undefined for other values. */
+  /** Returns how to split a long text or a list into blocks. Undefined for other values. */
   blockFormatOf: (name: string, value: unknown) => BlockFormat | undefined
-  /** Values that the app derives from other fields. They are never in conflict. */
+  /** Returns the values that the app derives from other fields. They are never in conflict. */
   derivedValues?: (values: AnyValues) => AnyValues
 }
 
-/** A conflict: both have changed these fields in different ways. */
+/** A conflict: the user and somebody else have changed these fields in different ways. */
 export interface FieldConflict {
   names: string[]
-  /** The possible results, including everything that could be merged. */
+  /**
+   * The values to choose from, including everything that could be merged. `both` combines the two versions, if that is
+   * possible.
+   */
   versions: { mine: AnyValues; theirs: AnyValues; both?: AnyValues }
-  /** The conflicting parts alone. */
+  /** Only the conflicting parts of both versions. */
   conflicting: { mine: AnyValues; theirs: AnyValues }
 }
 
-/** Users, groups, tags, or selected options. */
+/** An item of a list that can be merged: a user, a group, a tag, or a selected option. */
 type Item = TagInputItem | string
 const isItem = (one: unknown) => typeof one === 'string' || (one instanceof Object && 'type' in one && 'ID' in one)
 const isItems = (value: unknown): value is Item[] => Array.isArray(value) && value.every(isItem)
 const keyOf = (item: Item) => (typeof item === 'string' ? item : itemKey(item))
 
-/** Merges two lists: keeps what either has added, and drops what either has removed. */
+/** Merges two versions of a list: keeps what either user has added, and drops what either has removed. */
 function mergeItems(base: Item[], ours: Item[], theirs: Item[]): Item[] {
   const keysOf = (items: Item[]) => new Set(items.map(keyOf))
   const [before, own, others] = [base, ours, theirs].map(keysOf) as [Set<string>, Set<string>, Set<string>]
@@ -82,7 +88,7 @@ function mergeItems(base: Item[], ours: Item[], theirs: Item[]): Item[] {
 const pick = (values: AnyValues, names: string[]): AnyValues =>
   Object.fromEntries(names.flatMap(name => (name in values ? [[name, values[name]]] : [])))
 
-/** Replaces values that the app has derived from others with undefined, so that they never count as changed. */
+/** Sets derived values to undefined, so that they never count as changed. */
 function withoutDerived(values: AnyValues, { derivedValues }: MergeRules): AnyValues {
   const derived = derivedValues?.(values) ?? {}
   const isDerived = (name: string) => name in derived && sameValue(derived[name], values[name])
@@ -90,9 +96,9 @@ function withoutDerived(values: AnyValues, { derivedValues }: MergeRules): AnyVa
 }
 
 /**
- * Three-way merge of an entry that two users have changed, by the rules above. `before` contains the values that this
- * user started with, as far as they are known, `now` those in their form, and `meanwhile` those that the other user has
- * saved. In the returned `values`, fields with a conflict keep the value of this user.
+ * Merges an entry that two users have changed, by the rules above. `before` contains the values that this user started
+ * with, as far as they are known, `now` those in their form, and `meanwhile` those that the other user has saved. In
+ * the returned `values`, fields with a conflict keep the value of this user.
  */
 export function threeWayMerge(before: AnyValues, now: AnyValues, meanwhile: AnyValues, rules: MergeRules) {
   const [base, ours, theirs] = [before, now, meanwhile].map(side => withoutDerived(side, rules)) as [

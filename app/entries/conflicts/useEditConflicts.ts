@@ -16,7 +16,7 @@ export interface Known<Values extends object> {
 
 export type Resolution = keyof FieldConflict['versions']
 
-/** A conflict, and how the user has resolved it. */
+/** An edit conflict, with the version that the user has chosen. */
 export interface TrackedConflict extends FieldConflict {
   choice?: Resolution
 }
@@ -82,7 +82,10 @@ export function useEditConflicts<Values extends object, State extends Known<Valu
     return threeWayMerge(known.value?.values ?? {}, form.values, latest.values, rules)
   }
 
-  /** Merges the saved version into the form if no conflict is unresolved. Returns whether it did. */
+  /**
+   * Merges the latest saved version into the form, unless the user still has to resolve conflicts. Returns whether it
+   * was merged.
+   */
   async function applyMerged(latest: State) {
     const { values, conflicts: found } = await merge(latest)
     const decided = (names: string[]) => conflicts.value.find(one => one.names.join() === names.join())?.choice
@@ -100,9 +103,9 @@ export function useEditConflicts<Values extends object, State extends Known<Valu
 
   return {
     form,
-    /** The state of the server that the form is based on. */
+    /** The saved version that the form is based on. */
     known,
-    /** The state of the server with unresolved conflicts, if any. */
+    /** The saved version with which the form has unresolved conflicts, if any. */
     theirs,
     /** The conflicts, including those resolved while the form is open. */
     conflicts,
@@ -130,7 +133,7 @@ export function useEditConflicts<Values extends object, State extends Known<Valu
         if (!conflict.changedBy || isLeft) throw failure
         const latest = await read()
         if (isLeft || sameId(latest.editVersion, known.value?.editVersion)) throw failure
-        // There is yet another version, so earlier choices were about other texts.
+        // Somebody has saved again, so the user's earlier choices were about other texts.
         if (!sameId(latest.editVersion, theirs.value?.editVersion)) conflicts.value = []
         changedBy.value = conflict
         return (await applyMerged(latest)) ? this.sendMerged(send) : undefined
@@ -138,8 +141,8 @@ export function useEditConflicts<Values extends object, State extends Known<Valu
     },
 
     /**
-     * Resolves a conflict. The last decision merges everything into the form. Afterwards, the user can still switch
-     * between the versions, and each keeps what was typed in it.
+     * Resolves an edit conflict with one of its versions. After the last decision, all of them are merged into the
+     * form. The user can still switch between the versions, and each keeps what was typed in it.
      */
     async choose(conflict: TrackedConflict, choice: Resolution) {
       const { versions, choice: previousChoice } = conflict

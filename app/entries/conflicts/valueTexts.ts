@@ -7,15 +7,15 @@ import type { Checklist } from '@api/tasks/checklists.ts'
 
 const formatters = { date: getDateText, time: getTimeText, datetime: getDateTimeText }
 const isList = (value: object): value is Checklist => 'quests' in value
-/** Rendered by the page or by a component of its own, so the type of its value is unknown. */
+/** Whether the page or a separate component renders the field, so that the type of its value is unknown. */
 const isCustomField = ({ type }: FormField) => type === 'slot' || type === 'own'
-/** Whether a number is as large as current Unix seconds. */
+/** Whether a number is a Unix time. Other numbers in forms are smaller. */
 const isTime = (value: number) => value > 1e9
 
 export const escapeHtml = (text: string) =>
   text.replace(/[&<>]/g, sign => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign]!).replaceAll('\n', '<br>')
 
-/** The value of a field as HTML text. */
+/** Returns the value of a form field as HTML. */
 export function valueText(field: FormField, value: unknown): string {
   if (isEmpty(value)) return '–'
   if (field.inWords) return escapeHtml((field.inWords as (value: unknown) => string)(value))
@@ -37,7 +37,7 @@ export function valueText(field: FormField, value: unknown): string {
   return isCustomField(field) && isTime(Number(value)) ? getDateTimeText(Number(value)) : lang.number(Number(value))
 }
 
-/** The values of these fields as HTML, each with its label unless that is the headline. */
+/** Returns the values of these fields as HTML. Each value has its label, unless that is already the headline. */
 export function topicText(form: Pick<Form, 'fieldsFor'>, values: AnyValues, headline?: string): string {
   const fields = form.fieldsFor(values).filter(({ name }) => name in values)
   const texts = fields.map(field => {

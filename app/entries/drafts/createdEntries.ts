@@ -40,10 +40,11 @@ export async function linkToOrigin({ question, source }: IntentOrigin, { event, 
   const { path, subject, place, role } = source
   try {
     await uploads.getApi(path, subject).addReference(named, role, { hidden: true, directlyAddTo: place })
-    // The user may already be back at the origin, which doesn't show the new entry yet.
+    // Reload the page's data: the user may already be back at the entry that the new one was created from, which
+    // doesn't show the new one yet.
     events.emit('resumeApp', { forced: true })
   } catch (failure) {
-    // The new entry was created, and links to its origin.
+    // Don't fail: the new entry was created and links to its origin. Only the link back from there is missing.
     console.warn('The follow-up is not named by its origin.', failure)
   }
 }

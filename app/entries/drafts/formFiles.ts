@@ -15,7 +15,7 @@ export interface EntryFiles {
   attachements: AttachmentRecord[]
 }
 
-/** Everything that is needed to continue with the same files after a restart of the app. */
+/** The files of a form as stored on this device, to continue with them after a restart of the app. */
 export interface StoredUploads {
   subject: Fields
   ticket: UploadTicket | null
@@ -28,7 +28,7 @@ export interface StoredUploads {
   before?: AttachmentRecord[]
 }
 
-/** Leaves out checklists, which are copied separately, and links to other entries. */
+/** Returns the names of these files, without checklists, which are copied separately, and links to other entries. */
 export const fileNamesOf = (files: AttachmentRecord[]) =>
   files.filter(({ role }) => role !== 'checklist' && !role.includes('/')).map(nameOf)
 
@@ -47,7 +47,7 @@ export const fileNamesOf = (files: AttachmentRecord[]) =>
  */
 export function formFiles(path: string, newSubject: () => Fields) {
   const uploadApi = shallowRef(getApi(path, newSubject()))
-  /** Whether the files still belong to another entry, draft or template, so that a save has to copy them. */
+  /** Whether the files still belong to another entry, a draft or a template, so that a save has to copy them. */
   const areCopies = ref(false)
   /** IDs of the files that came with the template. */
   let templateFileIDs: Id[] = []
@@ -55,10 +55,13 @@ export function formFiles(path: string, newSubject: () => Fields) {
   let before: AttachmentRecord[] = []
   /** IDs of the files that the form shows. */
   const fileIDs = () => uploadApi.value.uploaded.map(({ ID }) => ID)
-  /** These IDs, joined, at the last save. Unsaved changes are detected by comparing them. */
+  /** The joined IDs at the last save. They are compared with the current ones to detect unsaved changes. */
   const savedIDs = ref<string>()
 
-  /** Starts with these files. Without `entryIDs`, they belong to another entry, and a save copies them. */
+  /**
+   * Fills the form with these files. `entryIDs` identifies the entry that they belong to. Without it, they belong to
+   * another entry, and saving the form copies them.
+   */
   function begin({ attachementPoolID: poolId, attachements }: EntryFiles, entryIDs?: Fields) {
     areCopies.value = !entryIDs
     before = entryIDs ? attachements : []
@@ -69,8 +72,8 @@ export function formFiles(path: string, newSubject: () => Fields) {
   const markSaved = () => void (savedIDs.value = fileIDs().join())
 
   /**
-   * Copies the files at once, because the template may be changed, or the draft deleted, before the form is sent. If
-   * that fails, they are copied when saving.
+   * Copies the files immediately, because the template may be changed, or the draft deleted, before the form is sent.
+   * If copying fails, they are copied when the form is saved.
    */
   async function beginCopies(files: EntryFiles, selected?: AttachmentRecord[]) {
     begin(files)
@@ -79,7 +82,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     const shown = uploadApi.value
     const newApi = getApi(path, newSubject())
     const copies = await newApi.addCopies(files.attachementPoolID, selected).catch(() => undefined)
-    // The user has changed the files meanwhile, or chosen another template.
+    // The user has changed the files while they were being copied, or has chosen another template: ignore the copies.
     if (!copies || uploadApi.value !== shown || shown.isTouched()) return
     uploadApi.value = newApi
     areCopies.value = false
@@ -104,19 +107,22 @@ export function formFiles(path: string, newSubject: () => Fields) {
       before = storedBefore
       uploadApi.value = getApi(path, subject, { uploaded, ticket })
     },
-    /** Another user has saved the entry, which has these files now. */
+    /** Call this after another user has saved the entry, which now has these files. */
     rebase({ attachementPoolID, attachements }: EntryFiles) {
       uploadApi.value.rebase(attachementPoolID, attachements, before)
       before = attachements
     },
-    /** Another user has deleted the entry with its files. Only those added by this user remain, for a new entry. */
+    /**
+     * Call this if another user has deleted the entry with its files. Only the files that this user has added remain,
+     * for a new entry.
+     */
     dropEntryFiles() {
       const { uploaded, rebase } = uploadApi.value
       rebase(0, [], before)
       before = []
       showDeletedFiles(uploaded.filter(({ ID }) => !fileIDs().includes(ID)))
     },
-    /** The user's changes to the entry's files, to be stored in a draft. */
+    /** Returns which files the user has added to the entry or removed from it, to store them in a draft. */
     change: (): FileChange => changeOf(fileNamesOf(before), fileNamesOf(uploadApi.value.uploaded)),
     hasVisibleFiles() {
       const { uploaded, deleted } = uploadApi.value
@@ -130,8 +136,8 @@ export function formFiles(path: string, newSubject: () => Fields) {
     },
 
     /**
-     * Resumes the draft of an edit: `begin()` has loaded the entry's own files, and this applies the draft's changes to
-     * them.
+     * Resumes the draft of an edit. `begin()` has already loaded the entry's own files, and this applies the draft's
+     * changes to them.
      */
     async applyChange({ attachementPoolID, attachements }: EntryFiles, { added, takenOff }: FileChange) {
       const { uploaded, removeMultiple, addCopies } = uploadApi.value
@@ -141,7 +147,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
       markSaved()
     },
 
-    /** Replaces the files of the previous template. Those that the user has added stay. */
+    /** Replaces the files of the previous template with those of the new one. Files that the user has added stay. */
     async beginTemplate(files: EntryFiles) {
       const { uploaded, isTouched, removeMultiple, addCopies } = uploadApi.value
       const hasOwn = isTouched() || uploaded.some(({ ID }) => !templateFileIDs.includes(ID))
@@ -152,7 +158,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
       if (!hadUnsavedFiles) markSaved()
     },
 
-    /** Links the new entry to the one from which it was created. */
+    /** Links the new entry to the entry from which the user has created it. */
     async linkOrigin(subject: unknown) {
       const { uploaded, addReference } = uploadApi.value
       if (!subject || uploaded.some(({ role }) => role.endsWith('/origin'))) return
@@ -161,7 +167,10 @@ export function formFiles(path: string, newSubject: () => Fields) {
       await addReference(named, `${itemType ?? type}/origin`, { hidden: true })
     },
 
-    /** Waits a few seconds for uploads in progress, then asks the user whether to save without the missing files. */
+    /**
+     * Saves after the uploads in progress. If they take longer than a few seconds, asks the user whether to save
+     * without the missing files.
+     */
     async afterUploads<Saved>(
       save: () => Promise<Saved | undefined>,
       isWanted = () => true,
@@ -178,8 +187,9 @@ export function formFiles(path: string, newSubject: () => Fields) {
     },
 
     /**
-     * The upload ticket to send with a save. The entry that already has the files (`isOwn`) needs one only for changes.
-     * For any other entry, draft or template, the server copies all files of the ticket.
+     * Returns the upload ticket to send when saving. If `isOwn`, the files already belong to the saved entry, which
+     * needs a ticket only if they have changed. For any other entry, draft or template, the server copies all files of
+     * the ticket.
      */
     async ticketFor(isOwn: boolean): Promise<UploadTicket | null> {
       const { ticket, uploaded, getTicket } = uploadApi.value

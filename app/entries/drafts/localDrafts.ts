@@ -16,13 +16,13 @@ import type { DraftChanges } from './draftChanges.ts'
 import type { StoredUploads } from './formFiles.ts'
 import type { KnownDraft } from './useDraft.ts'
 
-/** The content of a form. It is only stored here while the draft on the server isn't the same. */
+/** The content of a form. It is stored on this device only while it differs from the draft on the server. */
 export interface FormContent extends DraftChanges {
   values: object
   uploads: StoredUploads
   /** Files that aren't uploaded yet. */
   files: PendingFile[]
-  /** The entry from which this one is created. A save links the two. */
+  /** The entry from which this one is created. Saving the new entry links the two. */
   subject?: unknown
   /** The template that the content comes from. */
   template?: TemplateRecord
@@ -39,12 +39,15 @@ export interface LocalDraft extends KnownDraft {
   quorlID: Id
   /** The checklist question or the entry for which this one is created. */
   asking?: IntentOrigin
-  /** Unix milliseconds. */
+  /** Unix milliseconds of the last change. */
   time: number
   content?: FormContent
   /** Whether the user wanted to send it, but couldn't, for example offline. Once online, they are asked to send it. */
   isToSend?: boolean
-  /** The request that is being sent. After a restart, it is repeated, since it may not have arrived. */
+  /**
+   * The request, while the draft is being sent. It is repeated after a restart of the app, since it may not have
+   * reached the server.
+   */
   sent?: { path: string; body: object }
 }
 
@@ -62,7 +65,7 @@ const store = createUserStore(
  */
 const isDraft = (draftID: Id) => (one: LocalDraft) => !one.content && !one.sent && sameId(one.draftID, draftID)
 const without = (copies: LocalDraft[], key: string) => copies.filter(one => one.key !== key)
-/** Drafts whose forms are open in this tab, or that it is just sending. */
+/** Keys of the drafts whose forms are open in this tab, or that this tab is just sending. */
 const heldKeys = shallowReactive(new Set<string>())
 const releases = new Map<string, () => void>()
 /** Locks of drafts that are open in other tabs, if the browser supports that. */
@@ -74,7 +77,8 @@ async function findOtherLocks() {
   for (const { name = '' } of found?.held ?? []) {
     if (ownLocks.includes(name) || lockedElsewhere.has(name)) continue
     lockedElsewhere.add(name)
-    // Granted when the other tab has closed the form. That tab may also be this one before it was reloaded.
+    // The browser grants this lock once the other tab has closed the form. That tab may also be this one before a
+    // reload.
     void navigator.locks.request(name, () => void lockedElsewhere.delete(name))
   }
 }
@@ -82,7 +86,9 @@ const isOpen = ({ key }: LocalDraft) => heldKeys.has(key) || lockedElsewhere.has
 
 const arrived = shallowRef<LocalDraft>()
 
-/** The app was closed before the server responded. Repeats the request with the same idempotency key. */
+/**
+ * Repeats the request for a draft if the app was closed before the server responded. It has the same idempotency key.
+ */
 async function resend(copy: LocalDraft) {
   const { key, sent, asking } = copy
   if (!sent || isOpen(copy)) return
@@ -93,7 +99,7 @@ async function resend(copy: LocalDraft) {
     localDrafts.forget(key)
     arrived.value = copy
   } catch (failure) {
-    // The form shows the error to its author.
+    // The server has rejected the draft. Keep it as unsent, so that its author opens the form and sees the error.
     if (!isNetworkError(failure) && !isTemporary(failure)) localDrafts.change(key, { sent: undefined, isToSend: true })
   } finally {
     heldKeys.delete(key)
@@ -152,8 +158,8 @@ export const localDrafts = {
     localDrafts.forget(copy.key)
   },
   /**
-   * Removes the references to a draft that was opened from the server: the open form stores its own. Returns whether
-   * the user wanted to send it.
+   * Call this when a draft on the server was opened. Removes the references to it, since the open form stores its own.
+   * Returns whether the user wanted to send the draft.
    */
   takeOver(draftID: Id): boolean {
     const same = localDrafts.waiting.filter(isDraft(draftID))

@@ -51,7 +51,7 @@ export const askToDeleteDraft = (title: string) =>
 export function useDraft(source: DraftSource) {
   const newDraft = (): KnownDraft => ({ draftKey: makeid() })
   const known = shallowRef(newDraft())
-  /** Unix milliseconds. */
+  /** When the draft was last saved, in Unix milliseconds. */
   const savedAt = ref<number>()
   const hasFailed = ref(false)
   let savedText: string | undefined
@@ -63,8 +63,8 @@ export function useDraft(source: DraftSource) {
   }
 
   /**
-   * If the draft was changed on another device, both versions are kept. Returns undefined if the user decides not to
-   * save.
+   * Saves the content as a draft. If the draft was changed on another device, both versions are kept. Returns undefined
+   * if the user decides not to save.
    */
   async function saveContent(isPeriodicSave: boolean) {
     const previous = known.value
@@ -72,7 +72,8 @@ export function useDraft(source: DraftSource) {
       return await source.keep(previous)
     } catch (failure) {
       const isElsewhere = previous.draftItemID && errorBody<EditConflict>(failure).changedBy
-      // No automatic save of a draft that is gone: it may have been sent.
+      // The draft was deleted on another device, perhaps because it was sent from there. So only save it again if the
+      // user confirms that, never automatically.
       const isGone = previous.draftItemID && !isPeriodicSave && isNotAccessible(failure)
       if (!isElsewhere && !isGone) throw failure
       if (isGone) {
@@ -84,7 +85,7 @@ export function useDraft(source: DraftSource) {
     }
   }
 
-  /** Returns whether the server has the current content. */
+  /** Saves the draft if it has changed. Returns whether the server has the current content. */
   async function keep(isPeriodicSave: boolean): Promise<boolean> {
     const text = source.snapshot()
     // The form may have been sent or discarded while this save was queued.
@@ -135,7 +136,7 @@ export function useDraft(source: DraftSource) {
   }
 
   const timer = setInterval(saveAutomatically, saveIntervalMs)
-  // Phones that are short of memory close apps in the background first.
+  // Save when the app goes to the background, because phones that are short of memory close such apps first.
   const keepInBackground = () => document.hidden && saveAutomatically()
   document.addEventListener('visibilitychange', keepInBackground)
   whenOnlineAgain(() => hasFailed.value && saveAutomatically())
@@ -151,7 +152,10 @@ export function useDraft(source: DraftSource) {
     /** Whether the server has the current content of the form. */
     isComplete: () => known.value.draftID !== undefined && source.snapshot() === savedText,
     save,
-    /** Also used by everything else that saves the form, so that it never overlaps with saving the draft. */
+    /**
+     * Runs an operation after the running saves of the draft. Everything else that saves the form also uses this, so
+     * that it never overlaps with saving the draft.
+     */
     enqueue,
     /**
      * Continues with an existing draft. `savedTime` (Unix seconds) is set if the form contains exactly what was saved.
@@ -164,12 +168,12 @@ export function useDraft(source: DraftSource) {
       savedAt.value = savedTime && savedTime * 1000
       savedText = savedTime ? source.snapshot() : undefined
     },
-    /** The draft's IDs, to be sent with the entry: the server deletes the draft with it. */
+    /** Returns the IDs of the draft. The entry is sent with them, so that the server deletes the draft. */
     sentFields(): SentDraft {
       const { draftID, draftVersion, draftKey } = known.value
       return draftID ? { draftID, draftVersion, draftKey } : {}
     },
-    /** The draft was deleted when the entry was sent. */
+    /** Call this after the entry was sent. The server has then deleted the draft. */
     sent() {
       if (known.value.draftID) events.emit('draftChange')
       reset()

@@ -10,7 +10,7 @@ import type { Draft } from './useDraft.ts'
 
 interface CopySource {
   draft: Draft
-  /** Whether there is anything to lose. */
+  /** Whether the form has content that the user could lose. */
   hasContent: () => boolean
   about: () => Pick<LocalDraft, 'word' | 'title' | 'quorlID' | 'asking'>
   content: () => Omit<FormContent, 'files'>
@@ -20,7 +20,10 @@ interface CopySource {
 
 const storeDelayMs = 400
 
-/** Identifies a form by its address. Addresses of its drafts give the same key, forms for templates a different one. */
+/**
+ * Returns a key that identifies a form by its address. Drafts have the same key as their form, templates a different
+ * one.
+ */
 export function formKeyOf(address: string): string {
   const { path, query } = router.resolve(address)
   return [path, query.type, query.editTemplateID, query.createTemplate].join(' ')
@@ -30,7 +33,7 @@ export function formKeyOf(address: string): string {
 export function addressOf({ address, key, draftID }: LocalDraft): string {
   const { path, query } = router.resolve(address)
   const draft = draftID && { draftID: String(draftID) }
-  // The page that asked for the entry is no longer waiting for it.
+  // Without `intentID`, because the page that asked for the entry is no longer waiting for it.
   return router.resolve({ path, query: { ...query, ...draft, intentID: undefined, copy: key } }).fullPath
 }
 
@@ -41,17 +44,17 @@ export function addressOf({ address, key, draftID }: LocalDraft): string {
  */
 export function useLocalDraft(source: CopySource) {
   const { fullPath, query } = router.currentRoute.value
-  // The form may be the first page that opens after the start.
+  // Find out which drafts are open in other tabs. If the app starts with this form, that isn't known yet.
   void localDrafts.findOtherLocks()
   const named = localDrafts.find(query.copy as string | undefined)
   const fromAddress = named?.sent ? undefined : named
   let key = fromAddress?.key ?? makeid()
-  /** While the form is being filled from its stored draft, that must not be overwritten. */
+  /** Whether the form is still being filled from its stored draft, which must not be overwritten yet. */
   let isFilling = Boolean(fromAddress)
   const storedFiles = new Map<File, PendingFile>()
   /**
-   * A queue, so that no file is stored twice: storing a photo can take seconds on an old phone, and typing calls
-   * `store()` meanwhile.
+   * Runs one `store()` after another, so that no file is stored twice: storing a photo can take seconds on an old
+   * phone, and typing calls `store()` meanwhile.
    */
   let storing = Promise.resolve()
   /** The status of the draft, such as being sent. */
@@ -61,7 +64,7 @@ export function useLocalDraft(source: CopySource) {
     storeSoon.cancel()
     status = { ...status, ...more }
     if (isFilling) return
-    // A draft without changes can also be sent.
+    // A form without changes can also be sent, so its draft is needed until the server has responded.
     const isNeeded = () => Boolean(status.sent || status.isToSend || source.hasContent())
     if (!isNeeded()) return localDrafts.forget(key)
     const { draft } = source
@@ -89,7 +92,7 @@ export function useLocalDraft(source: CopySource) {
   }
   const storeSoon = debounce(() => void store(), storeDelayMs)
   const storeNow = () => void store()
-  // Content that the server has needn't be stored here.
+  // After the server has saved the draft, the device only needs a reference to it.
   watch(source.draft.known, storeNow)
 
   // Every change of a form comes with one of these events. Watching all its values would slow down typing.
@@ -98,11 +101,11 @@ export function useLocalDraft(source: CopySource) {
   document.addEventListener('visibilitychange', storeNow)
   window.addEventListener('pagehide', storeNow)
   const scope = getCurrentScope()
-  /** Continues with another key in the store. */
+  /** Stores the content of the form under another key from now on. */
   function switchKey(next: string) {
     localDrafts.release(key)
     key = next
-    // After the form was closed, it must not block its draft.
+    // Don't lock the draft after the form was closed, so that it can be opened elsewhere.
     if (scope?.active !== false) localDrafts.hold(key)
     status = {}
   }
@@ -118,9 +121,9 @@ export function useLocalDraft(source: CopySource) {
   }
 
   return {
-    /** The draft named in the address, which opens without asking. */
+    /** The draft that the address names. It opens without asking the user. */
     fromAddress,
-    /** A draft of this form that was left unfinished. */
+    /** An unfinished draft of the same form, which the user can continue. */
     offered: computed(() =>
       fromAddress
         ? undefined
@@ -158,15 +161,18 @@ export function useLocalDraft(source: CopySource) {
     },
     store,
     /**
-     * Sending has failed, so the content of the form counts again. If the form was closed, the user is asked to send
-     * it. If they were signed out, the next login reports the result.
+     * Call this if sending has failed, so that the draft is offered again. If the form was closed, the user is asked to
+     * send it. If they were signed out, the next login reports the result.
      */
     sendingFailed(isToSend: boolean) {
       if (!ajax.getUID()) return
       status = { isToSend }
       localDrafts.change(key, { sent: undefined, isToSend })
     },
-    /** The content was sent, discarded or saved as a draft. Whatever follows is a new draft. */
+    /**
+     * Ends the draft, because its content was sent, discarded or saved on the server. Further input becomes a new
+     * draft.
+     */
     end() {
       storeSoon.cancel()
       localDrafts.forget(key)

@@ -9,7 +9,7 @@ import { passwordPolicy } from '@api/account/passwordPolicy.ts'
 import { chosenGenders, genders } from '../profile/genders.ts'
 import type { Step } from './steps.ts'
 
-/** Initial values of the answers. */
+/** Initial form values of the steps that a user has to complete after signing in. */
 export const initialAnswers = (info: ImportantSettingsInfo) => ({
   /** Whether the terms or the agreement of the current step were accepted. */
   accepted: false,
@@ -32,7 +32,7 @@ function todayAt(clock: string): number {
   return toSeconds(new Date(new Date().setHours(hours, minutes, 0, 0)))
 }
 
-/** The form fields of each step. */
+/** Returns the form fields of a required step. */
 export function stepFields(
   { kind, quorlID }: Step,
   values: Answers,

@@ -7,7 +7,7 @@ interface StepText {
   about: string
 }
 
-/** Headline and explanation of a step. `name` is the hotel's. */
+/** Returns the headline and explanation of a required step. `name` is the name of the hotel. */
 export function stepText(kind: StepKind, name: string, canDecline: boolean): StepText {
   switch (kind) {
     case 'welcome':

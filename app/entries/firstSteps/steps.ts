@@ -33,7 +33,7 @@ function agreements(kind: 'abb' | 'pa', asked: Record<string, boolean>, home: Id
   return ids.sort((a, b) => order(a) - order(b)).map(quorlID => ({ kind, quorlID }))
 }
 
-/** The steps that a user has to complete before using the app. */
+/** Returns the steps, such as accepting the terms, that a user has to complete before using the app. */
 export function stepsFor(info: StepInfo): Step[] {
   const personal: (Step | false)[] = [
     info.newUser && { kind: 'welcome' },

@@ -10,7 +10,10 @@ interface AnswersToStore {
 }
 
 const key = 'firstSteps'
-/** Milliseconds. Later, the same questions may be about other terms, or may have been answered on another device. */
+/**
+ * Stored answers expire after this time. Later, the same questions may be about other terms, or may have been answered
+ * on another device.
+ */
 const maxAgeMs = 3_600_000
 const secrets = ['new1', 'new2', 'old', 'pwd1', 'pwd2']
 const nameOf = ({ kind, quorlID = '' }: Step) => `${kind}${quorlID}`

@@ -10,14 +10,14 @@ const isNode = ({ type }: TagInputItem) => !['tag', 'user', 'group'].includes(ty
 
 /**
  * Adapts a template of another hotel: keeps groups that exist here under the same name, and users who work in both
- * hotels. Drops places and categories.
+ * hotels. Removes locations and categories.
  */
 export function adaptToHotel<Values extends object>(values: Values, quorlID: Id): Partial<Values> {
   const groups = Object.values(quorls.get()?.[quorlID]?.groups ?? {}).filter(({ isPublic }) => sameId(isPublic, 1))
   function adaptItem(item: TagInputItem): TagInputItem[] {
     if (item.type === 'tag') return [item]
     if (item.type === 'user') return people.isActive(quorls.getUser(item.ID, quorlID) ?? nobody) ? [item] : []
-    // Spelling may differ in case, since each hotel names its groups itself.
+    // Ignore the case, since each hotel names its groups itself.
     const group = item.type === 'group' && groups.find(({ name }) => name.toLowerCase() === item.name.toLowerCase())
     return group ? [{ ...item, ID: group.ID, name: group.name }] : []
   }

@@ -30,7 +30,7 @@ export interface EntryRecord {
   templateID?: Id | null
 }
 
-/** The contents of drafts and templates are stored as hidden entries. */
+/** Role of a hidden entry: it stores the content of a draft or template. */
 export type HiddenRole = 'draft' | 'template'
 
 /** An entry with its files, as loaded or saved. */
@@ -73,7 +73,7 @@ export interface FillOptions {
   as: 'itself' | 'copy' | HiddenRole
   /** Additional options of a draft or template. */
   options: TemplateOptions
-  /** Whether it overwrites what the user has typed. */
+  /** Whether the entry's values overwrite what the user has typed. */
   replaces: boolean
 }
 
@@ -88,18 +88,16 @@ export interface SaveDetails<Name extends EntryName = Id> {
   ticket: UploadTicket | null
 }
 
-/**
- * Describes the form of one kind of entries: how they are loaded, converted to values and saved, and their addresses.
- */
+/** Describes the form of one kind of entries: how they are loaded, converted to values and saved, and their URLs. */
 export interface EntryFormKind<
   Values extends object,
   Entry extends EntryRecord,
   Whole extends Answer,
   Name extends EntryName = Id,
 > {
-  /** Name of the kind in addresses. */
+  /** Name of this kind of entry in URLs. */
   word: () => string
-  /** Type under which other users see that an entry is being edited. */
+  /** Type of the edit lock, which shows other users that an entry is being edited. */
   lockedAs: EditLock['itemType']
   /** Kind of its templates and drafts. Undefined if it has none. */
   templateKind?: () => TemplateKind | undefined
@@ -117,7 +115,7 @@ export interface EntryFormKind<
   empty: Values
   fields(values: Values, subject: FormSubject<Entry>): FormEntry<Values>[]
 
-  /** Loads what the form can't be shown without. */
+  /** Loads data without which the form can't be shown. */
   loadRequired?(): Promise<unknown>
   /**
    * Fills a new entry from the address or the page that the user came from, before anything else. Returns the values
@@ -127,7 +125,7 @@ export interface EntryFormKind<
   /** The template of a new entry, if it isn't the hotel's default one. */
   defaultTemplate?(values: Values): Id | undefined
   read(name: Name | Id, isHidden: boolean): PromiseLike<Whole & Editing>
-  /** The cached response for this entry, if the user has seen it before. */
+  /** Returns the cached response for this entry, if the user has opened it before. */
   stored?(name: Name): (Whole & Editing) | null | undefined
   /** Extracts the entry from a response, both when loading and saving. */
   entryIn(answer: Whole): LoadedEntry<Entry>
@@ -152,24 +150,30 @@ export interface EntryFormKind<
   derivedValues?(values: Values): Partial<Values>
 
   /**
-   * Called when the user continues with a draft from this device. `word` is its kind, for forms that serve several of
-   * them.
+   * Called when the user continues with a draft from this device. `word` is the draft's kind, for forms that serve
+   * several kinds.
    */
   resume?(word: string): void
-  /** Updates default values of a new entry that have expired since it was stored at `time` (Unix milliseconds). */
+  /**
+   * Returns new values for defaults that have expired, such as a deadline in the past. `time` is when the input was
+   * stored, in Unix milliseconds.
+   */
   refreshDefaults?(values: Values, time: number): Partial<Values>
-  /** Saves what must be among the files before the entry is saved. */
+  /**
+   * Saves data that the entry contains as a file, such as the checklist of a task. Called before the entry itself is
+   * saved.
+   */
   prepare?(state: FormState<Values, Entry>, saving: Pick<SaveDetails<Name>, 'changed' | 'role'>): Promise<unknown>
   request(values: Values, saving: SaveDetails<Name>, state: FormState<Values, Entry>): { path: string; body: object }
-  /** Wraps sending, for kinds that ask something before, or report something afterwards. */
+  /** Replaces the default submit, to ask the user something before `send()`, or to show a message after it. */
   submit?(
     state: FormState<Values, Entry> & { others: EditConflictsOf<Values, Entry> },
     send: () => Promise<Whole | undefined>,
   ): Promise<Whole | undefined>
-  /** Options that can't be stored in the hidden entry of a draft or template. */
+  /** Returns the options of a draft or template that its hidden entry can't store. */
   options?(values: Values, role: HiddenRole, hidden: Entry): TemplateOptions
-  /** Additional query of a new entry's address. */
+  /** Returns additional query parameters for the URL of a new entry's form. */
   newQuery?: () => string
-  /** The address of the form that edits an entry. */
+  /** Returns the URL of the form that edits an entry. */
   editUrl(entry: Entry): string
 }

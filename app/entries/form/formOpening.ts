@@ -2,7 +2,7 @@ import { router } from '@/core/pages/router.ts'
 import { stavoraIntent, type IntentInfos, type IntentRecord } from '@/core/pages/stavoraIntent.ts'
 import type { Id } from '@api/common.ts'
 
-/** How a form was opened, with the initial data from there. */
+/** How a form was opened, such as for a draft or a template, with the initial data for it. */
 export interface FormOpening extends IntentInfos {
   draftID?: Id
   /** Set if a template is edited, or a new one created. */
@@ -16,7 +16,7 @@ export interface FormOpening extends IntentInfos {
 const omitEmpty = (infos: object) =>
   Object.fromEntries(Object.entries(infos).filter(([, value]) => value !== undefined && value !== null && value !== ''))
 
-/** The parameters in the form's address. Read them once, since the address changes when the form is left. */
+/** The parameters in the form's URL. Read them once, since the URL changes when the user leaves the form. */
 export const openingParams = () => {
   const { params, query } = router.currentRoute.value
   return { ...query, ...params } as Partial<Record<string, string>>

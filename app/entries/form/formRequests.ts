@@ -67,7 +67,9 @@ export function formRequests<
     return { path, body: changed === undefined ? body : { ...body, editVersion } }
   }
 
-  /** Saves the form as a hidden entry: over the one with `replacedID`, or as a new one. */
+  /**
+   * Saves the form's content as a hidden entry, for a draft or template. Overwrites the one with `replacedID`, if set.
+   */
   async function saveHidden(role: HiddenRole, replacedID?: Id, editVersion?: Id, key?: string) {
     const { path, body } = await request(replacedID, editVersion, role)
     const answer = await ajax(path, { quiet: role === 'draft' }).change<Whole & Editing>(body, { key })

@@ -20,20 +20,20 @@ const forms: (() => UploadApi | undefined)[] = []
 
 const showMessage = (text: string) => confirmModal.showMessage({ headline: lang.t('Shared file', 'mobileApp'), text })
 
-/** The user can share them again, so they aren't stored. */
+/** Tells the user that shared files were not added. They aren't stored, since the user can share them again. */
 const tellLost = () =>
   void confirmModal.showMessage({
     headline: lang.t('Upload failed', 'attachments'),
     text: lang.t('Please go to the entry, where you want to add the file.', 'mobileApp'),
   })
 
-/** Some pages have several comment forms. Only one may ask. */
+/** Whether a comment form is asking. Some pages have several, but only one may ask. */
 let isAsking = false
 let isChoosing = false
 
 async function chooseUse() {
   isChoosing = true
-  // Phones restart the app to share a file, so the user may have been writing: offer that draft.
+  // Phones may restart the app when the user shares a file. Offer the draft that they were writing before.
   const draft = localDrafts.waiting.findLast(({ sent }) => !sent)
   const use = await chooseOption(
     lang.t('Use shared file in:', 'checklist'),
@@ -71,7 +71,7 @@ async function chooseUse() {
 }
 
 export const intentHandler = {
-  /** Subscribes to shared files. */
+  /** Subscribes to files that other apps share with this one. */
   init: () =>
     onFilesShared(files => {
       if (!files.length) return void showMessage(lang.t('You can only share files.', 'mobileApp'))
@@ -91,7 +91,7 @@ export const intentHandler = {
       void uploadApi.uploadAll(files)
     })
   },
-  /** Asks first, since every entry has a comment form. */
+  /** Offers to add shared files to a comment. Asks first, since every entry has a comment form. */
   async offerForComment(uploadApi: () => UploadApi) {
     if (!sharedFiles.value.length || isAsking) return
     isAsking = true

@@ -15,7 +15,8 @@ interface Source<Values extends object, Entry extends EntryRecord> {
 }
 
 /**
- * Saves the content of a form as a new template, or as the one that is edited. First asks for its name and permissions.
+ * Saves the content of a form as a new template, or updates the template that is being edited. First asks for its name
+ * and permissions.
  */
 export async function saveTemplate<Values extends object, Entry extends EntryRecord>({
   type,
@@ -25,7 +26,7 @@ export async function saveTemplate<Values extends object, Entry extends EntryRec
 }: Source<Values, Entry>): Promise<TemplateRecord | undefined> {
   const { opened, quorlID, template, form } = state
   const { editTemplateID, createTemplate, templateCategoryID: categoryID } = opened
-  // Another user may have changed the template's name and permissions since the form was opened.
+  // Reload the template, since another user may have changed its name and permissions since the form was opened.
   const existing = editTemplateID
     ? await templates.getTemplateByID(editTemplateID).then(
         answer => answer.template,
@@ -41,7 +42,7 @@ export async function saveTemplate<Values extends object, Entry extends EntryRec
     title: headline,
     async save(settings) {
       const hidden = await others.sendMerged(() => keep(existing?.itemID, others.known.value?.editVersion))
-      // Conflicts with changes by others are shown in the form below.
+      // If another user has changed the template, close the dialog: the form below shows the conflicts.
       if (!hidden) return void dialog.dismiss()
       const { itemID, quorlID, options } = hidden
       const content = { itemID, quorlID, options, itemType: type }

@@ -50,7 +50,7 @@ export function useEditLock(leave: () => unknown) {
   })
 
   return {
-    /** Asks first if another user is editing the entry. */
+    /** Marks the entry as being edited by this user. If another user is editing it, asks first whether to continue. */
     async take(lock: EditLock, isLocked?: Flag) {
       const answer = hasValue(isLocked) ? await askWhetherToEdit() : 'edit'
       if (isOver) return

@@ -68,7 +68,7 @@ export function useEntryForm<
   /** Whether the entry is being sent. The form is locked, since further input would not be sent. */
   const isSending = ref(false)
   const hasUnsavedChanges = () => form.changed || files.hasUnsavedFiles()
-  /** The form can be left while it is being sent. */
+  /** This scope is inactive once the user has left the form, which is possible while the form is being sent. */
   const page = getCurrentScope()!
   const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
 
@@ -108,17 +108,17 @@ export function useEntryForm<
     form.markSaved()
     files.markSaved()
   }
-  /** The content was sent, saved as a draft or discarded. */
+  /** Call this when the content was sent, saved as a draft or discarded: removes the local copy. */
   function finish() {
     markSaved()
     localDraft.end()
   }
 
   let isSubmitting = false
-  /** Whether the user still wants to send the form. Saving a draft or discarding it cancels a pending submit. */
+  /** Whether the form should still be sent. Saving a draft or discarding the form cancels a pending submit. */
   let wantsToSend = false
   /**
-   * Handles "Send" and "Save". After an error, the form stays as it is, and the error is shown at a field, above the
+   * Sends or saves the form. After an error, the form stays as it is, and the error is shown at a field, above the
    * form, or in a dialog. If the response gets lost, the request is repeated until the server answers, if necessary
    * after the next start of the app.
    */
@@ -126,15 +126,16 @@ export function useEntryForm<
     if (isSubmitting || !isReady.value) return
     isSubmitting = wantsToSend = true
     let isDone = false
-    // Sending may have to wait for an upload. If the app is closed meanwhile, it says at the next start that the form
-    // wasn't sent.
+    // Sending may have to wait for an upload. If the app is closed before the form is sent, the next start tells the
+    // user so.
     if (!isOfTemplate && hasUnsavedChanges()) void localDraft.store({ isToSend: true })
     try {
       const isWhole = await content.isWhole()
-      // Meanwhile, the user may have saved a draft, discarded the form, or received an error that prevented filling it.
+      // Don't send the form if the user has meanwhile saved a draft or discarded the form, or if an error has prevented
+      // filling it.
       isDone = isWhole && page.active && isReady.value && (await draft.enqueue(save))
     } catch (failure) {
-      // The router reports pages that fail to load.
+      // If a page fails to load, the router shows the error.
       if (!isLoadError(failure)) void errorHandler.errorMessage(failure)
     } finally {
       if (!isDone) localDraft.sendingFailed(!page.active)
@@ -142,7 +143,7 @@ export function useEntryForm<
     }
   }
 
-  /** Returns whether the content was sent or stored. If not, the form shows errors or conflicts. */
+  /** Saves the form, and returns whether its content was sent or stored. If not, the form shows errors or conflicts. */
   async function save(): Promise<boolean> {
     if (isOfTemplate) {
       if (!(await saveAsTemplate())) return false
@@ -165,27 +166,30 @@ export function useEntryForm<
     markSaved()
     if (opened.asking) {
       void linkToOrigin(opened.asking, saved)
-      // Only once, or the next start would link it again.
+      // Forget the origin after linking it, or the next start would link it again.
       opened.asking = { url: opened.asking.url }
       void localDraft.store()
     }
     try {
       await showSaved(saved)
     } finally {
-      // Only after the next page is shown: if the app is closed before, the next start tells the user that the entry
-      // was sent.
+      // Delete the local copy only after the next page is shown: if the app is closed before, the next start tells the
+      // user that the entry was sent.
       draft.sent()
       localDraft.end()
     }
     return true
   }
 
-  /** Sends the form. Asks the user if the entry was deleted meanwhile, or the draft was sent from another device. */
+  /**
+   * Sends the form. Asks the user how to continue if the entry was deleted in the meantime, or the draft was sent from
+   * another device.
+   */
   async function send(): Promise<Whole | undefined> {
     try {
       return await editConflicts.sendMerged(sendEntry)
     } catch (failure) {
-      // The content is then saved as a new entry.
+      // The entry no longer exists: keep the form open, so that the user can save its content as a new entry.
       if (kind.changed && !isGone.value && isNotAccessible(failure)) {
         isGone.value = true
         files.dropEntryFiles()
@@ -215,7 +219,8 @@ export function useEntryForm<
   }
 
   /**
-   * Stores the form on this device until it is online. If there is no space, it lasts only as long as the app is open.
+   * Stores the form on this device until there is a connection. If the device has no space left, the form is only kept
+   * until the app is closed.
    */
   async function storeLocally(isToSend: boolean) {
     await localDraft.store({ isToSend })
@@ -229,7 +234,7 @@ export function useEntryForm<
         headline: isKept ? lang.t('Kept on this device', 'templates') : lang.t('Not sent yet', 'templates'),
         text: isKept ? next : `${next} ${warning}`,
       })
-    // Opens the message after leaving the page: an open dialog would swallow the back step.
+    // Open the message after leaving the page: an open dialog would swallow the step back.
     if (page.active) page.run(() => onScopeDispose(showMessage))
     else showMessage()
   }
@@ -238,10 +243,10 @@ export function useEntryForm<
     const { entry } = kind.entryIn(saved)
     intent?.resolve(saved)
     events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: entry })
-    // Only the server knows the entry's position in the lists.
+    // Reload the lists when they are opened next: only the server knows the entry's position in them.
     invalidateLists()
     if (!page.active) return
-    // The page that asked for the entry continues with it.
+    // If another page has asked for this new entry, return to that page.
     if (opened.asking?.url) return appHistory.leaveFor(opened.asking.url)
     if (intent?.infos.preventOpening) return
     const { dayID, quorlID } = entry
@@ -251,7 +256,7 @@ export function useEntryForm<
       return void leave()
     }
     if (!isNew) return appHistory.leaveFor(url)
-    // If the entry's page can't be loaded, opens the form of the new entry instead.
+    // If the entry's page can't be loaded, open the form of the entry instead.
     await router.replace(url + (kind.newQuery?.() ?? '')).catch(() => router.replace(kind.editUrl(entry)))
   }
 
@@ -264,7 +269,7 @@ export function useEntryForm<
       keep: requests.keepTemplate,
     })
     if (!hadUnsavedFiles) {
-      // Files that were only uploaded for the template aren't unsaved changes.
+      // Mark the files as saved: if they were only uploaded for the template, they aren't unsaved changes.
       files.markSaved()
       void localDraft.store()
     }
@@ -280,8 +285,8 @@ export function useEntryForm<
         finish()
       } catch (failure) {
         if (!isNetworkError(failure)) throw failure
-        // If the device has no space, a local draft is lost when the app is closed. So mark it to be sent, and the user
-        // is asked.
+        // Without space on the device, a local draft is lost when the app is closed. Mark it to be sent, so that the
+        // user is asked to send it as soon as there is a connection.
         await storeLocally(!localDrafts.isStored.value)
       }
       return true
@@ -291,7 +296,7 @@ export function useEntryForm<
     wantsToSend = false
     await draft.remove()
     finish()
-    // The server would also delete the files itself, but later.
+    // Delete the uploaded files immediately. The server would also delete them by itself, but later.
     files.uploadApi.value.discard().catch(() => {})
   }
   async function deleteDraft() {
@@ -307,7 +312,7 @@ export function useEntryForm<
   useFormLife({
     title: () => (isOfTemplate ? templateTitles() : kind.titles(quorlID.value))[isNew ? 0 : 1],
     place: () => quorls.getName(quorlID.value),
-    // By default, the button says "Send".
+    // An empty text stands for the default label, "Send".
     buttonText: () => (isNew && !isOfTemplate && !kind.hasNoRecipients ? '' : lang.t('Save', 'home')),
     isReady,
     isSending,
@@ -319,7 +324,7 @@ export function useEntryForm<
     submit,
   })
   onScopeDispose(() => intent?.reject('cancel'))
-  // Files shared by other apps are added to the open form.
+  // Add files that other apps share with this one to the open form.
   intentHandler.bindUploadApi(() => (isReady.value ? files.uploadApi.value : undefined))
 
   return {
@@ -343,7 +348,7 @@ export function useEntryForm<
   }
 }
 
-/** The form of any entry, as the page around it uses it. */
+/** The form of any kind of entry, for the components that display it. */
 export type EntryForm = Omit<ReturnType<typeof useEntryForm<AnyValues, EntryRecord, Answer>>, 'form' | 'entry'> & {
   form: Form
 }

@@ -41,7 +41,7 @@ async function findDraft(ID: Id): Promise<DraftRecord> {
   return found
 }
 
-/** The default template for new entries of a kind in a hotel. */
+/** Returns the ID of the hotel's default template for new entries of this kind. */
 export const hotelTemplateID = (kind: string | undefined, quorlID: Id) =>
   kind && (quorls.get()?.[quorlID] as Partial<Record<string, Id>> | undefined)?.[`default${ucfirst(kind)}Template`]
 
@@ -87,11 +87,14 @@ export function useFormContent<
   const { read } = requests
   const { fromAddress } = localDraft
   const lock = useEditLock(leave)
-  /** Whether the form can be edited at once. It is filled meanwhile, and can't be sent before. */
+  /**
+   * Whether the user can type at once, because the form is for a new entry. Default values are still loaded then, and
+   * the form can't be sent before.
+   */
   const isBlank = !changed && !copied && !opened.draftID && !opened.editTemplateID && !fromAddress
   isReady.value = isBlank && !kind.loadRequired
   const failure = ref<unknown>()
-  /** Whether the entry was deleted meanwhile. */
+  /** Whether the edited entry was deleted meanwhile. */
   const isGone = ref(false)
   /** When the resumed draft was saved, in Unix seconds. */
   const reopened = ref<number>()
@@ -121,7 +124,7 @@ export function useFormContent<
       // Some values, such as the type, reset others. So apply the template's values again.
       await nextTick()
       put(applied)
-      // Queued, so that files don't change while a draft or template is being saved.
+      // Wait until a draft or template has been saved, since its files must not change meanwhile.
       return draft.enqueue(() => files.beginTemplate(found.files))
     }
     await form.restore(values)
@@ -227,7 +230,7 @@ export function useFormContent<
     localDraft.resume(storedDraft, async waiting => {
       const { draftID, draftItemID, draftVersion, draftKey, content, asking } = storedDraft
       opened.asking = asking ?? opened.asking
-      // The server has the complete draft.
+      // Without `content`, only the server has the draft.
       if (!content) return openDraft(draftID!)
       draft.resume({ draftID, draftItemID, draftVersion, draftKey })
       kind.resume?.(storedDraft.word)
@@ -253,7 +256,9 @@ export function useFormContent<
   /** Whether the last chosen template failed to load. */
   let isTemplateMissing = false
 
-  /** Keeps what the user has typed, unless they agreed that the template `replaces` it. */
+  /**
+   * Fills the form from a template. Keeps what the user has typed, unless they agreed that the template `replaces` it.
+   */
   async function applyTemplate(record: TemplateRecord, replaces?: boolean) {
     const previous = template.value
     template.value = record
@@ -269,13 +274,16 @@ export function useFormContent<
     }
   }
 
-  /** Keeps the content that came from the template. */
+  /** Deselects the template, but keeps the content that came from it. */
   function leaveTemplate() {
     templateRequests++
     template.value = undefined
   }
 
-  /** If copying the photos fails, the user sees that they are missing, and the new entry links to the original. */
+  /**
+   * Attaches the photos from the previous page. If copying them fails, the user sees that they are missing, and the new
+   * entry links to the original.
+   */
   async function addPhotos() {
     const { photosIn, photos = [] } = opened
     void files.uploadApi.value.uploadAll(photos)
@@ -293,9 +301,9 @@ export function useFormContent<
     const defaultID = kind.defaultTemplate?.(form.values) ?? hotelTemplateID(kind.templateKind?.(), quorlID.value)
     const templateID = opened.useTemplateID ?? defaultID
     const record = templateID && (await readTemplate(templateID))
-    // The user has already chosen another template.
+    // Stop if the user has chosen another template meanwhile.
     if (!record || templateRequests) return
-    // The hotel's default template isn't shown as the chosen one.
+    // Show only a template that the user has chosen as selected. The hotel's default template just fills in the form.
     await (opened.useTemplateID ? applyTemplate(record) : fillFrom(record))
   }
 
@@ -309,7 +317,7 @@ export function useFormContent<
     try {
       await kind.loadRequired?.()
       isReady.value = isBlank
-      // The fields and initial values depend on the user's permissions.
+      // Wait for the user's permissions, since the fields and their initial values depend on them.
       await rights.ready().catch(reason => {
         isReady.value = false
         throw reason
@@ -322,7 +330,7 @@ export function useFormContent<
       else if (draftID) await openDraft(draftID)
       isReady.value = true
     } catch (reason) {
-      // New entries can be written without the template.
+      // If the form could be used before the template had loaded, the user can go on without the template.
       if (!isReady.value) failure.value = reason
       else if (opened.useTemplateID) {
         isTemplateMissing = true
@@ -330,7 +338,7 @@ export function useFormContent<
       }
     }
   }
-  // By then, the kind of form has set up its watchers for dependent values.
+  // Fill the form only now, when its kind has set up the watchers for dependent values.
   onBeforeMount(open)
   return {
     failure,

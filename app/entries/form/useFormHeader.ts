@@ -24,10 +24,10 @@ interface FormSteps {
   submit: () => unknown
 }
 
-/** The header of an entry's form, and the question before leaving it. */
+/** Shows the header of an entry's form, and asks before unsaved input is lost. */
 export function useFormLife({ isReady, isSending, hasUnsavedChanges, draft, keepsDraft, ...steps }: FormSteps) {
   leaveGuard.arm({
-    // Entries that are being sent arrive without this page.
+    // An entry that is being sent arrives even if the user leaves this page.
     isUnsaved: () => !isSending.value && isReady.value && hasUnsavedChanges(),
     texts: () => (draft.known.value.draftID ? { discard: lang.t('Delete draft', 'templates') } : {}),
     get saveDraft() {

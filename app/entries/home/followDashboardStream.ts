@@ -18,7 +18,7 @@ export function followDashboardStream(filters: ListFilters<StreamFilters>) {
   const isShown = ({ type, quorlID }: StreamFilters) =>
     filters.texts.value.type === type && filters.texts.value.quorlID === quorlID
   const isChosen = () => filters.isTouched() && !(lastShown && isShown(lastShown))
-  /** Called with the cached response, then with the current one. */
+  /** Shows the stream of this response. Called with the cached response first, then with that of the server. */
   function showStream({ homeScreenStreamType, homeScreenStreamQuorl }: HomeStreamAnswer) {
     if (isLeft || isChosen()) return
     const quorlID = String(homeScreenStreamQuorl || 'false')

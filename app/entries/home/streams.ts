@@ -26,7 +26,7 @@ export const streamTabs = () =>
     return { name, label: count ? `${label} · ${count}` : label }
   })
 
-/** Options of the hotel filter. */
+/** Returns the options of the hotel filter on the home page. */
 export const streamHotels = () => [
   { value: '', label: lang.t('All quorls', 'home') },
   ...membership.getSortedQuorls().map(quorl => ({ value: String(quorl.ID), label: quorl.name })),

@@ -6,13 +6,13 @@ import { onScopeDispose } from 'vue'
 
 let open: DialogHandle<boolean> | undefined
 
-/** Marks a tip as read. An error doesn't matter: it is just offered again. */
+/** Marks a tip as read. Errors are ignored: the tip is just offered again. */
 export const noticeTipp = (itemID: Id) =>
   ajax('tipps/noticed')
     .post<Answer>({ itemID })
     .catch(() => undefined)
 
-/** Shows a tip or product update, one at a time. Returns whether the user has confirmed it. */
+/** Shows a tip or product update, unless another one is open. Returns whether the user has confirmed it. */
 export async function showTippDetailModal(tippID: Id): Promise<boolean> {
   if (open) return false
   open = openDialog(() => import('./TippDetail.vue'), { tippID })
@@ -22,10 +22,10 @@ export async function showTippDetailModal(tippID: Id): Promise<boolean> {
   return noticed
 }
 
-/** Whether it opens automatically. */
+/** Whether the app opens this entry automatically. */
 export const isUrgent = ({ important, viewTime }: TippEntry) => important && !viewTime
 
-/** Opens an important product update automatically until it was seen, but only on the start page. */
+/** On the start page, opens an important product update automatically, until the user has seen it. */
 export async function showImportantUpdate() {
   let isLeft = false
   onScopeDispose(() => {

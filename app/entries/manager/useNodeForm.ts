@@ -21,7 +21,7 @@ export interface OpenNode {
   key: string
   tree: CategoryTree
   quorlID: Id
-  /** Undefined for a new node. */
+  /** The existing node. Undefined for a new one. */
   own?: CategoryTreeNode
   /** The path from the root to the parent. */
   ancestors: CategoryTreeNode[]
@@ -33,7 +33,7 @@ export interface OpenNode {
 }
 
 interface NodePosition {
-  /** Empty for the top level. */
+  /** The parent node, as the value of its input. Empty for the top level. */
   parent: TagInputItem[]
 }
 
@@ -46,17 +46,17 @@ interface NodeKind<Values> {
     place: Omit<Extract<FormField<NodePosition>, { type: 'tree' }>, 'label'>,
   ) => FormEntry<Values & NodePosition>[]
   request: (values: Values, parentID: Id) => { path: string; body: object }
-  /** Fields that only make sense together, and become one edit conflict. */
+  /** Fields that depend on each other. If another user has changed any of them, they become one edit conflict. */
   topics?: Topic[]
   /**
-   * The question before deletion. With `recursive`, the user can also delete all descendants. Otherwise they move up
-   * one level.
+   * The confirmation before the node is deleted. With `recursive`, the user can also delete all descendants. Otherwise
+   * they move up one level.
    */
   question: () => Message & { recursive?: string }
   remove: (recursive: boolean) => Promise<Answer>
 }
 
-/** The ancestors of a node at its new position in the form. The node inherits their settings. */
+/** Returns the ancestors of a node at its new position in the form. The node inherits their settings. */
 export const ancestorsAt = ({ tree, ancestors }: OpenNode, [parent]: TagInputItem[]): CategoryTreeNode[] =>
   (parent?.ID && tree.getPath(parent.ID)) || ancestors.slice(0, 1)
 
@@ -68,7 +68,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
     const parent = node && tree.getSearchInputValue(node.ID)
     return { parent: parent ? [parent] : [] }
   }
-  // A node can't be moved into itself.
+  // Leave out the node itself, since it can't be moved into itself.
   const validParents = { [Number(quorlID)]: filterTree(root, node => !sameId(node.ID, own?.ID)) }
 
   const form = useForm<Values & NodePosition>({ ...placeBelow(ancestors.at(-1)), ...kind.valuesOf(own) }, values =>
@@ -144,7 +144,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
     busy: form.busy,
     isChanged: () => form.changed,
     remove,
-    /** For other immediate changes. Only one runs at a time. */
+    /** Runs a change that is saved immediately, independent of the form. Only one runs at a time. */
     run,
     changing,
   }

@@ -4,7 +4,7 @@ import { mdiEyeOffOutline, mdiEyeOutline, mdiTagTextOutline } from '@mdi/js'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { memorizeModal, toggleMemorized } from './memorizeModal.ts'
 
-/** Menu items to add an entry to the user's reminders and bookmarks. */
+/** Menu items to add an entry to the user's reminders and bookmarks, or to remove it. */
 export function memorizeItems(type: string, record: MemorizableRecord): MoreItem[] {
   const isOnList = memorized.isMemorized(type, record)
   return [

@@ -3,7 +3,7 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { WatchListType } from '@api/entries/activities.ts'
 
-/** Edits tags, notes and reminder of a saved entry. */
+/** Opens the dialog to edit the tags, notes and reminder of a saved entry. */
 export async function memorizeModal(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
   const item = memorized.getSingle(type, record, listType)
   if (!item) return
@@ -11,7 +11,10 @@ export async function memorizeModal(type: string, record: MemorizableRecord, lis
   await dialog.result.catch(() => undefined)
 }
 
-/** Adds an entry to the list or removes it. After adding, opens its options if the user has chosen so. */
+/**
+ * Saves an entry for later, or removes it from the user's list. After saving, opens the dialog for tags and notes, if
+ * the user has chosen so.
+ */
 export async function toggleMemorized(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
   try {
     if (memorized.isMemorized(type, record, listType)) await memorized.remove(type, record, listType)

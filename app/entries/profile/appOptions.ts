@@ -33,7 +33,7 @@ export const logoutTimes = (): FieldOption<string>[] => [
   })),
 ]
 
-/** The modules that can be locked for external users. All custom tools share one lock. */
+/** Options for locking external users out of modules. All custom tools share one lock. */
 export function lockOptions(products: string[] = []): FieldOption<string>[] {
   const names = customTools().map(({ name }) => name)
   return [

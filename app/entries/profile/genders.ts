@@ -6,7 +6,7 @@ export const genders = () => [
   { value: 'diverse', label: lang.t('Non-binary', 'user') },
 ]
 
-/** The pronoun for the user. */
+/** Returns the options for a user's pronouns. */
 export const chosenGenders = () => [
   { value: 'female', label: lang.t('she / her', 'user') },
   { value: 'male', label: lang.t('he / him', 'user') },

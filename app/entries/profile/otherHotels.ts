@@ -12,7 +12,7 @@ export interface OtherHotel {
   quorlID: string
   /** The groups that an administrator of this hotel may assign. */
   groups: GroupEntry[]
-  /** The user's other groups there. Only that hotel can change them. */
+  /** The user's other groups in that hotel. Only its own administrators can change them. */
   fixed: GroupEntry[]
   api: SearchApi
 }
@@ -39,7 +39,7 @@ export const currentGroups = (networks: OtherHotel[], groupIDs: Id[]): Connected
 
 const idsOf = (items: TagInputItem[] = []) => items.flatMap(({ ID }) => ID ?? [])
 
-/** The hotels in which groups have changed. New users have no removed groups. */
+/** Returns the added and removed groups for each hotel in which they have changed. New users have no removed groups. */
 export function connectRequest(before: Connected, now: Connected, isNew: boolean): Record<string, ConnectedGroups> {
   const missingIn = (ids: Id[], others: Id[]) => ids.filter(id => !others.some(other => sameId(id, other)))
   return Object.fromEntries(

@@ -11,7 +11,7 @@ import type { OtherHotel } from './otherHotels.ts'
 import type { ProfileValues } from './profileValues.ts'
 import { suggestGroups } from './suggestGroups.ts'
 
-/** Data that the fields depend on besides the values. */
+/** Data that the fields of a profile depend on, besides its values. */
 export interface ProfileContext {
   isNew: boolean
   /** Whether to warn that a user with this name exists: they may have been registered before. */
@@ -26,7 +26,7 @@ export interface ProfileContext {
   hasPersonnelNumber: boolean
   /** The groups of this hotel. Undefined if they can't be changed. */
   groups?: { all: GroupEntry[]; api: SearchApi; required: boolean }
-  /** Additional text to suggest groups by. */
+  /** Additional text by which groups are suggested. */
   suggestBy: string
   networks: OtherHotel[]
   products: string[]
@@ -39,7 +39,7 @@ export interface ProfileContext {
 
 export type Fields = FormSection<ProfileValues>['fields']
 
-/** The text by which groups are suggested. */
+/** Returns the text by which the form suggests groups: the user's position and department, and `suggestBy`. */
 export const jobText = ({ position, department }: ProfileValues, { suggestBy }: ProfileContext) =>
   [position, department, suggestBy].join(' ')
 

@@ -84,7 +84,7 @@ const password = (values: ProfileValues, { policies }: ProfileContext): Fields =
   return [...fields, { name: 'passwordHelp', type: 'slot', label: '' }]
 }
 
-/** The fields of the profile form, as far as the signed-in user may edit them. */
+/** The fields of the profile form that the signed-in user may edit. */
 export function profileFields(values: ProfileValues, context: ProfileContext): Entries {
   const { isNew, scope, isFromHere, networks, places } = context
   const section = (name: string, fields: Fields, open = isNew): FormSection<ProfileValues> => ({

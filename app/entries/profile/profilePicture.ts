@@ -15,6 +15,6 @@ function recordOf({ image, imageInfos }: Portrait): AttachmentRecord[] {
   return [{ ID: index, index, role: 'image', mimeType: mime, ...names, meta: { width, height } }]
 }
 
-/** The upload session for a user's picture. Without `userID` it is for a new user. */
+/** Returns the upload session for a user's profile picture. Without `userID`, it is for a new user. */
 export const portraitApi = (userID?: Id, portrait?: Portrait) =>
   uploads.getApi('user/image', userID ? { userID } : {}, { maxFiles: 1, uploaded: portrait && recordOf(portrait) })

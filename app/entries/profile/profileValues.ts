@@ -32,7 +32,7 @@ export const emptyProfile = () => ({
   connected: {} as Connected,
   isExternal: false,
   locks: [] as string[],
-  /** The hotels in which others see the picture. */
+  /** IDs of the hotels in which other users can see the picture. */
   showImage: [] as string[],
   pwd1: '',
   pwd2: '',
@@ -101,9 +101,12 @@ export interface SaveContext {
   ticket?: string
   /** The hotels in which the picture can be shown. */
   places: string[]
-  /** If the address is hidden from the signed-in user, it isn't sent either. */
+  /** Whether the email address is hidden from the signed-in user. Then it isn't sent when the form is saved, either. */
   isEmailHidden: boolean
-  /** Only administrators save locked modules and groups in other hotels. */
+  /**
+   * Whether the signed-in user is an administrator. Only administrators can save locked modules, and groups in other
+   * hotels.
+   */
   isAdmin: boolean
   connect?: ProfileRequest['connect']
 }
@@ -148,7 +151,7 @@ export function profileRequest(values: ProfileValues, context: SaveContext): Pro
   }
 }
 
-/** Only the fields that the signed-in user may change. */
+/** Converts the form values to a request. It contains only the fields that the signed-in user may change. */
 function permittedRequest(values: ProfileValues, context: SaveContext): ChangeUserSettingsRequest {
   const userID = context.userID!
   if (context.scope === 'place') return { userID, ...memberships(values, context) }
@@ -161,7 +164,10 @@ function permittedRequest(values: ProfileValues, context: SaveContext): ChangeUs
   }
 }
 
-/** Only the fields that were changed in the form, since others may have changed the rest meanwhile. */
+/**
+ * Returns only the fields that were changed in the form, so that saving doesn't overwrite what other users have changed
+ * meanwhile.
+ */
 export function changeRequest(
   values: ProfileValues,
   before: ProfileValues,
@@ -179,7 +185,7 @@ export function changeRequest(
     userID,
     ...Object.fromEntries(changed),
     ...(changed.some(([name]) => name === 'groups' || name === 'isExternal') && { former: { groups, isExternal } }),
-    // The server needs both dates.
+    // The server needs both dates of an absence, even if only one has changed.
     ...(changed.some(([name]) => name.startsWith('absence')) && { absenceStart, absenceEnd }),
     // Without a stored pronoun, the server would derive it from the new gender. So send the one that the form shows.
     ...(changed.some(([name]) => name === 'gender') && { chosenGender }),

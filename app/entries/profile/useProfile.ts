@@ -24,7 +24,10 @@ function fieldRestrictions(quorl: QuorlRecord, home: Partial<QuorlRecord>, isOwn
   return { isEmailHidden, isClosed }
 }
 
-/** Whether administrators of the hotel may register internal and external users. */
+/**
+ * Whether a new user is external: `never`, `always` or `possible`. It depends on the kinds of users that administrators
+ * of the hotel may register.
+ */
 function externalRule(isAdmin: boolean, actions: Record<string, Flag> = {}): ProfileContext['external'] {
   const isOff = (action: string) => action in actions && !hasValue(actions[action])
   if (!isAdmin || isOff('canCreateExternalUser') || isOff('createExternalUser')) return 'never'
@@ -49,7 +52,7 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
   // Administrators can add their own users to other hotels. For users of other hotels, they must be administrators
   // there, too.
   const isFromHere = isNew || sameId(home.ID, quorl.ID)
-  // Groups still list former members.
+  // Leave out groups of hotels in which the user no longer works, since groups still list former members.
   const leftHotels = answer?.user2quorls.filter(({ isActivated }) => isActivated === '0') ?? []
   const activeGroupIDs = groupIDs.filter(
     id => !leftHotels.some(({ quorlID }) => sameId(quorlID, quorls.getGroup(id)?.quorlID)),

@@ -28,14 +28,14 @@ export const noReactions: ReactionPool = { reactionPoolSummary: {}, reactionType
 
 const countOf = (pool: ReactionPool, type: ReactionType) => pool.reactionPoolSummary[type.id] ?? 0
 
-/** The types that were used, the most frequent first. */
+/** Returns the types of reactions that were used, the most frequent first. */
 export const usedTypes = (types: ReactionType[], pool: ReactionPool) =>
   types
     .map(type => ({ type, count: countOf(pool, type) }))
     .filter(({ count }) => count > 0)
     .sort((a, b) => b.count - a.count)
 
-/** "You and 3 others", or only the number. Empty without reactions. */
+/** Summarises the reactions, such as "You and 3 others", or only as a number. Empty without reactions. */
 export function summaryText({ reactionPoolSummary, reactionTypeID }: ReactionPool, asText = true): string {
   const all = Object.values(reactionPoolSummary).reduce((sum, count) => sum + count, 0)
   if (!all) return ''
@@ -45,7 +45,7 @@ export function summaryText({ reactionPoolSummary, reactionTypeID }: ReactionPoo
   return lang.tn('You and %count% other', 'You and %count% others', otherCount, 'reactions', { '%count%': otherCount })
 }
 
-/** Optimistic update: the pool after the user's reaction has changed. */
+/** Returns the reactions after the user has changed or removed their own, for the optimistic update. */
 export function withChoice(pool: ReactionPool, chosen: Id | null): ReactionPool {
   const summary = { ...pool.reactionPoolSummary }
   if (pool.reactionTypeID !== null) summary[pool.reactionTypeID] = (summary[pool.reactionTypeID] ?? 1) - 1

@@ -8,13 +8,16 @@ import type { TaskEditAnswer } from '@api/tasks/taskEditing.ts'
 type Collision = NonNullable<TaskEditAnswer['errorInfo']>
 type Appointment = Collision['appointment1']
 
-/** Whole days are stored as midnight UTC. */
+/** Converts Unix seconds to a local date. All-day appointments are stored as midnight UTC. */
 function dateOf(seconds: number, isAllDay: boolean): Date {
   const date = new Date(seconds * 1000)
   return isAllDay ? new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()) : date
 }
 
-/** "Mon 28.12.2026 09:00 - 09:30". All-day if start and end are the same. */
+/**
+ * Returns date and time of an appointment, such as "Mon 28.12.2026 09:00 - 09:30". If start and end are the same, it
+ * takes the whole day.
+ */
 export function rangeText({ start, end }: Pick<Appointment, 'start' | 'end'>): string {
   const isAllDay = start === end
   const [from, to] = [dateOf(start, isAllDay), dateOf(end, isAllDay)]

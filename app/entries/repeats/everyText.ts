@@ -11,7 +11,10 @@ const countedTexts = {
     lang.tn('Every %count day of a stay', 'Every %count days of a stay', count, 'housekeeping', { '%count': count }),
 }
 
-/** The number one is left out. These are separate texts, since the singular form also covers 21 in some languages. */
+/**
+ * Texts for a count of one, without the number. `countedTexts` can't be used for them, since the singular form also
+ * covers 21 in some languages.
+ */
 const singleTexts: Record<keyof typeof countedTexts, () => string> = {
   daily: () => lang.t('Every day', 'tasks'),
   weekly: () => lang.t('Every week', 'tasks'),
@@ -20,21 +23,21 @@ const singleTexts: Record<keyof typeof countedTexts, () => string> = {
   stayDays: () => lang.t('Every day of a stay', 'housekeeping'),
 }
 
-/** "Every week", "Every 3 weeks" */
+/** Returns a text such as "Every week" or "Every 3 weeks". */
 export function everyText(unit: string, count: number): string {
   if (!Object.hasOwn(countedTexts, unit)) return ''
   const known = unit as keyof typeof countedTexts
   return count === 1 ? singleTexts[known]() : countedTexts[known](count)
 }
 
-/** "Every week: Monday and Friday". Monday is 1, Sunday 0 or 7, and always last. */
+/** Returns a text such as "Every week: Monday and Friday". Monday is 1, Sunday is 0 or 7, and always comes last. */
 export function weeklyText(count: number, days: number[]): string {
   if (count === 1 && days.length === 7) return everyText('daily', 1)
   const names = days
     .map(day => day || 7)
     .toSorted()
     .map(day => weekdayInSentence(day % 7))
-  // Browsers that don't support the language also lack its "and".
+  // A browser that doesn't support the language lacks its word for "and", so only commas separate the weekdays.
   const listed = lang.timeSpans() ? lang.list(names) : new Intl.ListFormat(lang.locale()).format(names)
   return lang.labelled(everyText('weekly', count), listed)
 }

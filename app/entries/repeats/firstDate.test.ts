@@ -96,7 +96,7 @@ it.each<[deadline: string, Partial<RepeatValues>]>([
   ['2026-12-28 09:00', { repeatType: 'monthly', monthType: 'monthlyCount', repeatdays: weekdays(1) }],
   ['2027-02-28 09:00', { repeatType: 'annual', repeatdays: weekdays(0), dayInMonth: 29 }],
 ])('a template of an entry due on %s with %j gives the same date and rule again', (due, changes) => {
-  // Late on the previous day, or after the last date that the rule would have given.
+  // Create the entry late on the previous day, or after the last date that the rule would have given.
   const now = new Date(Math.max(at('2026-12-22 22:10'), at(due) - 3 * 86_400) * 1000)
   const choice: RepeatValues = { ...defaultRepeat(), useRepeats: true, ...changes }
   const timing = JSON.parse(JSON.stringify(templateTiming(at(due), choice, now)))

@@ -17,7 +17,7 @@ export interface TemplateTiming {
   daysUntilDeadline?: StoredNumber
   daysUntilStart?: StoredNumber
   relativeHour?: boolean | StoredNumber
-  /** Whether the first date is the next one of the repeat rule. */
+  /** Whether the repeat rule determines the first date. */
   prioritizeRepeatOptions?: boolean
   hasRepeats?: boolean
   repeatType?: string
@@ -26,14 +26,14 @@ export interface TemplateTiming {
   dayOfWeek?: (number | string)[]
   monthType?: string
   dayInMonth?: StoredNumber
-  /** 1 to 5, such as the second Monday. */
+  /** Which of these weekdays in the month, from 1 to 5: 2 means the second Monday, for example. */
   repeatNumber?: StoredNumber
   /** Monday is 1, Sunday 7. */
   dayInWeekMonth?: StoredNumber
-  /** Unix seconds. The year doesn't matter. */
+  /** Date of a yearly repetition, in Unix seconds. The year doesn't matter. */
   annualDate?: StoredNumber
   repetitionEnding?: boolean
-  /** Days after the first date. */
+  /** Last date of the repetition, in days after the first one. */
   repeatEnd?: StoredNumber
 }
 
@@ -44,7 +44,7 @@ export interface FirstDate {
 }
 
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false
-/** Stored numbers may be strings. */
+/** Parses a stored number, which may be a string. */
 const numberOf = (value: unknown) => (isSet(value) && Number.isFinite(Number(value)) ? Number(value) : undefined)
 
 const repeatTypes: Record<string, RepeatValues['repeatType']> = {
@@ -70,7 +70,7 @@ function seriesOf(options: TemplateTiming): Series {
     }
     case 'annual': {
       const date = toDate(numberOf(options.annualDate)) ?? new Date()
-      // A leap year, which has every date.
+      // The year is a leap year, so that 29 February is valid.
       return { ...defaults, type: 'annual', firstDay: dayOf({ ...dateOf(dateToDay(date)), year: 1972 }) }
     }
     default:
@@ -78,7 +78,7 @@ function seriesOf(options: TemplateTiming): Series {
   }
 }
 
-/** The next date of the rule whose time isn't past yet. */
+/** Returns the next date of a template's repetition whose time isn't past yet. */
 function nextByRule(options: TemplateTiming, minutes: number, now: Date): FirstDate {
   const series = seriesOf(options)
   const today = dateToDay(now)
@@ -115,13 +115,13 @@ export function firstDate(options: TemplateTiming, now = new Date()): FirstDate 
     repeatEnd: lastDay === undefined ? null : noonOf(dateToDay(toDate(deadline) ?? now) + lastDay),
   }
   const { repeatdays, ...rest } = adjustToDeadline(choice, deadline)
-  // Without any date or weekdays in the template, the form keeps its own.
+  // If the template has neither a date nor weekdays, the form keeps its own.
   return { deadline, repeat: deadline || options.dayOfWeek ? { ...rest, repeatdays } : rest }
 }
 
 /**
- * The timing that a template stores of a form: the rule of a series, otherwise the time of day and the number of days
- * until then.
+ * Returns the timing to store in a template that is made from a form: the rule of a series, otherwise the time of day
+ * and the number of days until then.
  */
 export function templateTiming(
   deadline: number | null | undefined,
@@ -149,7 +149,7 @@ export function templateTiming(
       repeatNumber: Math.ceil(dayOfMonth / 7),
       dayInWeekMonth: weekdayOf(first),
     }),
-    // In a leap year, which has every date.
+    // The year is a leap year, so that 29 February is valid.
     ...(repeatType === 'annual' && { annualDate: noonOf(dayOf({ ...dateOf(first), year: 2024, dayOfMonth })) }),
     ...(end && { repetitionEnding: true, repeatEnd: Math.max(0, dateToDay(end) - first) }),
   }

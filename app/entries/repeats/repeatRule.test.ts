@@ -49,7 +49,7 @@ it('uses the planned date of a moved occurrence until it is moved again', () => 
   expect(repeatToRequest(choice, wednesday, 'Europe/Berlin').dayOfWeek).toEqual([1])
   const moved = adjustToDeadline(choice, thursday, wednesday)
   expect(repeatToRequest(moved, thursday, 'Europe/Berlin').dayOfWeek).toEqual([4])
-  // A copy starts at the actual date.
+  // A copy of the occurrence repeats from its actual date, so Wednesday is selected, too.
   expect(chosen(repeatFromEntry(rule, wednesday, 'Europe/Berlin').repeatdays)).toEqual([0, 2])
 })
 

@@ -12,18 +12,15 @@ export interface RepeatValues {
   repeatType: 'daily' | 'weekly' | 'monthly' | 'annual'
   /** Every n-th day, week, month or year. */
   repeatRate: number
-  /** Sunday is 0. */
+  /** One flag per weekday, from Sunday to Saturday. */
   repeatdays: boolean[]
-  /** On the same day of the month, or on the same weekday, such as the second Monday. */
+  /** Whether the entry repeats on the same day of the month, or on the same weekday, such as the second Monday. */
   monthType: 'monthlyFix' | 'monthlyCount'
   /** Any time on the last day, in Unix seconds. Null without an end. */
   repeatEnd: number | null
-  /** As in `RepeatRule`. */
+  /** The intended day of the month, as in `RepeatRule`. */
   dayInMonth?: number
-  /**
-   * Set if only this occurrence was moved: any time on the date that it has in its series. The rule is based on that
-   * date.
-   */
+  /** Only set if this occurrence was moved: any time on its original date in the series, on which the rule is based. */
   planned?: number
 }
 
@@ -86,7 +83,7 @@ export function repeatFromEntry(
   const hasMoved = !deadline || !startsOnIntendedDay({ type, firstDay: localTime(deadline, timezone).day, dayInMonth })
   const chosen = new Set(weekdaysOnDevice(repeat, deadline, timezone))
   const choice: RepeatValues = {
-    // A single occurrence doesn't repeat.
+    // If the user edits only this occurrence, it doesn't repeat.
     useRepeats: editMode !== 'onlyMe',
     repeatType: type === 'monthCount' ? 'monthly' : type,
     repeatRate: Number(rate) || 1,
@@ -102,7 +99,7 @@ export function repeatFromEntry(
   return adjustToDeadline(choice, deadline)
 }
 
-/** Converts form values to a request. `timezone` is the hotel's. */
+/** Converts the repeat settings of a form to a request. `timezone` is the hotel's. */
 export function repeatToRequest(
   choice: RepeatValues,
   deadline: number | null | undefined,
@@ -124,8 +121,8 @@ export function repeatToRequest(
 }
 
 /**
- * Adjusts the settings to a new deadline. Its weekday is always selected, unless only this occurrence was moved there.
- * If the weekday changes, the other selected ones are dropped, or kept with `othersStay`.
+ * Adjusts the repeat settings to a new deadline. Its weekday is always selected, unless only this occurrence was moved
+ * there. If the weekday changes, the other selected weekdays are dropped, or kept with `othersStay`.
  */
 export function adjustToDeadline(
   choice: RepeatValues,

@@ -119,11 +119,11 @@ function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition
   }
 }
 
-/** Empty filters have no effect. */
+/** Returns the form fields for the filters of a report. Empty fields don't filter. */
 export const filterFields = (filters: Filters, values: AnyValues): FormField[] =>
   Object.entries(filters).map(([key, filter]) => fieldOf(key, filter, values[nameOf(key)]))
 
-/** Loads the trees, whose names the filters show. */
+/** Loads the category trees that the filters refer to, since the form shows the names of their nodes. */
 export const readTrees = (filters: Filters) =>
   Promise.allSettled(
     Object.values(filters).flatMap(({ detail }) => (detail.tree ? [trees[detail.tree].ready?.()] : [])),

@@ -20,16 +20,16 @@ const partTexts = {
 
 export type PrintedPart = keyof typeof partTexts
 
-/** How one kind of content is printed. */
+/** How one kind of content, such as tasks or news, is printed. */
 interface PdfKind {
-  /** The hotel's settings that apply. */
+  /** The module whose PDF settings apply. Each hotel can change them. */
   module: PdfModule
   /** Points by which the font is larger than the hotel's base size. */
   extraPoints: number
   parts: PrintedPart[]
   /** Labels that differ from the default ones. */
   names?: Partial<typeof partTexts>
-  /** Defaults, unless the hotel's settings say otherwise. */
+  /** Default print options, unless the hotel has its own. */
   options?: PdfOptions
   /** Whether header and footer texts are sent as arrays instead of objects with positions. */
   sendsArrays?: true

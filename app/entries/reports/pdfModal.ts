@@ -7,11 +7,11 @@ import type { Print } from './reportOffer.ts'
 interface PrintJob extends Print {
   path: string
   body?: object
-  /** The settings to schedule it, if the user may do that. */
+  /** Settings to schedule this PDF as a report. Missing if the user may not do that. */
   report?: ReportRequest
 }
 
-/** Asks for the options of a PDF, and downloads it. */
+/** Asks for the print options in a dialog, then downloads the PDF. */
 export const pdfModal = {
   open: ({ path, body, report, ...print }: PrintJob) =>
     reportModal.open({

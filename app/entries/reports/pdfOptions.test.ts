@@ -12,7 +12,7 @@ test.each<[PrintedKind, size: number, options: object]>([
   ['news', 10, { format: 'landscape', comments: false, attachements: true, version: false }],
   ['idea', 8, { format: 'landscape', comments: false }],
   ['article', 12, { format: 'landscape', description: true, version: true }],
-  // The hotel has no settings for these.
+  // The hotel has no print settings for appointments.
   ['appointment', 10, { format: 'portrait', comments: true }],
 ])("%s: uses the hotel's print settings", (kind, point, options) => {
   expect(defaultOptions(kind, settings)).toMatchObject({ ...options, fontSize: { point } })

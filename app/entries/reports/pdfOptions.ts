@@ -2,7 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { PdfOptions, PdfSettings } from '@api/entries/pdf.ts'
 import { pdfKind, type PrintedKind } from './pdfKinds.ts'
 
-/** Three font sizes around the default of the kind. */
+/** Returns three font sizes to select from, around the default for this kind of document. */
 export function fontSizes(kind: PrintedKind, settings: PdfSettings = { success: false }) {
   const base = Number(settings.pdfOption?.fontSize)
   if (!base) return []
@@ -14,7 +14,9 @@ export function fontSizes(kind: PrintedKind, settings: PdfSettings = { success: 
   ]
 }
 
-/** The default options of a kind: its own, then the hotel's settings. Numbers above 0 mean "on". */
+/**
+ * The default PDF options for a kind of document. The hotel's settings override them; there, numbers above 0 mean "on".
+ */
 export function defaultOptions(kind: PrintedKind, settings?: PdfSettings): PdfOptions {
   const { module, options } = pdfKind(kind)
   const hotelOptions = Object.entries(settings?.pdfOption?.[module] ?? {}).map(([key, value]) => [
@@ -32,7 +34,7 @@ export function defaultOptions(kind: PrintedKind, settings?: PdfSettings): PdfOp
   }
 }
 
-/** Header and footer texts of each page, in the format that this kind sends. */
+/** Returns the header and footer texts of each page, in the format that requests for this kind of document use. */
 export function headerAndFooter(
   kind: PrintedKind,
   { pdfOption: { header, footer } = {} }: PdfSettings = { success: false },

@@ -15,12 +15,12 @@ export interface ReportRequest {
   /** Default: the current hotel. */
   quorlID?: Id
   timezone?: string
-  /** The same options as in a request for the file. */
+  /** The options of the report, as in a request for its file. */
   meta?: ReportMeta
   reportID?: Id
 }
 
-/** Everything that the dialog needs. */
+/** The data with which the dialog for scheduling a report opens. */
 export interface OpenedSchedule {
   request: ReportRequest
   types: Record<string, ReportTypeInfo>
@@ -31,7 +31,7 @@ export interface OpenedSchedule {
 
 async function articleOf({ outputObjectID: ID }: ReportSchedule): Promise<ChosenArticle | undefined> {
   if (!ID) return undefined
-  // An article that the user can no longer read can still be replaced.
+  // If the user can no longer read the article, use its ID as the name, so that it can still be replaced.
   const answer = await ajax(`article.json/${ID}`)
     .get<ArticleAnswer>()
     .catch(() => undefined)
@@ -56,9 +56,8 @@ async function loadSchedule(request: ReportRequest): Promise<Omit<OpenedSchedule
   return { types: reportTypesList, offered, existing, article }
 }
 
-/** Scheduled reports. */
 export const report = {
-  /** Opens the form to schedule a report. The handle resolves with the saved schedule. */
+  /** Opens the dialog that schedules a report. Its `result` is the saved schedule. */
   open({ reportType = 'assetExport', ...others }: ReportRequest) {
     const request = { reportType, ...others }
     const opened: OpenedSchedule = { request, types: {}, offered: { reportFilters: {} } }

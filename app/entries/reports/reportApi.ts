@@ -25,10 +25,10 @@ export const reportApi = {
   /** The available filters and columns of a report type. */
   reportFiltersList: (reportType: string, quorlID?: Id, meta?: ReportMeta) =>
     ajax('report/reportFilters', { quiet: true }).post<ReportFiltersAnswer>({ reportType, quorlID, meta }),
-  /** All schedules of one type in a hotel. */
+  /** All scheduled reports of one type in a hotel. */
   reportSchedulerList: (reportType: string, quorlID: Id) =>
     ajax('report/reportSchedulerList', { quiet: true }).post<Schedules>({ reportType, quorlID }),
-  /** With `isStored`, returns the cached response first. */
+  /** Loads one scheduled report. With `isStored`, returns the cached response first. */
   reportSchedulerDetail(reportSchedulerID: Id, isStored = false) {
     const request = ajax('report/reportSchedulerDetail', { quiet: !isStored })
     const body = { reportSchedulerID }
@@ -37,7 +37,7 @@ export const reportApi = {
   /** Reports that were created for the user, the latest first. */
   reportQueueNotifications: () =>
     ajax('report/reportQueueList').postc<Runs>({ status: 'completed', listType: 'notification' }),
-  /** The last runs of one schedule. */
+  /** The last five runs of one scheduled report. */
   reportQueueHistory: (reportSchedulerID: Id) =>
     ajax('report/reportQueueList').postc<Runs>({ listType: 'queue', reportSchedulerID, limit: '5' }),
 }

@@ -10,14 +10,14 @@ import type { ReportRequest } from './report.ts'
 
 export type ReportFormat = 'pdf' | 'xlsx' | 'csv'
 
-/** The content to print, with its defaults. */
+/** The content of a PDF, with its default options. */
 export interface Print {
   kind: PrintedKind
-  /** The hotel whose settings are the defaults. Default: the current one. */
+  /** The hotel whose PDF settings are used as defaults. By default, the current hotel. */
   quorlID?: Id
   /** Text in the page header instead of the hotel's name, if the content is about several hotels. */
   pageHeaderText?: string
-  /** Parts that this content doesn't have. */
+  /** Parts that this content doesn't have, so that no options are offered for them. */
   missingParts?: PrintedPart[]
 }
 
@@ -33,14 +33,17 @@ type Scheduled<Chosen> = (chosen: Chosen, format: ReportFormat) => ReportRequest
 /** Describes a file to download: its options, and the request that creates it. */
 export interface ReportOffer<Chosen extends object = AnyValues> {
   headline: string
-  /** The first one is the default. */
+  /** File formats that the user can select. The first one is the default. */
   formats: ReportFormat[]
   /** Set if the file can be a PDF. */
   print?: Print
   chosen: Chosen
   fields(chosen: Chosen): FormEntry<Chosen>[]
   request(chosen: Chosen, format: ReportFormat): FileRequest
-  /** How to schedule the same file, if the user may do that. PDF options are added to it. */
+  /**
+   * Returns the settings for creating the same file by schedule. Missing if the user may not do that. PDF options are
+   * added to them.
+   */
   schedule?: Scheduled<Chosen>
   /** Keeps the dialog open after the download, for further files. */
   staysOpen?: true
@@ -48,11 +51,11 @@ export interface ReportOffer<Chosen extends object = AnyValues> {
 
 export const noPeriod: ChosenPeriod = { name: null, from: null, to: null }
 
-/** Custom periods need both dates. */
+/** Returns an error text if the first or the last day of a custom period is missing. */
 export const needsDays = ({ name, from, to }: ChosenPeriod) =>
   name !== 'overall' && !(from && to) && lang.t('Please choose the first and the last day.', 'tasks')
 
-/** A period as most requests expect it. */
+/** Converts a period to the parameters that most requests expect. */
 export const daysOf = ({ name, from, to }: ChosenPeriod) => ({
   duration: name ?? 'custom',
   fromDate: getDateText(from, '', true),
@@ -63,5 +66,5 @@ export const daysOf = ({ name, from, to }: ChosenPeriod) => ({
 export const canScheduleReports = (module: string, quorlID: Id = currentGlobals.value?.ID ?? '') =>
   rights.hasAccess(quorlID, module, 'report')
 
-/** Like `daysOf()`, for scheduled reports. Without a period, the schedule form asks for one. */
+/** Like `daysOf()`, for scheduled reports. If no period is selected, the schedule form asks for it. */
 export const scheduledDaysOf = (period: ChosenPeriod) => ({ ...daysOf(period), duration: period.name })

@@ -14,7 +14,7 @@ import WeekdaysField from './WeekdaysField.vue'
 
 type Field = FormField<ScheduleValues>
 
-// Past periods first, since most reports cover one.
+// List past periods first, since most reports cover one.
 const periods = [
   'yesterday',
   'lastWeek',
@@ -89,7 +89,7 @@ const dayFields: Record<RepeatBasis, (values: ScheduleValues) => (Field | false)
         lang.t('Second', 'report'),
         lang.t('Third', 'report'),
         lang.t('Fourth', 'report'),
-        // Also covers months with five of them.
+        // The last such weekday, also in months with five of them.
         lang.t('Last', 'report'),
       ].map((label, at) => ({ value: at + 1, label })),
     },
@@ -116,7 +116,7 @@ const plannedDate = { type: 'date', isPlanned: true, required: true } as const
 const maxSteps = 12
 const stepText = (basis: RepeatBasis, step: number) => everyText(basis === 'yearly' ? 'annual' : basis, step)
 
-/** The date and time fields of the selected interval. */
+/** Returns the date and time fields for the selected interval, such as the weekday for "weekly". */
 function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] {
   const { basis, step } = values
   const passed = () => isOver && lang.t('There is no such date in the future', 'errorHandler')
@@ -157,7 +157,7 @@ function outputFields({ outputAs }: ScheduleValues): (Field | false)[] {
       type: 'radio',
       label: lang.t('Report output', 'report'),
       options: [
-        // Also shown if it was selected before the mail server was removed.
+        // Offer emails also if they were selected before the mail server was removed.
         ...(sendsMails() || outputAs === 'email'
           ? [{ value: 'email', label: lang.t('Email attachment', 'report') }]
           : []),
@@ -185,11 +185,12 @@ function outputFields({ outputAs }: ScheduleValues): (Field | false)[] {
   ]
 }
 
-/** Switches between PDF and table, if the report exists as both. */
+/** Returns the field to choose between PDF and table, if the report exists as both. */
 function formatField({ reportType }: ScheduleValues, types: Record<string, ReportTypeInfo>): Field | false {
   const area = reportType.replace(/(PDF|Export)$/, '')
   const [paper, table] = [`${area}PDF`, `${area}Export`]
-  // The same name isn't enough: a single task as PDF differs from the table of its checklist.
+  // The user can choose between PDF and table only if both contain the same data. Equal names aren't enough: a single
+  // task as PDF differs from the table of its checklist.
   const isSame = paper in types && types[paper]?.caption === types[table]?.caption
   return (
     isSame && {
@@ -231,7 +232,7 @@ function filtersSection(values: ScheduleValues, { reportFilters }: ReportOptions
     fields.length > 0 && {
       section: lang.t('Filters', 'report'),
       summary: String(filterDetails(reportFilters, values).length || lang.t('None', 'report')),
-      // Their names depend on the type of the report, so TypeScript can't know them.
+      // The names of these fields depend on the type of the report, so TypeScript can't know them.
       fields: fields as FormField<ScheduleValues>[],
     }
   )

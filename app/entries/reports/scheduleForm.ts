@@ -30,7 +30,7 @@ export interface ChosenArticle {
  */
 export interface ScheduleValues {
   reportName: string
-  /** Also determines whether the report is a PDF. */
+  /** Type of the report. It also determines whether the report is a PDF. */
   reportType: string
   /** Name of the period that each report covers. */
   duration: string | null
@@ -42,7 +42,7 @@ export interface ScheduleValues {
   reportDate: number | null
   reportStartDate: number | null
   time: number | null
-  /** Starts with Sunday. */
+  /** The selected weekdays, beginning with Sunday. */
   weekdays: boolean[]
   monthMode: 'fixedDay' | 'weekDay'
   repeatDate: number
@@ -98,7 +98,7 @@ export function periodOf({ filters = {} }: ReportMeta): Pick<ScheduleValues, 'du
   }
 }
 
-/** Converts a stored schedule to form values. Missing ones keep the defaults of a new schedule. */
+/** Converts a stored schedule to form values. If it lacks a value, the default of a new schedule is used. */
 function timeValues({ isRepeat, repeatBasis, step, repeatDay, repeatDate, ...time }: ReportTime, today: Day) {
   const [date = '', clock = ''] = time.reportDateTime.split(' ')
   const [hours = 0, minutes = 0] = clock.split(':').map(Number)
@@ -106,7 +106,7 @@ function timeValues({ isRepeat, repeatBasis, step, repeatDay, repeatDate, ...tim
   if (isRepeat === 'N' || !repeatBasis) return { ...common, reportDate: getTimeStamp(date) || null }
   const often = { ...common, basis: repeatBasis, reportStartDate: getTimeStamp(time.reportStartDate) || null }
   if (repeatBasis === 'weekly') {
-    // They are stored from Monday to Sunday.
+    // The stored weekdays begin with Monday, those of the form with Sunday.
     return { ...often, weekdays: range(0, 6).map(day => repeatDay?.[(day + 6) % 7] === '1') }
   }
   if (repeatBasis === 'monthly') {
@@ -167,7 +167,7 @@ export function timeOf(values: ScheduleValues, timeZone: string): ReportTime | u
     : { ...often, repeatDate: String(values.reportWeek), repeatDay: String(values.reportWeekDay) }
 }
 
-/** The previously selected columns. By default, all of them. */
+/** Returns the columns that were selected for this report, or by default all columns. */
 export function columnsOf(
   { reportFields, filters }: ReportMeta,
   { columns }: ReportOptions,
@@ -187,13 +187,13 @@ function daysOf({ duration, fromDate, toDate }: ScheduleValues) {
   }
 }
 
-/** Merges the selected options into `meta`. Others stay unchanged. */
+/** Returns the settings of a report with the selected filters and columns. Other settings stay unchanged. */
 export function metaOf(
   values: ScheduleValues,
   meta: ReportMeta,
   { reportFilters, columns }: ReportOptions,
 ): ReportMeta {
-  // In the order in which they are offered.
+  // Keep the order in which the columns are offered.
   const chosen = columns?.options.map(({ value }) => value).filter(value => values.columns.includes(value))
   const otherFilters = Object.entries(meta.filters ?? {}).filter(([key]) => !(key in reportFilters))
   const isField = columns?.name === 'reportFields'

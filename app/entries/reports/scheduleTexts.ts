@@ -10,7 +10,7 @@ import type { ReportSchedule, ReportTime } from '@api/entries/reports.ts'
 import { everyText, weeklyText } from '../repeats/everyText.ts'
 import { dayInMonthText, weekdayInMonthText } from '../repeats/monthTexts.ts'
 
-/** How often a report is created, such as "Every week: Monday". */
+/** Returns how often a report is created, such as "Every week: Monday". */
 export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: ReportTime): string {
   const { repeatDay = '', repeatDate, reportDateTime } = time
   if (isRepeat === 'N' || !repeatBasis) return lang.t('Only once', 'report')
@@ -29,13 +29,13 @@ export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: Repor
     }
     case 'yearly': {
       const [, month = 1, dayOfMonth = 1] = reportDateTime.split(/[- ]/).map(Number)
-      // A leap year, which has every date.
+      // 2024 is a leap year, so it contains every date.
       return lang.labelled(everyText('annual', step), dateWords(dayOf({ year: 2024, month, dayOfMonth })))
     }
   }
 }
 
-/** The time of day in the hotel's format. */
+/** Returns the time of day at which the report is created, in the hotel's format. */
 export function clockText({ reportDateTime }: Pick<ReportTime, 'reportDateTime'>): string {
   const [hours = 0, minutes = 0] = (reportDateTime.split(' ')[1] ?? '').split(':').map(Number)
   return getTimeText(dayToDate(0, hours * 60 + minutes))
@@ -63,7 +63,7 @@ function targetText({ outputAs, recipients: { length: count }, article }: Output
   return lang.tn('by e-mail to one address', 'by e-mail to %count addresses', count, 'report', { '%count': count })
 }
 
-/** Short text for where the reports go. */
+/** Returns a short text that says where the reports are sent, such as "E-mail to 2". */
 export function outputText(schedule: Pick<ReportSchedule, 'outputAs' | 'recipientEmails' | 'article'>): string {
   const { outputAs, article } = schedule
   if (outputAs === 'email') return lang.t('E-mail to %count', 'report', { '%count': recipientsOf(schedule).length })
@@ -71,7 +71,7 @@ export function outputText(schedule: Pick<ReportSchedule, 'outputAs' | 'recipien
   return article ? lang.labelled(lang.t('Article', 'report'), article) : lang.t('Article', 'report')
 }
 
-/** "Every week: Monday at 06:30, by e-mail to 2 addresses" */
+/** Returns a schedule as a sentence, such as "Every week: Monday at 06:30, by e-mail to 2 addresses". */
 export function scheduleSentence(time: ReportTime, output: Output, nextTime?: number): string {
   const day = parseDay(time.reportDateTime.split(' ')[0])
   const when =
@@ -107,5 +107,5 @@ function coveredText(duration: string): string {
   return periodTexts[duration]?.() ?? periodText(duration)
 }
 
-/** "Period: the week before" */
+/** Returns which dates a scheduled report covers, such as "Period: the week before". */
 export const coverText = (duration: string): string => lang.labelled(lang.t('Period', 'report'), coveredText(duration))

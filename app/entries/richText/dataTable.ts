@@ -3,7 +3,10 @@ import { decodeUrlText } from '@/core/links/files.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 
-/** The query in a placeholder image: entries with certain values, as a table or list. */
+/**
+ * A query within a text, whose results are shown as a table or list. The text contains it in the address of a
+ * placeholder image.
+ */
 export interface DataTableSpec {
   type: 'table' | 'list'
   cols: string[]
@@ -44,7 +47,7 @@ export function readDataTable(placeholder: string): DataTableSpec {
   }
 }
 
-/** Files are stored by their address, pictures as a complete `<img>` tag. */
+/** Converts a stored value to a table cell. Files are stored by their address, pictures as a complete `<img>` tag. */
 function valueCell(value: string): DataTableCell {
   const [, picture] = /^<img [^>]*src="(\/uploads\/[^"]*)"/.exec(value) ?? []
   if (picture) return { content: '', img: picture }

@@ -8,11 +8,13 @@ type FrameSettings = Pick<
 
 export interface FrameAddress {
   address: string
-  /** Scheme and host, which users and hotels can allow. */
+  /** Scheme and host. Users and hotels allow embedded pages by this. */
   origin: string
 }
 
-/** Parses the address in a placeholder image. Undefined unless it is an external web page. */
+/**
+ * Parses the address in the placeholder image of an embedded page. Returns undefined unless it is an external web page.
+ */
 export function parseFrameAddress(placeholder: string): FrameAddress | undefined {
   const [, source = ''] = /placeholder\.php\?src=(.*)/.exec(placeholder) ?? []
   const address = /^https?%3a/i.test(source) ? decodeUrlText(source) : source.replace(/^\/\//, 'https://')
@@ -22,7 +24,7 @@ export function parseFrameAddress(placeholder: string): FrameAddress | undefined
 
 export type FrameDecision = 'show' | 'ask' | 'block'
 
-/** Whether an external page may be embedded. Undefined if the hotel doesn't use embedded pages. */
+/** Decides whether an external page may be embedded. Returns undefined if the hotel doesn't use embedded pages. */
 export function decideFrame(
   { origin }: FrameAddress,
   quorl: FrameSettings | undefined,

@@ -23,7 +23,7 @@ export interface LinkRules {
   /** The hosts of the app and the hotels. */
   hosts: string[]
   serviceDomain: string
-  /** The hotel's setting for external pages. */
+  /** The hotel's setting for the warning before external pages. */
   warning?: Warning
   /** Addresses for which the user has turned off the warning. */
   allowed: string[]
@@ -48,7 +48,7 @@ export function linkTarget(
   return { kind: 'page', address, warning: isKnown ? undefined : warning }
 }
 
-/** The settings of the current hotel and the user. */
+/** Returns the rules for links in texts, from the settings of the current hotel and the user. */
 function currentRules(): LinkRules {
   const quorl = quorls.get()?.[currentGlobals.value?.ID ?? '']
   const permission = quorl?.externalLinkClickPermission || 'always-alert'
@@ -75,7 +75,7 @@ async function warnThenOpen(address: string, warning: Warning) {
     yes: lang.t('Continue', 'linkedText'),
   })
   if (!isSure) return
-  // Immediately after the tap, or the browser blocks the new window.
+  // Open the window immediately after the tap, or the browser blocks it.
   openInSystemBrowser(address)
   if (ticked.value) void rememberAllowed('externalLinkClickAllowedList', address)
 }

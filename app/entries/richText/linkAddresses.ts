@@ -4,12 +4,14 @@
  */
 const pattern = /(?:https?:\/\/|\bwww\.)[^\s<>、。！，；？،؛؟]+|(?:^|\s)\+?[\d()\-/\s]{8,}/gi
 const datePattern = /\b(\d{1,2}([/-])\d{1,2}\2(19|20)\d\d|(19|20)\d\d([/-])\d{1,2}\5\d{1,2})\b/
-/** Ranges of dates or times, such as "24/12 - 31/12", or "06-14 14-22" in a roster. */
+/** Ranges of dates or times, which aren't phone numbers, such as "24/12 - 31/12", or "06-14 14-22" in a roster. */
 const rangePattern = /^(\d{1,2}\/\d{1,2}(\s*-\s*|\s+|$)){2,}$|^(\d{1,2}-\d{1,2}(\s+(-\s+)?|$)){2,}$/
 const sentenceEnd = /[.,;:!?"')\]]$/
 const openings: Record<string, string> = { ')': '(', ']': '[' }
 
-/** Removes punctuation at the end of a sentence. A closing bracket stays if it was opened within the address. */
+/**
+ * Removes the punctuation after a web address in a text. A closing bracket stays if it was opened within the address.
+ */
 export function trimPunctuation(found: string): string {
   const last = found.at(-1) ?? ''
   const count = (sign: string) => found.split(sign).length
@@ -17,7 +19,9 @@ export function trimPunctuation(found: string): string {
   return sentenceEnd.test(found) && !isClosing ? trimPunctuation(found.slice(0, -1)) : found
 }
 
-/** Whether the numbers are rooms: ascending, on the same floor, such as "101 102 103". */
+/**
+ * Whether the numbers in a text are rooms, not a phone number: ascending and on the same floor, such as "101 102 103".
+ */
 function areRooms(found: string): boolean {
   const numbers = found.match(/\d+/g) ?? []
   return numbers.every((number, at) => {

@@ -8,9 +8,9 @@ export function sortKey(text: string): string | number {
   const plain = text.trim()
   const day = /^(?:\p{L}+[.,]*\s+)?(\d{1,2})\.(\d{1,2})\.(\d{4}|\d\d)(?!\d)(.*)/u.exec(plain)
   if (day) return `${day[3]!.padStart(4, '20')}-${day[2]!.padStart(2, '0')}-${day[1]!.padStart(2, '0')}${day[4]}`
-  // The numbers of chapters are no decimals: "1.10 Roof" follows "1.9 Attic".
+  // Chapter numbers aren't decimals: "1.10 Roof" follows "1.9 Attic".
   if (/^0?[1-9]\d*\.\d{1,2}\D{5,}$/.test(plain)) return plain
-  // After "0", a separator is always a decimal one.
+  // In "0.5" or "0,125", the separator is always a decimal one, never one for thousands.
   const small = /^[^\d-]{0,3}\s?(-?0)[.,](\d+)\s?\D{0,12}$/.exec(plain)
   const number = small ?? /^[^\d-]{0,3}\s?(-?\d[\d.,' ]*?)(?:[.,](\d{1,2}))?\s?\D{0,12}$/.exec(plain)
   return number ? Number(`${number[1]!.replace(/[^\d-]/g, '')}.${number[2] ?? 0}`) : plain

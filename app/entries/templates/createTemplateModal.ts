@@ -3,7 +3,7 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { CreateTemplateOptions } from './CreateTemplateModal.vue'
 
 async function load() {
-  // Loads the name of the preselected category.
+  // Wait for the template categories, since the form shows the name of the preselected one.
   await templateCategories.ready().catch(() => undefined)
   return import('./CreateTemplateModal.vue')
 }

@@ -3,7 +3,7 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { SelectTemplateOptions } from './SelectTemplateModal.vue'
 
 async function load() {
-  // Loads the name of the preselected category.
+  // The dialog needs the name of the preselected category.
   await templateCategories.ready().catch(() => undefined)
   return import('./SelectTemplateModal.vue')
 }

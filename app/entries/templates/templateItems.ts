@@ -9,14 +9,14 @@ import { selectTemplateModal } from './selectTemplateModal.ts'
 import type { ChosenTemplate } from './SelectTemplateModal.vue'
 import { templates } from './templates.ts'
 
-/** The query with which a form edits the selected template, or creates a new one. */
+/** Returns the URL parameters with which a form edits the selected template, or creates a new one. */
 export const templateQuery = ({ template, cat }: ChosenTemplate): Record<string, string> => ({
   ...(template ? { editTemplateID: String(template.ID) } : { createTemplate: '1', ...(cat && { cat: String(cat) }) }),
 })
 
 /**
- * The menu item of a list to manage its templates. `url` returns the form for the selected template. `shown` is the
- * list's hotel.
+ * Returns the menu item with which users manage the templates of a list. `url` returns the form for the selected
+ * template. `shown` is the hotel whose entries are listed.
  */
 export function templateItems(type: TemplateWord, url: (choice: ChosenTemplate) => string, shown?: Id): MoreItem[] {
   if (!templates.templatesEnabled(type, shown)) return []

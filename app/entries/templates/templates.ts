@@ -32,10 +32,13 @@ export const templates = {
       })
     return quorlID ? isOn(quorlID) : membership.getSortedQuorls().some(({ ID }) => isOn(ID))
   },
-  /** Whether there were templates when the form was last opened on this device. If so, it reserves space for them. */
+  /**
+   * Whether the hotel had templates when the form was last opened on this device. If so, the form reserves space for
+   * them.
+   */
   hadTemplates: (type: TemplateWord, quorlID: Id) => device().getItem<boolean>(foundKey(type, quorlID)) ?? true,
   rememberFound: (type: TemplateWord, quorlID: Id, isAny: boolean) => device().setItem(foundKey(type, quorlID), isAny),
-  /** The module whose permissions apply to its templates. */
+  /** The module whose permissions apply to templates of this type. */
   rightsModule: (type: TemplateWord) => templateKinds[kindsOfWord(type)[0]!].rights,
 
   fetchTemplates: (type: TemplateWord, request: TemplateListRequest) =>
@@ -52,7 +55,7 @@ export const templates = {
     try {
       await ajax('templates/deleteDraft').change<Answer>({ templateID: draftID, draftVersion, draftKey })
     } catch (failure) {
-      // It was already deleted on another device.
+      // Ignore the error if the draft was already deleted on another device.
       if (!isNotAccessible(failure)) throw failure
     } finally {
       events.emit('draftChange')

@@ -17,12 +17,12 @@ export interface UnsentState {
   editVersion?: Id
   /** The other fields of the form. */
   values?: object
-  /** Idempotency key: sending it again creates no duplicate. */
+  /** Idempotency key, so that sending the text again creates no duplicate. */
   key?: string
   time: number
 }
 
-/** The server deletes unused uploads after 30 days. */
+/** An unsent text expires earlier than its uploaded files, which the server deletes after 30 days. */
 const maxAgeMs = 29 * 86_400_000
 const storeDelayMs = 300
 
@@ -73,7 +73,7 @@ export function autosave(kept: WatchSource[], store: () => void) {
     storeSoon()
   }
   watch(kept, change, { deep: true })
-  // Phones close apps in the background without notice.
+  // Store the text when the app goes into the background, since phones may close it there without notice.
   document.addEventListener('visibilitychange', storeNow)
   onScopeDispose(() => {
     document.removeEventListener('visibilitychange', storeNow)

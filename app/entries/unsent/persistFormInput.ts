@@ -27,6 +27,7 @@ export function persistFormInput<Values extends object>(
     if (values.length) draft.set('', { values: Object.fromEntries(values) })
     else draft.remove()
   })
-  // When the form is left, it was saved or discarded. Only the end of the session keeps the input.
+  // If the user leaves the form, it was saved or discarded, so remove the stored input. Keep it if only the session has
+  // ended.
   onScopeDispose(() => ajax.getUID() && draft.remove())
 }

@@ -3,11 +3,14 @@ import { elementMarkup } from '../elementMarkup.ts'
 
 const maxWidth = 500
 
-/** Whether the text shows the file, so that it needn't be listed again. Links to web pages are always listed. */
+/**
+ * Whether the text already shows this file, so that the list of attachments can omit it. Links to web pages are always
+ * listed.
+ */
 export const isInText = ({ fileName, mimeType, meta }: AttachmentRecord, text: string) =>
   mimeType !== 'link/external' && [fileName, meta?.preview, meta?.mp4].some(path => path && text.includes(path))
 
-/** The HTML of a file in a text: a picture, or a link. Access tokens are added when the text is read. */
+/** Returns the HTML for a file in a text: a picture, or a link. The access tokens are added when the text is read. */
 export function getHtmlOfAttachement({ role, fileName, title, meta = {} }: AttachmentRecord): string {
   const { width = 0, height, preview } = meta
   const address = `/${fileName}`

@@ -4,7 +4,7 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { UploadProgress } from './uploadQueue.ts'
 
-/** Names files that the server has deleted: with their entry, or because the form was open for too long. */
+/** Tells the user which files the server has deleted: with their entry, or because the form was open for too long. */
 export function showDeletedFiles(files: AttachmentRecord[], isFormOld = false) {
   const names = files.filter(file => !hasValue(file.hidden)).map(({ title }) => title)
   if (!names.length) return
@@ -19,7 +19,7 @@ export function showDeletedFiles(files: AttachmentRecord[], isFormOld = false) {
   })
 }
 
-/** If the device has no space, it stores texts, but no photos. */
+/** Tells the user that a photo is lost. If the device has no space, it stores texts, but no photos. */
 export const showLostPhotos = () =>
   void confirmModal.showMessage({
     headline: lang.t('Attachments', 'attachments'),
@@ -34,7 +34,7 @@ export interface MissingFilesTexts {
 
 interface MissingFilesActions {
   retry(file: UploadProgress): void
-  /** Continues without the missing files. */
+  /** Submits the form without the missing files. */
   submit?(): unknown
 }
 

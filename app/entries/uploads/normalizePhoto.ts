@@ -27,7 +27,7 @@ export function exifOrientation(bytes: DataView): number {
       }
     }
   } catch {
-    // The data is incomplete.
+    // The data ends before the EXIF orientation.
   }
   return 1
 }
@@ -39,14 +39,14 @@ export function pixelsOf(bytes: DataView): number {
       if (frames.includes(kind)) return bytes.getUint16(at + 5) * bytes.getUint16(at + 7)
     }
   } catch {
-    // The data is incomplete.
+    // The data ends before the size of the picture.
   }
   return 0
 }
 
 const headerBytes = 128 * 1024
 
-/** Some phones render nothing on larger canvases, without an error. */
+/** Maximum size of a canvas. Some phones render nothing on larger ones, without an error. */
 const maxPixels = 4096 * 4096
 
 const heicPattern = /\.hei[cf]$/i

@@ -5,7 +5,7 @@ let clear = () => {}
 
 /** A picture that was taken before choosing the form for it. */
 export const queuedFile = {
-  /** Call this before opening the form. If that form doesn't use the picture, it is dropped. */
+  /** Passes a photo to the form that opens next. If that form doesn't use it, the photo is dropped. */
   put(file: File) {
     clear()
     queued = file

@@ -17,7 +17,9 @@ export const changeOf = (before: string[], now: string[]): FileChange => ({
   takenOff: before.filter(name => !now.includes(name)),
 })
 
-/** The files of a form, as its entry will have them after saving. The server identifies each by an index. */
+/**
+ * Manages the files in a form, as the entry will have them after saving. The server identifies each file by an index.
+ */
 export function shownFiles(first: AttachmentRecord[] = []) {
   const state = reactive({ files: [...first] })
   const text = shallowRef('')
@@ -28,7 +30,7 @@ export function shownFiles(first: AttachmentRecord[] = []) {
   /** Indexes of removed files. */
   const removedIndexes: number[] = []
 
-  /** Without an index, it is the position in the list. */
+  /** Returns the index by which the server identifies a file. Without one, it is the file's position in the list. */
   const indexOf = (record: AttachmentRecord) =>
     typeof record.index === 'number' ? record.index : state.files.findIndex(one => sameId(one.ID, record.ID))
 
@@ -54,8 +56,8 @@ export function shownFiles(first: AttachmentRecord[] = []) {
       state.files = state.files.map(file => (sameId(file.ID, record.ID) ? { ...file, ...fields } : file))
     },
     /**
-     * Another user has saved the entry, so it has `files` now instead of `before`. Applies this user's changes to
-     * them.
+     * Called when another user has saved the entry, which now has `files` instead of `before`. Applies this user's
+     * changes to the new files.
      */
     rebase(files: AttachmentRecord[], before: AttachmentRecord[]) {
       const { added, takenOff } = changeOf(before.map(nameOf), state.files.map(nameOf))

@@ -48,7 +48,7 @@ export const isTooLarge = (failure: unknown) => failure instanceof RequestError 
 /** Whether the server has rejected the file itself. Other errors may be temporary. */
 const isRejection = (failure: unknown) => !(failure instanceof RequestError) || [200, 413].includes(failure.status)
 
-/** `maxFileSize` is unknown if a proxy has rejected the file. */
+/** Returns the error for a file that is too large. `maxFileSize` is unknown if a proxy has rejected the file. */
 export const tooLargeText = (maxFileSize?: number) =>
   maxFileSize
     ? lang.t('This file is too large. The limit is %size MB.', 'attachments', {
@@ -56,15 +56,17 @@ export const tooLargeText = (maxFileSize?: number) =>
       })
     : lang.t('Error! Uploaded file is too large!', 'attachments')
 
-/** Limits automatic retries, since some files may break the connection every time. */
+/** Maximum number of automatic retries, since some files may break the connection every time. */
 const maxAttempts = 4
 
-/** Milliseconds without progress after which the connection counts as dead. An error may come much later. */
+/**
+ * Milliseconds without progress after which the connection counts as dead. The browser may report an error much later.
+ */
 const stalledMs = 5_000
 
-/** Returns the files that only lack a connection, and can be queued on the device. */
+/** Returns the files whose upload only fails because of the connection. They can be queued on the device. */
 export function stalledUploads<One extends UploadProgress>(files: One[], isOnline: boolean, now = Date.now()) {
-  // A completely sent file may have arrived.
+  // A file that was sent completely isn't stuck: it may have arrived.
   const isStuck = ({ progress, movedAt }: One) => progress < 100 && now - movedAt >= stalledMs
   const isDead = files.every(file => file.state === 'failed' || isStuck(file))
   return files.filter(({ state, isRejected }) => (state === 'failed' ? !isOnline && !isRejected : isDead))
@@ -120,7 +122,7 @@ export function uploadQueue({ send, arrived, removeFromServer }: Server) {
     },
     /** The files that aren't uploaded yet. */
     files: () => jobs.map(({ file }) => file),
-    /** Those of them that only lack a connection. */
+    /** The files whose upload only fails because of the connection. */
     stalledFiles(): File[] {
       const files = jobs.map(({ entry, file }) => ({ ...entry, file }))
       return stalledUploads(files, isOnline.value).map(({ file }) => file)
@@ -155,7 +157,8 @@ export function uploadQueue({ send, arrived, removeFromServer }: Server) {
       const job = jobs.find(one => one.entry === entry)
       if (!job) return
       leave(job)
-      // A completely sent file may have arrived. The response is needed to remove it.
+      // Don't abort a file that was sent completely: it may have arrived, and the response is needed to remove it from
+      // the server.
       if (entry.progress < 100) job.abort()
       job.settle()
     },

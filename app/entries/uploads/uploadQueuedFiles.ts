@@ -35,7 +35,7 @@ interface Sender {
   whenCancelled?: Promise<void>
 }
 
-/** Uploads files and returns their ticket, with which a change attaches them. */
+/** Uploads files and returns their ticket. A request with this ticket attaches them to its entry. */
 export async function uploadFiles(
   files: File[],
   to: Destination,
@@ -58,7 +58,7 @@ export async function uploadFiles(
         onProgress({ ticket, uploaded: ++uploaded, ...(shown && { shown }) })
       })
     }
-    // Removes files that the user had cancelled. On a bad connection, they may have arrived only now.
+    // Remove files that the user has cancelled. On a bad connection, they may have arrived only now.
     if (shown) await session.use(ticket => ajax(`${path}/remove`, { quiet: true }).post({ ticket, shown }))
     // If the old ticket had expired, the new one is still empty. So upload everything again.
   } while (uploaded < files.length)

@@ -4,7 +4,7 @@ import type { TicketAnswer, UploadTicket } from '@api/entries/attachments.ts'
 import { shallowRef } from 'vue'
 import { tooLargeText, type Fields } from './uploadQueue.ts'
 
-/** Bytes, as sent with the last ticket. */
+/** Maximum size of an uploaded file in bytes, as the server sent it with the last ticket. */
 let maxFileSize: number | undefined
 
 /** Rejects a file that is too large before uploading it. */
@@ -13,7 +13,7 @@ export function requireAllowedSize({ size }: File) {
 }
 
 interface TicketOptions {
-  /** The ticket of an existing session. */
+  /** An existing upload ticket to use, instead of requesting a new one. */
   first?: UploadTicket | null
   /**
    * Idempotency key: requests with the same key get the same ticket, since another tab may be sending the same files.
@@ -25,7 +25,10 @@ interface TicketOptions {
   isUserInitiated?: boolean
 }
 
-/** The server collects a form's changes to its files under a ticket, which is requested on first use. */
+/**
+ * Manages the upload ticket of a form, under which the server collects the changes to its files. The ticket is
+ * requested on first use.
+ */
 export function uploadTicket(path: string, subject: Fields, { first, key, onTicket, isUserInitiated }: TicketOptions) {
   const current = shallowRef(first ?? null)
   let ticketRequest: Promise<UploadTicket> | undefined = first ? Promise.resolve(first) : undefined
@@ -46,14 +49,14 @@ export function uploadTicket(path: string, subject: Fields, { first, key, onTick
     }))
 
   return {
-    /** Null while nothing has changed. */
+    /** The current ticket. Null until one was needed. */
     get current() {
       return current.value
     },
     get,
     /** Whether there is a ticket, or a request for one. */
     isRequested: () => ticketRequest !== undefined,
-    /** Replaces the ticket once if it has expired. */
+    /** Calls `send` with the current ticket. If that has expired, calls it once more with a new one. */
     async use<T>(send: (ticket: UploadTicket) => Promise<T>): Promise<T> {
       const ticket = await get()
       try {

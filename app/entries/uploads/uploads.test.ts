@@ -258,7 +258,7 @@ it('drops the files of an entry that was deleted meanwhile, and names them', asy
     await server[0]!.answer({ success: true, ticket: 'T', files })
     return api.uploaded
   }
-  // A colleague has removed them. The form only learns that when it is saved.
+  // A colleague has removed the files. The form only learns that when it is saved.
   expect(await begin([])).toEqual(uploaded)
   expect(await begin()).toEqual([])
   expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/"menu.pdf"/)

@@ -18,7 +18,7 @@ import { normalizePhoto } from './normalizePhoto.ts'
 import { videoFrame } from './videoFrame.ts'
 
 export interface UploadOptions {
-  /** The ticket of an existing session. */
+  /** Ticket of an existing upload session, to continue it. */
   ticket?: UploadTicket | null
   /** The entry's current files. */
   uploaded?: AttachmentRecord[]
@@ -26,13 +26,13 @@ export interface UploadOptions {
   maxFiles?: number
 }
 
-/** Requests by the user. `quiet`, since files show their own progress. */
+/** Options for requests that the user triggers. They are `quiet`, since each file shows its own progress. */
 const userInitiated = { quiet: true, isUserInitiated: true }
 
 interface ReferenceOptions {
   hidden?: boolean
   replaced?: AttachmentRecord
-  /** The entry gets the reference immediately, without saving the form. */
+  /** Adds the reference to this entry immediately, without saving the form. */
   directlyAddTo?: Fields | null
 }
 
@@ -59,11 +59,11 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
   const named = pictureNames()
 
   /**
-   * If the old ticket has expired, the server has lost the changes. Removes the lost files from the form, and repeats
-   * the removals.
+   * Called for each new ticket. If it replaces an expired one, the server has lost the changes: this removes the lost
+   * files from the form, and repeats the removals.
    */
   async function onTicket({ ticket, files }: TicketAnswer, isReplaced: boolean) {
-    /** The files were deleted with their entry. */
+    /** Whether the files were deleted together with their entry. */
     const areGone = Boolean(subject.poolId) && !files
     if (!isReplaced && !areGone) return
     const known = files ?? []
@@ -109,11 +109,11 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     path,
     subject,
     getTicket: ticket.get,
-    /** Sent when the form is saved. Null while nothing has changed. */
+    /** The upload ticket to send when the form is saved. Null if no file has changed. */
     get ticket() {
       return ticket.current
     },
-    /** Whether something was changed, or is being changed. */
+    /** Whether files were added or removed, or are being uploaded. */
     isTouched: () => ticket.isRequested() || queue.uploading.length > 0,
     /** The files that the entry will have after saving. */
     get uploaded() {
@@ -139,7 +139,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       shown.removeFiles([record])
     },
     removeMultiple,
-    /** Another user has saved the entry, so it has `files` now instead of `before`. */
+    /** Call this when another user has saved the entry, which now has `files` instead of `before`. */
     rebase(poolId: Id, files: AttachmentRecord[], before: AttachmentRecord[]) {
       // A new ticket starts with these files.
       subject.poolId = poolId
@@ -153,7 +153,10 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     get deleted() {
       return shown.deleted
     },
-    /** Call this before saving, because the entry gets everything that the server has, including cancelled uploads. */
+    /**
+     * Removes deleted files and cancelled uploads. Call this before saving, because the entry gets everything that the
+     * server has.
+     */
     async removeDeleted() {
       await removeMultiple(shown.deleted.map(({ ID }) => ID))
       if (ticket.current) await queue.clear(() => change('remove', { shown: shown.all.map(shown.indexOf) }))

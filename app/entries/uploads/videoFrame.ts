@@ -1,7 +1,9 @@
-/** Milliseconds. If the device can't decode the video, there may be no event at all. */
+/**
+ * How long to wait for an event of the video, in milliseconds. If the device can't decode the video, there may be none.
+ */
 const timeoutMs = 5000
 const maxSide = 960
-/** Maximum length of a form field on the server. */
+/** Maximum length of the picture as a data URL. The server doesn't accept longer form fields. */
 const maxLength = 450_000
 
 const when = (target: EventTarget, event: string) =>
@@ -23,7 +25,7 @@ export async function videoFrame(file: File): Promise<string | undefined> {
     const isRead = when(video, 'loadeddata')
     video.src = address
     await isRead
-    // Many videos start with a black frame.
+    // Don't use the first frame, since many videos start with a black one.
     const isThere = when(video, 'seeked')
     video.currentTime = Math.min(1, (Number.isFinite(video.duration) ? video.duration : 0) / 2)
     await isThere

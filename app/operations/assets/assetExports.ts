@@ -17,9 +17,9 @@ import { mdiCalendarClockOutline, mdiCounter, mdiTableArrowDown } from '@mdi/js'
 
 const inOrder = (chosen: AssetExportField[]) => assetExportFields.filter(key => chosen.includes(key))
 
-/** Converts the filters of the list to those of a report, where a date filter contains its days. */
+/** Converts the filters of the asset list to those of a report, where a date filter contains its period. */
 function toReport({ dateFilter, periodStart = '', periodEnd = '', ...filters }: AssetListRequest): ReportMeta {
-  // Without days, all assets that have this date are included.
+  // Without a period, the report includes all assets for which this date is set.
   if (!dateFilter || !(periodStart || periodEnd)) return { filters: { ...filters, dateFilter } }
   const days: Partial<ReportFilterDetail> =
     periodStart && periodEnd
@@ -93,7 +93,7 @@ const readingsReport = (filters: AssetListRequest): ReportOffer<{ period: Chosen
   }),
 })
 
-/** Menu item that schedules a report of all assets, whatever the list shows. */
+/** Menu item that schedules a report of all assets, regardless of the list's filters. */
 const scheduleMenu = (): MoreItem[] =>
   canScheduleReports('asset')
     ? [{ text: lang.t('Schedule report', 'report'), icon: mdiCalendarClockOutline, run: () => report.open({}) }]

@@ -69,7 +69,7 @@ function dayOf(text: string): number | null {
 
 const asList = (item: TagInputItem | undefined) => (item ? [item] : [])
 
-/** Call this after the trees have been loaded. */
+/** Converts an asset to form values. Call this after the trees of locations and types have been loaded. */
 export const fromAsset = (asset: Asset): AssetForm => ({
   ...newAssetForm(),
   name: asset.name,
@@ -105,13 +105,13 @@ export const asReplacement = (form: AssetForm): AssetForm => ({
 /** Statuses exclude each other: selecting "Disposed of" deselects "In use", and vice versa. */
 export function resolveStatuses(chosen: string[], before: string[]): string[] {
   const [added, ...others] = chosen.filter(one => !before.includes(one))
-  // Several at once come from the loaded asset, not from the user.
+  // Several new statuses at once come from the loaded asset, not from the user: keep them all.
   if (!added || others.length) return chosen
   return chosen.filter(one => outOfUseStatuses.includes(one) === outOfUseStatuses.includes(added))
 }
 
 interface SaveTarget {
-  /** Only for a new asset. */
+  /** Only needed for a new asset. */
   quorlID?: Id
   assetID?: Id
   replacedAssetID?: Id

@@ -47,10 +47,10 @@ const sorts = () => [
   { value: 'createTimeDesc', label: lang.t('Create time descending', 'asset') },
 ]
 
-/** Links may filter by name. Users search for any word instead. */
+/** Filters by the name of the asset. Only links use this, since users search for any word instead. */
 const byName = (): FilterField => ({ params: { name: '' }, summary: ({ name }) => name || undefined })
 
-/** Filters by one of the asset's dates. Selecting another date resets the period. */
+/** Filters by one of the asset's dates, within a period. Selecting another kind of date resets the period. */
 function byDate(): FilterField[] {
   const days = periodFilterField()
   return [

@@ -24,7 +24,7 @@ export const assetConfiguration = cachedResource(
   ({ assetConfiguration }: AssetConfigurationAnswer) => assetConfiguration,
 )
 
-/** The user's quorls that manage assets, or those where the user may perform `action`. */
+/** Returns the user's hotels that manage assets. With `action`, only those where the user may perform it. */
 export const assetQuorls = (action?: 'write' | 'administrate') =>
   membership
     .getSortedQuorls()
@@ -41,7 +41,7 @@ export const assetBadges = ({ status }: Pick<Asset, 'status'>): Badge[] => {
   }))
 }
 
-/** Such as "Cellar > Boiler room, behind the door". */
+/** Returns the location of an asset, such as "Cellar > Boiler room, behind the door". */
 export const assetLocation = ({ locationID, meta }: Pick<Asset, 'locationID' | 'meta'>) =>
   lang.list([roomLocations.getPathText(locationID), meta.locExtra])
 
@@ -53,11 +53,11 @@ const recentCount = 12
 const measurements = 'assetManagement/measurements.json'
 const readings = ajax(measurements)
 
-/** Loads the latest readings, or the latest until `periodEnd` in unix seconds. */
+/** Loads the latest readings of an asset. With `periodEnd` (Unix seconds), the latest ones until that time. */
 export const loadReadings = (assetID: Id, periodEnd?: number) =>
   readings.postc<MeasurementsAnswer>({ assetID, count: recentCount, ...(periodEnd && { periodEnd }) })
 
-/** The same request as on the asset page, so that both share the cache. */
+/** Parameters of the request for the latest readings. The asset page sends the same, so that both share the cache. */
 const latestParams = (assetID: Id) => ({ assetID: String(assetID), count: recentCount })
 export const prefetchReadings = (assetID: Id) => prefetchIfStale(measurements, latestParams(assetID))
 /**
@@ -68,8 +68,8 @@ export const prefetchMeterReadings = (assets: QuestAsset[]) =>
   createPrefetcher<QuestAsset>(({ ID }) => prefetch(measurements, latestParams(ID)))(assets)
 
 /**
- * Loads the latest readings. Uses the cache only if the server doesn't respond soon, since somebody else may just have
- * entered one.
+ * Loads the latest readings of an asset. The cache is only used if the server doesn't respond soon, since somebody else
+ * may just have entered a reading.
  */
 export async function loadLatestReadings(assetID: Id) {
   const body = latestParams(assetID)
@@ -88,7 +88,10 @@ type Reading = Pick<AssetMeasurement, 'value' | 'measurementTime'>
 export const readingWarning = (meter: Meter, reading: Reading, earlier: Reading[]) =>
   plausibilityWarning(meter, reading, earlier, lang, one => formatReading(one, meter))
 
-/** Like `readingWarning()`, for checklists. Compares with the cached readings, except the one that this answer replaces. */
+/**
+ * Like `readingWarning()`, for an answer in a checklist. Compares it with the cached readings, except the reading that
+ * it replaces.
+ */
 export function checklistReadingWarning(
   { ID, measurementType = 'consumption' }: QuestAsset,
   value: number,

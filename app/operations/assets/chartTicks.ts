@@ -1,7 +1,7 @@
 export const timeUnits = ['hour', 'day', 'week', 'month', 'quarter', 'year'] as const
 export type TimeUnit = (typeof timeUnits)[number]
 
-/** Returns the start of the unit that comes `steps` after the one at `time`. In unix seconds. */
+/** Returns the start of the hour, day or other unit that is `steps` units after the one at `time`. In Unix seconds. */
 function startOf(time: number, unit: TimeUnit, steps: number): number {
   const date = new Date(time * 1000)
   const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()]
@@ -25,7 +25,10 @@ const lengths: Record<TimeUnit, number> = {
   year: 31_557_600,
 }
 
-/** Returns evenly spaced starts of units between two times, at most `maxTicks`. In unix seconds. */
+/**
+ * Returns evenly spaced times for the ticks of a chart, each at the start of an hour, a day and so on. At most
+ * `maxTicks`, in Unix seconds.
+ */
 export function ticksOf(start: number, end: number, unit: TimeUnit, maxTicks: number): number[] {
   const step = Math.max(1, Math.ceil((end - start) / lengths[unit] / maxTicks))
   const ticks: number[] = []

@@ -3,7 +3,7 @@ import type { Chart } from '@/ui/charts/chart.ts'
 import type { Asset, AssetMeasurement } from '@api/operations/assets.ts'
 import { formatReading } from './assets.ts'
 
-/** More than a screen has pixels for. */
+/** Maximum number of points in the chart. A screen has no pixels for more. */
 const maxPoints = 800
 
 /** Line chart of an asset's readings. */
@@ -12,7 +12,7 @@ export function counterChart(measurements: AssetMeasurement[], asset: Asset): Ch
   return {
     series: [{ name: asset.counterUnit ?? '', color: 'var(--q-primary)' }],
     rows: measurements
-      // Always include the latest one.
+      // Always include the latest reading.
       .filter((_, at, { length }) => (length - 1 - at) % step === 0)
       .map(({ measurementTime, value }) => ({
         name: getDateTimeText(measurementTime),

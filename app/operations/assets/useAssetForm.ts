@@ -27,7 +27,7 @@ export function useAssetForm() {
   const { assetID, copy, replace } = router.currentRoute.value.params as Partial<Record<string, string>>
   const [isCopy, isReplacement] = [hasValue(copy), hasValue(replace)]
   const customFields = shallowRef<CustomFieldInput[]>([])
-  /** Cached by type. */
+  /** Custom fields, cached by the ID of their asset type. */
   const fieldsByType = new Map<string, Promise<AssetFieldsAnswer>>()
   async function fieldsOf(typeID: Id | undefined, one: Partial<AssetDetails> = {}): Promise<CustomFieldInput[]> {
     if (!typeID) return []

@@ -10,15 +10,15 @@ const commonTypes = ['REPAIR', 'GUEST', 'TASK', 'WALK', 'INSPECTION']
 const rank = ({ type }: { type: string }) => commonTypes.indexOf(type) + 1 || commonTypes.length + 1
 
 /**
- * Entries that can be created from a room: the most common kinds first, then the hotel's own tools, such as lost
- * property.
+ * Returns the entries that can be created from a room: the most common kinds first, then the hotel's own tools, such as
+ * lost property.
  */
 export const reportOffers = (quorlID: Id) =>
   taskOffers(undefined, quorlID)
     .filter(({ type }) => commonTypes.includes(type) || kindOf(type, quorlID).tool)
     .sort((a, b) => rank(a) - rank(b))
 
-/** Opens the form with the room's location filled in. It leads back to the room once the entry is saved. */
+/** Opens the form for a new entry with the room's location. After saving, the user returns to the room. */
 export function createEntry(type: string, work: WorkDetails) {
   const { ID, quorlID, workUnit, attachementPoolID: poolId } = work
   const { fullPath: url } = router.currentRoute.value

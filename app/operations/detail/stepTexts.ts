@@ -47,16 +47,16 @@ const forAll: Record<Exclude<WorkStep, NamedStep>, () => string> = {
   rework: () => lang.t('Regress', 'housekeeping'),
 }
 
-/** Label of a step's button, which depends on the kind of work. */
+/** Returns the label of a step's button. It depends on the kind of work. */
 export const stepText = (step: WorkStep, work: Pick<WorkGroup, 'flags' | 'routineType'>): string =>
   ({ ...forAll, ...byKind[kindOfWork(work)] })[step]()
 
-/** Steps for the button beside the main one, in order of preference. */
+/** Steps that can have the second button, beside the main one, in order of preference. */
 const secondarySteps: WorkStep[] = ['rework', 'paused', 'remove_dnd', 'open', 'delay']
 
 /**
- * Distributes the steps: the next one gets the main button, one gets the button beside it, and the others go into the
- * menu. Finished work has no next step.
+ * Distributes the steps: the next step gets the main button, another one the button beside it, and the rest goes into
+ * the menu. Finished work has no next step.
  */
 export function arrangeSteps(steps: WorkStep[]) {
   const main = steps.find(step => step === 'done' || step === 'in_progress')

@@ -22,7 +22,7 @@ const followUpsOf = (work: WorkDetails | undefined) =>
   (work?.attachements ?? []).flatMap(({ role, item }) => (role.endsWith('/followUp') && item ? [item as ItemRef] : []))
 
 /**
- * Existing entries about this room, so that nothing is reported twice. `followUps` were created from this work,
+ * Loads the existing entries about a room, so that nothing is reported twice. `followUps` were created from this work,
  * `openEntries` elsewhere.
  */
 export function useOpenEntries(work: () => WorkDetails | undefined) {
@@ -45,7 +45,7 @@ export function useOpenEntries(work: () => WorkDetails | undefined) {
     return answers.flat()
   }
   const { data: entries, reload } = useAsyncData(loadEntries, () => work()?.workUnit.objID)
-  // Others may resolve the entries meanwhile.
+  // Other users may complete the entries while the page is open.
   pollEachMinute(reload)
 
   const followUps = computed(() => followUpsOf(work()))

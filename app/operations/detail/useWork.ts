@@ -57,7 +57,7 @@ export function useWork(flavour: Flavour, workID: Id) {
     const days = parseDay(work.value.date)! - today(work.value.quorlID)
     return canBeDoneEarly(work.value) ? Math.min(days, 0) : days
   })
-  // Apply steps that are queued offline, so that the next ones are offered.
+  // Apply the steps that are queued offline, so that the app offers the ones after them.
   const page = workKey(workID)
   const workWithPending = computed(() => work.value && withPendingSteps(work.value))
   const stepContext = computed((): StepConditions | undefined => {
@@ -78,7 +78,7 @@ export function useWork(flavour: Flavour, workID: Id) {
   })
 
   onScopeDispose(() => pendingChanges.leavePage(page))
-  /** Whether the start of this work is still queued on this device. */
+  /** Whether the "Start" of this work is still queued on this device. */
   const isBeginning = () => pendingChanges.pending.some(one => one.about === page && stepOf(one) === 'in_progress')
 
   return {
@@ -90,10 +90,10 @@ export function useWork(flavour: Flavour, workID: Id) {
     needsTag,
     /** Whether the checklists are locked until the user scans the tag. */
     isLocked: computed(() => needsTag.value && isToDo(stepContext.value?.status ?? 'open') && !isBeginning()),
-    /** Including steps that are still queued offline. */
+    /** The status of the work, including steps that are still queued offline. */
     status: computed(() => stepContext.value?.status),
     steps: computed(() => (stepContext.value && house.value ? availableSteps(stepContext.value) : [])),
-    /** Whether scanning the tag at the door starts the work. */
+    /** Whether scanning the tag at the room's door starts the work. */
     mayBegin: computed(() => {
       const { status, maySet } = stepContext.value ?? {}
       return Boolean(maySet && status && ((isToDo(status) && !daysAhead.value) || status === 'paused'))
@@ -103,7 +103,7 @@ export function useWork(flavour: Flavour, workID: Id) {
     mayManage,
     mayOverlook: computed(() => Boolean(work.value && canSeeAllWork(flavour, work.value.quorlID))),
     isOwn,
-    /** Whether somebody else got this work while the user was looking at it. */
+    /** Whether the work was reassigned from this user to somebody else while the page was open. */
     wasOwn: computed(() => wasEverOwn.value && !isOwn.value),
     isObserver: computed(() => Boolean(answer.value?.ownRole.includes('observer'))),
   }

@@ -35,7 +35,7 @@ import type { ShownWork } from './useWork.ts'
 import type { useWorkSteps } from './useWorkSteps.ts'
 import { withLabels } from './workChecklists.ts'
 
-/** A label that the user may switch with its own button. */
+/** A button for a single label, which adds the label to the work or removes it. */
 export interface LabelButton {
   label: HousekeepingLabel
   text: string
@@ -44,10 +44,13 @@ export interface LabelButton {
 
 const stepIcons: Partial<Record<WorkStep, string>> = { delay: mdiDoorClosedLock, remove_dnd: mdiDoorClosedLock }
 
-/** The menu of a work item: everything except the steps that have buttons. */
+/** The "More" menu of a work, with everything except the steps that have their own buttons. */
 export function useWorkMenu(shown: ShownWork, { showError, take, steps }: ReturnType<typeof useWorkSteps>) {
   const { work, answer, house, flavour, mayManage, isOwn, isObserver, isOver, reload } = shown
-  /** Separate from the steps: on a bad connection, saving a label must not block finishing the room. */
+  /**
+   * Not shared with the steps, such as "Start" or "Done": on a bad connection, saving a label must not block finishing
+   * the room.
+   */
   const { busy, run } = useBusy(showError)
 
   /** Sends a change and reloads the work. */
@@ -84,11 +87,12 @@ export function useWorkMenu(shown: ShownWork, { showError, take, steps }: Return
       await reload(true)
     })
 
-  /** Labels that a manager may switch. Those from the reservation system can't be changed here. */
+  /** Labels that a manager may add or remove. Labels from the reservation system can't be changed here. */
   const switchableLabels = computed(() => {
     const works = work.value?.works ?? {}
     const allowed = Object.values(works).flatMap(({ workSetting }) => workSetting?.labelSettings ?? [])
-    // Labels that are on can be removed, even if they can't be added to any room now.
+    // Labels that the room already has are offered, too, so that the user can remove them, even if they can't be added
+    // now.
     const IDs = [...allowed.map(({ labelID }) => labelID), ...labelIDsOf({ works })]
     const labels = house.value?.labels ?? []
     return labels.filter(({ ID, createrType }) => createrType !== 'apiCustomer' && IDs.some(one => sameId(one, ID)))
@@ -122,7 +126,8 @@ export function useWorkMenu(shown: ShownWork, { showError, take, steps }: Return
       const { ID, workUnit } = work.value!
       const response = await changeRoomStatus([workUnit.ID], house.value!, ID)
       if (!response) return
-      // The server may have created new work: a user who only brought a cot now has to clean the room.
+      // Show the new work if the server has created one: for example, a user who only brought a cot now has to clean
+      // the room.
       if (hasValue(response.newWorkCreated) && !sameId(response.newWorkCreated, ID)) {
         await router.push(`${flavourPath(flavour)}/detail/${response.newWorkCreated}`)
       } else await reload(true)
@@ -182,10 +187,13 @@ export function useWorkMenu(shown: ShownWork, { showError, take, steps }: Return
 
   return {
     items,
-    /** Shown on the page rather than in the menu, since somebody is waiting for the room. */
+    /** Buttons for urgent labels. They are on the page and not in the menu, since somebody is waiting for the room. */
     rushButtons: computed(() => labelButtons.value.filter(({ label }) => label.role === 'rush' && !isOver.value)),
     switchLabel,
-    /** Also shown on the page, since guests use the minibar in nearly every room. */
+    /**
+     * Menu items for the room's minibar. The page also shows them as buttons, since guests use the minibar in nearly
+     * every room.
+     */
     minibar: computed(() =>
       work.value && answer.value?.hasMinibar ? minibarOfRoom(work.value.quorlID, work.value.workUnit) : [],
     ),

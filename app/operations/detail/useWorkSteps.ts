@@ -20,7 +20,10 @@ import { useDoorTag } from './useDoorTag.ts'
 import type { ShownWork } from './useWork.ts'
 import { checklistsOf } from './workChecklists.ts'
 
-/** The steps that a user can take with a work item: by its buttons, its checklists, or the tag at the door. */
+/**
+ * Returns functions for the steps of a work, such as starting it. Users take steps with buttons, by answering
+ * checklists, or by scanning the tag at the door.
+ */
 export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   const { work, house, flavour, answer, isFresh, needsTag, isLocked, daysAhead, status, steps, reload } = shown
   const me = user.get()?.ID ?? 0
@@ -31,13 +34,14 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       // Name the room, since the user may be at the next one by now.
       text: lang.labelled(work.value ? unitName(work.value.workUnit) : '', errorText(failure)),
     })
-    // If somebody else was faster, show the current state, or leave if the user has no access to it any more.
+    // If another user was faster, show the current state, or leave the page if the user has no access to the work any
+    // more.
     if (entryErrorOf(failure) === 'taken') leave()
     else void reload(true)
   }
   /**
-   * `busy` is set while a step is being sent. The step only shows as done when the server has confirmed it, or when it
-   * has been queued offline.
+   * `busy` is true while a work step is being sent. The page shows the step as done only after the server has confirmed
+   * it, or when it is queued offline.
    */
   const { busy, run } = useBusy(showError)
 
@@ -65,7 +69,10 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       return !counts.open && !counts.process
     })
 
-  /** Sends a step. Resolves with `undefined` if it is queued offline. `of` is the user's work, or the one before it. */
+  /**
+   * Sends a step of a work, such as "done". Resolves with `undefined` if the step is queued offline. `of` is the
+   * displayed work, or the previous work that the user sends back.
+   */
   function requestStep(status: WorkStep, of: WorkDetails, result = '') {
     const { ID, workUnit } = work.value!
     const { questCount } = of.checklistMeta
@@ -118,7 +125,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
         work: sentBack,
         send: result => requestStep(step, sentBack, result),
       })
-      // Reload after cancelling, too: somebody else may have been faster.
+      // Reload after the user has cancelled, too: somebody else may have been faster.
       await dialog.result.catch(() => undefined)
       return reload(true)
     }
@@ -126,7 +133,10 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     if (step !== 'done' || isComplete() || (await confirmIncomplete())) await send(step, seen)
   }
 
-  /** Ask only once: a room has several checklists, and two may be completed at the same time. */
+  /**
+   * Whether the question is open. Ask only once: a room has several checklists, and two may be completed at the same
+   * time.
+   */
   let isAsking = false
   /** Called when an answer has started the work, or was the last one of a checklist. */
   async function completed() {

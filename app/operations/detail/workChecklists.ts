@@ -22,12 +22,15 @@ interface ChecklistContext {
   flavour: Flavour
   userID: Id
   getLabelByID(ID: Id): HousekeepingLabel | undefined
-  /** Whether the day of the work is still to come. */
+  /** Whether the work is planned for a later day, so that its checklists can't be answered yet. */
   isReadOnly?: boolean
   needsFirst?: ChecklistApi['showRequirement']
 }
 
-/** Returns all checklists of a work item: one for each case, and one for each label that has one. */
+/**
+ * Returns all checklists of a work item: one for each case, such as a departure, and one for each label that has a
+ * checklist.
+ */
 export function checklistsOf(work: WorkDetails, reader: ChecklistContext): WorkChecklist[] {
   const { workUnit } = work
   const { asset } = workUnit
@@ -77,7 +80,10 @@ export function checklistsOf(work: WorkDetails, reader: ChecklistContext): WorkC
   })
 }
 
-/** Returns the labels of each entry after switching these. Labels are only added where the rules allow it. */
+/**
+ * Returns the labels of each entry after switching some of them on or off. Labels are only added where the rules allow
+ * it.
+ */
 export function withLabels({ works }: Pick<WorkDetails, 'works'>, switched: Map<Id, boolean>): LabelAssignments {
   const entries = Object.values(works).map(({ ID, workLabels, workSetting }) => {
     const isSwitched = (labelID: Id) => [...switched.keys()].some(one => sameId(one, labelID))

@@ -6,14 +6,17 @@ import type { WorkDetails } from '@api/operations/works/records.ts'
 import type { Reservation, UnitNotes } from '@api/operations/works/rooms.ts'
 import type { BasicSettings } from '@api/operations/works/settings.ts'
 
-/** Such as "2 adults, 1 baby". */
+/** Returns a text such as "2 adults, 1 baby". */
 export const guestsText = (guests: Reservation): string => lang.list(guestPhrases(guests, lang))
 
-/** Reservations that begin on this day and include the night. Guests who share a room may have one each. */
+/**
+ * Returns the reservations of guests who arrive on this day and stay at least one night. Guests who share a room may
+ * have one each.
+ */
 export const arrivingGuests = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) =>
   Object.values(reservations).filter(({ arrival, departure }) => arrival === date && departure !== date)
 
-/** Reservations that began before this day and end after it. */
+/** Returns the reservations of guests who stay: those that began before this day and end after it. */
 export const stayingGuests = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) => {
   const day = parseDay(date)!
   return Object.values(reservations).filter(

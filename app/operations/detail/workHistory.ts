@@ -15,7 +15,10 @@ export function workForRoomStatus(work: WorkDetails): WorkDetails {
 
 type Kind = Pick<WorkDetails, 'routineType' | 'conditions'>
 
-/** Cleaning and inspections have fixed names for stays and departures. Other work is named after its routine. */
+/**
+ * Returns the name of a kind of work. Cleaning and inspections have fixed names for stays and departures. Other work is
+ * named after its routine.
+ */
 export function workTypeText({ routineType, conditions }: Kind, routineName = ''): string {
   const isStay = conditions.includes('stay')
   if (isStay || conditions.includes('checkout')) {
@@ -30,7 +33,7 @@ export function workTypeText({ routineType, conditions }: Kind, routineName = ''
 }
 
 /**
- * Returns why the work was sent back, until it is finished again. Finishing it by mistake and reopening it doesn't
+ * Returns why the work was rejected, if it hasn't been finished again. Finishing it by mistake and reopening it doesn't
  * count.
  */
 export function reworkReason({ statusChanges }: Pick<WorkDetails, 'statusChanges'>): string {
@@ -68,7 +71,7 @@ export function lastWorkPeriod({ userID, statusChanges }: Pick<WorkDetails, 'use
   }
 }
 
-/** The first event of the room's day. */
+/** Returns the first event in the room on this day, such as the checkout, with its time. */
 export function firstEventOf({ statusChanges }: Pick<WorkDetails, 'statusChanges'>) {
   const [oldest, second] = statusChanges.toReversed()
   if (oldest?.newStatus === 'waiting' && second?.newStatus === 'open') {

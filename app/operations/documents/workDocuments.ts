@@ -19,19 +19,19 @@ import type { Flavour } from '@api/operations/works/rooms.ts'
 import type { Routine } from '@api/operations/works/settings.ts'
 import { mdiFilePdfBox, mdiPoll, mdiTableArrowDown } from '@mdi/js'
 
-/** The day that is shown in an overview. */
+/** The content of an overview for which documents are created: the day, the hotel and the workflows. */
 export interface PrintedDay {
   day: Day
   quorlID: Id
   flavour: Flavour
-  /** Key of the group of daily steps to which the routines belong. */
+  /** Key of the group of workflows that the overview shows. */
   group: string
   routines: Routine[]
   /** Users who have work on this day. */
   userIDs: Id[]
 }
 
-/** PDF with the day's work: all of it, or that of one user, workflow or kind of room. */
+/** Returns the options for a PDF with the day's work: all of it, or only that of one user, workflow or kind of room. */
 function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDay): ReportOffer {
   const all = { value: '', label: lang.t('All', 'housekeeping') }
   return {
@@ -82,7 +82,7 @@ function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDa
   }
 }
 
-/** PDF with how much each user did, on the selected day or in a period. */
+/** Creates a PDF that shows how much each user has done, on the selected day or in a period. */
 function dayReport({ day, quorlID }: PrintedDay): ReportOffer<{ period: ChosenPeriod }> {
   const shownDay = toSeconds(dayToDate(day))
   return {
@@ -102,7 +102,7 @@ function dayReport({ day, quorlID }: PrintedDay): ReportOffer<{ period: ChosenPe
   }
 }
 
-/** Export of the work in a period, as a table. */
+/** Returns the options to export the works in a period as a table. */
 const workTable = ({ quorlID, flavour, group }: PrintedDay): ReportOffer<{ period: ChosenPeriod }> => ({
   headline: lang.t('Export work', 'housekeeping'),
   formats: ['xlsx', 'csv'],
@@ -122,7 +122,7 @@ const workTable = ({ quorlID, flavour, group }: PrintedDay): ReportOffer<{ perio
   }),
 })
 
-/** Menu items for managers in the overview. */
+/** Returns the menu items with which managers create documents from the overview. */
 export const documentsMenu = (printed: PrintedDay): MoreItem[] => [
   {
     text: lang.t('Print lists', 'housekeeping'),

@@ -23,7 +23,7 @@ export interface LabelContext {
   place: LabelPlace
   house: OperationsConfig
   settingGroups: SettingGroup[]
-  /** All labels of the quorl, for fields that refer to other labels. */
+  /** All labels of the hotel, for fields that refer to other labels. */
   labels: HousekeepingLabel[]
 }
 
@@ -79,7 +79,7 @@ function intervalFields(values: LabelValues, labels: HousekeepingLabel[]): Field
             label: lang.t('PMS attributes it applies to', 'housekeeping'),
             options: asChoices(ofPms),
             required: noAttributeText,
-            // A deleted attribute may still be selected, but doesn't count.
+            // A deleted attribute may still be selected, but isn't enough to save the label.
             check: chosen => !ofPms.some(({ ID }) => chosen.includes(Number(ID))) && noAttributeText,
           } satisfies Field,
         ]
@@ -87,7 +87,7 @@ function intervalFields(values: LabelValues, labels: HousekeepingLabel[]): Field
   ]
 }
 
-/** Fields for other tasks on days with and without cleaning. */
+/** Fields that select which other tasks are done on days with and without cleaning. */
 function cleaningDayFields(labels: HousekeepingLabel[]): Field[] {
   const tasks = labels.filter(one => !isFromPms(one) && (!one.role || ['refresh', 'linenChange'].includes(one.role)))
   return [
@@ -162,7 +162,7 @@ function ruleFields(
   }
 }
 
-/** Fields for who may switch the label on and off in a room. "Rush" is always switched by hand. */
+/** Fields that select who may switch the label on and off in a room. "Rush" is always switched by hand. */
 function switchFields(values: LabelValues, { role }: Partial<HousekeepingLabel>, { place }: LabelContext): Field[] {
   const people = { type: 'people', users: false, groupsWithoutUsers: true, quorlID: place.quorlID } as const
   const isRush = role === 'rush'
@@ -205,7 +205,7 @@ export function labelFields(
   const { role, ID } = label
   const incomplete = lang.t('Please specify a name and a color for this label!', 'housekeeping')
   const noWorkflow = lang.t('You have to activate this label for at least one workflow!', 'housekeeping')
-  /** Summary of the rule that these values define. */
+  /** Returns a summary of the rule that the form's values define. */
   const rule = () => ruleSummary({ ...(label as HousekeepingLabel), options: labelOptions(values, label) })
   const needsRooms = values.rooms.kind !== 'rooms' || lacksRoomTypes(label, place)
   return [

@@ -62,7 +62,7 @@ test('saving a label keeps the settings that were not edited', () => {
     ID: 3,
     version: 2,
     color: '#ffffff',
-    // Includes a group that the picker can't show, and an option that has no field.
+    // Keeps group 8, which the picker can't show, and `allowAllActivation`, which has no field in the form.
     options: { allowedGroupsToActivate: [7, '8'], allowAllActivation: '1' },
     activeSettingGroups: [11, 12],
     activeRoutines: { 1: { stay: { credits: 0, checklistID: 9 }, checkin: { credits: null, checklistID: '0' } } },

@@ -21,21 +21,21 @@ import { weekdays } from './ruleTexts.ts'
 const chosenDays = (names: string[] = []) => weekdays.map(name => names.includes(name))
 const namesOfDays = (chosen: boolean[]) => weekdays.filter((_, day) => chosen[day])
 
-/** Time inputs expect a full date, so use an arbitrary day. */
+/** Converts minutes after midnight to a value for a time input. It expects a full date, so use an arbitrary day. */
 const minutesToTime = (minutes?: number) => (minutes === undefined ? null : toSeconds(dayToDate(365, Number(minutes))))
 export function timeToMinutes(time: number | null): number | undefined {
   const date = toDate(time)
   return date && date.getHours() * 60 + date.getMinutes()
 }
 
-/** A workflow and one of its cases, such as "3 stay". */
+/** ID of a workflow and one of its conditions, such as "3 stay". */
 export type LabelCase = `${string} ${Condition}`
 export const caseKey = (routineID: Id, condition: Condition): LabelCase => `${routineID} ${condition}`
 
 const isPublicGroup = (ID: Id) => Number(quorls.getGroup(ID)?.isPublic) === 1
 const groupItems = (IDs: Id[] = []): TagInputItem[] =>
   IDs.filter(isPublicGroup).map((ID): SelectedEntry => ({ type: 'group', ID, name: quorls.getGroup(ID)!.name }))
-/** Groups that the picker can't show stay selected. */
+/** Returns the IDs of the selected groups. Groups that the picker can't show stay selected. */
 const groupIDs = (items: TagInputItem[], before: Id[] = []): Id[] => [
   ...items.map(({ ID }) => ID!),
   ...before.filter(ID => !isPublicGroup(ID)),
@@ -44,7 +44,7 @@ const groupIDs = (items: TagInputItem[], before: Id[] = []): Id[] => [
 export interface LabelPlace {
   quorlID: Id
   flavour: Flavour
-  /** Cleaning comes first. */
+  /** The hotel's workflows. Cleaning comes first. */
   routines: Routine[]
   roomTypes: RoomType[]
 }
@@ -53,7 +53,10 @@ const roomKindOf = ({ activeSettingGroups = [] }: Partial<HousekeepingLabel>, { 
   roomTypes.findLast(({ ID }) => activeSettingGroups.some(one => sameId(one, ID)))?.kind ??
   (flavour === 'ppm' ? 'assets' : 'rooms')
 
-/** New labels apply to the first workflow by default, and intervals to all workflows. */
+/**
+ * Returns the cases to which a new label applies by default. Intervals apply to all workflows, other labels only to the
+ * first one.
+ */
 function defaultCases({ role }: Partial<HousekeepingLabel>, { quorlID, routines, flavour }: LabelPlace): LabelCase[] {
   const active = routines.filter(({ enabled }) => enabled === '1')
   const [main] = active
@@ -61,7 +64,7 @@ function defaultCases({ role }: Partial<HousekeepingLabel>, { quorlID, routines,
   return (role === 'interval' ? active : main ? [main] : []).flatMap(({ ID }) => cases.map(one => caseKey(ID, one)))
 }
 
-/** Returns the form values of a label, with defaults for what it lacks. */
+/** Returns the form values of a label, with defaults for missing ones. */
 export function labelValues(label: Partial<HousekeepingLabel>, place: LabelPlace) {
   const { options = {}, role } = label
   const settings = Object.entries(label.activeRoutines ?? {}).flatMap(([ID, cases]) =>
@@ -114,7 +117,7 @@ export function labelValues(label: Partial<HousekeepingLabel>, place: LabelPlace
 
 export type LabelValues = ReturnType<typeof labelValues>
 
-/** Fields that are merged as one if two users edit the same label. */
+/** Groups of form fields that belong together. If two users edit the same label, each group is merged as a whole. */
 export const labelTopics: Topic[] = [
   { leads: ['repeats', 'repeatStep', 'repeatType', 'repeatNextDate'] },
   { leads: ['intervalApplyType', 'cleaningStep', 'skipWeekDays', 'cleaningDays', 'skipDays', 'skipCleaningStep'] },
@@ -124,7 +127,7 @@ export const labelTopics: Topic[] = [
 
 const omitIfEmpty = <One>(list: One[]) => (list.length ? list : undefined)
 
-/** Returns the options of the label. Only those that its role uses are changed. */
+/** Returns the options of a label with the values of the form. Options that its role doesn't use stay unchanged. */
 export function labelOptions(
   values: LabelValues,
   { role, createrType, options = {} }: Partial<HousekeepingLabel>,
@@ -142,7 +145,7 @@ export function labelOptions(
     Object.assign(next, {
       repeatStep: repeats ? repeatStep : undefined,
       repeatType: repeats ? repeatType : undefined,
-      // At noon, the date is the same in every hotel's time zone.
+      // Send noon of that day: the date is then the same in every hotel's time zone.
       repeatNextDate: first ? toSeconds(dayToDate(dateToDay(first), 12 * 60)) : undefined,
     })
   }
@@ -186,11 +189,14 @@ const casesByKind: Record<RoomKind, Condition[]> = {
   assets: ['commonArea'],
 }
 
-/** Returns the selected cases that exist for this kind of room. */
+/** Returns the selected conditions that exist for this kind of room. */
 export const selectedCases = ({ rooms, cases }: Pick<LabelValues, 'rooms' | 'cases'>, routineID: Id): Condition[] =>
   casesByKind[rooms.kind].filter(one => cases.includes(caseKey(routineID, one)))
 
-/** Whether all room types of the label are gone. The user then has to select others, since none would mean all. */
+/**
+ * Whether all selected room types of the label were deleted. The user then has to select others: without any, the label
+ * would apply to all rooms.
+ */
 export const lacksRoomTypes = ({ activeSettingGroups = [] }: Partial<HousekeepingLabel>, { roomTypes }: LabelPlace) =>
   activeSettingGroups.length > 0 && !roomTypes.some(({ ID }) => activeSettingGroups.some(one => sameId(one, ID)))
 

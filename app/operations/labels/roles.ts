@@ -19,7 +19,7 @@ const roles: Partial<Record<LabelRole, { name: () => string; cases: Condition[];
   interval: { name: () => lang.t('Interval cleaning', 'housekeeping'), cases: ['stay'] },
 }
 
-/** These depend on reservations, or on the times at which guests arrive and leave. */
+/** Label roles that depend on reservations, or on the times at which guests arrive and leave. */
 const needGuests: LabelRole[] = ['refresh', 'earlyCheckin', 'lateCheckout', 'critical', 'interval']
 
 /** Whether the role also makes sense for common areas, which have no guests. */
@@ -35,7 +35,7 @@ export const roleName = (role: LabelRole): string => roles[role]?.name() ?? ''
 export const casesOfRole = (role?: LabelRole): Condition[] =>
   (role && roles[role]?.cases) ?? ['checkin', 'stay', 'checkout']
 
-/** Cases that are selected by default. */
+/** Returns the conditions, such as "checkout", that are selected by default for a new label with this role. */
 export const defaultCasesOf = (quorlID: Id, role?: LabelRole): Condition[] => {
   if (!knowsGuests(quorlID)) return ['checkout']
   return role ? (roles[role]?.defaults ?? casesOfRole(role)) : ['checkin', 'stay']

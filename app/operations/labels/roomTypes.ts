@@ -6,7 +6,7 @@ import type { Routine, SettingGroup } from '@api/operations/works/settings.ts'
 
 export type RoomKind = 'rooms' | 'commonAreas' | 'assets'
 
-/** A room type across all workflows. */
+/** A room type with its settings in all workflows. */
 export interface RoomType {
   ID: number
   name: string
@@ -34,8 +34,8 @@ export function roomTypesOf(settingGroups: SettingGroup[], routines: Routine[], 
 const isCommon = ({ workSettings }: SettingGroup) => workSettings[0]?.settingCondition === 'commonArea'
 
 /**
- * Returns the workflows in which a label is used, with the names of its room types. These are undefined if it applies
- * to all.
+ * Returns the workflows in which a label is used, with the names of the room types concerned. The names are undefined
+ * if the label applies to all room types.
  */
 export function labelUsage(labelID: Id, routines: Routine[], settingGroups: SettingGroup[]) {
   return routines.flatMap(({ ID, name }) => {

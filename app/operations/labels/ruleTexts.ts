@@ -17,7 +17,7 @@ export const daysAfterArrival = (): RepeatType => ({
 /** Sunday comes first, since it is weekday 0. */
 export const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 
-/** Such as "Every 2 days" or "Manual activation". */
+/** Returns when a label is activated, such as "Every 2 days" or "Manual activation". */
 function repeatText({ repeatType, repeatStep }: LabelOptions): string {
   if (!repeatType) return lang.t('Manual activation', 'housekeeping')
   return everyText(repeatType, Number(repeatStep ?? 1))
@@ -42,7 +42,7 @@ function intervalText({ intervalApplyType, cleaningStep, cleaningDays = [] }: La
   return everyText('stayDays', step)
 }
 
-/** When a label is switched on in a room, such as "Every 2 days" or "Manual activation". */
+/** Returns when a label is activated in a room, such as "Every 2 days" or "Manual activation". */
 export function ruleSummary({ role, createrType, options }: HousekeepingLabel): string {
   if (createrType === 'apiCustomer') return lang.t('PMS', 'housekeeping')
   switch (role) {

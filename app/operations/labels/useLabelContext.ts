@@ -38,7 +38,9 @@ export function useLabelContext(quorlID: Id, flavour: Flavour) {
   return {
     context,
     reading: { failed, reload },
-    /** Call this after a change. The configuration reloads itself, on all pages. */
+    /**
+     * Reloads the labels and setting groups; call this after a change. The configuration reloads itself, on all pages.
+     */
     refresh: () => Promise.all([labels.reload(), groups.reload()]),
   }
 }

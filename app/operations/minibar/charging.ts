@@ -7,10 +7,10 @@ import { chargesOf, type ArticleCounts } from './articleCounts.ts'
 
 type Without<Request> = Request extends unknown ? Omit<Request, 'createTime'> : never
 
-/** Identifies queued charges, which the minibar page shows until they are confirmed. */
+/** Key of a room's queued charges. The minibar page shows them until the server has confirmed them. */
 export const minibarKey = (unitID: Id) => `minibar ${unitID}`
 
-/** Queues a charge, so that it works offline. It has the time of the tap. */
+/** Queues a minibar charge, so that it works offline. It is recorded with the time of the tap. */
 function queueCharge(path: string, body: Without<DebitRequest | ChargeRequest>, title: string) {
   pendingChanges.add({
     path: `minibar/${path}`,

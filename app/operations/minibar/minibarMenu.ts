@@ -12,7 +12,7 @@ import { minibarReport } from './minibarReport.ts'
 const hasRight = (quorlID: Id, ...actions: string[]) =>
   membership.hasProduct('minibar', quorlID) && actions.some(action => rights.hasAccess(quorlID, 'minibar', action))
 
-/** Menu items for managers in the overview. */
+/** Menu items in the room overview for users who manage minibars. */
 export const minibarsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] =>
   flavour === 'housekeeping'
     ? [
@@ -37,7 +37,7 @@ export const minibarsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavo
       ]
     : []
 
-/** Menu item on the page of a room. */
+/** Menu item that opens the minibar, on the page of a room. */
 export const minibarOfRoom = (quorlID: Id, { type, ID }: WorkUnit): MoreItem[] =>
   type === 'location' && hasRight(quorlID, 'use')
     ? [

@@ -27,12 +27,13 @@ const paths: Record<MinibarReport, string> = {
   minibarUsageStats: 'statsReport',
 }
 
-/** Report on what was taken from minibars, as PDF or table. */
+/** Report on what was taken from minibars, as a PDF or a table. */
 export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
   const units = shallowRef<WorkUnit[]>([])
   const response = ajax('housekeeping/workUnits.json').postc<Answer & { workUnits?: WorkUnit[] }>({ quorlID })
   const take = (answer: { workUnits?: WorkUnit[] }) => void (units.value = answer.workUnits ?? [])
-  // The field for the room is empty until they are loaded. The other reports don't need it.
+  // Don't wait for the rooms: only one of the reports has a field to select a room, which is empty until they are
+  // loaded.
   void applyCachedThenFresh(response, take, () => undefined)
   const rooms = () =>
     units.value

@@ -23,7 +23,7 @@ export interface DayAnswers {
   workUnits: WorkUnit[]
   settingGroups: SettingGroup[]
   workStatusChanges: DayStatusChange[]
-  /** By user ID. */
+  /** Working times and breaks by user ID. */
   workTimes: Record<string, WorkTimeEntry[]>
 }
 
@@ -77,7 +77,7 @@ export interface TaskGroup extends RoomGroup {
   taskFor: WorkTask['taskFor']
 }
 
-/** Users who get the same kinds of maintenance, with their work and what is still unassigned among them. */
+/** Users who get the same kinds of maintenance, with their assigned and unassigned work. */
 export interface RecipientsSection {
   /** IDs with the prefix "u_" or "g_", separated by ";". Empty if work isn't grouped by recipients. */
   key: string
@@ -109,12 +109,11 @@ function recipientsKey(work: WorkGroup, defaultKey: string): string {
     .join(';')
 }
 
-/** Whether the work needs an assignee. */
 const needsAssignee = ({ userID, workStatus, routineType }: WorkGroup) =>
   !Number(userID) &&
   !isFinished(workStatus) &&
   workStatus !== 'inactive' &&
-  // An inspection needs nobody until the room is clean.
+  // An inspection needs no assignee until the room is clean.
   !(routineType === 'inspection' && workStatus === 'waiting')
 
 /** Builds the overview of a day: rooms, users and counts. The timeline comes from `timelineOf`. */
@@ -189,7 +188,7 @@ export function buildDay(
       const work = row.frontendWork
       const isIdle = !work || work.workStatus === 'inactive' || (context.ahead >= 0 && closedReason(row.workUnit))
       row.state = isIdle ? stateOfUnit(row.workUnit, context) : stateOfWork(work, context)
-      // Only closed rooms have inactive work.
+      // Inactive work on a past day means that the room was closed then, even if it is open again.
       if (work?.workStatus === 'inactive' && context.ahead < 0 && !closedReason(row.workUnit))
         row.state = 'outOfService'
     }
@@ -221,7 +220,7 @@ export function buildDay(
     for (const work of own) {
       const key = flavour === 'ppm' ? String(work.ID) : String(work.unitID)
       const other = rows.get(key)?.frontendWork
-      // If a user cleans and inspects the same room, show what comes next.
+      // If a user cleans and inspects the same room, show the work that comes next.
       if (!other || isFinished(other.workStatus) || work.routineType === 'housekeeping') rows.set(key, rowOfWork(work))
     }
     const all = [...rows.values()].sort(byName)
@@ -260,9 +259,9 @@ export function buildDay(
 
 export interface DayFilter {
   search: string
-  /** States of the selected part of the chart. */
+  /** Only rooms in one of these states, which the user has selected in the chart. */
   states?: RoomState[]
-  /** Label of that part. */
+  /** Label of the part of the chart that the user has selected. */
   chosen?: string
   /** ID of a room type. */
   settingGroup: string
@@ -272,8 +271,8 @@ export interface DayFilter {
 }
 
 /**
- * Returns a function that tests whether a room passes the filters, or undefined if there are none. It uses the same
- * states by which rooms are counted.
+ * Returns a function that tests whether a room matches the filters, or undefined if no filter is active. It uses the
+ * same room states as the counts.
  */
 export function roomFilter(
   filter: DayFilter,

@@ -223,9 +223,9 @@ test('the timeline has a bar for each period of work, on an axis of whole hours'
     ['08:00 in_progress, 08:10 paused, 08:20 in_progress, 08:30 done', ['work 08:00 30']],
     ['08:00 in_progress, 08:10 abort, 08:20 in_progress, 08:30 done', ['work 08:20 10']],
     ['08:00 in_progress, 08:30 done, 11:00 in_progress', ['work 08:00 30', 'present 11:00 60']],
-    // Somebody else may continue.
+    // Pausing ends the bar, since another user may continue the work.
     ['08:00 in_progress, 08:10 paused', ['work 08:00 10']],
-    // An inspector has sent it back, or the guest has returned.
+    // The room is cleaned twice, because an inspector rejected it or the guest returned.
     ['08:00 in_progress, 08:10 waiting, 09:00 open, 09:10 in_progress, 09:15 done', ['work 08:00 10', 'work 09:10 5']],
     ['08:00 in_progress, 08:05 delay', ['work 08:00 5']],
     ['08:00 done', []],

@@ -6,7 +6,7 @@ import { reactive, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
 import type { DayAnswers, DayFilter } from './dayModel.ts'
 
 export interface LoadedDay extends DayAnswers {
-  /** Identifies the day and the quorl. */
+  /** Identifies the day and the hotel. */
   key: string
 }
 
@@ -20,7 +20,7 @@ export interface OverviewMemory {
   flavour: Flavour
   answers: ShallowRef<LoadedDay | undefined>
   filter: DayFilter
-  /** Users whose rooms are unfolded. 0 stands for unassigned work. */
+  /** Users whose rooms are expanded. 0 stands for unassigned work. */
   unfolded: Set<Id>
   order: Ref<TableOrder>
   /** Which blocks of rooms and users have been rendered. */
@@ -28,7 +28,7 @@ export interface OverviewMemory {
 }
 
 const maxMemories = 5
-/** By position in the browser history, the latest last. */
+/** The last few overviews by position in the browser history, the latest last. */
 const memories = new Map<number, OverviewMemory>()
 events.on('logoutComplete', () => memories.clear())
 

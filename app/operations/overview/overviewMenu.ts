@@ -11,7 +11,7 @@ import type { OperationsConfig } from '../qvFinishSetup.ts'
 import { tagsMenu } from '../tagsMenu.ts'
 import type { OverviewType, OverviewTypeEntry } from './overviewTypes.ts'
 
-/** What the menu items of an overview need to know. */
+/** The data on which the menu of an overview depends. */
 export interface OverviewMenuContext {
   flavour: Flavour
   quorlID: Id
@@ -25,7 +25,7 @@ export interface OverviewMenuContext {
 }
 
 interface Views {
-  /** Views that have no tab. */
+  /** Views without a tab, which are opened from the menu. */
   types: OverviewTypeEntry[]
   chosen: OverviewType
   show(type: OverviewType): unknown
@@ -33,7 +33,7 @@ interface Views {
 
 const icons: Partial<Record<OverviewType, string>> = { room: mdiFormatListBulleted, timeline: mdiChartTimeline }
 
-/** Reports and settings for managers, below the views. */
+/** Menu items for reports and settings, which only managers have. They follow the views. */
 const extraItems: ((context: OverviewMenuContext) => MoreItem[])[] = [documentsMenu, labelsMenu, minibarsMenu, tagsMenu]
 
 export const overviewMenu = (context: OverviewMenuContext, { types, chosen, show }: Views): MoreItem[] => [

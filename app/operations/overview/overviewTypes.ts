@@ -3,7 +3,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
 import type { OperationsConfig } from '../qvFinishSetup.ts'
 
-/** Views of a day. */
+/** The views in which the overview shows the work of a day. */
 export type OverviewType = 'compact' | 'sections' | 'user' | 'room' | 'timeline' | 'task'
 
 export interface OverviewTypeEntry {
@@ -38,8 +38,8 @@ export function overviewTypes(flavour: Flavour, house?: OperationsConfig): Overv
 }
 
 /**
- * Returns the selected group of steps. By default, that is the one that cleans or inspects rooms, or else the first
- * one.
+ * Returns the selected group of workflows. By default, that is the group that cleans or inspects rooms, or else the
+ * first one.
  */
 export function selectedStepGroup({ dailySteps }: Pick<OperationsConfig, 'dailySteps'>, wanted?: string) {
   return (

@@ -17,7 +17,7 @@ type PeopleAnswers = Pick<DayAnswers, 'workStatusChanges' | 'workTimes'>
 
 const load = <T>(path: string, body: object) => ajax(path).post<Answer & T>(body)
 
-/** Names the part of the day that couldn't be loaded. The rest is shown. */
+/** Error if a part of the overview couldn't be loaded. The message names that part. The rest is shown. */
 class MissingPart extends Error {
   reason: unknown
   constructor(text: string, reason: unknown) {
@@ -32,8 +32,8 @@ const orMissing =
   }
 
 /**
- * Loads a day in two rounds: its rooms and work, then what the users did. Responses for another day than the selected
- * one are ignored. The current data stays visible while it is reloaded.
+ * Loads the data of the overview for one day, in two rounds: first rooms and work, then what the users did. Responses
+ * for another day than the selected one are ignored. The current data stays visible while it is reloaded.
  */
 export function useDay(
   { flavour, day, quorlID }: HotelDay,
@@ -51,7 +51,10 @@ export function useDay(
     scope.stop()
   })
 
-  /** The group depends on the configuration, which is loaded at the same time and mostly cached. */
+  /**
+   * Resolves when the selected group is known. The group depends on the configuration, which is loaded at the same time
+   * and mostly cached.
+   */
   const whenGroupKnown = () =>
     new Promise<void>(done =>
       scope.run(() => watch(group, known => known !== undefined && done(), { immediate: true })),
@@ -103,7 +106,8 @@ export function useDay(
       const rooms = await readRooms(quorl, date)
       if (!isLatest()) return
       let people: PeopleAnswers = currentData ?? { workStatusChanges: [], workTimes: {} }
-      // The first time, show the rooms before the users' data is there. Later, update both at once.
+      // When the page opens, show the rooms before the users' data has arrived. When the data is reloaded, update both
+      // at once.
       if (!currentData) answers.value = { ...rooms, ...people, key: keyNow() }
       let missing: unknown
       try {
@@ -122,7 +126,8 @@ export function useDay(
   }
 
   watch(keyNow, (key, before) => {
-    // The group only determines whose activity is loaded, so keep the data if nothing else has changed.
+    // The selected group only determines whose activity is loaded. So if nothing else has changed, keep the current
+    // data while loading.
     if (placeOf(key) !== placeOf(before)) {
       answers.value = undefined
       failed.value = undefined
@@ -136,6 +141,6 @@ export function useDay(
   return { failed, reload }
 }
 
-/** Name of the part that couldn't be loaded, and the reason. */
+/** Returns the name of the part of the overview that couldn't be loaded. `causeOf()` returns the reason. */
 export const missingPartText = (failure: unknown) => (failure instanceof MissingPart ? failure.message : undefined)
 export const causeOf = (failure: unknown) => (failure instanceof MissingPart ? failure.reason : failure)

@@ -16,7 +16,7 @@ import { useDay } from './useDay.ts'
 
 const isOn = (value: unknown) => hasValue(value) && value !== 'false'
 
-/** State of the overview: the selected day, its data, the view and the filters. */
+/** State of the overview page: the selected day, its data, the view and the filters. */
 export function useOverview(hotelDay: HotelDay) {
   const { flavour, house, query, day, isToday, quorlID } = hotelDay
   const memory = restoreOverview(flavour)
@@ -86,7 +86,7 @@ export function useOverview(hotelDay: HotelDay) {
     resting: computed(
       () => new Map(breaks.value.filter(({ endTime }) => !endTime).map(one => [String(one.userID), one])),
     ),
-    /** Unix seconds, and minutes after midnight. Undefined if the day isn't today. */
+    /** The current time, in Unix seconds and in minutes after midnight. Undefined if the selected day isn't today. */
     now: seconds,
     minutes,
     /** Tests whether a room passes the filters. Undefined if there are none. */

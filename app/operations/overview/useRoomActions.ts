@@ -15,7 +15,7 @@ import { openWorkItem } from './openWorkItem.ts'
 import type { useOverview } from './useOverview.ts'
 import { useRoomSelection } from './useRoomSelection.ts'
 
-/** What a manager can do in the overview: open a room, assign it, or select several. */
+/** Actions of a manager in the overview: open a room, assign it, or select several. */
 export function useRoomActions(
   hotelDay: HotelDay,
   { model, answers, passesFilter, memory, nameOf, reload }: ReturnType<typeof useOverview>,
@@ -73,7 +73,7 @@ export function useRoomActions(
         await changeStatus(row)
       }
     },
-    /** Selects all work of a user, or all that is unassigned, and unfolds it. */
+    /** Selects all rooms of a user, or all unassigned rooms if `userID` is 0, and expands that section. */
     tickRoomsOf(userID: Id) {
       toggleAll(
         (model.value?.people ?? []).flatMap(({ users, unassignedWork }) =>

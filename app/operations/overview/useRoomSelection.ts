@@ -14,11 +14,12 @@ import type { HotelDay } from '../useHotelDay.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
 
 /**
- * Returns the user in whose list this row is, or 0 for the list of unassigned work. Undefined if the row means the same
- * in every list.
+ * Returns the user whose list contains this row, or 0 for the list of unassigned work. Undefined if the row means the
+ * same in every list.
  */
 function listUserOf(row?: OverviewRoomRow) {
-  // Only rows of the whole hotel have `housekeepingWork` or `inspectionWork`.
+  // Only rows in the list of the whole hotel have `housekeepingWork` or `inspectionWork`. Other rows belong to one
+  // user's list.
   const { housekeepingWork, inspectionWork, frontendWork: work } = row ?? {}
   const isShared = work?.routineType === 'housekeeping' || work?.routineType === 'inspection'
   return isShared && !housekeepingWork && !inspectionWork ? Number(work.userID) : undefined
@@ -45,7 +46,7 @@ function listUserOf(row?: OverviewRoomRow) {
 export function useRoomSelection({ flavour, house, isToday }: HotelDay, rooms: Readonly<Ref<OverviewRoomRow[]>>) {
   const selection = useSelection(rooms, row => (flavour === 'ppm' ? row.key : String(row.unitID)))
 
-  /** Returns the work for which a selected room stands: see the table above. */
+  /** Returns the works that a selected room stands for: see the table above. */
   function worksIn(row: OverviewRoomRow): WorkGroup[] {
     const works = new Set([row.housekeepingWork, row.inspectionWork, row.frontendWork])
     const openWorks = [...works].flatMap(work =>
@@ -62,7 +63,10 @@ export function useRoomSelection({ flavour, house, isToday }: HotelDay, rooms: R
     const [listUser, tappedUser] = [listUserOf(row), listUserOf(selection.tappedItem(row))]
     return selection.has(row) && (listUser === undefined || tappedUser === undefined || listUser === tappedUser)
   }
-  /** A room that is selected in one user's list, and then tapped in another user's, is selected for the latter. */
+  /**
+   * Selects or deselects a room. A room that was selected in another user's list is now selected in the tapped list
+   * instead.
+   */
   function toggle(row: OverviewRoomRow) {
     const isOff = !isTicked(row)
     if (selection.has(row)) selection.toggle(row)
@@ -98,7 +102,7 @@ export function useRoomSelection({ flavour, house, isToday }: HotelDay, rooms: R
     if (flavour !== 'housekeeping' || !isToday.value) return [assignAction]
     const statusAction = { text: lang.t('Room status', 'housekeeping'), icon: mdiBedOutline, run: setStatus }
     const works = selection.chosen.value.flatMap(worksIn)
-    // Unassigned work needs an assignee first.
+    // Put "Assign" first if nobody has this work yet.
     return works.length && works.every(({ userID }) => !Number(userID))
       ? [assignAction, statusAction]
       : [statusAction, assignAction]
@@ -107,7 +111,7 @@ export function useRoomSelection({ flavour, house, isToday }: HotelDay, rooms: R
   return {
     selection,
     actions,
-    /** Whether a room is selected. Undefined unless several are being selected. */
+    /** Returns whether a room is selected. Undefined while the user isn't selecting rooms. */
     isTicked: computed(() => (selection.isOn.value ? isTicked : undefined)),
     toggle,
     /** Selects all of these rooms, or none if all are selected already. */

@@ -9,21 +9,23 @@ import type { OverviewType } from './overviewTypes.ts'
 import { useOverview } from './useOverview.ts'
 import { useRoomActions } from './useRoomActions.ts'
 
-/** The overview of a day, with everything that its phone and desktop layouts share. */
+/** State of the overview of a day, shared by its phone and desktop layouts. */
 export function useShownDay(flavour: Flavour) {
   const hotelDay = useHotelDay(flavour, overviewQuorls)
   const { house, go } = hotelDay
   const overview = useOverview(hotelDay)
   const { types, type, answers, filter } = overview
 
-  /** Changes the view after the next paint, so that the tab reacts immediately. */
+  /**
+   * The view that is rendered. It follows the selected tab after the next paint, so that the tab reacts immediately.
+   */
   const view = ref(type.value)
   watch(type, async () => {
     await afterPaint()
     view.value = type.value
   })
 
-  /** If there are several groups of routines, the user selects one of them to see its staff. */
+  /** Opens a view. For the view by user, the user first selects a group of workflows, if there are several. */
   async function show(key: OverviewType) {
     const steps = house.value?.dailySteps ?? []
     let group: string | undefined
@@ -48,7 +50,9 @@ export function useShownDay(flavour: Flavour) {
     })),
     view,
     show,
-    /** Rooms can only be selected in views that show them as tiles. */
+    /**
+     * Starts selecting rooms. This is only possible in views that show rooms as tiles, so other views are left first.
+     */
     async startSelection() {
       if (view.value === 'room' || view.value === 'timeline') await show(types.value[0]!.key)
       actions.selection.start()

@@ -1,6 +1,6 @@
 import { onScopeDispose, readonly, ref } from 'vue'
 
-/** Whether there is space for the staff beside the rooms. */
+/** Returns whether the window is wide enough to show the staff beside the rooms. */
 export function useWideWindow() {
   const window = matchMedia('(min-width: 1100px)')
   const isWide = ref(window.matches)

@@ -25,7 +25,7 @@ test('saving a field keeps the labels of its values, unless the user selected ot
   ])
   const values = { ...choice.values, 3: { isImported: true, labelID: 0 } }
   expect(changesOf(item, { ...choice, values }).slice(1)).toMatchObject([{ ID: 3, pmsField: { objID: null } }])
-  // A note has no labels, but the previous ones are stored.
+  // A field that is imported as a note has no labels, but the previous ones stay stored.
   expect(changesOf(item, { ...choice, objType: 'qvNote' }).slice(1)).toMatchObject([
     { ID: 2, pmsField: { syncStatus: 'noImport', objID: '7' } },
     { ID: 3, pmsField: { syncStatus: 'noImport', objID: '7' } },

@@ -14,13 +14,13 @@ export interface ValueChoice {
   labelID: number
 }
 
-/** Form values of a field. */
+/** Form values for a field of the reservation system. */
 export interface FieldValues {
   objType: PmsType
   isImported: boolean
   activateFilter: boolean
   textFilter: TagInputItem[]
-  /** By ID of the value. */
+  /** The settings of the field's values, by value ID. */
   values: Record<string, ValueChoice>
 }
 
@@ -48,7 +48,7 @@ export function changesOf(item: PmsFieldItem, choice: FieldValues): PmsFieldChan
   const storedValues = formValuesOf(item).values
   const values = labels.flatMap((value): PmsLabelLink[] => {
     const now = choice.values[value.ID]!
-    // A note has no labels.
+    // A field that is imported as a note has no labels.
     const syncStatus = statusOf(now.isImported && objType !== 'qvNote')
     const isSame = now.labelID === storedValues[value.ID]!.labelID
     if (isSame && syncStatus === value.syncStatus && objType !== 'qvNote') return []

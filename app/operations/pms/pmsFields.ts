@@ -9,7 +9,7 @@ import {
 
 const path = 'api/pmsFieldItems'
 
-/** Requests for the fields of reservation systems. */
+/** Requests for the data fields of reservation systems. Administrators choose what these fields mean in the hotel. */
 export const pmsFields = {
   getCustomers: (quorlID: Id) => ajax('api/pmsCustomers', { params: { quorlID } }).get<PmsCustomerList>(),
   getPmsFields: (customerID: Id) => ajax(path, { params: { customerID, types: pmsTypes.join() } }).get<PmsFieldList>(),

@@ -7,7 +7,7 @@ import type { Answer, Id } from '@api/common.ts'
 import type { NamedObject, SmartTag, TaggedType, TagType } from '@api/operations/tags.ts'
 import { assetConfiguration, assetBadges, assetLocation } from '../assets/assets.ts'
 
-/** The address that is written on a tag, so that any phone can open it. */
+/** Returns the URL that is written on a tag, so that any phone can open it. */
 export const addressOfTag = (code: string) => `https://${smartTagHost()}/${code}`
 
 type TagRef = Pick<SmartTag, 'ID'>
@@ -41,14 +41,15 @@ interface Found extends Answer {
 }
 
 /**
- * Names alone are not enough: every room has a minibar, and a new asset often has the name of the one that it replaced.
+ * Returns the name of an asset with its location and states. The name alone isn't enough: every room has a minibar, and
+ * a new asset often has the name of the one that it replaced.
  */
 function fullAssetName(asset: Asset): string {
   const states = assetBadges(asset).flatMap(({ tone, text }) => (tone === 'done' ? [] : text))
   return [asset.name, assetLocation(asset), ...states].filter(Boolean).join(' · ')
 }
 
-/** Searches for objects that a tag can open. Articles may come from the head office. */
+/** Searches for the handbook articles or assets that a tag can open. Articles may also belong to the head office. */
 export async function findObjects(type: 'article' | 'asset', quorlID: Id, words: string): Promise<NamedObject[]> {
   if (type === 'asset') {
     const [{ assets }] = await Promise.all([

@@ -10,7 +10,7 @@ import { isRestricted, type PostForm } from './postForm.ts'
 export interface FieldContext {
   kind: PostKind
   quorlID: Id
-  /** Users in this state have no access to the list, so they can't be recipients. */
+  /** Users in this state have no access to this kind of post, so they can't be recipients. */
   lock: Lock | undefined
   /** Whether the user may write to selected recipients only. */
   mayRestrict: boolean
@@ -18,12 +18,12 @@ export interface FieldContext {
   maySchedule: boolean
   /** Whether the user may only correct the text and files, because somebody else has published the post. */
   onlyCorrects: boolean
-  /** Whether it hasn't been sent yet, so nobody has been notified. */
+  /** Whether the post hasn't been sent yet, so nobody has been notified. */
   isNew: boolean
-  /** When it was archived, or will be. */
+  /** When the post was archived, or will be. */
   archivedOn?: number | null
   hasFiles: boolean
-  /** Who can read it even if it is only for selected recipients. */
+  /** Text that says who can read a post even if it is only for selected recipients. */
   readersHint: string
   /** Names of the categories for ideas. */
   categories: string[]
@@ -40,7 +40,7 @@ function audienceField({ public: chosen }: PostForm, { kind, readersHint }: Fiel
     check: value => Number(value) < 0 && lang.t('This field is required!', 'tasks'),
     options: [
       { value: 2, label: lang.t('Everybody in the hotel', 'tasks') },
-      // 0 and 1 mean the same. A post keeps the value that it has.
+      // The values 0 and 1 both stand for this option. A post keeps the value that it has.
       { value: (chosen === 1 ? 1 : 0) satisfies PostAudience, label: some },
     ],
   }
@@ -70,7 +70,7 @@ function publishingFields(
       quorlID,
       label: lang.t('Publish on', 'news'),
       required: true,
-      // An existing post may be published while the user is editing it.
+      // Check the time of new posts only: an existing one may be published while the user is editing it.
       check: isNew ? pastTimeError : undefined,
     },
   ]
@@ -94,7 +94,7 @@ function archiveFields(values: PostForm, { quorlID, archivedOn }: FieldContext):
       quorlID,
       label: lang.t('Archived on', 'news'),
       required: true,
-      // Posts can still be corrected when they are archived.
+      // Accept the time of a post that is already archived, so that it can still be corrected.
       check: time => time !== archivedOn && (pastTimeError(time) || periodOrderError(begins, Number(time))),
     },
     deactivate === 'time' && {
@@ -125,7 +125,10 @@ function archiveFields(values: PostForm, { quorlID, archivedOn }: FieldContext):
   ]
 }
 
-/** Handovers always have recipients. For other posts, the user first selects whether they are for everybody. */
+/**
+ * Returns the fields that determine who can read a post. Handovers always have recipients. For other posts, the user
+ * first selects whether they are for everybody.
+ */
 function readerFields(values: PostForm, at: FieldContext): (FormField<PostForm> | false)[] {
   const { kind, quorlID, lock, mayRestrict } = at
   const { needsRecipients, defaultAudience } = postRules[kind]

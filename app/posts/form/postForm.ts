@@ -8,30 +8,30 @@ export interface PostForm {
   text: string
   public: PostAudience
   recipientList: TagInputItem[]
-  /** Other groups that may read it. */
+  /** Other groups that may read the post. */
   additionalReaders: TagInputItem[]
   categoryName: string | null
   tags: TagInputItem[]
   recipientEdit: boolean
-  /** "publication" means that it has been published. */
+  /** When to publish the post. "publication" means that it has already been published. */
   publishTime: 'now' | 'datetime' | 'publication'
-  /** When it is published, if not immediately. In unix seconds, like the other times. */
+  /** When the post is published, if not immediately. In Unix seconds, like the other times. */
   createTime: number | null
-  /** When it is archived automatically. */
+  /** When the post is archived automatically. */
   deactivate: PostEnd
   deactivateOn: number | null
   deactivateActivity: number | null
   deactivateDays: number | null
   deactivateHours: number | null
   notifies: boolean
-  /** Off by default, since correcting a comma needs no notification. */
+  /** Whether to notify recipients of the change. Off by default, since correcting a typo needs no notification. */
   tellsChange: boolean
 }
 
-/** Whether it is for selected recipients only. Also false if nothing has been selected yet. */
+/** Whether a post is only for selected recipients. Also false if nothing has been selected yet. */
 export const isRestricted = (audience: PostAudience) => audience === 0 || audience === 1
 
-/** Returns a time some days later, by default at the same time of day. In unix seconds. */
+/** Returns the time `days` days from `now` in Unix seconds, by default at the same time of day. */
 export function daysLater(now: Date, days: number, minutes = now.getHours() * 60 + now.getMinutes()): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 0, minutes).getTime() / 1000
 }

@@ -6,7 +6,7 @@ import { writableQuorls } from '../postOffers.ts'
 
 const kindOf = (word: string) => (Object.hasOwn(postFormats, word) ? (word as PostKind) : undefined)
 
-/** Opens the form when another page requests new news, a handover or an idea. */
+/** Opens the form for a new post when another page requests one. */
 export const postIntents = createListener({
   wanted: ({ type }) => (type.startsWith('create_') ? kindOf(type.slice('create_'.length)) : undefined),
   writableIn: writableQuorls,

@@ -10,7 +10,7 @@ import type { TemplateOptions } from '@api/entries/templates.ts'
 import { isUnpublished } from '../isUnpublished.ts'
 import { daysLater, newPostForm, type PostForm } from './postForm.ts'
 
-/** What a request needs in addition to the form values. */
+/** Data that a request to save a post needs in addition to the form values. */
 export interface SaveContext extends SaveDetails {
   kind: PostKind
   /** Whether a draft or template is based on an existing post. */
@@ -31,7 +31,7 @@ const timeFormatOf = ({ kind, timezone }: SaveContext): TimeFormat =>
   postFormatOf(kind).inSeconds ? time => `@${time}` : time => clockText(time, timezone)
 
 function publishingParams({ publishTime, createTime }: PostForm, { kind, role }: SaveContext, moment: TimeFormat) {
-  // A post that is made from a template is published when it is sent.
+  // Templates have no publication time: a post created from a template is published when it is sent.
   if (role === 'template' || publishTime === 'now') return { publishTime: 'now' as const }
   if (publishTime === 'datetime') return createTime ? { publishTime, publishDate: moment(createTime) } : {}
   return postFormatOf(kind).inSeconds ? { publishTime } : {}
@@ -47,7 +47,7 @@ function archiveParams(form: PostForm, moment: TimeFormat): Partial<SavePostRequ
   return { deactivate }
 }
 
-/** Posts for everybody have no recipients, except for kinds that always have some. */
+/** Returns the recipients for the request. Posts for everybody have none, except for kinds that always need some. */
 function recipientParams({ public: audience, recipientList, additionalReaders }: PostForm, kind: PostKind) {
   const { user, group } = recipientsToJson(recipientList)
   if (postRules[kind].needsRecipients) {

@@ -33,7 +33,7 @@ type WrittenPost = PostRecord & Pick<FieldContext, 'onlyCorrects'>
 export function usePostForm(kind: PostKind) {
   const formParams = openingParams()
   const changed: Id | undefined = formParams.id ?? formParams[`${kind}ID`]
-  /** Set if the form was opened to write to a certain user. */
+  /** The preselected recipient, if the form was opened to write to a certain user. */
   const recipientList = recipientItems({ user: formParams.userID ? [formParams.userID] : [] })
   const { path, hasCategory } = postFormatOf(kind)
   const { rights: modules, lock } = areaInfo(kind)
@@ -41,7 +41,7 @@ export function usePostForm(kind: PostKind) {
   const readersHint = ref('')
   const tags = usedTags(path)
 
-  /** Returns the wanted audience, or the default if the user may not write to selected recipients only. */
+  /** Returns the requested audience of a post, or the default if the user may not write to selected recipients only. */
   function allowedAudience(wanted: PostAudience, quorlID: Id): PostAudience {
     const { defaultAudience } = postRules[kind]
     if (changed || hasRight('private', quorlID) || (wanted >= 0 && defaultAudience !== 2)) return wanted
@@ -63,7 +63,7 @@ export function usePostForm(kind: PostKind) {
         quorlID,
         lock,
         mayRestrict: hasRight('private', quorlID),
-        // A post that is made from a template is published when it is sent.
+        // Templates have no publication time: a post made from a template is published when it is sent.
         maySchedule: hasRight('prepare', quorlID) && !opened.editTemplateID && !opened.createTemplate,
         onlyCorrects: Boolean(changed && entry.value?.onlyCorrects),
         isNew: !changed,
@@ -77,10 +77,10 @@ export function usePostForm(kind: PostKind) {
     async fillNew({ opened: { locationID, locExtra, words, text }, form, quorlID }) {
       form.fill({ recipientList })
       if (locationID) await roomLocations.ready().catch(() => undefined)
-      // Posts have no location, so the title begins with it.
+      // Posts have no location, so put it at the beginning of the title.
       const locationName = locExtra ?? (locationID && roomLocations.find(locationID)?.name)
       const title = [locationName, words].filter(Boolean).join(': ')
-      // Kinds that always have recipients are only for them by default.
+      // Kinds of posts that require recipients, such as handovers, are only for these by default.
       const { needsRecipients, defaultAudience } = postRules[kind]
       const audience = allowedAudience(needsRecipients ? defaultAudience : -1, quorlID.value)
       form.fill({ public: audience })
@@ -115,7 +115,7 @@ export function usePostForm(kind: PostKind) {
         ...(!isOffered && { categoryName: null }),
         public: allowedAudience(formValues.public, targetQuorlID),
         ...(isLate && { publishTime: 'now', createTime: newPostForm().createTime }),
-        // Drafts have their own recipients.
+        // The preselected recipient replaces those of a template, but not those of a draft.
         ...(recipientList.length && as === 'template' && { recipientList }),
       }
     },
@@ -152,7 +152,7 @@ export function usePostForm(kind: PostKind) {
   })
 
   const { form, quorlID } = post
-  // The selected category may have been renamed.
+  // If the server rejects the post, reload the categories: the selected one may have been renamed.
   if (hasCategory) watch(form.refusal, refusal => refusal && void ideaCategories.refresh())
   useReadersHint(path, readersHint, () => isRestricted(form.values.public) && { quorlID: quorlID.value })
   return { ...post, kind }

@@ -11,18 +11,19 @@ import { maySaveIn } from './categoryRights.ts'
 export const handbookQuorls = () =>
   membership.getSortedQuorls().filter(({ products }) => products.includes(areas.article.module))
 
-/** Quorls in which the user may write articles. */
+/** Hotels in which the user may write articles. */
 export const articleQuorls = (): Id[] =>
   handbookQuorls()
     .filter(({ ID }) => rights.hasAccess(ID, 'handbook', 'write'))
     .map(({ ID }) => ID)
 
-/** Quorls in which the user may also import articles from the external wiki. */
+/** Hotels in which the user may also import articles from the external wiki. */
 export const wikiQuorls = (): Id[] =>
   articleQuorls().filter(ID => membership.hasProduct('confluenceArticlesImport', ID))
 
 /**
- * New articles begin in the selected category, if the user may write in its hotel or is one of the category's editors.
+ * Returns the options for creating an article. It starts in the selected category, if the user may write in its hotel
+ * or is one of the category's editors.
  */
 export function articleOffers(categoryID?: string): CreateOffer[] {
   const categoryQuorlID = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID

@@ -13,7 +13,7 @@ import type {
 import type { Answer, Id } from '@api/common.ts'
 
 type ArticleRef = Pick<ArticleRecord, 'ID'>
-/** An article as the user has read it, since a decision only applies to this version. */
+/** An article and the pending version that the user has reviewed. Their decision only applies to this version. */
 type ReviewedArticle = Pick<ArticleRecord, 'ID' | 'pendingVersion'>
 
 const send = (path: string, body: object = {}) => ajax(path).change<Answer>(body)
@@ -51,7 +51,7 @@ export const articles = {
   discard: ({ ID }: ArticleRef) =>
     ajax('article/finallyDeclineArticle').change<DiscardChangesAnswer>({ articleID: ID }),
   review: ({ ID }: ArticleRef) => send('article/updateReview', { articleID: ID }),
-  /** If others have to agree, the article still exists afterwards. */
+  /** Deletes an article. If other administrators have to agree, this only requests the deletion. */
   delete: ({ ID }: ArticleRef) => ajax(`article/delete/${ID}`).changeByGet<DiscardChangesAnswer>(),
 
   deleteVersions: ({ ID }: ArticleRef, versions: Id[]) => send(`article.json/${ID}/deleteVersion`, { versions }),

@@ -3,7 +3,10 @@ import type { HandbookCategory } from '@api/posts/articles.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
 import { inheritedValue } from '@api/org/inheritance.ts'
 
-/** Whether changes need approval: no, by the people named here, or as in the category above. */
+/**
+ * Whether changes of articles need approval: not at all, by the users named in this category, or as in the category
+ * above.
+ */
 export const approvalSettings = { none: 0, own: 1, above: 2 } as const
 type ApprovalSetting = (typeof approvalSettings)[keyof typeof approvalSettings]
 
@@ -46,7 +49,7 @@ export function categoryForm(category: HandbookCategory, isRoot: boolean): Categ
   }
 }
 
-/** Several approvals can only be required if several people can approve. */
+/** Whether several approvals can be required: only if several users can approve. */
 export const canRequireSeveral = ({ approvers }: Pick<CategoryForm, 'approvers'>) =>
   approvers.length > 1 || approvers[0]?.type === 'group'
 
@@ -63,6 +66,9 @@ export const categoryRequest = (form: CategoryForm) => ({
   defaultTemplateID: form.defaultTemplateID,
 })
 
-/** Returns who has a permission in a category that doesn't set it. `path` contains the categories above. */
+/**
+ * Returns the users and groups who have a permission in a category that inherits it. `path` contains the categories
+ * above.
+ */
 export const inheritedFrom = (path: HandbookCategory[], permission: Permission): TagInputItem[] =>
   peopleOf(inheritedValue<RecipientsJson | 0>(path, permission))

@@ -8,8 +8,8 @@ import type { HandbookCategory } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 
 /**
- * Whether the user is among those who have a permission in a category. If the category doesn't set it, the nearest one
- * above that does decides. Undefined if nobody is named.
+ * Whether the user has a permission in a category. If the category doesn't name any users, the nearest category above
+ * that does decides. Undefined if no category names any.
  */
 function isAmongNamed(categoryID: Id, permission: 'editPermission' | 'approvalPermission') {
   const path = (handbookCategories.getPath(categoryID) ?? []) as HandbookCategory[]
@@ -33,7 +33,7 @@ export function maySaveIn(categoryID: Id): boolean {
   return isAmongNamed(categoryID, 'editPermission') ?? (!quorlID || rights.hasAccess(quorlID, 'handbook', 'write'))
 }
 
-/** Whether changes in this category need approval, by the user or by others. */
+/** Whether changes in this category need approval, even if it is the user who can approve them. */
 export const needsApprovalIn = (categoryID?: Id) =>
   !!categoryID && isAmongNamed(categoryID, 'approvalPermission') !== undefined
 

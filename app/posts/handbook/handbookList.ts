@@ -16,7 +16,10 @@ import { articleOffers, articleQuorls, handbookQuorls, wikiQuorls } from './arti
 import { isArticle, type HandbookItem } from './handbookItem.ts'
 import { importArticles, type ImportOptions } from './import/importArticles.ts'
 
-/** The current category. Users open it like a page, so the back button leads out of it. */
+/**
+ * The current category. It isn't shown among the filters: users open a category like a page, and leave it with the back
+ * button.
+ */
 const categoryFilter = (): FilterField => ({
   params: { categoryID: '' },
   isSeparate: true,
@@ -51,7 +54,10 @@ function handbookMenu(categoryID?: string): MoreItem[] {
   ]
 }
 
-/** Whether the user may move something out of this category: they need to write there, or manage categories. */
+/**
+ * Whether the user may move articles or categories out of this category. For this, they have to be allowed to write
+ * there, or to manage categories.
+ */
 const mayMoveFrom = (categoryID?: string) =>
   Number(categoryID) > 0 &&
   (articleOffers(categoryID).length > 0 ||
@@ -89,7 +95,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
   section: item => (isArticle(item) ? lang.t('Articles', 'handbook') : ''),
   empty: lang.t('Nothing has been written here yet.', 'handbook'),
   create: articleOffers(categoryID),
-  // Whole handbooks can't be moved.
+  // Only articles and categories can be moved, not whole handbooks.
   several: mayMoveFrom(categoryID)
     ? () => ({
         name: item => (isArticle(item) ? item.curentVersion.title : item.name),

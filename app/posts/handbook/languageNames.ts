@@ -10,7 +10,7 @@ interface ArticleLanguage {
 const availableLanguages = shallowRef<ArticleLanguage[]>([])
 let request: Promise<unknown> | undefined
 
-/** Resolves once the names are loaded, or can't be loaded. */
+/** Loads the names of the handbook's languages once. Also resolves if that fails. */
 export const languagesReady = () =>
   (request ??= ajax('article/getAvailableLanguages')
     .post<Answer & { languages: ArticleLanguage[] }>({})

@@ -39,7 +39,6 @@ interface MenuContext {
   show(selection: VersionSelection): void
 }
 
-/** The menu of an article. */
 export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuContext) {
   const { run } = useBusy()
   const muting = useMuting(
@@ -140,7 +139,7 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
       fullVersionNumber(article.curentVersion) !== '1.0' && {
         text: lang.t('Show versions', 'handbook'),
         icon: mdiHistory,
-        // Version 1 only has small changes, so list these, too.
+        // Version 1 has no earlier versions, only minor changes, so list these, too.
         run: () => showVersions(version === 1),
       },
       ...muting.items.value,

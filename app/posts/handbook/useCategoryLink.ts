@@ -1,7 +1,7 @@
 import type { Id } from '@api/common.ts'
 import { useRoute, useRouter } from 'vue-router'
 
-/** Returns a function for the URL of a category, which keeps the current sort order. */
+/** Returns a function that creates the URL of a handbook category. The URL keeps the current sort order. */
 export function useCategoryLink() {
   const route = useRoute()
   const router = useRouter()

@@ -3,7 +3,7 @@ import type { ArticleComparisonAnswer, ArticleVersion, VersionNumber } from '@ap
 /** The differences between two versions, marked in one text. */
 export type Comparison = ArticleComparisonAnswer['versionComparison']
 
-/** Full version number, including small changes. */
+/** Version number including small changes, such as "3.1". */
 export const fullVersionNumber = ({ version, subversion = 0 }: ArticleVersion): VersionNumber =>
   `${version}.${subversion}`
 

@@ -9,8 +9,8 @@ export const awaitsApproval = ({ article }: Pick<ArticleAnswer, 'article'>) =>
   article.pendingVersion?.approval === 'pending'
 
 /**
- * Returns the version to show. Approvers see a version that waits for them. Authors see their own new version, also
- * when it was declined, until another one is published.
+ * Returns the version of an article to show. Approvers see a version that waits for their approval. Authors see their
+ * own new version, also if it was declined, until another version is published.
  */
 export function versionToShow({ article, currentUserRights }: Shown, me: Id | undefined): ArticleVersion {
   const { curentVersion, pendingVersion } = article

@@ -5,7 +5,8 @@ import { router } from '@/core/pages/router.ts'
 import type { HandoverReading } from './handoverReading.ts'
 
 /**
- * A handover has two pages, one of them for the chat. Opens the other one if the user selects a notification about it.
+ * A handover has a page for its content and another one for its chat. If the user selects a notification about the open
+ * handover, switches to the page that the notification is about.
  */
 export const followHandoverNotifications = ({ entry }: HandoverReading) =>
   events.on('openingActivity', ({ data: { ref } }) => {

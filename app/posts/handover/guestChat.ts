@@ -24,7 +24,7 @@ export function guestChat({ type, quorlID, commentPool, messengerInformation }: 
   return {
     info,
     count: comments.length,
-    /** Since when the guest has been waiting. Undefined if the hotel wrote last. */
+    /** Since when the guest has been waiting for an answer. Undefined if the hotel wrote last. */
     waitsSince: sameId(newest?.createrID || null, facebookUser) ? newest?.createTime : undefined,
   }
 }

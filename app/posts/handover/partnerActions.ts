@@ -19,7 +19,10 @@ export const formFieldsOf = ({ fields = [] }: ApiAction): (GenericField & { key?
     'name' in field ? field : { ...field, type: 'text', name: field.field, key: field.field, label: field.label ?? '' },
   )
 
-/** Converts the input for the request: plain texts by their key, other fields with name and settings. */
+/**
+ * Converts form values to the fields of a partner's action: plain texts by their key, other fields with name and
+ * settings.
+ */
 export function fieldValues(action: ApiAction, values: AnyValues): DoActionRequest['fields'] {
   const fields = formFieldsOf(action)
   if (!fields.length) return []
@@ -33,7 +36,10 @@ export function fieldValues(action: ApiAction, values: AnyValues): DoActionReque
 
 const isLost = (failure: unknown) => failure instanceof RequestError && [0, 502, 504].includes(failure.status)
 
-/** Starts actions of a handover's partner. If a response gets lost, sending the same action again doesn't repeat it. */
+/**
+ * Runs actions in the partner system from which a handover came. If a response gets lost, sending the same action again
+ * doesn't repeat it.
+ */
 export function usePartnerActions({ entry, reload }: HandoverReading) {
   const jobIDs = () => (entry.value?.actionResults ?? []).map(({ job }) => job.ID)
   /** The last request without a response, and the jobs that existed before it. */
@@ -66,14 +72,17 @@ export function usePartnerActions({ entry, reload }: HandoverReading) {
       lostRequest = undefined
     } catch (failure) {
       lostRequest = isLost(failure) ? { requestText, knownJobs } : undefined
-      // Somebody else may have been faster.
+      // Reload the handover: the action may have failed because another user was faster.
       if (!lostRequest) void reload(true)
       throw failure
     }
     await reload(true)
   }
 
-  /** Remembers the latest job that the user can see now. The returned function sends the action. */
+  /**
+   * Prepares an action: remembers the latest job that the user can see now, and returns a function that sends the
+   * action.
+   */
   return (action: ApiAction) => {
     const lastJobID = Math.max(0, ...jobIDs().map(Number))
     return (values: AnyValues = {}) => send(action, values, lastJobID)
@@ -93,7 +102,7 @@ export function usePartnerJobs({ entry, isFresh, reload }: HandoverReading) {
     const isOver = await ajax('api/runJob', { quiet: true })
       .post<RunJobAnswer>({ jobID })
       .then(({ status }) => status !== 'pending')
-      // The user has no access to the handover any more, which the next reload will show.
+      // The user no longer has access to the handover, so stop here. The next reload will show that.
       .catch(failure => failure instanceof RequestError && failure.status === 403)
     if (hasLeft) return
     if (!isOver) return void setTimeout(() => hasLeft || void run(jobID), retryDelayMs)
@@ -104,7 +113,7 @@ export function usePartnerJobs({ entry, isFresh, reload }: HandoverReading) {
   watch(
     [isFresh, entry],
     () => {
-      // The cached status of a job is often out of date.
+      // Only use a fresh response, since the cached status of a job is often out of date.
       const pending = isFresh.value ? (entry.value?.actionResults ?? []).filter(isPending) : []
       for (const { job } of pending) {
         const jobID = String(job.ID)

@@ -7,7 +7,7 @@ const mayIn =
   ({ ID, products }: QuorlRecord) =>
     products.includes('moments') && rights.hasAccess(ID, 'moment', action)
 
-/** Quorls in which the user may read or share moments. */
+/** Returns the hotels in which the user may read or share moments. */
 export const momentQuorls = (action: 'read' | 'write') => membership.getSortedQuorls().filter(mayIn(action))
 
 export const canReadMoments = () => quorls.getArray().some(mayIn('read'))

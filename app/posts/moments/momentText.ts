@@ -1,8 +1,8 @@
 import { trimPunctuation } from '@/entries/richText/linkAddresses.ts'
 
 /**
- * "#" at the start of a line or after a character that isn't a letter or digit, and the text up to a space or comma,
- * without punctuation at its end. After a slash, it is part of a URL.
+ * A hashtag: "#" at the start of a line or after a character that isn't a letter or digit, and the text up to a space
+ * or comma, without punctuation at its end. After a slash, "#" is part of a URL.
  */
 const hashtag = /(^|[^\p{L}\p{N}_/])(#[^\s<,]*[\p{L}\p{N}_])/gu
 
@@ -10,7 +10,7 @@ const youtube = /(?:youtu\.be\/|\/v\/|\/u\/\w\/|\/embed\/|watch\?v=|&v=)([\w-]{1
 
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
 
-/** Returns the text in HTML, with a line for each paragraph. */
+/** Converts HTML to text, with a line for each paragraph. */
 export function htmlToText(markup: string): string {
   const { body } = new DOMParser().parseFromString(markup, 'text/html')
   for (const end of body.querySelectorAll('p, div, li')) end.append('\n')
@@ -23,12 +23,12 @@ export const youtubeIDs = (text: string): string[] =>
   wordsOf(text).flatMap(word => youtube.exec(trimPunctuation(word))?.[1] ?? [])
 
 /**
- * Returns the links in a text without videos. While the user is typing, the last link only counts when something
- * follows it.
+ * Returns the links in a text, or none if it contains videos. While the user is typing, the last link only counts when
+ * something follows it.
  */
 export function findLinks(text: string, isTyping = false): string[] {
   if (youtubeIDs(text).length) return []
-  // The line break at the very end comes from `htmlToText`.
+  // Leave out the link that is still being typed. `htmlToText()` adds a line break at the very end.
   const finished = isTyping ? text.replace(/\S+\n?$/, '') : text
   return wordsOf(finished)
     .flatMap(word => /https?:\/\/\S+/i.exec(word)?.[0] ?? [])
@@ -50,7 +50,7 @@ function inBold(node: Text) {
   )
 }
 
-/** Returns the HTML of a moment for display: with bold hashtags, and a picture of the last video at the end. */
+/** Returns the HTML of a moment for display, with bold hashtags and a picture of the last video at the end. */
 export function momentHtml(markup: string): string {
   const { body } = new DOMParser().parseFromString(markup, 'text/html')
   const walker = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)

@@ -17,13 +17,13 @@ export const moments = {
   ignore: (id: Id) => momentIn(ajax('moments/ignore').change<MomentAnswer>({ id })),
   unignore: (id: Id) => momentIn(ajax('moments/unignore').change<MomentAnswer>({ id })),
 
-  /** `kept` continues a previous upload. */
+  /** Returns the upload session for the files of a moment. `kept` continues a previous one. */
   uploadsFor: (quorlID: Id, moment?: MomentRecord, kept?: UploadOptions) =>
     uploads.getApi(
       'moments/attachement',
       moment ? { momentID: moment.ID, poolId: moment.attachementPoolID } : { quorlID },
       kept ?? { uploaded: moment?.attachements },
     ),
-  /** The draft on this device: of a new moment, or of changes to one. */
+  /** Returns the draft on this device, of a new moment or of changes to an existing one. */
   draftOf: (momentID?: Id) => localTextDraft(momentID ? `moment_edit${momentID}` : 'moment'),
 }

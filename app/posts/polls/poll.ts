@@ -10,7 +10,7 @@ export interface PollSubject {
   quorlID: Id
 }
 
-/** An answer in the form. New ones have no ID. */
+/** An answer in the form of a poll. New answers have no ID. */
 export interface EditedAnswer {
   ID?: Id
   text: string

@@ -31,7 +31,7 @@ export function sortUpcomingFirst<Appointment extends AppointmentPeriod>(
   return [...sorted.filter(appointment => !past.includes(appointment)), ...past.reverse()]
 }
 
-/** Groups appointments by day. Longer ones are listed on each of their days. */
+/** Groups appointments by day. Those of several days are listed on each of them. */
 export function groupByDay<Appointment extends AppointmentPeriod>(
   appointments: Appointment[],
   first: Day,

@@ -12,7 +12,7 @@ type AppointmentPeriod = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTim
 
 const shortDate = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
 
-/** Formats date and time in one line. */
+/** Formats the date and time of an appointment in one line. */
 export function whenText(appointment: AppointmentPeriod & Pick<AppointmentRow, 'quorlID'>): string {
   const { first, last } = localDays(appointment)
   const [start, end] = [shortDate(dayToDate(first)), shortDate(dayToDate(last))]
@@ -25,11 +25,11 @@ export function whenText(appointment: AppointmentPeriod & Pick<AppointmentRow, '
   return `${start} ${getTimeText(appointment.startTime)} - ${endDate}${getTimeText(appointment.endTime)}${zone}`
 }
 
-/** Returns start and end of an appointment as shown on one of its days. */
+/** Returns the start and end of an appointment, as shown in the calendar on one of its days. */
 export function hoursOn(appointment: AppointmentPeriod, day: Day): [string, string?] {
   const { first, last } = localDays(appointment)
   const until = (text: string) => lang.t('until %time', 'calendar', { '%time': text })
-  // Within a week, the weekday is enough.
+  // If the appointment lasts less than a week, the weekday is enough.
   const lastName = last - day < 7 ? lang.dayShort(dayToDate(last).getDay()) : getDateText(dayToDate(last))
   const lastDay = last > day ? until(lastName ?? '') : undefined
   if (appointment.isAllDay || (day > first && day < last)) return [lang.t('All day', 'calendar'), lastDay]

@@ -20,7 +20,7 @@ function summary(): string {
   return lang.t('Calendars: %shown of %all', 'calendar', { '%shown': shown, '%all': all })
 }
 
-/** Selected calendars are stored on the device, not in the URL. */
+/** The filter by calendar. The selected calendars are stored on the device, not in the URL. */
 const whichCalendars = (): FilterField => ({
   params: {},
   input: () => ({
@@ -31,7 +31,7 @@ const whichCalendars = (): FilterField => ({
   summary,
 })
 
-/** Returns the calendar's filters as lists have them: search words, calendars, and saved views. */
+/** Returns the filters of the calendar in the format that lists use: search words, calendars, and saved views. */
 export function calendarFilters({ view, search, go }: ReturnType<typeof useCalendarState>): ListFilters {
   return {
     fields: computed(() => [searchFilterField(), whichCalendars()]),

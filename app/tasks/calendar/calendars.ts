@@ -9,7 +9,7 @@ import type { CalendarListAnswer, CalendarRecord } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
 import { computed, shallowRef } from 'vue'
 
-/** Names may contain HTML entities. */
+/** The server sends the names of calendars with HTML entities. */
 const decodeEntities = (name: string) => name.replaceAll('&quot;', '"').replaceAll('&amp;', '&')
 
 const list = cachedResource('calendar/calendarList.json', 'calendar', ({ calendar = [] }: CalendarListAnswer) =>
@@ -19,13 +19,13 @@ const byID = computed(() => new Map(list.value?.map(record => [String(record.ID)
 
 const hiddenKey = 'hiddenCalendars'
 const deviceStore = () => localStorageCache(String(user.get()?.ID ?? ''))
-/** Calendars hidden since the app was opened. */
+/** IDs of the calendars that the user has hidden since the app was opened. */
 const hiddenInSession = shallowRef<Id[]>()
 
 const allExcept = (shown: Id[]) =>
   calendars.getLoaded().flatMap(({ ID }) => (shown.some(id => sameId(id, ID)) ? [] : [ID]))
 
-/** With that many other hotels, users see only the calendars of their own one by default. */
+/** With at least this many other hotels, only the calendars of the user's own hotel are visible by default. */
 const manyHotels = 8
 
 /** Calendars that the user has hidden on this device, or by their default view. */
@@ -69,7 +69,7 @@ export const calendars = {
    */
   isVisible: (ID: Id, isInvited = false) => !hidden.value.has(String(ID)) || (isInvited && !hiddenByUser.value),
   getShown: () => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVisible(ID) ? [ID] : [])),
-  /** Hides all other calendars. Without a list, shows all. */
+  /** Shows only these calendars. Without a list, shows all calendars. */
   showOnly: (shown?: Id[]) => hide(shown ? allExcept(shown) : []),
 
   ready: list.ready,

@@ -12,7 +12,7 @@ import {
 import type { Answer, Id } from '@api/common.ts'
 import { getUserActions } from '../taskActions.ts'
 
-/** Possible responses, and the state that each leads to. */
+/** The responses to an invitation, and the state that each leads to. */
 const stateAfter = { accept: 'accepted', maybe: 'maybe', deny: 'denied' } as const
 type AnswerAction = keyof typeof stateAfter
 
@@ -27,7 +27,7 @@ const rowOf = ({ userStates }: Pick<CalendarEvent, 'userStates'>, userID: Id) =>
 
 export const ownStateOf = (event: CalendarEvent, me: Id) => rowOf(event, me)?.stateString
 
-/** Returns the responses that the server offers the user, and the one they have given. */
+/** Returns the buttons with which the user can respond to an invitation. The current response is marked. */
 export function responseButtons(event: CalendarEvent, me: Id): ResponseButton[] {
   const ownState = ownStateOf(event, me)
   const offered = getUserActions(event, me).map(({ name }) => name)
@@ -52,7 +52,7 @@ export function participationText(event: CalendarEvent, me: Id): string {
   return ''
 }
 
-/** Returns the appointment with this user's response, for the optimistic update. */
+/** Returns the appointment with this user's new response, for the optimistic update. */
 export function withResponse(event: CalendarEvent, userID: Id, stateString: ParticipationState): CalendarEvent {
   const answer = { recipientID: userID, stateString, since: Math.floor(Date.now() / 1000) }
   const otherStates = event.userStates.filter(row => !sameId(row.recipientID, userID))
@@ -77,7 +77,7 @@ export function stateGroups(event: CalendarEvent, me: Id): StateGroup[] {
   return groups.map(group => ({ ...group, isActive: group.state === (ownState ?? groups[0]!.state) }))
 }
 
-/** Sends a response, or reminds a participant who hasn't responded. */
+/** Sends the user's own response, or reminds a participant who hasn't responded. */
 export function statusAction({ taskID, dayID }: CalendarEvent, action: ParticipationAction, userID: Id) {
   const request: ParticipationRequest = { userID, action, taskID, dayID }
   return ajax('calendar2/doAction').change<Answer>(request)

@@ -36,7 +36,7 @@ interface MenuContext {
   leave(): unknown
 }
 
-/** Opens the form. For a series, asks first whether only this occurrence is meant. */
+/** Opens the form to edit an appointment. For a series, asks first whether to edit only this occurrence. */
 async function edit(event: CalendarEvent) {
   const isRepeated = isRepeating(event)
   const question = lang.t('Which appointments do you want to edit?', 'calendar')
@@ -55,11 +55,11 @@ const print = ({ quorlID, taskID, dayID }: CalendarEvent) =>
 
 const isOpen = ({ commentPool }: CalendarEvent) => hasValue(threadOf(commentPool, 'STANDARD')?.open ?? true)
 
-/** Returns the menu of an appointment: all that can be done except responding. */
+/** Returns the menu of an appointment: all actions except responding to the invitation. */
 export function useAppointmentMenu({ event, me, show, reload, leave }: MenuContext) {
   const { has, ignore, observe } = useOwnRoles(event, show, 'calendar2')
 
-  /** Participants and the author are notified anyway. */
+  /** Whether the user is the author or a participant. These are notified without observing the appointment. */
   const isInvolved = ({ roles, createrID, recipients }: CalendarEvent) =>
     Boolean(roles[me]?.length) ||
     sameId(createrID, me) ||

@@ -46,7 +46,8 @@ export function useCalendarState() {
     void (isTyping ? router.replace({ query }) : router.push({ query }))
   }
 
-  // The menu links here without a query. Replace that URL by the full one, so that the back button leaves the calendar.
+  // The side menu opens the calendar without a query. Replace that URL by the full one, so that the back button leaves
+  // the calendar.
   const isBare = () => route.path === path && !route.query.view
   async function complete() {
     await afterPaint()

@@ -3,7 +3,7 @@ import type { Id } from '@api/common.ts'
 
 export type ChecklistRole = 'recipient' | 'creater' | 'admin'
 
-/** By user ID. */
+/** What each user may do with a checklist, by user ID. */
 export type ChecklistRoleMap = Record<string, { roles: ChecklistRole[] }>
 
 /**
@@ -11,12 +11,12 @@ export type ChecklistRoleMap = Record<string, { roles: ChecklistRole[] }>
  * in `answerStore`, and override these.
  */
 export interface ChecklistApi {
-  /** "tm2/checklists", "handover/checklists" or "housekeeping/checklists" */
+  /** Beginning of the request paths: "tm2/checklists", "handover/checklists" or "housekeeping/checklists". */
   apiBase: string
   /** Identifies the entry in requests, and its answers on the device. */
   subject: ChecklistSubject
   checklist: Checklist
-  /** As last loaded from the server. */
+  /** The answers, as last loaded from the server. */
   responses: QuestResponse[]
   /** Whether the user may see neither the answers nor how many there are. */
   isPrivate?: boolean
@@ -25,7 +25,7 @@ export interface ChecklistApi {
   isOver?: boolean
   /** Whether the work is still in progress: then even answers of days ago can be changed without confirmation. */
   isInProgress?: boolean
-  /** How follow-up entries refer to the entry, if not by `subject`. */
+  /** The data by which follow-up entries refer to the entry. Default: `subject`. */
   origin?: object
   /** Location of the entry, for follow-up entries. */
   locationID?: Id
@@ -36,8 +36,8 @@ export interface ChecklistApi {
   /** Page on which tags are assigned to checkpoints, if the user may do that. */
   setupUrl?: string
   /**
-   * Set if something has to be done before answering: tells the user what. Answers written meanwhile are held on the
-   * device.
+   * Tells the user what they have to do before answering. Undefined if there is nothing. Until then, answers stay on
+   * the device.
    */
   showRequirement?: () => void
 }

@@ -34,10 +34,10 @@ export function getButtons(quorlID: Id, type: string): { questType: QuestType; t
     .sort((a, b) => Number(b.questType === first) - Number(a.questType === first))
 }
 
-/** Walks have a fixed order by default. */
+/** Returns an empty checklist. By default, the items of a walk have to be done in order. */
 export const newChecklist = (type?: string): Checklist => ({ quests: [], fixedOrder: type === 'WALK' })
 
-/** Returns the default settings of an item, also after its kind of answer has changed. */
+/** Returns the default settings of a checklist item. Call this again after its kind of answer has changed. */
 export function initQuestMeta({ quests }: Checklist, quest: Quest): QuestMeta {
   const meta = metaOf(quest)
   if (quest.response === 'number') return { numberStep: '1', ...meta }
@@ -71,7 +71,7 @@ export function insertQuestAfterCheckpoint(checklist: Checklist, checkpoint: Que
 
 export type ChecklistError = 'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'DOUBLE_SELECT_ENTRY' | 'MIN_MAX_ERR'
 
-/** Returns what is wrong with the limits of a number. */
+/** Returns an error message if the minimum or maximum of a number is invalid. */
 function limitError({ numberMin, numberMax }: QuestMeta): string | false {
   const [min = -Infinity, max = Infinity] = [parseStoredNumber(numberMin), parseStoredNumber(numberMax)]
   if (Number.isNaN(min)) return lang.t('Min has to be a number!', 'checklist')
@@ -80,7 +80,7 @@ function limitError({ numberMin, numberMax }: QuestMeta): string | false {
   return min > max && lang.labelled(lang.t('Max', 'checklist'), least)
 }
 
-/** Returns the errors that prevent saving, and what is wrong with which item. */
+/** Returns the errors that prevent saving the checklist, and an error message for each invalid item. */
 export function validateChecklist({ title, mode, quests }: Checklist, needsTitle = false) {
   const wrong = new Map<Quest, string>()
   const errors = new Set<ChecklistError>()

@@ -12,7 +12,7 @@ export function hasTag(quest: Quest): boolean {
   return Boolean(nfcID || (!needsNfc(quest) && smartTagID))
 }
 
-/** Removes an invisible character with which some tags begin. */
+/** Removes an invisible character at the start of some tag codes. */
 const readable = (code = '') => code.replace('\u0004', '')
 
 /**
@@ -35,7 +35,7 @@ const nodeTag = (tree: CategoryTree, id: Id): ChecklistTag[] => {
 export const asTags = (value: Id | ChecklistTag[] | undefined, tree: CategoryTree): ChecklistTag[] =>
   Array.isArray(value) ? value : hasValue(value) ? nodeTag(tree, value!) : []
 
-/** Returns the location of a checkpoint, or that of follow-up entries. */
+/** Returns the location of a checkpoint, or the location that follow-up entries of a checklist item get. */
 export function locationOf(quest: Quest): ChecklistTag[] {
   const { location, locExtra } = metaOf(quest)
   const extra: ChecklistTag[] = locExtra ? [{ type: 'tag', name: locExtra, shortName: locExtra }] : []

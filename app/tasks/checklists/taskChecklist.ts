@@ -10,7 +10,7 @@ import type { ChecklistApi, ChecklistRole, ChecklistRoleMap } from './checklistA
 
 type Entry = Pick<TaskEvent, 'recipients' | 'createrID' | 'rights'>
 
-/** Returns who answers the checklist of an entry, and who may correct the answers. */
+/** Returns the roles of all users in the checklist of an entry: who answers it, and who may correct the answers. */
 export function getChecklistRecipients({ recipients, createrID, rights }: Entry, me: Id): ChecklistRoleMap {
   const roles: ChecklistRoleMap = { [me]: { roles: [] } }
   for (const { recipientID, stateString } of recipients) {

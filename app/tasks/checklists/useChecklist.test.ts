@@ -152,11 +152,11 @@ it('holds texts until answering is allowed, then sends them, but holds no mere t
   before.give(quests[1]!, { state: 'done', comment: 'Dusty' })
   before.give(quests[2]!, { state: 'done' })
   expect(showRequirement).toHaveBeenCalledTimes(3)
-  // The user has left the list, and returns.
+  // The user leaves the checklist, and opens it again.
   const checklist = open()
   const shownState = () => [quests.map(quest => checklist.answerOf(quest).state), answerStore.value.waiting.length]
   expect(shownState()).toEqual([['done', 'done', 'unset'], 0])
-  // Work that begins with an answer can't have begun an hour ago.
+  // The answers start the work, so they get the current time, although the user gave them an hour ago.
   const later = Math.floor(Date.now() / 1000) + 3600
   vi.useFakeTimers({ toFake: ['Date'], now: later * 1000 })
   api.value = { ...locked, showRequirement: undefined }

@@ -29,9 +29,9 @@ import {
 
 /** A second tap on the same item within this time is an accident. */
 const doubleTapMs = 300
-/** How long users wait for the form that a problem opens, in seconds. Later they are busy with something else. */
+/** How many seconds after the user has reported a problem its form may still open. Later it would interrupt them. */
 const maxFormDelaySeconds = 5
-/** Longer than any shift, in seconds. */
+/** Seconds after which an answer must be from an earlier shift. */
 const oldAnswerSeconds = 12 * 3600
 
 const isAbout = ({ request: { questID } }: RejectedAnswer, { ID, formerQuestID }: Quest) =>
@@ -63,7 +63,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   /** Answers an item. Returns true if the answer was accepted and queued. */
   function give(quest: Quest, input: AnswerInput): boolean {
     const error = respond(api(), quest, input)
-    // Earlier errors may no longer apply.
+    // Clear the errors of all items, since they may no longer apply.
     for (const questID of Object.keys(complaints)) delete complaints[questID]
     if (error) complaints[quest.ID!] = [error]
     return !error
@@ -73,7 +73,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   /** Whether a tap accidentally repeats the previous one. */
   function isAccidentalTap({ ID }: Quest): boolean {
     const time = Date.now()
-    // With another press in between, it is no accident.
+    // If the user has pressed something else in between, the second tap is intended.
     const isRepeated = tapped.questID === ID && time - tapped.time < doubleTapMs && pressCount <= tapped.press + 1
     tapped = { questID: ID, time, press: pressCount }
     return isRepeated
@@ -117,7 +117,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
     (count, before) => count > before && handlers.changed(),
   )
 
-  /** Returns undefined if the reading is plausible. */
+  /** Checks a meter reading. Returns undefined if it is plausible. */
   function findDoubt(quest: Quest, text: string): Doubt | undefined {
     const current = shown.answerOf(quest)
     const value = quest.questType === 'measurement' && shown.canChange(quest) ? parseStoredNumber(text) : undefined
@@ -153,7 +153,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
       return waiting.value
     },
     rejectedFor: (quest: Quest) => refused.value.find(answer => isAbout(answer, quest)),
-    /** Rejected answers to items that were removed from the list. */
+    /** Rejected answers to checklist items that no longer exist. */
     get rejectedForRemoved() {
       return refused.value.filter(answer => !list.value.quests.some(quest => isAbout(answer, quest)))
     },
@@ -212,7 +212,7 @@ export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
 
   prepareMeters(api().checklist.quests)
 
-  // The app was closed while the user was typing.
+  // Restore the text that the user was typing when the app was closed.
   const typed = typedText.find(place.value)
   const typedFor = typed && findQuest(typed.questID)
   if (typedFor) shown.giveText(typedFor, typed.text)

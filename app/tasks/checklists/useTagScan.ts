@@ -8,7 +8,7 @@ import { onScopeDispose, ref } from 'vue'
 import { checkpointFor, parseTagCode } from './checkpointScan.ts'
 import type { ShownChecklist } from './useChecklist.ts'
 
-/** Starts the NFC reader. Returns what the user has to do, or why it isn't possible. */
+/** Starts the NFC reader. Returns a text that tells the user what to do next, or why the reader can't be started. */
 export async function startNfcReader(): Promise<string> {
   if (!canReadTags) return noNfcText()
   try {
@@ -19,7 +19,7 @@ export async function startNfcReader(): Promise<string> {
   }
 }
 
-/** A required NFC tag can't be replaced by anything else. */
+/** Error text for devices without NFC. If a checkpoint requires an NFC tag, there is no other way to reach it. */
 export const noNfcText = () => lang.t('This device can’t read NFC tags. Please use a phone that can.', 'checklist')
 
 /** Marks checkpoints as reached when their NFC tag or QR code is scanned. */

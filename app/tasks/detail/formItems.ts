@@ -28,7 +28,7 @@ function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentInfos['u
   requestEntry(type, { quorlID, locationID, locExtra, subject: entry, useTemplateID, asking: { source } })
 }
 
-/** Kinds of follow-up entries: all tasks, and handovers. */
+/** Returns the kinds of follow-up entries that the user can create in a hotel: all kinds of tasks, and handovers. */
 const followUps = (quorlID: Id) => [
   ...taskOffers(undefined, quorlID),
   ...createOffers
@@ -61,7 +61,7 @@ const canCreateAnother = ({ type, quorlID }: TaskEvent) =>
 const createAnother = ({ type, quorlID, locationID, categoryID, locExtra, catExtra }: TaskEvent) =>
   requestEntry(type, { quorlID, locationID, categoryID, locExtra, catExtra })
 
-/** Follow-up templates that the author has attached. */
+/** Menu items for the follow-up templates that the author has attached. */
 const attachedFollowUps = (entry: TaskEvent): MoreItem[] =>
   entry.attachements.flatMap(({ role, item }) => {
     const { ID, title = '', itemType = '' } = (item ?? {}) as Partial<Pick<TemplateRecord, 'ID' | 'title' | 'itemType'>>
@@ -70,7 +70,7 @@ const attachedFollowUps = (entry: TaskEvent): MoreItem[] =>
     return { text: title, icon: mdiArrowRightBottom, run: () => followUp(entry, type, ID) }
   })
 
-/** Menu items that open a form. */
+/** Menu items of a task that open a form, such as "Edit" or "Create a follow-up". */
 export const formItems = (entry: TaskEvent): MoreItem[] => [
   ...(entry.rights.edit
     ? [{ text: lang.t('Edit', 'tasks'), icon: mdiPencilOutline, run: () => editEntry(entry) }]

@@ -8,6 +8,6 @@ test.for(['0', '20261224'])('an entry that was opened by a link with dayID %s is
   pinOccurrence(request, entry)
   entry.value = { dayID: 20261224 }
   await nextTick()
-  // Cached responses are found by the JSON of their requests.
+  // The cache finds responses by the JSON of their request, so the order and types of the fields matter.
   expect(JSON.stringify(request)).toBe('{"taskID":"7","dayID":"20261224"}')
 })

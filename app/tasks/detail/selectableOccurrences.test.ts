@@ -31,6 +31,6 @@ it('selects visible days, and deselects hidden ones', () => {
   const fewer = { ...all, ignoreFuture: true }
   const left = withRepeatSettings(days, fewer, all, now)
   expect(selected(left)).toEqual([true, false, false])
-  // A day that becomes visible again isn't selected again.
+  // An occurrence that becomes visible again isn't selected again.
   expect(selected(withRepeatSettings(left, all, fewer, now))).toEqual([true, false, false])
 })

@@ -2,13 +2,13 @@ import type { RepeatDay } from '@api/tasks/taskEditing.ts'
 
 /** An occurrence that can be selected. */
 export interface OfferedDay extends Pick<RepeatDay, 'startDayID' | 'statusType'> {
-  /** Local midnight. */
+  /** Midnight on this device. */
   d: Date
   selected: boolean
   hidden: boolean
 }
 
-/** Which occurrences are hidden, so that nobody deletes them by mistake. */
+/** Options that hide some occurrences of a series, so that nobody deletes them by mistake. */
 export interface RepeatSettings {
   ignoreFuture: boolean
   ignoreDone: boolean
@@ -34,8 +34,8 @@ export const offeredDay = ({ d, startDayID, statusType }: RepeatDay): OfferedDay
 })
 
 /**
- * If several settings match, the last one decides. Past occurrences that were neither begun nor done are always
- * visible.
+ * Whether the settings hide an occurrence. If several settings apply, the last one decides. Past occurrences that were
+ * neither begun nor done are always visible.
  */
 function isHidden({ d, statusType }: OfferedDay, settings: RepeatSettings, now: Date): boolean {
   const today = new Date(now).setHours(0, 0, 0, 0)
@@ -48,7 +48,10 @@ function isHidden({ d, statusType }: OfferedDay, settings: RepeatSettings, now: 
   return criteria.findLast(([fits]) => fits)?.[1] ?? false
 }
 
-/** Applies changed settings. Hidden occurrences are never selected; `selectAll` matters only when it has changed. */
+/**
+ * Applies changed settings to the list of occurrences. Hidden occurrences are never selected. `selectAll` only has an
+ * effect when it has changed.
+ */
 export const withRepeatSettings = (
   days: OfferedDay[],
   settings: RepeatSettings,

@@ -8,12 +8,12 @@ import { stateText } from '../taskState.ts'
 
 export interface HistoryLine {
   userID: Id
-  /** With "%names" in place of the name. */
+  /** What was done, with "%names" as a placeholder for the users. */
   text: string
   time: number
-  /** The recipient, if somebody else has acted for them. */
+  /** The recipient, if another user has acted for them. */
   about?: Id
-  /** The step, if its text and files are shown nowhere else. */
+  /** The step that contains text and files, if they have to be shown here because they appear nowhere else. */
   step?: TaskHistoryRow
 }
 
@@ -36,7 +36,7 @@ const rowText = ({ action = '', stateString }: TaskHistoryRow, type: string) =>
   actionTexts[action === 'cancel' && kindOf(type).tool ? 'decline' : action]?.() ??
   (stateString ? lang.labelled(stateText(stateString), '%names') : lang.t('Result by %names', 'activity'))
 
-/** Returns all that was done with an entry, the latest first, down to its creation. */
+/** Returns the history of an entry, from the latest action back to its creation. */
 export function historyOf(
   entry: Pick<TaskEvent, 'type' | 'history' | 'createrID' | 'createTime' | 'recipients'>,
   updates: TaskUpdate[],

@@ -12,17 +12,22 @@ interface ShownEntry {
   reload(): unknown
 }
 
-/** Whether an entry can be included in the analytics. */
+/** Whether the user can choose to include an entry in the analytics. */
 export const canBeIncluded = (entry: TaskEvent) =>
   ['TASK', 'TODO', 'WALK', 'INSPECTION'].includes(entry.type) &&
   isRepeating(entry) &&
   entry.rights.edit &&
   membership.hasProduct('analytics', entry.quorlID)
 
-/** Path of an entry that was just created. */
+/**
+ * Path of the entry that was just created. Its page is created again when the URL changes, and then asks the question.
+ */
 let createdPath: string | undefined
 
-/** Asks whether an entry is included in the analytics: from the menu, and once automatically after it was created. */
+/**
+ * Lets the user decide whether an entry is included in the analytics: from the menu, and once automatically after the
+ * entry was created.
+ */
 export function useAnalyticsQuestion({ entry, isWhole, reload }: ShownEntry) {
   async function ask() {
     if (!entry.value) return

@@ -26,7 +26,10 @@ const confirmDone = () =>
     no: lang.t('No', 'tasks'),
   })
 
-/** Connects the checklist of an entry with the entry's actions. */
+/**
+ * The checklist of a task, and its effect on the task's actions: answers are sent before an action, and the last answer
+ * may complete the task.
+ */
 export function useChecklistActions(
   entry: Readonly<ShallowRef<TaskEvent | undefined>>,
   isWhole: Readonly<Ref<boolean>>,
@@ -42,7 +45,7 @@ export function useChecklistActions(
 
   return {
     checklist,
-    /** Known from the row of a list before the items are loaded. */
+    /** Whether the task has a checklist. Until its items are loaded, the row of the list tells this. */
     hasChecklist: computed(() => Boolean(isWhole.value ? checklist.value : entry.value?.clMeta?.questCount)),
     /** Sends queued answers, since an action has to come after them. Returns false if that failed. */
     async sendAnswers(): Promise<boolean> {
@@ -52,9 +55,9 @@ export function useChecklistActions(
       return isSent
     },
     /**
-     * Call this after the last answer. Returns the action that completes the task, if the user wants that. Without
-     * `actions` from the server, it is looked up among those that were offered, and those that follow from having
-     * started the task by answering.
+     * Asks the user after the last answer whether the task is done. Returns the action that completes it, or undefined.
+     * Without `actions` from the server, this looks among the actions that were offered before, and those that follow
+     * from having started the task by answering.
      */
     async askWhetherDone(actions?: Record<string, TaskAction[]>): Promise<TaskButton | undefined> {
       const ownActions = () => {

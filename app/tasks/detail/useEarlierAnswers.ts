@@ -16,7 +16,7 @@ const day = 86_400
 const lastTaskOf = (events: TaskEvent[], { deadline }: Pick<TaskEvent, 'deadline'>): TaskEvent | undefined =>
   events.findLast(task => ['inProcess', 'done'].includes(task.stateString) && task.deadline < deadline)
 
-/** Returns which item gets which earlier answer: the item in the same position, unless it has been answered. */
+/** Pairs each unanswered checklist item with the earlier answer to the item in the same position. */
 export function matchEarlierAnswers(
   earlier: { quests: Quest[]; responses: QuestResponse[] },
   quests: Quest[],
@@ -33,7 +33,10 @@ export function matchEarlierAnswers(
   return pairs
 }
 
-/** Some checklists continue where the last one ended: its answers and notes can be copied. */
+/**
+ * Offers to copy the answers and notes of the previous occurrence, for checklists that continue where the last one
+ * ended.
+ */
 export function useEarlierAnswers(
   entry: Readonly<ShallowRef<TaskEvent | undefined>>,
   checklist: Readonly<Ref<ChecklistApi | undefined>>,
@@ -58,7 +61,7 @@ export function useEarlierAnswers(
     () => {
       const task = entry.value
       const isContinued = settings.continuedCategories.some(id => sameId(id, task?.categoryID))
-      // Errors are ignored, since this is only an offer.
+      // Ignore errors, since this is only an offer.
       if (task && isContinued) void findLastTask(task).catch(() => undefined)
     },
     { immediate: true },

@@ -13,7 +13,7 @@ export function useRepairsAtLocation(entry: Readonly<ShallowRef<TaskEvent | unde
     if (!locationID || entry.value?.type !== 'REPAIR') return
     await afterPaint()
     await roomLocations.ready()
-    // The first level is the quorl itself, no location.
+    // The first level of the tree is the hotel itself, not a location in it.
     if (Number(roomLocations.find(locationID)?.level ?? 1) === 1) return
     const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
     const answer = await ajax('tasks2/repairs.json', { quiet: true }).post<TaskListAnswer>(request)
@@ -21,7 +21,7 @@ export function useRepairsAtLocation(entry: Readonly<ShallowRef<TaskEvent | unde
   }
   watch(
     () => entry.value?.locationID,
-    // Errors are ignored, since this is only a hint.
+    // Ignore errors: the other repairs at this location are only shown as a hint.
     locationID => void load(locationID).catch(() => undefined),
     { immediate: true },
   )

@@ -15,14 +15,14 @@ const stepsOf = (entry?: TaskEvent) => entry?.history.length ?? 0
 export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
   const body: TaskDetailRequest = { taskID, dayID }
   const row = tappedEntry(taskID, dayID)
-  // Notified entries are prefetched, so the cached details may be newer than the tapped row.
+  // Entries with a new notification are prefetched, so the cached details may be newer than the tapped row.
   const isBehind = stepsOf(row) < stepsOf(ajax(path).getStored<TaskDetailAnswer>(body)?.event)
   const reading = useEntry<TaskDetailAnswer, 'event'>({
     path,
     body,
     key: 'event',
     row: isBehind ? undefined : row,
-    // Files in a row lack the entries that they link to.
+    // Keep the cached files: those of a list row lack the entries that they link to.
     mergeRow: (cached, row) => ({ ...cached, ...row, attachements: cached.attachements }),
     nameOf: entry => ({
       itemType: 'tmEvent',

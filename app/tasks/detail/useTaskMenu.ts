@@ -18,11 +18,11 @@ interface MenuContext {
   reload(background?: boolean): unknown
   /** Leaves the page of a deleted entry. */
   leave(): unknown
-  /** Asks whether the entry is included in the analytics. */
+  /** Asks the user whether to include the entry in the analytics. */
   askForAnalytics(): unknown
 }
 
-/** Returns the menu of an entry: all that can be done besides the status actions. */
+/** Returns the menu of an entry, which has all of its actions except those that change the status. */
 export function useTaskMenu({ entry, reload, leave, askForAnalytics }: MenuContext) {
   const muting = useMuting(
     () => {

@@ -18,10 +18,13 @@ const reachOf = (reach: Reach) => ({ withRepeats: reach !== 'day', allFromTempla
 
 const subjectOf = ({ taskID, dayID }: TaskEvent) => ({ taskID, dayID })
 
-/** Whether other occurrences may have answers, too. */
+/** Whether other occurrences of the series, or other entries from the same template, may have answers, too. */
 const hasMore = (entry: TaskEvent) => isRepeating(entry) || Boolean(entry.templateID)
 
-/** Export of the answers to one occurrence, to the whole series, or to all entries made from the same template. */
+/**
+ * Returns the options to export the answers to a checklist: those of one occurrence, of the whole series, or of all
+ * entries made from the same template.
+ */
 const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: ChosenPeriod }> => ({
   headline: lang.t('Export checklist', 'tasks'),
   formats: ['xlsx', 'csv'],
@@ -64,7 +67,7 @@ const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: 
   }),
 })
 
-/** Exports the answers to an entry's checklist as a table. Without any options, it is downloaded at once. */
+/** Exports the answers to an entry's checklist as a table. Opens a dialog first if there is anything to choose. */
 export async function exportChecklist(entry: TaskEvent) {
   if (hasMore(entry) || canScheduleReports('tasks', entry.quorlID)) return void reportModal.open(checklistReport(entry))
   const request: ChecklistExportRequest = { subject: subjectOf(entry), duration: 'all' }

@@ -16,13 +16,13 @@ interface Span {
   to: number | null
 }
 
-/** Returns the period of an export, by default from the quorl's creation until today. */
+/** Returns the period of an export, by default from the hotel's creation until today. */
 export const exportSpan = ({ from, to }: Span, createTime = 0): Pick<TaskExportRequest, 'minDate' | 'maxDate'> => ({
   minDate: getDateText(from ?? createTime, '', true),
   maxDate: getDateText(to ?? new Date(), '', true),
 })
 
-/** Returns the file name. `place` is the hotel's name, for users with several hotels. */
+/** Returns the file name of an export. `place` is the hotel's name, for users with several hotels. */
 export function exportName(type: string, tool?: TmToolRecord, place = ''): string {
   const names: Record<string, () => string> = {
     TASK: () => lang.t('Tasks', 'tasks'),

@@ -5,11 +5,11 @@ import { lang } from '@/i18n/lang.ts'
 import type { TaskEvent, TaskListRequest } from '@api/tasks/tasks.ts'
 import { kindOf } from '../taskKinds.ts'
 
-/** A filtered list. */
+/** The filters, type and sections of the task list to print. */
 interface PrintedList {
   filters: TaskListRequest
   type: string
-  /** Sections that are not collapsed. */
+  /** The sections to print: those that aren't collapsed. */
   sections: string[]
 }
 

@@ -16,7 +16,7 @@ interface Chosen {
   columns: string[]
 }
 
-/** Returns the hotels whose entries can be exported, according to the product that includes this. */
+/** Returns the hotels that have the product for exporting these entries. */
 export const exportQuorls = (product: string) =>
   membership.getSortedQuorls().filter(({ ID }) => membership.hasProduct(product, ID))
 

@@ -71,7 +71,7 @@ interface ChecklistContext extends Pick<SaveOptions, 'subject' | 'isDraft' | 'tr
  * saved before the form.
  */
 export function checklistSaver() {
-  /** The copy that belongs only to the draft. */
+  /** The copy of the checklist that belongs only to the draft. */
   let draft: { text: string; fileID: Id | undefined; ID: Checklist['ID']; madeOf: Checklist['ID'] } | undefined
 
   return async (uploadApi: UploadApi, list: Checklist | undefined, { mode, stored, ...options }: ChecklistContext) => {
@@ -79,7 +79,7 @@ export function checklistSaver() {
     const references = uploadApi.uploaded.filter(({ role }) => role === 'checklist')
     const [reference, ...duplicates] = references
     if (!list?.quests.some(isFilled)) {
-      // Entries that were changed by way of a draft may have several.
+      // Remove all checklists of the form, since an entry that was edited by way of a draft may have several.
       await uploadApi.removeMultiple(references.map(({ ID }) => ID))
       draft = undefined
       return

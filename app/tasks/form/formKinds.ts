@@ -17,7 +17,7 @@ export function typeFromUrl({ toolName, type, quorlID }: Partial<Record<string, 
   return (tool ? tool.v2_tasks_type : (type ?? ofArea)) ?? 'TASK'
 }
 
-/** Repairs, guest requests and tools have neither templates nor drafts. */
+/** The kind of template for each type of task. Repairs, guest requests and tools have neither templates nor drafts. */
 export const templateKinds: Record<string, TemplateKind> = {
   TASK: 'task',
   TODO: 'task',

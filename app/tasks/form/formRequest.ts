@@ -14,7 +14,7 @@ import { occurrenceOf } from '../occurrenceEntries.ts'
 import { defaultNotifications, type TaskForm } from './taskForm.ts'
 import { escalationBases } from './timeOptions.ts'
 
-/** What a request needs besides the form's values. */
+/** Everything that the request for saving a task needs besides the form's values. */
 export interface SaveContext extends SaveDetails<OccurrenceRef> {
   type: string
   /** The edited entry as it was when the form was opened. */
@@ -22,9 +22,9 @@ export interface SaveContext extends SaveDetails<OccurrenceRef> {
   /** Time zone of the hotel. */
   timezone?: string
   additionalFields?: ActionFieldValue[]
-  /** Only for repairs. */
+  /** The set of custom fields that the repair has. Only for repairs. */
   dataTypeID?: Id | null
-  /** Omitted until they are known: they stay unchanged then. */
+  /** Values of the custom fields. Omitted until the fields are loaded, so that the server keeps the current values. */
   customFieldsValues?: CustomFieldValue[] | null
 }
 
@@ -38,7 +38,10 @@ function timeOptions({ deadline, repeat }: TaskForm, { type, timezone }: SaveCon
   return { start: unixParam(deadline), ...repeatToRequest(repeat, deadline, timezone) }
 }
 
-/** Separates nodes from free text. Of several nodes, the last one counts. */
+/**
+ * Splits the value of a field into the ID of the selected node and free text. If several nodes are selected, the last
+ * one counts.
+ */
 export function separateNodes(items: TagInputItem[]) {
   const words = items.filter(({ type }) => type === 'tag').map(({ name }) => name)
   return { ID: items.findLast(({ ID }) => ID)?.ID ?? undefined, words: words.join(', ') }
@@ -46,7 +49,7 @@ export function separateNodes(items: TagInputItem[]) {
 
 const escalationFlags: NotificationFlag[] = ['escalationCreater', 'escalationRecipient', 'escalationSubscriber']
 
-/** Without anybody to notify, there is no escalation. */
+/** Returns the escalation for the request. There is none if nobody would be notified. */
 function escalationOf(form: TaskForm, { type: kind, before }: SaveContext) {
   const { notificationConfig, escalationTime, escalationType } = form
   if (escalationTime === 'keep') {
@@ -110,7 +113,7 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
       category: category.words,
       locationID: location.ID,
       location: location.words,
-      // If everybody has to do it, everybody can see it. A template may leave this undecided.
+      // A task for everybody is always visible to everybody. A template may leave the visibility undecided.
       isPublic: Number(form.toAll || (form.public ?? -1)),
       ...(hasDeadline(type) && { deadlineType: form.deadline === null ? 'noDeadline' : 'deadline' }),
       ...(additionalFields && { additionalFields }),
@@ -126,7 +129,7 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
   }
 }
 
-/** Finds names for the IDs in an entry. */
+/** Functions that look up the names for the IDs in an entry. */
 export interface Names {
   people(json: RecipientsJson): TagInputItem[]
   category(id: Id): TagInputItem | undefined

@@ -10,8 +10,8 @@ interface EntryNames {
 const noTree = createTree(() => undefined)
 
 /**
- * Returns the names for an entry. Those in the entry itself are used if a tree isn't loaded, or not accessible to the
- * user.
+ * Returns functions that look up the names of recipients, categories and locations for the form. If a tree isn't
+ * loaded, or not accessible to the user, they use the names that the entry contains.
  */
 export const namesFor = (tree: CategoryTree = noTree, { catName, locName }: EntryNames): Names => ({
   people: recipientItems,

@@ -40,13 +40,13 @@ export interface FieldContext {
   /** Whether the entry can be assigned to others. If not, it is the user's own. */
   canAssignOthers: boolean
   canHide: boolean
-  /** Whether somebody else assigns the entry, so that it needs no recipients yet. */
+  /** Whether a dispatcher assigns the entry later, so that it needs no recipients yet. */
   isDispatched: boolean
   /** Whether the author has left, so that another one has to be selected. */
   needsNewAuthor: boolean
   authorReminderLabel: string
   countsInAnalytics: boolean
-  /** Says who can read the entry even if it is only for those involved. */
+  /** Tells who can read the entry even if it is visible only to those involved. */
   readersHint: string
   /** Additional fields of a tool or data type. */
   extras: GenericField[]
@@ -56,7 +56,7 @@ export interface FieldContext {
 type Rules = Partial<Record<'categoryRequired' | 'locationRequired', unknown>>
 type ToolRules = TmToolRecord & Partial<Record<'predefinedCategoryRequired' | 'predefinedLocationRequired', unknown>>
 
-/** Returns which fields the quorl requires for entries of this type. */
+/** Returns which fields the hotel requires for entries of this type. */
 function rulesOf(type: string, quorlID: Id): Rules {
   const forms: Record<string, string> = { REPAIR: 'repairForm', GUEST: 'guestForm' }
   const name = forms[type] ?? (isTask(type) ? 'taskForm' : '')
@@ -71,7 +71,7 @@ const priorities = (): FieldOption[] => [
   { value: 'max', label: lang.t('priority_max', 'tasks') },
 ]
 
-/** Rejects free text where a node has to be selected. */
+/** Returns a check that rejects free text if a category or location has to be selected. */
 const requireNode = (isNeeded: unknown) => (items: TaskForm['category']) =>
   hasValue(isNeeded) && !items.some(({ ID }) => ID) && lang.t('Please choose one from the list.', 'tasks')
 
@@ -82,7 +82,7 @@ function checklistError(list: Checklist | undefined, type: string): string | fal
   return first ?? (needsChecklist(type) && errors.length > 0 && lang.t('Please add at least one item.', 'checklist'))
 }
 
-/** Returns all fields of the form, with their validation. The page arranges them. */
+/** Returns all fields of the task form, with their validation. The page arranges them. */
 export function taskFields(values: TaskForm, context: FieldContext): FormEntry<TaskForm>[] {
   const { type, quorlID, kind, lock } = context
   const rules = rulesOf(type, quorlID)

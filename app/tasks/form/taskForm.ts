@@ -16,9 +16,12 @@ export interface TaskForm {
   /** Whether everybody in the hotel is a recipient. */
   toAll: boolean
   observers: TagInputItem[]
-  /** Whether everybody may read it; null until that is decided. */
+  /** Whether everybody may read the task. Null until the author decides. */
   public: boolean | null
-  /** Null until that is decided. It only matters if there are several recipients. */
+  /**
+   * Whether one or all recipients have to finish the task. Null until the user decides, which is only necessary if
+   * there are several.
+   */
   taskType: FinishType | null
   needsAcception: boolean
   needsEval: boolean
@@ -32,9 +35,9 @@ export interface TaskForm {
   /** Minutes before the deadline, or "no". */
   remindRecipients: string
   remindCreater: string
-  /** Not editable here: sent back as it was loaded. */
+  /** The form has no input for this value. It is sent back as it was loaded. */
   remindSubscriber?: string
-  /** Minutes, or "no"; for edited entries also "keep". */
+  /** Minutes until an unfinished task is escalated, or "no". "keep" leaves the value of an edited entry as it is. */
   escalationTime: string
   escalationType: 'createTime' | 'deadline'
   notificationConfig: Record<NotificationFlag, boolean>
@@ -48,7 +51,10 @@ export interface TaskForm {
   [extra: ExtraName]: unknown
 }
 
-/** Prefixed, since these fields may have the same names as others. */
+/**
+ * Name of an additional field in the form, such as a tool's own. The prefix distinguishes it from other fields with the
+ * same name.
+ */
 export type ExtraName = `extra ${string}`
 export const extraName = (name: string): ExtraName => `extra ${name}`
 export const isExtra = (name: string): name is ExtraName => name.startsWith('extra ')
@@ -69,7 +75,7 @@ export const defaultNotifications: TaskForm['notificationConfig'] = {
   createRecipient: true,
 }
 
-/** Tomorrow at 9:00. */
+/** Returns tomorrow at 9:00 in Unix seconds. */
 export function defaultDeadline(now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 9).getTime() / 1000
 }
@@ -106,9 +112,11 @@ export const newTaskForm = (now = new Date()): TaskForm => ({
 
 export const isTask = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION'].includes(type)
 
-/** Whether the entry consists of a checklist. Walks and inspections always have a deadline. */
+/** Whether entries of this type consist of a checklist, as walks and inspections do. Both always have a deadline. */
 export const needsChecklist = (type: string) => type === 'WALK' || type === 'INSPECTION'
 
-/** Whether there are several recipients, or a group: then somebody has to decide who of them does it. */
+/**
+ * Whether the task has several recipients, or a group. The author then has to choose whether one or all of them do it.
+ */
 export const isForSeveral = ({ toAll, recipientList }: Pick<TaskForm, 'toAll' | 'recipientList'>) =>
   toAll || recipientList.length > 1 || recipientList[0]?.type === 'group'

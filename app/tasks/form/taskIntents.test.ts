@@ -9,7 +9,7 @@ import { taskIntents } from './taskIntents.ts'
 const tool = { key: 'lost', name: 'Lost', productName: 'lost', v2_tasks_type: 'LOST_1', baseCtrl: 'lost' }
 const quorl = { products: ['tasks2', 'repairTool', 'guestRequest', 'lost'], tmTools: [tool] }
 const write = { write: true }
-/** All rights in the first two quorls, and only tasks in the third. */
+/** The user has all rights in the first two hotels, and may only create tasks in the third. */
 const own = { tasks: { createSelf: true } }
 const all = { ...own, repair: { createOther: true }, walkthrough: write, inspection: write, lost: write }
 

@@ -5,7 +5,7 @@ import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { counted, escalationTimes, spanChoices, timeSteps } from '../timeSpans.ts'
 import { isTask, type TaskForm } from './taskForm.ts'
 
-/** Options of a reminder: "no", or minutes before the deadline, as text. */
+/** Returns the options for a reminder. Their values are "no", or minutes before the deadline as text. */
 export const remindOptions = (): FieldOption[] => [
   { value: 'no', label: lang.t('never', 'tasks') },
   { value: '0', label: lang.t('at deadline', 'tasks') },
@@ -25,7 +25,10 @@ export const lateReminderWarning = (time: number | null, minutes: string): strin
     ? lang.t('This time has already passed.', 'news')
     : undefined
 
-/** Returns these warnings in one line, for a collapsed card. There are none if the deadline itself is over. */
+/**
+ * Returns the warnings of these fields with their labels, to be shown while the card is collapsed. Returns none if the
+ * deadline itself is over.
+ */
 export const lateReminderWarnings = (time: number | null, fields: (FormField | undefined)[]): string[] =>
   Number(time) * 1000 > Date.now()
     ? fields.flatMap(field => (field?.hint ? lang.labelled(field.label ?? '', field.hint) : []))
@@ -47,7 +50,10 @@ function keptEscalation({ deadline }: Timing, { detailMeta, escalationTime }: Ta
   return { value: 'keep', label }
 }
 
-/** `changed` is the edited entry. */
+/**
+ * The options for when an unfinished task is escalated. `changed` is the task if one is edited: its current escalation
+ * can be kept.
+ */
 export const escalationOptions = (timing: Timing, changed?: TaskEvent): FieldOption[] => [
   ...(changed ? [keptEscalation(timing, changed)] : []),
   { value: 'no', label: lang.t('Tell nobody', 'tasks') },
@@ -56,7 +62,10 @@ export const escalationOptions = (timing: Timing, changed?: TaskEvent): FieldOpt
 
 type Base = TaskForm['escalationType']
 
-/** Returns from when the escalation time can count. A series was created long ago, so there it is only the deadline. */
+/**
+ * Returns from which moment the escalation time can count. For a series, that is only the deadline, because the series
+ * may have been created long ago.
+ */
 export function escalationBases({ deadline, repeat }: Timing, type: string): Base[] {
   if (deadline === null) return ['createTime']
   if (repeat.useRepeats) return ['deadline']

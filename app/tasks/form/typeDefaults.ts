@@ -23,7 +23,7 @@ interface TypeConfig {
 
 const finishTypes: Record<string, FinishType> = { 0: 'all', 1: 'one', 2: 'coop' }
 
-/** Returns what a type of repair, guest request or tool entry sets, and defaults for the rest. */
+/** Returns the options that a type of repair, guest request or tool entry sets, and defaults for the rest. */
 export function typeOptions(path: Path) {
   const config = inheritedValue<TypeConfig>(path, 'config') ?? {}
   const escalation = inheritedValue<Partial<TaskForm>>(path, 'escalationTimes') ?? {}
@@ -46,8 +46,8 @@ export function typeOptions(path: Path) {
 }
 
 /**
- * Whether a recipient has to accept the entry first. If one of several does it, the others want to know who. Types can
- * require it from a single recipient, too; tasks have no types.
+ * Whether a recipient has to accept the entry before working on it. If only one of several recipients does the work,
+ * the others want to know who. Types of entries can require it from a single recipient, too; tasks have no types.
  */
 export function needsAcceptance(
   path: Path | undefined,
@@ -88,7 +88,7 @@ export function peopleOfTemplate({ toAll, recipientList, observers }: TaskForm, 
 
 const shortName = (item: TagInputItem) => ('shortName' in item && item.shortName) || item.name
 
-/** Returns the title that an entry has until the user enters another one. */
+/** Returns the default title of an entry from its category and location, such as "Taps · Room 214". */
 export function autoTitle(type: string, category: TagInputItem[], location: TagInputItem[]): string {
   const [kind] = category.map(item => shortName(item).replace('>', '|'))
   const [place] = location.map(shortName)

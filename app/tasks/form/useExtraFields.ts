@@ -19,7 +19,10 @@ export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTre
   }
   const isKnown = () => type.value === 'REPAIR' && path.value.length > 0
   const hasSameCategory = () => sameId(entry.value?.categoryID ?? 0, form.values.category[0]?.ID ?? 0)
-  /** As long as the category stays, an entry keeps its data type, even if the category has lost it since. */
+  /**
+   * Returns the ID of the entry's data type, which decides what custom fields it has. As long as the category stays,
+   * the entry keeps its data type, even if the category has lost it since.
+   */
   const currentDataType = () =>
     inheritedValue<Id>(path.value, 'dataTypeID') ?? ((hasSameCategory() && entry.value?.dataTypeID) || undefined)
   watch(

@@ -8,7 +8,10 @@ import type { TaskFormApi } from './useTaskForm.ts'
 
 const paths: Record<string, string> = { REPAIR: 'tasks2/repairs.json', GUEST: 'guestRequest.json' }
 
-/** Returns open entries at the same location, if possible of the same category, to avoid duplicates. */
+/**
+ * Returns open entries at the same location, and if possible of the same type. The form shows them, so that users don't
+ * report something twice.
+ */
 export function usePossibleDuplicates({ form: { values }, type, kind, isNew }: TaskFormApi) {
   async function load(locationID: Id, categoryID?: Id): Promise<TaskEvent[]> {
     const { tool } = kind.value
@@ -28,7 +31,7 @@ export function usePossibleDuplicates({ form: { values }, type, kind, isNew }: T
     // Errors are ignored, since this is only a hint.
     return load(locationID, category() ?? undefined).catch(() => [])
   })
-  // The previous result stays visible until the next one is loaded.
+  // While the entries of another location or category are loading, the previous ones stay visible.
   watch([place, category], () => void reload())
   return data
 }

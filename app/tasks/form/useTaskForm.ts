@@ -50,7 +50,9 @@ import { repairFields } from './repairFields.ts'
 import { extraName, isExtra, needsChecklist, isTask, newTaskForm, defaultDeadline, type TaskForm } from './taskForm.ts'
 import { autoTitle, peopleOfTemplate } from './typeDefaults.ts'
 
-/** Waits until the trees are loaded. Errors are ignored: the form also works without them. */
+/**
+ * Waits until the trees of locations and categories are loaded. Errors are ignored: the form also works without them.
+ */
 const treesReady = (...trees: (CategoryTree | undefined)[]) => Promise.allSettled(trees.map(tree => tree?.ready?.()))
 
 function itemsOf(tree: CategoryTree | undefined, ID: Id | undefined, words?: string): TagInputItem[] {
@@ -90,7 +92,7 @@ function extraOptions(form: TaskForm, role: HiddenRole): TemplateOptions {
   }
 }
 
-/** Returns the form values of additional fields. */
+/** Returns the form values of the additional fields, from an existing entry or by default. */
 function extraValuesIn(fields: GenericField[], event?: TaskEvent): Partial<TaskForm> {
   const stored = event?.additionalFields ?? {}
   const values = firstValues(fields.map(field => ({ ...field, value: stored[field.name] ?? field.value })))
@@ -136,7 +138,9 @@ export function useTaskForm() {
   const extrasOf = (quorlID: Id): GenericField[] =>
     type.value === 'REPAIR' ? (customFields.value ?? []) : (kindOf(type.value, quorlID).tool?.additionalFields ?? [])
 
-  /** Returns an entry's values of the additional fields. If these can't be loaded, the entry is shown without them. */
+  /**
+   * Returns the values of an entry's additional fields. If the fields can't be loaded, the entry is shown without them.
+   */
   async function extrasIn(event: TaskEvent): Promise<Partial<TaskForm>> {
     const { tree, tool } = kindOf(event.type, event.quorlID)
     if (event.type !== 'REPAIR') return extraValuesIn(tool?.additionalFields ?? [], event)
@@ -146,7 +150,7 @@ export function useTaskForm() {
     return extraValuesIn(fields, event)
   }
 
-  /** Returns the additional fields as requests need them, which differs between tools and repairs. */
+  /** Converts the additional fields to the format of requests, which differs between tools and repairs. */
   function extraValues(form: TaskForm, quorlID: Id): Partial<SaveContext> {
     const extras = extrasOf(quorlID)
     const values: AnyValues = Object.fromEntries(extras.map(({ name }) => [name, form[extraName(name)]]))
@@ -236,7 +240,7 @@ export function useTaskForm() {
       { leads: ['deadline', 'repeat'] },
       { leads: ['category'], rest: Object.keys(values).filter(isExtra) },
     ],
-    // A title that the user has entered stays.
+    // Generates the title of a repair or request, unless the user has entered one.
     derivedValues: ({ category, location }) =>
       isTask(type.value) ? {} : { headline: autoTitle(type.value, category, location) },
 
@@ -276,14 +280,15 @@ export function useTaskForm() {
   })
 
   const { form, quorlID } = task
-  // Offline, the trees may be loaded later, or never.
+  // Fill in the location and category again when their trees are loaded: offline, that may be later, or never.
   watch(
     () => [kindOf(type.value, quorlID.value).tree?.isKnown(), roomLocations.isKnown()].join(),
     () => form.fill(requestedPlaceAndType?.() ?? {}),
   )
   /**
-   * Updates the default deadline, "tomorrow at nine", if the form stays open overnight. Once the user has begun, it
-   * stays until it is over. In a series it always stays, since that has days of its own.
+   * Updates the default deadline, "tomorrow at nine", if the form stays open overnight. Once the user has begun to fill
+   * in the form, the deadline stays until it is over. In a series it always stays, since the series has days of its
+   * own.
    */
   let lastDefaultDeadline = form.values.deadline
   watch(useClock(), now => {

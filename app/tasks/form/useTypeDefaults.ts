@@ -13,16 +13,16 @@ import type { TaskFormApi } from './useTaskForm.ts'
 const idsOf = (items: TagInputItem[]) => items.map(({ type, ID }) => `${type}/${ID}`).join()
 
 /**
- * Fills in what follows from the selected category, or from the hotel's root category if none is selected:
+ * Fills in the defaults of the selected category, or of the hotel's root category if none is selected:
  *
- * - recipients and observers: the default people of the category
- * - text, and the additional fields of a tool: the default values of the category
- * - options such as priority or escalation: not for tasks, walks and inspections, whose categories have none
- * - title: category and location, such as "Taps · Room 214"; not for these either
+ * - recipients and observers
+ * - text, and the additional fields of a tool
+ * - options such as priority or escalation, but not for tasks, walks and inspections, whose categories have none
+ * - title: category and location, such as "Taps · Room 214", but not for tasks, walks and inspections
  *
- * When the category changes, values that still are those of the previous one are replaced. What the user or a template
- * has set is kept. Existing entries keep everything except for such a title. `useTaskForm()` lists all sources of
- * values.
+ * When the category changes, values that still are the defaults of the previous category are replaced. Values that the
+ * user or a template has set are kept. In existing entries, only such a default title changes. `useTaskForm()` lists
+ * all sources of values.
  */
 export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched }: TaskFormApi) {
   const { values } = form

@@ -17,14 +17,14 @@ import { taskTemplates } from './taskTemplates.ts'
 
 interface MenuOptions {
   type: string
-  /** Product that includes the export. */
+  /** The product that a hotel needs to export this list. */
   exportProduct: string
-  /** In the order of the PDF. */
+  /** The parts that can be selected for the PDF, in their order there. */
   sections: readonly string[]
   tool?: TmToolRecord
   /** Whether locations have codes that can be scanned, as rooms do. */
   hasPlaceCodes?: true
-  /** Additional items for administrators. */
+  /** Returns additional menu items for administrators. */
   manages?: (shown?: Id) => MoreItem[]
 }
 
@@ -33,7 +33,7 @@ async function filterByScan(list: ShownList) {
   if (locationID) list.set({ quorlID: '', locationID: String(locationID) })
 }
 
-/** Returns the menu of a list. */
+/** Returns the items for the "More" menu of a task list. */
 export const listMenu =
   ({ type, exportProduct, sections, tool, hasPlaceCodes, manages }: MenuOptions) =>
   (list: ShownList): MoreItem[] => {

@@ -12,12 +12,15 @@ import { getChecklistApi } from '../checklists/taskChecklist.ts'
 
 const path = 'tasks2/detail'
 
-/** Whether the current user has to do the entry by the end of tomorrow, possibly offline. */
+/**
+ * Whether the current user has to do the task by the end of tomorrow. If so, it is prefetched, since the user may be
+ * offline then.
+ */
 export const isDueSoon = ({ deadline, recipients }: TaskEvent): boolean =>
   deadline < toSeconds(dayToDate(today() + 2)) &&
   recipients.some(({ recipientID, stateString: state }) => sameId(recipientID, user.get()?.ID) && isOpen({ state }))
 
-/** Prefetches the details of a row, including its checklist, so that the entry opens offline. */
+/** Prefetches the details of a task in a list, including its checklist, so that it opens offline. */
 export async function prefetchTask(row: TaskEvent) {
   const body = { taskID: String(row.taskID), dayID: String(row.dayID ?? 0) }
   const cachedEntry = () => ajax(path).getStored<TaskDetailAnswer>(body)?.event

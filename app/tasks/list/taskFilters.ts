@@ -20,7 +20,10 @@ import type { CategoryTreeNode } from '@api/org/trees.ts'
 import { parkingStates } from '../parkingStates.ts'
 import { stateText } from '../taskState.ts'
 
-/** Filter by the user's role in an entry. "All" also resets the filters that would hide some. */
+/**
+ * Returns the filter by the user's role in an entry. The option "All" also resets the filters that would hide some
+ * entries.
+ */
 export function roleFilter(otherwise?: 'my'): FilterField {
   const field = selectFilterField({
     name: 'filter',
@@ -39,11 +42,11 @@ export function roleFilter(otherwise?: 'my'): FilterField {
       return { ...withoutNodes(texts), state: '', type: '', parkingState: 'normal' }
     },
   })
-  // For a colleague's own entries, the colleague's name is enough.
+  // If the list shows the entries of one colleague, the summary contains their name. That is enough.
   return { ...field, summary: texts => (texts.userID && texts.filter === 'my' ? undefined : field.summary!(texts)) }
 }
 
-/** Whether this type, or one below it, has a dispatcher. */
+/** Whether this category, or one below it, has a dispatcher. */
 const hasDispatcher = (node: CategoryTreeNode): boolean =>
   isSet(node.dispatcher) || Boolean(node.children?.some(hasDispatcher))
 
@@ -64,7 +67,7 @@ export function statusFilter(trees: CategoryTree[] = []): FilterField {
           { value: 'all', label: lang.t('All states', 'tasks') },
           ...(isDispatched() ? [stateOption('inDispatch')] : []),
           ...recipientStateOrder.map(stateOption),
-          // Only links from the dashboard filter by overdue entries.
+          // "Overdue" is offered only if it is selected already, by a link from the dashboard.
           ...(state === 'expired' ? [stateOption(state)] : []),
         ],
       },
@@ -111,8 +114,8 @@ export const parkingFilter = () =>
       { value: 'normal', label: lang.t('Parked & not parked', 'tasks') },
       ...parkingStates(currentGlobals.value?.ID ?? '').map(({ type, label }) => ({ value: type, label })),
     ],
-    // Repairs often wait for external users, so these see parked ones by default, too. For all others, the summary says
-    // that parked ones are hidden.
+    // External users see parked repairs by default, because repairs are often parked until they come. For all others,
+    // the summary of the filters says that parked entries are hidden.
     ...(membership.isExternalUserInAllQuorls()
       ? { otherwise: 'normal' }
       : { otherwise: 'notParked', inSummary: 'always' }),
@@ -157,7 +160,7 @@ const priorityNames = ({ priorityMin, priorityMax }: FilterParams) =>
     .flatMap(priority => (priority ? lang.t(`priority_${priority}`, 'tasks') : []))
     .join(' – ')
 
-/** Other filters that links from charts set. */
+/** Filters that only links from charts set. */
 export const chartFilters = (): FilterField[] => [
   linkFilterField({
     names: ['priorityMin', 'priorityMax'],
@@ -177,6 +180,6 @@ export const chartFilters = (): FilterField[] => [
     label: () => lang.t('Timespan: when it was done', 'tasks'),
     summary: () => lang.t('done in this period', 'tasks'),
   }),
-  // No filter: if set, the list also says how many private entries the chart has counted.
+  // `counted` isn't a filter. If it is set, the list also says how many private entries the chart has counted.
   { params: { counted: '' } },
 ]

@@ -70,7 +70,7 @@ const tasksList = (): TaskList => ({
     personFilter('TASK', ''),
     seriesFilter(),
   ],
-  // If only open entries are listed, one that was just completed keeps its place.
+  // If only open entries are listed, an entry that was just completed keeps its place.
   section: ({ deadline, stateString }, { showDone, state }) =>
     deadlineSection(deadline, stateString === 'done' && (showDone === '1' || state === 'done')),
   later: lang.t('Show later tasks', 'tasks'),
@@ -151,7 +151,7 @@ function guestList(): TaskList {
   }
 }
 
-/** Returns the keys of a tool's trees in all quorls, without duplicates. */
+/** Returns the keys of the category trees that a custom tool has in any hotel, without duplicates. */
 function treeKeysOf({ key }: TmToolRecord) {
   const tools = Object.values(quorls.getTmTools('all')).flatMap(tools => tools?.[key] ?? [])
   return [...new Set(tools.flatMap(tool => tool.trees?.map(tree => tree.key) ?? []))]
@@ -168,7 +168,7 @@ function treeFilters(keys: string[]) {
   )
 }
 
-/** List of a tool that quorls define for themselves. */
+/** Returns the list of a custom tool, which hotels define themselves. */
 const toolList = (tool: TmToolRecord, treeKeys = treeKeysOf(tool)): TaskList => ({
   ...common(tool.v2_tasks_type),
   title: tool.titleListing ?? tool.name,
@@ -198,7 +198,7 @@ const toolList = (tool: TmToolRecord, treeKeys = treeKeysOf(tool)): TaskList => 
 
 const builtInLists = { task: tasksList, repair: repairsList, guest: guestList }
 
-/** A built-in list, or a tool. */
+/** The key of a built-in task list, or a custom tool. */
 export type ListedKind = keyof typeof builtInLists | TmToolRecord
 
 export const taskList = (kind: ListedKind): TaskList =>

@@ -5,8 +5,8 @@ import type { ReportMeta } from '@api/entries/reports.ts'
 import type { StatisticSubject } from './statisticRows.ts'
 
 /**
- * Returns the settings with which this PDF can be scheduled, if the user may do that. Without `days`, the user is asked
- * for them.
+ * Returns the settings for scheduling a PDF about completed checklists, if the user may schedule reports. Without
+ * `days`, the schedule form asks for the period.
  */
 export const completionReport = (
   { subject, title, quorlID }: StatisticSubject,

@@ -40,8 +40,8 @@ export const dataTypeApi = {
     change(module, `editCustomField/${field.cfID}`, field),
 
   /**
-   * Returns whether a field may get another type. Asks the user if existing values would disappear, because the new
-   * type stores them in another column.
+   * Returns whether a field may get another type. If the new type stores its values in another column, existing values
+   * would disappear: then the user is asked first.
    */
   async confirmTypeChange(
     { name, fieldType, useCount }: ManagedField,
@@ -52,7 +52,8 @@ export const dataTypeApi = {
   },
 
   /**
-   * Both return whether it was deleted. Deleting a data type hides the values of fields that no other data type has.
+   * Asks for confirmation, and returns whether the data type was deleted. `onlyThere` are the fields that no other data
+   * type has: their values are hidden from then on.
    */
   deleteDataType: (module: FieldModule, ID: Id, onlyThere: ManagedField[]) =>
     confirmAndRemove(

@@ -30,7 +30,7 @@ test.each<[field: Partial<CustomField>, stored: Partial<CustomFieldValue>, expec
   [{ fieldType: 'datetime', meta: { hideDate: true } }, { datetimeValue: 1_800_000_000 }, { value: 1_800_000_000 }],
   [{ fieldType: 'select', meta: { options } }, { stringValue: 'up' }, { type: 'select', meta: { options } }],
   [{ fieldType: 'radio', meta: { options } }, { stringValue: 'up' }, { type: 'radio', value: 'up' }],
-  // The option has been renamed since.
+  // The option was renamed after the value had been stored.
   [
     { fieldType: 'select', meta: { options } },
     { stringValue: 'high' },

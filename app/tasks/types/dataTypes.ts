@@ -4,7 +4,7 @@ import type { Id } from '@api/common.ts'
 import type { CustomField, CustomFieldValue } from '@api/tasks/customFields.ts'
 import type { GenericField, GenericFieldMeta } from '@api/fields.ts'
 
-/** A custom field as forms need it. */
+/** A custom field in the format that forms use for their inputs. */
 export interface CustomFieldInput extends GenericField {
   linkID: Id
   linkType: CustomField['fieldType']
@@ -34,7 +34,10 @@ const columns = {
 type FieldType = CustomField['fieldType']
 export const hasSameColumn = (a: FieldType, b: FieldType) => columns[a] === columns[b]
 
-/** Also offers the current value of an entry if that option was renamed or removed since. */
+/**
+ * Returns the options of a field, including the current value of an entry, even if that option was renamed or removed
+ * since.
+ */
 const optionsWith = (value: unknown, options: NonNullable<GenericFieldMeta['options']>) =>
   value === '' || options.some(option => option.value === value)
     ? options
@@ -67,7 +70,7 @@ function readValue(type: CustomField['fieldType'], stored?: CustomFieldValue): u
   return day ? toSeconds(day) : ''
 }
 
-/** Returns the fields with an entry's values. Those of a new entry are empty. */
+/** Returns the custom fields with the values of an entry. For a new entry they are empty. */
 export const loadCustomFields = (fields: CustomField[], values: CustomFieldValue[] = []): CustomFieldInput[] =>
   fields.map(field => {
     const { ID, name, fieldType, isRequired, required = isRequired === 'Y' } = field

@@ -21,13 +21,16 @@ export interface TypeGroup {
   name: string
   title: string
   isOwn: (node: CategoryTreeNode) => boolean
-  /** Returns the values that apply to the last type of the path, as the group's inputs need them. */
+  /**
+   * Returns the values for the inputs of this group. They apply to the last type of the path, which may have inherited
+   * them.
+   */
   read: (path: Path) => AnyValues
   inputs: (values: AnyValues) => FormField[]
-  /** Formats these values as text. */
+  /** Returns the values of this group as text. */
   text: (values: AnyValues) => string
   send: (values: AnyValues) => Partial<TypeSaveRequest>
-  /** Sent instead if the type inherits the group. */
+  /** The values to send if the type inherits this group. */
   neutral: Partial<TypeSaveRequest>
 }
 
@@ -212,7 +215,7 @@ function dataTypeGroup({ quorlID, dataTypes }: GroupContext): TypeGroup {
   }
 }
 
-/** Default value of a tool's field in new entries of the type. */
+/** The setting of a type that fills a tool's field in new entries with a default value. */
 function presetGroup({ quorlID }: GroupContext, field: GenericField): TypeGroup {
   const { name, label = name, type, meta } = field
   const input = formFieldOf({ ...field, optional: type === 'bool' }, quorlID)

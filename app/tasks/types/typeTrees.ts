@@ -13,16 +13,14 @@ import type { GenericField } from '@api/fields.ts'
 export interface TypeTree {
   title: string
   tree: CategoryTree
-  /** Quorls whose types the user may edit. The user's own comes first. */
+  /** Hotels whose types the user may edit, beginning with the user's own. */
   quorlIDs: Id[]
   savePath: string
   deletePath: string
   deleteTitle: string
   /** Users with this lock have no access to entries of these types. */
   lock: Lock
-  /**
-   * Texts of the settings that these types have. Tasks have their own settings, and get only people from their type.
-   */
+  /** Labels of the settings that these types have. Missing for tasks, whose types only define people. */
   words?: { acception: string; evaluation: string; result: string; escalation: string }
   /** Whether entries have custom fields, which data types group. */
   hasDataTypes?: true
@@ -82,7 +80,7 @@ export const guestTypes = (): TypeTree => ({
   },
 })
 
-/** Returns one of the trees of a tool that quorls define for themselves. */
+/** Returns one of the trees of types that hotels define for a custom tool. */
 export function toolTypes({ key: toolKey, productName }: TmToolRecord, key: string): TypeTree {
   const toolIn = (quorlID: Id) => quorls.getTmTools(quorlID)?.[toolKey]
   const treeIn = (quorlID: Id) => toolIn(quorlID)?.trees?.find(tree => tree.key === key)

@@ -17,7 +17,7 @@ function item(infoOf: () => TypeTree, shown?: Id): MoreItem[] {
   return quorlIDs.length ? [{ text: title, icon: mdiFileTreeOutline, run }] : []
 }
 
-/** Menu items of a list for administrators of its types. */
+/** Menu items with which administrators open the types of a list, such as the types of repairs. */
 export const typesMenu = {
   tasks: (shown?: Id) => item(taskTypes, shown),
   repairs(shown?: Id): MoreItem[] {
@@ -34,7 +34,7 @@ export const typesMenu = {
       : []
   },
   guests: (shown?: Id) => item(guestTypes, shown),
-  /** A tool may have several trees. */
+  /** Returns a menu item for each tree of a custom tool, since a tool may have several. */
   tool: (tool: TmToolRecord, shown?: Id) =>
     (tool.trees ?? []).flatMap(({ key }) => item(() => toolTypes(tool, key), shown)),
 }

@@ -7,12 +7,12 @@ export interface ChartStyle {
   color: string
   edge?: string
   /**
-   * For what was started but not finished: an empty bar, or a dashed line. So it differs from what is done even without
-   * its colour.
+   * Draws an empty bar or a dashed line, for entries that were started but not finished. So they differ from finished
+   * ones even without colours.
    */
   isFrame?: boolean
   isHatched?: boolean
-  /** For the previous period: a mark across the bar, or a thinner line. */
+  /** Whether the values are from the previous period. They are drawn as a mark across the bar, or as a thinner line. */
   isBefore?: boolean
 }
 
@@ -20,22 +20,22 @@ export interface ChartSeries extends ChartStyle {
   name: string
 }
 
-/** What a tap does: it opens an address, or calls this function. */
+/** Effect of a tap: opens this URL, or calls this function. */
 export type Opens = string | (() => void)
 
 /** A bar, a slice, or a point on the axis of a line chart. */
 export interface ChartRow {
   name: string
-  /** Used if there is little space. */
+  /** Short name for charts with little space. */
   short?: string
   note?: string
   /** One value for each series; undefined if it isn't known. */
   values: (number | undefined)[]
   /** Names of the values, if they belong to other days or places than the row. */
   names?: (string | undefined)[]
-  /** What a tap on each value does. */
+  /** Effect of a tap on each value. */
   opens?: (Opens | undefined)[]
-  /** Replaces the style of the series. */
+  /** Style of this row, instead of that of the series. */
   paint?: ChartStyle
   /** Position on the axis, if the rows are not evenly spaced. */
   at?: number
@@ -47,7 +47,7 @@ export interface ChartRow {
   isOwn?: boolean
 }
 
-/** Data to be drawn. Each chart is also a table of its rows and series. */
+/** The data of a chart. Screen readers get it as a table of rows and series. */
 export interface Chart {
   series: ChartSeries[]
   rows: ChartRow[]
@@ -55,11 +55,11 @@ export interface Chart {
   total?: ChartRow
   /** Formats a number. */
   textOf?: (value: number) => string
-  /** End of the scale, if that isn't the largest value. */
+  /** Maximum of the scale. By default, the largest value. */
   most?: number
 }
 
-/** Text in the middle of a ring. */
+/** Text in the middle of a ring chart. */
 export interface ChartCenter {
   value: number | string
   text?: string
@@ -85,7 +85,7 @@ const colors =
 /** Returns a style for bars and slices that have no colour of their own. */
 export const styleAt = (position: number) => edgedStyle(`#${colors[position % colors.length]}`)
 
-/** Lines and edges differ by their brightness: those of the previous period are lighter. */
+/** Returns a readable colour for lines and edges. Those of the previous period are lighter. */
 export const lineColor = ({ color, edge = color, isBefore }: ChartStyle) => readableOnCard(edge, isBefore ? 3 : 5.5)
 
 export const paintStyle = (paint: ChartStyle) => ({
@@ -93,7 +93,10 @@ export const paintStyle = (paint: ChartStyle) => ({
   stroke: paint.isFrame || paint.edge ? lineColor(paint) : undefined,
 })
 
-/** Returns about four round values, starting at or below `low`. Their distance is at least `smallest`. */
+/**
+ * Returns the values on an axis: about four round numbers, starting at or below `low`. Their distance is at least
+ * `smallest`.
+ */
 export function scaleOf(low: number, high: number, smallest = 0): number[] {
   const rough = Math.max((high - low || 1) / 4, smallest)
   const power = 10 ** Math.floor(Math.log10(rough))

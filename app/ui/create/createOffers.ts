@@ -8,15 +8,15 @@ import { openDialog } from '../dialogs/dialogs.ts'
 
 /** A kind of entry that the user can create. */
 export interface CreateOffer {
-  /** Already translated, such as "Repair order". */
+  /** The name of the entry in the user's language, such as "Repair order". */
   text: string
   /** Icon name for `getIcon()`. */
   icon: string
   /** Type of the intents with which other pages request such an entry, for example "create_handover". */
   intent?: string
-  /** The quorls in which the user can create it. */
+  /** The hotels in which the user can create such an entry. */
   quorlIDs: Id[]
-  /** Returns the address of the empty form. */
+  /** Returns the URL of the empty form. */
   url: (quorlID: Id) => string
 }
 
@@ -26,7 +26,7 @@ export const createOffers = shallowReactive<(() => CreateOffer[])[]>([])
 const maxButtons = 8
 
 /**
- * Returns the quorl that is currently shown, if it is one of these. Otherwise the user selects one, unless there is
+ * Returns the hotel that is currently shown, if it is one of these. Otherwise the user selects one, unless there is
  * only one.
  */
 export async function chooseQuorl(quorlIDs: Id[], shown?: Id): Promise<Id | undefined> {

@@ -11,13 +11,16 @@ import { chooseQuorl } from './createOffers.ts'
 interface FormListenerOptions<Kind> {
   /** Returns the kind of entry that is requested, or undefined if another listener handles it. */
   wanted(intent: IntentRecord): Kind | undefined
-  /** Returns the quorls in which the signed-in user can create it. */
+  /** Returns the hotels in which the signed-in user can create this kind of entry. */
   writableIn(kind: Kind): Id[]
-  /** Returns the address of its form. */
+  /** Returns the URL of the form for this kind of entry. */
   url(kind: Kind, quorlID: Id, query: Record<string, string>): string
 }
 
-/** If no quorl is requested, the user can select any of those in which they can create the entry. */
+/**
+ * Lets the user select one of the hotels in which they can create the entry. If a hotel is requested, only that one is
+ * possible.
+ */
 async function chooseAllowedQuorl(quorlIDs: Id[], wanted?: Id): Promise<Id | undefined> {
   const fitting = wanted ? quorlIDs.filter(ID => String(ID) === String(wanted)) : quorlIDs
   if (fitting.length) return chooseQuorl(fitting)
@@ -45,7 +48,10 @@ export const createListener = <Kind>({ wanted, writableIn, url }: FormListenerOp
   },
 })
 
-/** Opens the form when the user continues a draft. `urlOf` returns undefined if another listener has the form. */
+/**
+ * Opens the form when the user continues a draft. `urlOf` returns undefined if another listener handles this kind of
+ * draft.
+ */
 export const draftListener = (urlOf: (draft: DraftRecord) => string | undefined): IntentListener => ({
   match: ({ type, infos }) => type === 'editDraft' && urlOf(infos.draft as DraftRecord) !== undefined,
   handle(intent) {

@@ -2,15 +2,15 @@ import { lang } from '@/i18n/lang.ts'
 import type { ConfirmDialogConfig, DialogButton, Message } from './ConfirmModal.vue'
 import { openDialog } from './dialogs.ts'
 
-/** The button that agrees is named after its action, such as "Delete". The default for the other one is "Cancel". */
+/** A question with two buttons. `yes` names the action, such as "Delete". The default for `no` is "Cancel". */
 type YesOrNo = Message & { yes: string; no?: string; danger?: boolean }
 
 const choose = (config: ConfirmDialogConfig) =>
   openDialog(() => import('./ConfirmModal.vue'), { config }, { lasts: config.lasts }).result.catch(() => undefined)
 
 /**
- * Resolves with true if the user agrees. With `buttons`, resolves with the ID of the one that was tapped, or undefined
- * if the dialog was closed.
+ * Asks the user a question. Resolves with true if they agree. With `buttons`, resolves with the ID of the one that was
+ * tapped, or undefined if the dialog was closed.
  */
 function ask(question: YesOrNo): Promise<boolean>
 function ask<Id extends string>(question: Message & { buttons: DialogButton<Id>[] }): Promise<Id | undefined>

@@ -16,18 +16,18 @@ export interface OpenDialog {
   props: object
   close(result: unknown): void
   dismiss(reason?: string): void
-  /** Whether it stays open when another page opens, since it isn't only about the current one. */
+  /** Whether the dialog stays open when another page opens, since it isn't only about the current page. */
   lasts: boolean
-  /** Whether closing it would lose something that the user has entered. Set by its frame. */
+  /** Whether closing the dialog would discard something that the user has entered. Set by DialogFrame. */
   isUnsaved?: () => boolean
 }
 
 export type DialogOptions = Partial<Pick<OpenDialog, 'lasts'>>
 
-/** The dialog that a component belongs to. */
+/** Injects the dialog that a component belongs to. */
 export const ownDialog: InjectionKey<OpenDialog> = Symbol('own dialog')
 
-/** Whether a dialog contains unsaved input. Provided by `useForm()`. */
+/** Whether a dialog contains unsaved input. `useForm()` provides this function for DialogFrame. */
 export const hasUnsavedInput: InjectionKey<() => boolean> = Symbol('unsaved')
 
 let count = 0
@@ -112,8 +112,8 @@ export function openDialog<Part extends Component>(
 }
 
 /**
- * Dialogs that were opened together with a navigation: they belong to the next page. All others are dismissed with the
- * page that is left.
+ * IDs of the dialogs that were opened together with a navigation, and belong to the next page. All others are dismissed
+ * with the page that is left.
  */
 let openedForNextPage = new Set<number>()
 router.beforeEach(() => {
@@ -124,7 +124,8 @@ export function dismissDialogsOfLeftPage() {
     if (!dialog.lasts && !openedForNextPage.has(dialog.id)) dialog.dismiss('page left')
 }
 router.afterEach((to, from, failure) => {
-  // On a slow connection, the user may have opened a dialog from the lock screen before the first page is there.
+  // Keep the dialogs when the first page opens: on a slow connection, the user may have opened one from the lock screen
+  // before.
   const isFirst = !from.matched.length
   if (!failure && !isFirst && to.path !== from.path) dismissDialogsOfLeftPage()
 })

@@ -4,7 +4,7 @@ const reachable = 'a[href], button:enabled, input:enabled, select:enabled, texta
 
 interface FocusPosition {
   element: HTMLElement
-  /** The elements that contained it, the nearest first. */
+  /** The ancestors of the focused element, the nearest first. */
   around: HTMLElement[]
   x: number
   y: number
@@ -64,7 +64,8 @@ export function preserveFocus() {
   function leave({ target, relatedTarget }: FocusEvent) {
     // The focus moves to another element. What is rendered in the meantime must not bring it back.
     if (relatedTarget) return forgetFocus()
-    // If the user taps outside of the button, no element should have the focus.
+    // If the element that lost the focus is still usable, the user has tapped outside of it. Then don't restore the
+    // focus.
     setTimeout(() => {
       const isOpen =
         target === lastFocus?.element && lastFocus?.element.isConnected && !lastFocus.element.closest(disabledOrInert)

@@ -17,8 +17,8 @@ const notLoadedText = () =>
     : lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
 
 /**
- * Handles a part of the app that can't be loaded. An update may have removed its file. Then the new version opens
- * instead; if the user would lose something by that, a message mentions the new version.
+ * Handles a part of the app that can't be loaded, perhaps because an update has removed its file. Then the new version
+ * opens. If that would discard unsaved input, a message mentions the new version instead.
  */
 export async function reportNotLoaded(tell: (text: string) => unknown = errorHandler.errorMessage, address?: string) {
   if (!(await newVersion.openInstead(address))) void tell(notLoadedText())

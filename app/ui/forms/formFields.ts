@@ -14,7 +14,7 @@ export interface FieldOption<Value = string | number | boolean | null> {
 interface CommonField<Value> {
   label: string
   hint?: string
-  /** Can be the error text to show if the value is missing. */
+  /** Whether a value is needed. If this is a text, it is the error for a missing value. */
   required?: boolean | string
   disable?: boolean
   /** Returns an error text if the value is invalid. Only called if there is a value. */
@@ -25,7 +25,7 @@ interface CommonField<Value> {
   reasons?: Record<string, string>
 }
 
-/** Names of the form's values that have this type. */
+/** Names of the fields in `Values` that have the type `Value`. */
 type NameOf<Values, Value> = { [Name in keyof Values]-?: Values[Name] extends Value ? Name : never }[keyof Values] &
   string
 
@@ -89,10 +89,10 @@ export interface FormSection<Values = AnyValues> {
   open?: boolean
 }
 
-/** What a form shows, from top to bottom. `false` is skipped. */
+/** A field or section of a form, in the order in which they are shown. `false` is skipped. */
 export type FormEntry<Values = AnyValues> = FormField<Values> | FormSection<Values> | false
 
-/** Paragraphs and line breaks without text count as empty. */
+/** Removes paragraphs and line breaks, so that HTML without text counts as empty. */
 const withoutParagraphs = (text: string) => text.replace(/<\/?p(\s[^>]*)?>|<br\s*\/?>|&nbsp;/gi, '').trim()
 
 export function isEmpty(value: unknown): boolean {

@@ -20,7 +20,7 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
     case 'hidden':
       return false
     case 'bool':
-      // Never required, since "No" is an answer, too.
+      // A checkbox is never required, since "No" is an answer, too.
       return { ...common, type: 'flag', required: false }
     case 'number': {
       const [min, max] = [parseStoredNumber(meta.min), parseStoredNumber(meta.max)]
@@ -29,7 +29,7 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
     }
     case 'time':
       if (meta.hideDate) return { ...common, type: 'time' }
-      // May be in the past, such as the time since when something has been broken.
+      // Allow past dates, such as the time since when something has been broken.
       return { ...common, type: meta.hideTime ? 'date' : 'datetime', isPlanned: false }
     case 'select':
       return { ...common, type: 'choice', options: meta.options ?? [] }
@@ -82,7 +82,7 @@ function readItems(field: GenericField, text: string): TagInputItem[] {
   return recipientItems({ user: idsOf(true), group: idsOf(false) })
 }
 
-/** Returns the initial value of a field. */
+/** Returns the initial value of a field that the server describes. */
 export function firstValue(field: GenericField): unknown {
   const initial = isEmpty(field.value) ? field.defaultValue : field.value
   switch (field.type) {
@@ -116,15 +116,15 @@ function sentValue(field: GenericField, value: unknown): unknown {
 
 const isFilled = ({ type }: GenericField, value: unknown) => type === 'hidden' || type === 'bool' || !isEmpty(value)
 
-/** Converts the fields to the format in which they are sent. Empty fields are left out. */
+/** Converts the form values to the format of requests. Empty fields are left out. */
 export const sentFields = (fields: GenericField[], values: AnyValues): ActionFieldValue[] =>
   fields
     .filter(field => isFilled(field, values[field.name]))
     .map(field => ({ name: field.name, value: sentValue(field, values[field.name]), meta: field.meta }))
 
 /**
- * Returns the values that a selected node sets in other fields. Every node on its path may define values; the deepest
- * one wins.
+ * Returns the values that a selected category sets in other fields. Every node on its path may define values; the
+ * deepest one wins.
  */
 export function treeDefaults(field: GenericField, item: TagInputItem, fields: GenericField[]): AnyValues {
   const path = (item.ID && treeOf(field).getPath(item.ID)) || []

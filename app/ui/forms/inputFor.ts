@@ -17,7 +17,7 @@ import TimeInput from '../inputs/TimeInput.vue'
 
 interface Input {
   is: Component
-  /** Props besides those that all inputs have. */
+  /** Props of this input, besides those that all inputs have. */
   settings?: object
 }
 

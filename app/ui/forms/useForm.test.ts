@@ -3,7 +3,7 @@ import { createApp, watch } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { fieldErrorFrom, useForm, validateValue } from './useForm.ts'
 
-/** `useForm()` can only be called in a component. */
+/** Runs `setup` in a component, since `useForm()` can only be called there. */
 function inComponent<T>(setup: () => T): T {
   let result!: T
   createApp({ setup: () => ((result = setup()), () => null) }).mount(document.createElement('div'))

@@ -14,7 +14,7 @@ import {
 } from './formFields.ts'
 import { written } from '../inputs/serializeValue.ts'
 
-/** An error response that lists the invalid fields. Other responses name them in their texts. */
+/** An error response that lists the invalid fields. Other responses name the fields in their texts. */
 interface InvalidFields {
   dataValidation?: { fields?: { name: string; valid: boolean }[] }
 }
@@ -43,7 +43,7 @@ export function fieldErrorFrom(refusal: unknown, { name, reasons = {} }: Pick<Fo
 export function validateValue(field: Partial<Pick<FormField, 'type' | 'required' | 'check'>> & Bounds, value: unknown) {
   const { type, required, check } = field
   if (isInvalidValue(value, field)) return ''
-  // "No" is a valid answer, unless the user has to agree to something.
+  // An unchecked checkbox is a valid answer, unless it is required: then the user has to agree to something.
   if (isEmpty(value) || (type === 'flag' && required && !value)) {
     return typeof required === 'string' ? required : required ? lang.t('This field is required!', 'tasks') : undefined
   }
@@ -75,10 +75,12 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   const entries = computed(() => entriesFor(values))
   const list = computed(() => fieldsIn(entries.value))
 
-  /** Don't show errors before the first attempt to save. */
+  /** Whether the user has tried to save the form. Errors aren't shown before that. */
   const isSaveAttempted = ref(false)
   provide(saveAttemptedKey, isSaveAttempted)
-  /** Errors that the server returned for single values. They are shown until the value changes. */
+  /**
+   * Errors that the server returned for single fields, with the rejected value. Each is shown until the value changes.
+   */
   const serverErrors = shallowRef<Record<string, { text: string; value: string }>>({})
   const errors = computed(() => {
     const found: Record<string, string> = {}
@@ -102,7 +104,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       .flatMap(({ name }) => elementOf(name) ?? [])
       .sort((one, other) => (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING ? 1 : -1))
     for (const element of elements) element.closest('details')?.setAttribute('open', '')
-    // Errors of fields that are not on the page have to be shown, too.
+    // If the invalid field is not on the page, show its error above the form.
     if (invalidFields[0] && !elements.length) {
       refusal.value = [invalidFields[0].label, errors.value[invalidFields[0].name]].filter(Boolean).join(': ')
       await nextTick()
@@ -132,9 +134,9 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     values,
     entries,
     errors,
-    /** Returns a declared field, or undefined while the form doesn't show it. */
+    /** Returns a field by its name, or undefined while the form doesn't show it. */
     fieldOf: (name: string) => list.value.find(field => field.name === name),
-    /** Returns the fields that the form would show with other values. */
+    /** Returns the fields that the form would show if it had the values in `at`. */
     fieldsFor: (at: object): FormField[] => fieldsIn(entriesFor({ ...values, ...at })),
     /** The error, if the server rejected the form as a whole. */
     refusal,
@@ -144,17 +146,20 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     get changed() {
       return Object.keys(record).some(isChanged)
     },
-    /** The unsaved values, each with its previous value. */
+    /** The unsaved values, each with the value before the change. */
     get typed() {
       const touched = Object.keys(record).filter(isChanged)
       return Object.fromEntries(touched.map(name => [name, { value: record[name], former: baseValues.value[name] }]))
     },
-    /** Whether the form was opened with restored input, which the user could mistake for saved values. */
+    /**
+     * Whether the form was opened with restored input. It then says so, since the user could mistake this input for
+     * saved values.
+     */
     isFound: ref(false),
 
     /**
-     * Sets values that have been loaded, except where the user has typed something in the meantime. Returns the values
-     * that were set.
+     * Sets values that have just been loaded, except where the user has typed something in the meantime. Returns the
+     * values that were set.
      */
     fill(next: Partial<Values>) {
       const fresh = Object.fromEntries(Object.entries(next).filter(([name]) => !isChanged(name))) as Partial<Values>
@@ -162,15 +167,15 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       Object.assign(record, fresh)
       return fresh
     },
-    /** Like `fill()`, but also overwrites what was typed. For values that depend on another selection. */
+    /** Like `fill()`, but also overwrites what the user has typed. For values that depend on another selection. */
     replace(next: Partial<Values>) {
       baseValues.value = { ...baseValues.value, ...snapshot(next) }
       Object.assign(record, next)
       return next
     },
     /**
-     * Restores previous input. It isn't overwritten by values that depend on some of it, such as those that follow from
-     * a type.
+     * Restores the user's earlier input. Values that depend on a restored one, such as those that follow from a type,
+     * don't overwrite it.
      */
     async restore(previous: Partial<Values>) {
       isRestoring = true
@@ -180,13 +185,15 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       await nextTick()
       isRestoring = false
     },
-    /** Whether values change because they are being restored, and not because the user changed them. */
+    /**
+     * Whether values are changing because earlier input is being restored, and not because the user is changing them.
+     */
     get isRestoring() {
       return isRestoring
     },
     /**
-     * Continues with the version that others have saved, merged with the user's input. This may happen while the form
-     * is being sent.
+     * Continues with the version that somebody else has saved, merged with the user's input. This may happen while the
+     * form is being sent.
      */
     join(next: Partial<Values>, joined: object) {
       form.replace(next)
@@ -205,7 +212,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     },
     /** Resolves when all pending data has arrived or failed. */
     async whenFilled() {
-      // New data may start further requests.
+      // The loaded data may trigger further requests: wait for them, too.
       do {
         await Promise.allSettled(pendingData)
         await nextTick()
@@ -213,8 +220,8 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     },
 
     /**
-     * Validates the form. From now on errors are shown, and the first one gets the focus. Returns true if there is
-     * none.
+     * Validates the form, and returns true if it has no errors. From then on errors are shown, and the first invalid
+     * field gets the focus.
      */
     check(): boolean {
       isSaveAttempted.value = true
@@ -224,9 +231,9 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       return isValid
     },
     /**
-     * Validates the form and sends it, unless it is already being sent. Returns the response. Returns undefined if
-     * there was an error, which the form then shows, or if `send` returned nothing because the user has to decide
-     * something first.
+     * Validates the form and sends it, unless it is already being sent. Returns the response, or undefined after an
+     * error, which the form then shows. Also returns undefined if `send` returned nothing, because the user has to
+     * decide something first.
      */
     async submit<Reply>(send: (values: Values) => Promise<Reply>): Promise<Reply | undefined> {
       if (busy.value || !form.check()) return undefined

@@ -30,7 +30,7 @@ test('text that can’t be parsed stays, and makes the value NaN until it is cor
   expect([value.value, time.value]).toEqual([toSeconds(new Date(2026, 10, 30, 17, 30)), '17:30'])
   await type(day, '')
   expect([value.value, time.value]).toEqual([null, ''])
-  // The end of that day, also after a typing error.
+  // Selecting a day sets the time to the end of that day, also after a typing error.
   await type(day, '24.13.2026')
   await type(day, '24.12.2026')
   expect([value.value, time.value]).toEqual([toSeconds(new Date(2026, 11, 24, 23, 59)), '23:59'])

@@ -4,7 +4,7 @@ import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericFieldMeta } from '@api/fields.ts'
 
-/** An entry that was created for a field. */
+/** An entry that the user created for a field of another form. */
 export type CreatedEntry = { ID: Id; type: string } | { taskID: Id; dayID: Id; type: string }
 
 type SavedResponse = Partial<Record<string, { ID?: Id; taskID?: Id; dayID?: Id }>>
@@ -32,7 +32,10 @@ export async function createLinkedEntry(meta: GenericFieldMeta, use: (entry: Cre
   await appHistory.leaveFor(fullPath)
 }
 
-/** The page is rendered again when the user returns. Its field then gets the new entry from here. */
+/**
+ * The entry that the user has created for a field. The page with this field is rendered again when they return, and
+ * then gets the entry from here.
+ */
 let createdEntry: { url: string; entry: CreatedEntry } | undefined
 
 export const createEntry = (meta: GenericFieldMeta) => {
@@ -40,7 +43,7 @@ export const createEntry = (meta: GenericFieldMeta) => {
   return createLinkedEntry(meta, entry => (createdEntry = { url, entry }))
 }
 
-/** Returns the entry that was created for a field of this page. Only returns it once. */
+/** Returns the entry that the user has just created for a field of this page, and forgets it. */
 export function takeCreatedEntry(type?: string): CreatedEntry | undefined {
   if (createdEntry?.url !== currentUrl() || createdEntry.entry.type !== type) return undefined
   const { entry } = createdEntry

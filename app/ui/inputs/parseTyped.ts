@@ -21,17 +21,20 @@ const splitDigits = (digits: string, isYearFirst: boolean) =>
   digits.replace(isYearFirst ? /^(\d\d|\d{4})(\d\d)(\d\d)$/ : /^(\d\d)(\d\d)(\d\d|\d{4})$/, '$1-$2-$3')
 
 /**
- * Planned dates are in the future, or just a little in the past. So the year is chosen that brings them closest to this
- * many months from now.
+ * If a planned date has no year, choose the year that brings it closest to this many months from now. Planned dates are
+ * in the future, or just a little in the past.
  */
 const monthsAhead = 4
 /**
- * A two-digit year that is further ahead means the previous century: colleagues were born in "62", but nobody plans for
- * 2062.
+ * Maximum number of years that a two-digit year can be ahead. Beyond that, it means the previous century: colleagues
+ * were born in "62", but nobody plans for 2062.
  */
 const yearsAhead = 25
 
-/** Returns the date with this day and month that is closest to now, or for planned dates to `monthsAhead`. */
+/**
+ * Returns the date with this day and month that is closest to today. Planned dates are closest to `monthsAhead` months
+ * from now.
+ */
 function nearestDate(numbers: string[], isDayFirst: boolean, isPlanned: boolean): Date | undefined {
   const center = addMonths(dayToDate(today()), isPlanned ? monthsAhead : 0)
   const away = (date: Date) => Math.abs(dateDiffInDays(center, date))
@@ -40,7 +43,7 @@ function nearestDate(numbers: string[], isDayFirst: boolean, isPlanned: boolean)
     .sort((one, other) => away(one) - away(other))[0]
 }
 
-/** Parses a day that was typed in the quorl's format or any other common one, with or without the year. */
+/** Parses a day that was typed in the hotel's format or any other common one, with or without the year. */
 export function parseTypedDay(text: string, format: string, isPlanned = false): Date | undefined {
   let isDayFirst = /^d/i.test(format)
   const withoutNames = text.trim().replace(/\p{L}{3,}/gu, (word, at: number) => {
@@ -85,10 +88,10 @@ export function parseTypedNumber(text: string, groupingSign = lang.groupingSign(
   const typed = plainDigits(text.trim()).replace(/^[−–]/, '-').replace('٫', '.')
   if (!typed) return null
   const signs = typed.match(/[.,]/g) ?? []
-  // If there are several, the first one separates thousands, in any language.
+  // If there are several points or commas, the first one separates thousands, in any language.
   const grouping = signs.length > 1 ? signs[0] : groupingSign
   const isBelowOne = /^[-+]?0[.,]/.test(typed)
-  // Separators are used from the first thousand on, or not at all.
+  // Remove thousands separators. They are used from the first thousand on ("1,234,567"), or not at all.
   const groups = new RegExp(`^([-+]?\\d{1,3})((?:[${grouping}\\s'’]\\d{3})+)(?!\\d)`)
   const plain = isBelowOne ? typed : typed.replace(groups, (_, first, rest) => first + rest.replace(/\D/g, ''))
   return /^[-+]?(\d+[.,]?\d*|[.,]\d+)$/.test(plain) ? Number(plain.replace(',', '.')) : Number.NaN

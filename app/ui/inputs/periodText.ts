@@ -18,7 +18,7 @@ export const periodTexts: Record<string, () => string> = {
   custom: () => lang.t('Define custom range', 'dashboard'),
 }
 
-/** Only offered in filters, where the date is one of several criteria. */
+/** Periods that are only offered in filters, where the date is one of several criteria. */
 const filterTexts: typeof periodTexts = {
   anyTime: () => lang.t('Any time', 'asset'),
   next7Days: () => lang.t('Next 7 days', 'dashboard'),

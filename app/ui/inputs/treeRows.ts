@@ -4,9 +4,9 @@ import type { CategoryTreeNode } from '@api/org/trees.ts'
 
 export interface TreeRow {
   node: CategoryTreeNode
-  /** 1 for the top level. */
+  /** Depth of the row in the tree, starting at 1. */
   level: number
-  /** Among its siblings, starting at 1. */
+  /** Position among the rows with the same parent, starting at 1. */
   position: number
   siblings: number
   hasChildren: boolean
@@ -30,7 +30,7 @@ export function treeRows(nodes: CategoryTreeNode[], isOpen: (node: CategoryTreeN
   })
 }
 
-/** Returns the path from the top to this node. */
+/** Returns the nodes from the top level down to this node. */
 export function pathTo(nodes: CategoryTreeNode[], id: Id): CategoryTreeNode[] {
   for (const node of nodes) {
     if (sameId(node.ID, id)) return [node]

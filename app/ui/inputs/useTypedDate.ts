@@ -2,13 +2,13 @@ import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { ref, shallowRef, watch, type Ref } from 'vue'
 
 /**
- * The text of a date or time field, and the Unix seconds that it stands for. If the text can't be parsed, the value is
- * NaN, and the text stays so that it can be corrected.
+ * State of a date or time field: the typed text, and the Unix seconds that it stands for. If the text can't be parsed,
+ * the value is NaN, and the text stays so that the user can correct it.
  */
 export function useTypedDate(
   value: Ref<number | null>,
   write: (date: Date | undefined) => string,
-  /** The previous date provides what the text doesn't contain. */
+  /** Parses the text. What it doesn't contain, such as the year, is taken from the previous date. */
   read: (text: string, previous: Date | undefined) => Date | undefined,
 ) {
   const text = ref('')
@@ -26,10 +26,10 @@ export function useTypedDate(
     const next = typed.trim() ? read(typed, date.value) : undefined
     isWrong.value = Boolean(typed.trim()) && !next
     value.value = next ? toSeconds(next) : isWrong.value ? Number.NaN : null
-    // If the text is just another way to write the same date, the watcher above doesn't run.
+    // Format the text again: if it is just another way to write the same date, the watcher above doesn't run.
     if (!isWrong.value) show()
   }
-  /** The text is parsed when the user leaves the field. */
+  /** Called when the user leaves the field: parses the text, unless it hasn't changed. */
   const leave = () => (!isWrong.value && text.value.trim() === write(date.value)) || take(text.value)
 
   return { text, date, isWrong, take, leave }

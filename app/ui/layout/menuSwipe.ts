@@ -32,7 +32,7 @@ export function menuSwipe({ x, y, isOnPage }: Start, end: { x: number; y: number
   return isOnPage && x <= menuEdgePx ? 'open' : undefined
 }
 
-/** Detects swipes until the component is unmounted. */
+/** Detects swipes that open or close the menu, until the component is unmounted. */
 export function useMenuSwipe(change: (open: boolean) => void) {
   let start: Start | undefined
 

@@ -1,11 +1,14 @@
 import { shallowRef, type Component } from 'vue'
 
 interface MomentsStream {
-  /** Shows the moments of the quorl or user that is passed to it. */
+  /** Component that shows the moments of a hotel or user. */
   component: Component
   /** Whether the user may read any moments. */
   canRead: () => boolean
 }
 
-/** Shown on the home page and on the pages of users. Injected by main.ts, since `ui/` must not import from `posts/`. */
+/**
+ * The moments that are shown on the home page and on the pages of users. Injected by main.ts, since `ui/` must not
+ * import from `posts/`.
+ */
 export const momentsStream = shallowRef<MomentsStream>()

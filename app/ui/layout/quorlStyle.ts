@@ -3,7 +3,7 @@ import { people } from '@/core/people/people.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
 
-/** Uses the colour of the quorl for the app. It consists of six hexadecimal digits. */
+/** Uses the hotel's colour as the main colour of the app. `hex` consists of six hexadecimal digits. */
 export function setQuorlColorCss(hex: string | undefined) {
   const colour = safeColor(hex)
   if (!colour) return
@@ -15,7 +15,7 @@ export function setQuorlColorCss(hex: string | undefined) {
 }
 
 /**
- * Adds the style sheets that the operator has defined for the user's home quorl. They are only loaded once per page
+ * Adds the style sheets that the operator has defined for the user's home hotel. They are only loaded once per page
  * load.
  */
 export function setQuorlCss(userID: Id) {

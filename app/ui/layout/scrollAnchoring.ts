@@ -11,8 +11,8 @@ function firstVisible(parent: Element, top: number): Element | undefined {
 }
 
 /**
- * Returns the new element of a row that was rendered again, because other rows have pushed it into the next block of
- * its list.
+ * Returns the new element of a row. It was rendered again because other rows have pushed it into the next block of its
+ * list.
  */
 function rerenderedElement(element: Element) {
   const row = element.closest<HTMLElement>('[data-row]')

@@ -26,7 +26,10 @@ export interface SideMenuEntry {
  */
 export const addedTools = shallowReactive<(() => SideMenuEntry[])[]>([])
 
-/** Replaced by a higher layer, which also knows the drafts that only exist on this device. */
+/**
+ * Returns the number of drafts. A higher layer replaces this function with one that also counts the drafts on this
+ * device.
+ */
 export const countDrafts = shallowRef(() => drafts.value?.length ?? 0)
 
 export const sidenavOpen = shallowRef(false)
@@ -34,7 +37,7 @@ export const sidenavOpen = shallowRef(false)
 const customWording = (key: keyof Wording, otherwise: string) =>
   ucfirst(currentGlobals.value?.wording?.[key] || otherwise)
 
-/** Written out for each area, so that the texts can be found in the code. */
+/** Names of the areas. Each text is written out, so that it can be found in the code. */
 const names: Record<ModuleArea, () => string> = {
   handover: () => customWording('handovers', lang.t('Handovers', 'handover')),
   news: () => lang.t('News', 'news'),
@@ -49,7 +52,7 @@ const names: Record<ModuleArea, () => string> = {
   ppm: () => lang.t('Preventive maintenance', 'repairs'),
 }
 
-/** Returns the name that the quorl uses for a module. */
+/** Returns the name that the hotel uses for a module. */
 export function moduleName(key: ModuleKey): string {
   const area = moduleAreas.find(one => areas[one].module === key)
   return area ? names[area]() : ''
@@ -62,8 +65,8 @@ const moduleEntry = (key: AreaModule): SideMenuEntry => {
 }
 
 /**
- * The user's tools: the modules of their quorls in a fixed order, except that their preferred one comes first, then
- * custom tools and added ones.
+ * Returns the menu entries of the user's tools: the modules of their hotels in a fixed order, except that their
+ * preferred one comes first, then custom tools and added ones.
  */
 export function toolEntries(): SideMenuEntry[] {
   const customTools = Object.values(quorls.getTmTools() ?? {}).filter(tool => membership.hasProduct(tool.productName))

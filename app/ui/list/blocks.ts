@@ -4,7 +4,7 @@ export interface Block<Item> {
 }
 
 export interface Section<Item> {
-  /** Stays the same if another section is inserted above. */
+  /** Key of the section, which stays the same if another section is inserted above. */
   id: string
   name: string
   blocks: Block<Item>[]
@@ -12,7 +12,8 @@ export interface Section<Item> {
 }
 
 /**
- * Rows are mounted and unmounted in blocks. The first block is rendered with the page: about as much as a phone shows.
+ * Number of rows that are mounted and unmounted together. The first block is rendered with the page, so it has about as
+ * many rows as a phone shows.
  */
 const blockSize = 8
 

@@ -11,7 +11,7 @@ import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FieldOption, FormField } from '../forms/formFields.ts'
 
-// Loaded together with the filter sheet, which renders it.
+// Load this input together with the filter sheet, which renders it.
 const TimespanInput = lazyComponent(() => import('./TimespanInput.vue'))
 
 /** The filters of a list as URL parameters. The address and the request use the same ones. */
@@ -30,23 +30,28 @@ interface FilterInput<Value = unknown> {
  * the filter sheet, its part of the summary, and how it is saved.
  */
 export interface FilterField {
-  /** Its parameters, with their default values. */
+  /** The URL parameters of the filter, with their default values. */
   params: FilterParams
-  /** Returns undefined if the value is selected elsewhere on the page, or if there is nothing to select. */
+  /**
+   * Returns the input for the filter sheet, or undefined if the value is selected elsewhere on the page, or if there is
+   * nothing to select.
+   */
   input?(texts: FilterParams): FilterInput | undefined
   /** Describes the active filter in a few words. Returns undefined if it doesn't filter anything. */
   summary?(texts: FilterParams): string | undefined
   /** Whether a parameter in the address is valid. An invalid one is ignored. */
   isReadable?(text: string): boolean
-  /** Whether it is separate from the other filters, such as a search term: it is neither saved nor reset with them. */
+  /**
+   * Whether this filter is separate from the others, such as a search term: it is neither saved nor reset with them.
+   */
   isSeparate?: true
-  /** While it has a value, all other filters are ignored. */
+  /** Whether all other filters are ignored while this one has a value. */
   isExclusive?: true
-  /** Formats a day, for parameters that contain one. In saved filters, such days are relative to today. */
+  /** Formats a day for a parameter of this filter. In saved filters, such days are relative to today. */
   writeDay?(day: Date): string
 }
 
-/** Returns other parameters that change together with a filter. */
+/** Returns the other URL parameters that change together with a filter. */
 type DependentParams<Value> = (value: Value, texts: FilterParams) => FilterParams
 
 interface FieldNames {
@@ -67,7 +72,7 @@ interface ChoiceSettings extends FieldNames {
 
 const maxRadioOptions = 8
 
-/** A selection of one option. Up to eight options are all visible. */
+/** A filter that selects one option. Up to eight options are all visible. */
 export function selectFilterField({
   name,
   label,
@@ -97,17 +102,17 @@ export function selectFilterField({
   }
 }
 
-/** The sort order of the list. It filters nothing, so it isn't part of the summary. */
+/** A field for the sort order of a list. It filters nothing, so it isn't part of the summary. */
 export const orderFilterField = (settings: Omit<ChoiceSettings, 'name' | 'told'>) =>
   selectFilterField({ ...settings, name: 'sort', inSummary: 'never' })
 
-/** Clears all selected tree nodes, since each quorl has its own trees. */
+/** Clears all selected tree nodes, since each hotel has its own trees. */
 export function withoutNodes(texts: FilterParams): FilterParams {
   const nodes = Object.keys(texts).filter(name => /ID$/i.test(name) && !/(user|group|quorl)ID$/i.test(name))
   return Object.fromEntries(nodes.map(name => [name, '']))
 }
 
-/** One or all of the quorls that have enabled the product. Not shown if the user has only one. */
+/** A filter by one of the hotels that have enabled the product. Hidden if the user has only one hotel. */
 export function quorlFilterField(product?: string): FilterField {
   const offeredQuorls = membership.getSortedQuorls().filter(({ ID }) => !product || membership.hasProduct(product, ID))
   const options = offeredQuorls.map(({ ID, name }) => ({ value: String(ID), label: name }))
@@ -122,7 +127,7 @@ export function quorlFilterField(product?: string): FilterField {
   }
 }
 
-/** Yes or no; "1" or "0" in the address. */
+/** A yes/no filter, which is "1" or "0" in the address. */
 export const flagFilterField = ({
   name,
   label,
@@ -156,14 +161,14 @@ export const searchFilterField = (): FilterField => ({
 
 interface PeriodSettings {
   label?: string
-  /** Default limits, in days from today. */
+  /** Default period: its first and last day, in days from today. */
   from?: number
   to?: number
   /** Whether the server expects "@" followed by Unix seconds, instead of "DD.MM.YYYY". */
   inSeconds?: boolean
 }
 
-/** From one day to another. Either limit may be missing. */
+/** A filter by a period from one day to another. Either day may be missing. */
 export function periodFilterField({
   label = lang.t('Timespan:', 'tasks'),
   from,
@@ -199,12 +204,12 @@ interface PersonSettings {
   label: string
   /** The parameters for a user and for a group. */
   names?: [person: string, group: string]
-  /** Type of the entries. Users who have no access to them aren't offered. */
+  /** Type of the listed entries. Users who have no access to this type aren't offered. */
   type: string
   also?: DependentParams<TagInputItem | undefined>
 }
 
-/** A user or a group. */
+/** A filter by a user or a group. */
 export function personFilterField({ label, names = ['userID', 'groupID'], type, also }: PersonSettings): FilterField {
   const [userID, groupID] = names
   function selectedItem(texts: FilterParams): TagInputItem[] {
@@ -241,7 +246,7 @@ export function personFilterField({ label, names = ['userID', 'groupID'], type, 
   }
 }
 
-/** A tree node with everything below it. If it has been deleted in the meantime, it filters nothing. */
+/** A filter by a tree node, such as a location, with everything below it. A node that has been deleted is ignored. */
 export const treeFilterField = ({ name, label, tree }: FieldNames & { tree: CategoryTree }): FilterField => ({
   params: { [name]: '' },
   isReadable: ID => !ID || !tree.isKnown() || Boolean(tree.find(ID)),
@@ -254,10 +259,10 @@ export const treeFilterField = ({ name, label, tree }: FieldNames & { tree: Cate
 })
 
 interface LinkFilterSettings extends Pick<FilterField, 'isReadable'> {
-  /** Its parameters. They are empty if nothing is selected. */
+  /** The parameters of the filter. They are empty if nothing is selected. */
   names: string[]
   label(texts: FilterParams): string
-  /** Text for the summary of all filters. */
+  /** Returns the text for this filter in the summary of all filters. */
   summary(texts: FilterParams): string
 }
 

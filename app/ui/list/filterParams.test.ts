@@ -55,7 +55,7 @@ it.each([
     sent: { periodStart: '25.03.2026' },
     told: ['MY', '25.03.2026 – 30.03.2026'],
   },
-  // An invalid limit is replaced by the default.
+  // An invalid date is replaced by the default.
   { query: { periodStart: 'soon' }, sent: {}, address: {}, told: ['MY'] },
   { query: { search: 'tap', state: 'done' }, sent: { search: 'tap', state: 'done' }, told: ['Search "tap"'] },
 ])('parses the parameters $query', ({ query, sent, address = query, told }) => {

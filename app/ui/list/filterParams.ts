@@ -21,8 +21,8 @@ export const parseFilterParams = (fields: Fields, query: Record<string, unknown>
   )
 
 /**
- * Returns the parameters that differ from their defaults: those that have to be in the address. Parameters that the
- * list doesn't know are left out.
+ * Returns the parameters for the URL: those that differ from their defaults. Parameters that the list doesn't know are
+ * left out.
  */
 export function changedParams(fields: Fields, texts: Record<string, unknown>): FilterParams {
   const defaults = defaultsOf(fields)
@@ -30,7 +30,10 @@ export function changedParams(fields: Fields, texts: Record<string, unknown>): F
   return Object.fromEntries(entries.filter(([name, text]) => Object.hasOwn(defaults, name) && text !== defaults[name]))
 }
 
-/** Returns the filters that currently apply: while a list is being searched, the others don't. */
+/**
+ * Returns the filters that currently apply. While an exclusive filter such as the search is active, all others are
+ * ignored.
+ */
 export function activeFields(fields: Fields, texts: FilterParams): Fields {
   const exclusiveField = fields.find(
     ({ isExclusive, params }) => isExclusive && Object.keys(params).some(name => texts[name]?.trim()),
@@ -38,7 +41,7 @@ export function activeFields(fields: Fields, texts: FilterParams): Fields {
   return exclusiveField ? [exclusiveField] : fields
 }
 
-/** Returns the parameters for a request: includes defaults, but nothing empty. */
+/** Returns the filter parameters for a request, including defaults, but without empty ones. */
 export const requestParams = (texts: FilterParams): FilterParams =>
   Object.fromEntries(Object.entries(texts).flatMap(([name, text]): Pairs => (text.trim() ? [[name, text.trim()]] : [])))
 
@@ -57,7 +60,7 @@ export function toSettings(fields: Fields, chosen: FilterParams): Record<string,
   const settings: Record<string, unknown> = { filters }
   for (const { name } of dayParams(fields)) {
     const day = filters[name] && getDateFromText(filters[name])
-    // Nothing to convert if there is no limit.
+    // A period without this limit has no day to convert.
     if (!day) continue
     settings[savedNameOf(name)] = dateToDay(day) - today()
     delete filters[name]

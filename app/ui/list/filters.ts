@@ -16,22 +16,19 @@ export interface ListFilters<Named extends FilterParams = FilterParams> {
   reset(saved?: Record<string, unknown>): void
   /** Returns the selected filters in the format in which they are saved. */
   toSave(): Record<string, unknown>
-  /**
-   * Whether the user has selected filters: through the address, or earlier, before leaving the page and returning to
-   * it.
-   */
+  /** Whether the user has selected filters: by the URL, or earlier, before leaving the page and returning to it. */
   isTouched(): boolean
 }
 
 /**
- * The filters of a list are only stored in its address. So links contain them, going back restores them, and there is
+ * The filters of a list. They are only stored in the URL: so links contain them, going back restores them, and there is
  * no second state that could differ.
  */
 export function useListFilters<Named extends FilterParams = FilterParams>(
   declared: () => FilterField[],
 ): ListFilters<Named> {
   const route = useRoute()
-  // A page that is being left is rendered once more when the route has already changed.
+  // Keep the filters of a page that is being left: it is rendered once more when the route has already changed.
   const { path } = route
   let lastParams = {} as Named
 
@@ -73,7 +70,8 @@ export function useListFilters<Named extends FilterParams = FilterParams>(
 }
 
 /**
- * Applies the filters that the user has made the default for this list. Returns everything that was saved with them.
+ * Applies the filters that the user has saved as the default for this list. Returns everything that was saved with
+ * them.
  */
 export async function applyDefaultFilters(filters: ListFilters, module: string) {
   const { path } = router.currentRoute.value

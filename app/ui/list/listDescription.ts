@@ -3,9 +3,9 @@ import type { MoreItem } from '../MoreMenu.vue'
 import type { FilterField, FilterParams } from './filterFields.ts'
 import type { ListFilters } from './filters.ts'
 
-/** What the list currently shows, for the actions in its menu. */
+/** The filters, query and sections that a list currently shows, for the actions in its menu. */
 export interface ShownList extends Pick<ListFilters, 'texts' | 'set'> {
-  /** The query that was sent. */
+  /** Returns the query that was sent to the server. */
   query(): object
   /** The collapsed sections. */
   hidden: Set<string>
@@ -46,17 +46,21 @@ export interface ListDescription<Item> {
    * refer to an entry through its list open that entry.
    */
   type?: string
-  /** In the order of the filter sheet. The summary of the first one is also the subtitle of the page. */
+  /**
+   * The filters of the list, in the order in which the sheet shows them. The selection in the first one is also the
+   * subtitle of the page.
+   */
   filters: FilterField[]
   /** Key under which the user's filter sets are saved. */
   module?: string
   /**
-   * If set, the list can be searched. Contains additional parameters for that request, besides the number of the type.
+   * Additional parameters of search requests, besides the number of the type. The list can't be searched if this is
+   * missing.
    */
   search?: object
   /** Whether the list's own path is used for searching, since the app's search doesn't include these entries. */
   searchesItself?: true
-  /** Selects which of the loaded items the list shows, if others are shown elsewhere. */
+  /** Returns the items that the list shows, if the page shows the other loaded items elsewhere. */
   shown?: (items: Item[]) => Item[]
   /** Returns the section that an item belongs to, or '' for none. */
   section?: (item: Item, texts: FilterParams) => string
@@ -67,9 +71,9 @@ export interface ListDescription<Item> {
   heading?: (section: string) => { text: string; isLate?: boolean; foldName?: string }
   /** Explains what to do if the list is empty. */
   empty: string
-  /** Label of a button that continues the list after the end of the period. */
+  /** Label of a button that loads the entries after the end of the period. */
   later?: string
-  /** What the user can add to the list. */
+  /** Kinds of entries that the user can create here. */
   create?: CreateOffer[]
   /** Creates a new entry, if there is no page with a form for it. */
   begin?: () => unknown

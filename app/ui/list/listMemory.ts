@@ -8,7 +8,7 @@ interface Chunk<Item> {
   more: boolean
 }
 
-/** What remains of a list when the page is reloaded. */
+/** The state of a list that is stored while the page is being reloaded. */
 interface StoredList {
   signature: string
   /** Number of chunks. */
@@ -18,27 +18,33 @@ interface StoredList {
   hidden: string[]
 }
 
-/** The state in which the user left a list. */
+/** The state of a list when the user left it: its entries, collapsed sections and visible rows. */
 export interface ListMemory<Item> {
   signature: string
-  /** Whether it is currently displayed. */
+  /** Whether the list is currently displayed. */
   isOpen: boolean
   chunks: ShallowRef<Chunk<Item>[]>
   /** Number of chunks before the page was reloaded. */
   count: number
-  /** The query that continues the list after its end. */
+  /** Parameters of the request for more entries, if the user has continued the list beyond the end of its filters. */
   beyond: ShallowRef<object | undefined>
   /** When the last response arrived, in milliseconds. */
   time: number
   isOld(): boolean
-  /** Whether an entry has changed since, so that it may have moved or no longer belong in the list. */
+  /**
+   * Whether an entry has changed since the list was loaded. It may then have another position, or no longer belong in
+   * the list.
+   */
   hasMoved: boolean
   /** The collapsed sections. */
   hidden: Set<string>
-  /** The height of each block of rows, and the blocks that were visible. */
+  /** The height of each block of rows, and the blocks that were visible (`shown`). */
   heights: Map<string, number>
   shown: Set<string>
-  /** Updates an entry that has changed, or removes one that is gone. Also called while the list isn't displayed. */
+  /**
+   * Updates the list after an entry has changed, or removes an entry that is gone. Also called while the list isn't
+   * displayed.
+   */
   follow?(item: object, isGone: boolean): void
 }
 
@@ -90,7 +96,8 @@ for (const name of ['itemCreated', 'itemUpdated'] as const) events.on(name, ({ d
 events.on('itemRemoved', ({ data }) => notifyLists(data.item, true))
 events.on('logoutComplete', () => listsByPosition.clear())
 /**
- * Invalidates all lists after a change that may affect any of them. They are reloaded when the user returns to them.
+ * Marks all lists as outdated after a change that may affect any of them. Each list is reloaded when the user returns
+ * to it.
  */
 export const invalidateLists = () => all().forEach(list => (list.time = 0))
 
@@ -109,7 +116,7 @@ export function recallList<Item>(signature: string): ListMemory<Item> {
   const here = listsByPosition.get(position) ?? []
   const storedList = here.find(list => list.signature === signature && !list.isOpen)
   const memory = storedList ?? newMemory<never>(signature)
-  // A new list belongs to another page than the ones left here, unless one of those is still open.
+  // If no stored list matches, the lists stored here belong to another page, unless one of them is still open.
   const isSamePage = storedList || here.some(list => list.isOpen)
   listsByPosition.delete(position)
   listsByPosition.set(position, isSamePage ? [...here.filter(list => list !== storedList), memory] : [memory])

@@ -34,7 +34,7 @@ const repairList = (): ListDescription<Repair> => ({
   empty: 'Nothing to do',
 })
 
-/** A page with a list for each of these saved filter sets. Its own address contains no filters. */
+/** Opens a page with a list for each of these saved filter sets. The URL of the page contains no filters. */
 function openPage(saved: object[]) {
   const scope = effectScope()
   const lists = scope.run(() =>

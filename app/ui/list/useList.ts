@@ -10,8 +10,8 @@ import type { ListDescription } from './listDescription.ts'
 import { usePagedList } from './usePagedList.ts'
 
 /**
- * Everything that a list shows and requests, whether it has its own page or is one of several. `texts` are its filters:
- * those of the address, or any saved ones.
+ * The state of a list: its request, items, sections and texts. `texts` are the filters, either from the address or
+ * saved by the user.
  */
 export function useList<Item>(description: () => ListDescription<Item>, texts: Readonly<Ref<FilterParams>>) {
   const list = computed(description)
@@ -48,7 +48,10 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
   return {
     ...entries,
     items: computed(() => list.value.shown?.(entries.items.value) ?? entries.items.value),
-    /** The query that was sent last, possibly beyond the original end. */
+    /**
+     * The query of the last request. It differs from the original one if the user has continued the list beyond its
+     * end.
+     */
     query: computed((): object => memory.beyond.value ?? request.value.query),
     section: (item: Item) => list.value.section?.(item, texts.value) ?? '',
     heading: (section: string) => list.value.heading?.(section) ?? { text: section },

@@ -12,7 +12,7 @@ let entries: Entry[]
 let refusal: string | undefined
 let scope = effectScope()
 
-/** Returns two entries at a time. */
+/** Simulated server that returns two entries at a time. */
 const server = vi.fn(async (_path: string, { body }: { body: string }) => {
   if (refusal) return new Response(JSON.stringify({ success: false, error: refusal }))
   const { first = 0, filter } = JSON.parse(body) as { first?: number; filter: string }
@@ -76,7 +76,7 @@ it('starts offline with the latest state, not with that of the first load', asyn
   entries = [{ ID: 4 }, ...entries]
   await list.reload()
   events.emit('itemUpdated', { item: { ID: 1, title: 'Done' } })
-  // The server may never get this optimistic change.
+  // This optimistic change may never reach the server, so it must not be cached.
   list.replace({ ID: 4, title: 'Confirmed' })
   scope.stop()
   // The app is closed, and loses what it only had in memory.

@@ -16,39 +16,39 @@ export interface PagedAnswer {
 }
 
 export interface PagedSource<Item> {
-  /** Path on the server, and the query. The list is loaded again whenever either changes. */
+  /** The path on the server and the query of the request. The list is loaded again whenever either changes. */
   request: () => { url: string; query: object }
-  /** Returns the cache key of a query, if that isn't the query itself. */
+  /** Returns the key under which the response is cached. Default: the query itself. */
   storedAs?: (query: object) => object
   /** Field of the response that contains the items. */
   items: string
-  /** Returns a unique key. */
+  /** Returns the unique key of an item. */
   key: (item: Item) => string
   /**
    * Whether an entry that was changed elsewhere may belong in this list. If set, the list updates itself on such
    * changes.
    */
   holds?: (item: object) => boolean
-  /** Whether a numeric cursor is the number of entries before it. Otherwise it is the ID of an entry. */
+  /** Whether a numeric `next` is the number of entries before the next chunk. Otherwise it is the ID of an entry. */
   isCounted?: boolean
-  /** Completes an item for display. The list shows the result instead. */
+  /** Returns an item as the list should show it. */
   prepare?: (item: Item) => Item
 }
 
 export interface PagedList<Item> {
   items: Readonly<Ref<Item[]>>
-  /** Returns a unique key. */
+  /** Returns the unique key of an item. */
   key: (item: Item) => string
   busy: Readonly<Ref<boolean>>
   /** Why a chunk couldn't be loaded, and the index of that chunk. */
   failed: Readonly<Ref<{ reason: unknown; at: number } | undefined>>
-  /** The error text, if the list has to show it. */
+  /** Text of the last loading error. Undefined if the list needn't show it. */
   failure: Readonly<Ref<string | undefined>>
   /** Whether more items can be loaded. */
   more: Readonly<Ref<boolean>>
   memory: ListMemory<Item>
   loadMore(): Promise<void>
-  /** Continues after the end with another query, for example without the period that ended the list. */
+  /** Continues the list after its end with another query, for example without the period that ended it. */
   goBeyond(query: object): Promise<void>
   /** Reloads all chunks that were loaded before, so that the user keeps their position. */
   reload(): Promise<void>
@@ -85,7 +85,10 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     }
     return [...found.values()]
   })
-  /** Returns the index of the last chunk before `beyond`, or -1. Changes may have moved it. */
+  /**
+   * Returns the index of the chunk at which the list ended before `goBeyond()` continued it, or -1. Changes to the list
+   * may have moved it.
+   */
   const findEndIndex = () => memory.chunks.value.findIndex(chunk => !chunk.more)
   const hasMoreAfter = (at: number) =>
     (memory.chunks.value[at]?.more ?? true) || Boolean(memory.beyond.value && findEndIndex() === at)
@@ -188,7 +191,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     const response = ajax(request.value.url, { quiet: true }).postc<PagedAnswer>(body, storedAs(body))
     const latestResponse = await freshOnly(response).catch(() => undefined)
     if (!latestResponse || busy.value) return
-    // Something has changed here in the meantime. The response, which is already in the cache, doesn't contain that.
+    // The list has changed since the request was sent, so the response lacks that change. Ask again.
     if (memory.chunks.value !== previousChunks) return look()
     const first = chunkOf(latestResponse)
     if (previousChunks.length > 1 && keysOf(first.items) !== keysAt(0)) return reload()

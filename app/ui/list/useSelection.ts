@@ -1,7 +1,7 @@
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { computed, ref, shallowReactive, type Ref } from 'vue'
 
-/** The items of a list that the user has selected for a common action. */
+/** Manages the items of a list that the user selects for a common action. */
 export function useSelection<Item>(items: Readonly<Ref<Item[]>>, key: (item: Item) => string) {
   const isOn = ref(false)
   const selectedItems = shallowReactive(new Map<string, Item>())
@@ -21,7 +21,7 @@ export function useSelection<Item>(items: Readonly<Ref<Item[]>>, key: (item: Ite
     /** The selected items that are still in the list. */
     chosen: computed(() => items.value.filter(item => selectedItems.has(key(item)))),
     has: (item: Item) => selectedItems.has(key(item)),
-    /** Returns the item that the user has actually tapped, since the same one may occur several times. */
+    /** Returns the instance of an item that the user has tapped, since the same item may occur several times. */
     tappedItem: (item: Item) => selectedItems.get(key(item)),
     toggle(item: Item) {
       if (!selectedItems.delete(key(item))) selectedItems.set(key(item), item)

@@ -1,6 +1,6 @@
 import { afterPaint } from '@/core/afterPaint.ts'
 
-/** Returns true if it has rendered anything. */
+/** Called when an element comes near the visible area, or leaves it. Returns true if it has rendered anything. */
 type Watcher = (isNear: boolean) => boolean
 
 const watchers = new WeakMap<Element, Watcher>()
@@ -8,7 +8,7 @@ const endListeners = new WeakMap<Element, (isNear: boolean) => void>()
 const changedElements = new Map<Element, boolean>()
 let isNotifying = false
 
-/** Calls the watchers one at a time, so that scrolling or tapping doesn't have to wait for all of them. */
+/** Calls the watchers one at a time, so that scrolling and tapping don't have to wait for all of them. */
 async function notifyWatchers() {
   if (isNotifying) return
   isNotifying = true
@@ -22,7 +22,7 @@ async function notifyWatchers() {
   }
 }
 
-/** One observer for all elements. "Near" is everything that a quick swipe could make visible. */
+/** Notifies the watchers of all elements. "Near" is everything that a quick swipe could make visible. */
 const observer = new IntersectionObserver(
   entries => {
     for (const { target, isIntersecting } of entries) {
@@ -42,8 +42,9 @@ export function watchVisibility(element: Element, watcher: Watcher) {
 }
 
 /**
- * Watches the end of a list. This can't wait for its turn like the blocks of rows: while they are being rendered, the
- * end would still count as near, and more rows would be loaded.
+ * Watches the end of a list, to load more rows in time. The listener is called immediately, not in turn like the
+ * watchers of row blocks: while these are being rendered, the end would still count as near, and too many rows would be
+ * loaded.
  */
 export function watchEnd(element: Element, listener: (isNear: boolean) => void) {
   endListeners.set(element, listener)

@@ -12,12 +12,12 @@ const isTag = (code: string) =>
       () => false,
     )
 
-/** Returns the page for a code that was scanned or typed: that of a tag, of an entry, or of a search. */
+/** Returns the address of the page for a scanned or typed code: that of a tag, of an entry, or of search results. */
 export async function addressOfCode(code: string): Promise<string> {
   if (code === 'mobileTagMultiCreate') return '/mobileTagMultiCreate'
   const tag = smartTagCode(code)
   if (tag) return tagUrl('brisq', tag)
-  // A word such as "department" could also be a code, so ask the server.
+  // A word such as "department" could also be the code of a tag, so ask the server.
   const typed = readTagCode(code)
   if (typed && (await isTag(typed))) return tagUrl('brisq', typed)
   const entry = /^https?:/.test(code) && urlToAppLocation(code)

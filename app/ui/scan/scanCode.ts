@@ -9,7 +9,7 @@ let scanning: Promise<string> | undefined
 const showMessage = (text: string) =>
   void confirmModal.showMessage({ headline: lang.t('Scan code', 'mobileApp'), text })
 
-/** For a code that can't be used where it was scanned. */
+/** Shows the error for a code that can't be used where it was scanned. */
 export const showUnknownCode = () => showMessage(lang.t('Tag not supported!', 'checklist'))
 
 function showCameraError(failure: unknown): string {
@@ -20,7 +20,10 @@ function showCameraError(failure: unknown): string {
   return ''
 }
 
-/** Closes the dialog if the user holds the phone to a tag instead. Another listener handles the tag. */
+/**
+ * Returns the result of the dialog. Closes it if the user holds the phone to an NFC tag instead, which another listener
+ * handles.
+ */
 function resultUnlessTag<Code>({ result, dismiss }: DialogHandle<Code>): Promise<Code> {
   const forget = onTagScanned(() => {
     dismiss()
@@ -31,7 +34,8 @@ function resultUnlessTag<Code>({ result, dismiss }: DialogHandle<Code>): Promise
 
 async function read(): Promise<string> {
   if (scanWithNativeApp) return scanWithNativeApp().catch(showCameraError)
-  // Browsers ask the user before the app can read tags. Here, the user understands why.
+  // Start reading NFC tags now. The browser asks for permission first, and while scanning a code the user understands
+  // why.
   void beginTagReading().catch(() => undefined)
   try {
     const seen = (await hasCamera()) && (await resultUnlessTag(openDialog(() => import('./CameraModal.vue'), {})))

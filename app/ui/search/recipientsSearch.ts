@@ -10,25 +10,29 @@ import { searchIndex, type EntryGenerator, type SearchEntry } from './searchInde
 import { foldSpellings, foldText } from './words.ts'
 
 export interface RecipientsOptions {
-  /** One quorl, several, or all. */
+  /** The hotels to search in: one, several, or all if this is missing. */
   quorlID?: Id | Id[] | null
-  /** By default, both are offered. */
+  /** Whether to offer users, and whether to offer groups. By default, both are offered. */
   users?: boolean
   groups?: boolean
   includeInactive?: boolean
   /**
-   * Member states without access, such as "noTasks". Groups are not offered either if none of their members has access.
+   * Member states that exclude users from the results, such as "noTasks". Groups are excluded, too, if none of their
+   * members has access.
    */
   exclusionStates?: string[]
   groupsWithoutUsers?: boolean
-  /** If any are given, only these are offered. */
+  /** If any users or groups are given, only these are offered. */
   restrictUsers?: Id[]
   restrictGroups?: Id[]
 }
 
 const byTitle = (a: SearchEntry, b: SearchEntry) => (a.title < b.title ? -1 : a.title > b.title ? 1 : 0)
 
-/** Cached, since many users have the same positions, hotels and groups. */
+/**
+ * Creates a version of `foldSpellings()` that caches its results, since many users have the same position, hotel and
+ * groups.
+ */
 function createCachedFold() {
   const cache = new Map<string, string>()
   return (text = '') => {
@@ -43,7 +47,7 @@ const entry = (item: SelectedEntry, more = ''): SearchEntry => {
   return { item, title: foldText(item.name), more: spellings.length ? `${more} ${spellings.join(' ')}` : more }
 }
 
-/** Index of the whole directory: the groups, then the users, each sorted by name. */
+/** The search index of the whole directory: the groups, then the users, each sorted by name. */
 const directoryIndex = searchIndex(function* (directory: Directory): EntryGenerator {
   const fold = createCachedFold()
   const groupNames: Record<string, string> = {}
@@ -122,7 +126,7 @@ export const recipientsSearch = {
     })
   },
 
-  /** Searches a given list instead of the directory, such as users and groups of another network. */
+  /** Returns a search in the given users and groups instead of the directory, such as those of another network. */
   among(items: SelectedEntry[]): SearchApi {
     const entries = items.map(item => entry(item)).sort(byTitle)
     return searchApi(

@@ -7,7 +7,7 @@ import { findWords } from './words.ts'
 
 /** The search of a picker. It runs on the device, without any requests. */
 export interface SearchApi {
-  /** Returns the best results first; for an empty text, returns everything in its own order. Reactive. */
+  /** Returns the best results first. For an empty text, returns all items in their default order. Reactive. */
   search(text: string): TagInputItem[]
   /** Whether there is any data to search yet. */
   readonly isReady: boolean
@@ -16,11 +16,11 @@ export interface SearchApi {
   /** Whether the data couldn't be loaded. `retry` loads it again. */
   hasFailed?: () => boolean
   retry?: () => Promise<unknown>
-  /** Trees to browse while nothing is typed, one for each quorl. Undefined until they are loaded. */
+  /** Trees to browse while nothing is typed, one for each hotel. Undefined until they are loaded. */
   roots?: () => CategoryTreeNode[] | undefined
   /** Whether users and groups can be listed separately. */
   hasGroups?: boolean
-  /** Returns the same search for a single quorl. Only set if this one covers several quorls. */
+  /** Returns the same search for a single hotel. Only set if the search covers several hotels. */
   within?: (quorlID: Id) => SearchApi
   /** A button for users who find nothing, which leads to where they can create the missing item. */
   createButton?: () => { text: string; run: () => unknown } | undefined

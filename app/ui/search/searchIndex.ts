@@ -2,15 +2,18 @@ import type { TagInputItem } from '@/core/people/recipients.ts'
 import { shallowRef, toRaw, type ShallowRef } from 'vue'
 import type { Findable } from './words.ts'
 
-/** An item that a picker can offer. */
+/** An item that users can find and select in a search field. */
 export interface SearchEntry extends Findable {
   item: TagInputItem
 }
 
-/** Creates the entries, and yields wherever it can be interrupted. */
+/** Creates search entries. Yields wherever it can be paused, so that it doesn't block the page. */
 export type EntryGenerator = Generator<void, SearchEntry[]>
 
-/** Work is paused after this time, in milliseconds, so that neither a key press nor rendering has to wait. */
+/**
+ * Creating the search index pauses after this time, in milliseconds, so that neither a key press nor rendering has to
+ * wait.
+ */
 const sliceMs = 8
 /**
  * Pauses are only possible after a multiple of this many steps. So short lists are ready at once: if the user types the

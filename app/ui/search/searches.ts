@@ -19,7 +19,10 @@ const entry = (item: TagInputItem, title: string, more = ''): SearchEntry => ({
   more: foldText([more, ...otherSpellings(`${more} ${title}`)].join(' ')),
 })
 
-/** Converts a node to an item. The parameter is the path to the node, from the root of its quorl. */
+/**
+ * Converts a node of a tree to an item that a picker can select. The parameter is the path to the node, from the root
+ * of its hotel.
+ */
 export function nodeItem([root, ...path]: CategoryTreeNode[]): SelectedNode {
   const { ID, name } = path.at(-1)!
   return {
@@ -31,7 +34,7 @@ export function nodeItem([root, ...path]: CategoryTreeNode[]): SelectedNode {
   }
 }
 
-/** Returns all nodes below the root, each before its children. They are also found by `more`. */
+/** Yields all nodes below the root, each before its children. They are also found by the words in `more`. */
 function* nodesOf(path: CategoryTreeNode[], more: string): Generator<SearchEntry> {
   for (const child of path.at(-1)!.children ?? []) {
     yield entry(nodeItem([...path, child]), child.name, more)
@@ -49,17 +52,19 @@ const treeIndex = (wordsFor: (root: CategoryTreeNode) => string) =>
     return entries
   })
 const indexOfOne = treeIndex(() => '')
-/** With several hotels, a room is found by its own name and that of the hotel. */
+/** Search index for several hotels: a room is found by its own name or by the hotel's. */
 const indexOfSeveral = treeIndex(({ quorlID = '' }) => quorls.getName(quorlID))
 
-/** Finds categories, types and locations by their names and those of the nodes above them. */
+/**
+ * Searches trees of categories, types or locations. A node is found by its own name and those of the nodes above it.
+ */
 export const treeSearch = {
   get(tree: CategoryTree, quorlID?: Id | null, createButton?: SearchApi['createButton']): SearchApi {
     const isSeveral = !quorlID && quorls.size() > 1
     function roots(): CategoryTreeNode[] | undefined {
       if (!tree.isKnown()) return undefined
       if (quorlID) return [tree.get(quorlID) ?? []].flat()
-      // Most users look for something in their own hotel, so it comes first.
+      // List the current hotel first, since most users look for something there.
       const order = membership.getSortedQuorls().map(({ ID }) => String(ID))
       const placeOf = (root: CategoryTreeNode) => order.indexOf(String(root.quorlID))
       return tree.getAll().sort((a, b) => placeOf(a) - placeOf(b))

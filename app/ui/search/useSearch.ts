@@ -22,12 +22,13 @@ export function useSearch({ api, freetext, choose, limit, admits = () => true }:
   const id = useId()
   const text = ref('')
   const active = ref(0)
-  /** The item that was reached with the arrow keys. */
+  /** The result that the user has selected with the arrow keys. */
   let highlighted: TagInputItem | undefined
 
   const find = (typed: string) => api().search(typed).filter(admits)
   /**
-   * Returns the item with exactly this name: free text in its known spelling, or the only place or user with that name.
+   * Returns the item whose name is exactly the typed text. If several places or users have that name, returns
+   * undefined.
    */
   function itemNamed(typed: string) {
     const found = find(typed).filter(item => hasName(item, typed))
@@ -58,7 +59,8 @@ export function useSearch({ api, freetext, choose, limit, admits = () => true }:
   }
 
   /**
-   * Returns what the user means who types something and goes on without pressing Enter. Undefined if that is ambiguous.
+   * Returns the item that the user means if they type something and go on without pressing Enter. Undefined if that is
+   * ambiguous.
    */
   function intendedItem(): TagInputItem | undefined {
     const typed = text.value.trim()
@@ -66,13 +68,16 @@ export function useSearch({ api, freetext, choose, limit, admits = () => true }:
     if (freetext()) return highlighted ?? itemForText(typed)
     return highlighted ?? itemNamed(typed) ?? (all.value.length === 1 ? all.value[0] : undefined)
   }
-  /** If free text can't be selected, the typed text was only a search, and selects nothing. */
+  /**
+   * Selects the typed text when the user leaves the field. If free text can't be selected, the text was only a search,
+   * and selects nothing.
+   */
   function leave() {
     const item = freetext() && intendedItem()
     text.value = ''
     if (item) choose([item])
   }
-  /** A comma completes a free text, since every keyboard has one. */
+  /** Updates the typed text. In free text, a comma completes an item, since every keyboard has that key. */
   function type(typed: string) {
     const words = api().isFreeText ? typed.split(',') : [typed]
     text.value = words.pop()!

@@ -1,6 +1,6 @@
 import { wordStart, foldWords, otherSpellings, removeRoomWord } from '@api/texts/words.ts'
 
-/** Returns the normalized words, separated by single spaces, with one space at each end. */
+/** Returns the normalized words of a text, separated by single spaces, with one space at each end. */
 export const foldText = (text: string) => ` ${foldWords(text).join(' ')} `
 
 /** Like `foldText()`, including other spellings of the words. */
@@ -33,7 +33,7 @@ export function findWords<T extends Findable>(entries: T[], text: string): T[] {
   const whole = ` ${words.join(' ')} `
   const hits: { entry: T; score: number }[] = []
   for (const entry of entries) {
-    // "310" is the room with exactly this number, rather than "Old 310".
+    // Prefer an exact match: "310" is the room with this number, rather than "Old 310".
     let score = entry.title === whole ? 1 : 0
     for (const word of words) {
       const points = scoreWord(word, entry)

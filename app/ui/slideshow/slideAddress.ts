@@ -2,14 +2,17 @@ import { serverAddress } from '@/core/requests/ajax.ts'
 import { removeBaseUrl } from '@/core/links/files.ts'
 
 export interface SlidePicture {
-  /** A path on the server with its access parameters, or a complete URL. */
+  /** The path of the file on the server, with its access parameters, or a complete URL. */
   fileName: string
   title?: string
-  /** Size of the stored picture. */
+  /** Width and height of the stored picture, in pixels. */
   meta?: { width?: number; height?: number }
 }
 
-/** In pixels. Sharp on every screen, also when zoomed in, and a tenth of what the camera of a phone stores. */
+/**
+ * Maximum width and height of a picture in pixels. It is sharp on every screen, even when zoomed in, and the file is a
+ * tenth of the size of a phone's photo.
+ */
 const longestSide = 2000
 
 /** Returns the URL of a picture for the full screen. */

@@ -24,7 +24,7 @@ async function createChartHotel() {
   const colour = (value: object) => ({ basicData: { additionalFields: [{ name: 'colour', value: [value] }] } })
 
   const high = { priority: 'high' as const }
-  // Entries before, during and after these days.
+  // Entries before, during and after the requested days.
   await entry('30 22:10', 'REPAIR', { '31 8:00': 'do' }, { basicData: { ...high, locationID: room } })
   await entry('31 9:00', 'REPAIR', { '31 9:30': 'do' }, { basicData: { ...high, locationID: room } })
   await entry('31 22:30', 'REPAIR', { '1 0:30': 'do' }, { basicData: { locationID: floor, isPublic: 0 } })

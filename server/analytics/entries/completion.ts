@@ -55,7 +55,7 @@ const toFlag = (value: unknown) =>
 
 type Filters = Pick<TaskStatisticsRequest, 'types' | 'repeated' | 'checklist'>
 
-/** Returns how complete the checklists of tasks were. */
+/** Returns the completion of the checklists of tasks. */
 export async function loadCompletion(
   asker: RequestContext,
   quorlIDs: number[],

@@ -17,9 +17,9 @@ import type { DayRange } from '../metric.ts'
 // - `dayStartSql(day)` is the reverse: the Unix time when a day begins.
 // - The offsets are exact from a year before the period. Earlier times may be off by an hour.
 
-/** The same days in hotels of one time zone, as parameters of a query. */
+/** Parameters of a query: the requested days, and the hotels that are in the same time zone. */
 export interface TimeZoneDays extends DayRange {
-  /** A JSON array of IDs. */
+  /** IDs of the hotels, as a JSON array. */
   quorls: string
   /** Unix seconds: when the first day begins, and when the last one ends. */
   start: number
@@ -54,7 +54,7 @@ function utcOffsetsSince(start: number, timezone: string): (readonly [since: num
     changes.push({ since: after, ahead })
   }
   const untilWhen = (at: number) => changes[at + 1]?.since ?? Number.MAX_SAFE_INTEGER
-  // Latest first: a query uses the first one that fits, and most entries are recent.
+  // Sort the offsets from latest to earliest: a query uses the first one that fits, and most entries are recent.
   return changes.map(({ since, ahead }, at) => [since, untilWhen(at), ahead] as const).toReversed()
 }
 
@@ -62,7 +62,7 @@ function utcOffsetsSince(start: number, timezone: string): (readonly [since: num
 const earliestDay: Day = 10_957
 const daysOfYear = 366
 
-/** Days are in the time zone of each hotel. Future days are left out. */
+/** Groups hotels by time zone, and returns the period in each time zone. Future days are left out. */
 export function daysByTimeZone(db: Database, quorlIDs: number[], span: DayRange): TimeZoneDays[] {
   const quorls = db.all<{ ID: number; timezone: string }>(
     'SELECT ID, timezone FROM quorls WHERE ID IN (SELECT value FROM json_each(?))',

@@ -4,19 +4,19 @@ import { objectSchema } from '../../core/requests/schemas.ts'
 import { entriesByDates, dailyChartProperties } from './requireEntries.ts'
 import { createdSql, queryEntries, resolutionSecondsSql, doneSql } from './queryEntries.ts'
 
-/** In hours: from one hour to 30 days. */
+/** Time limits within which entries were done, in hours: from one hour to 30 days. */
 const hourLimits = [1, 2, 4, 8, 24, 48, 72, 168, 720]
 
 const countsWithinSql = (from: string) => `SELECT
   ${hourLimits.map(hours => `total(isDone AND ${resolutionSecondsSql} <= ${hours * 3600}) AS within${hours}`).join()},
   count(*) AS count FROM ${from}`
 const createdEntriesSql = countsWithinSql(createdSql)
-/** Entries done in the period, and those that were created but not done in it. */
+/** SQL: entries that were done in the period, and those that were created in it but not done. */
 const doneEntriesSql = countsWithinSql(`(
   SELECT isDone, stateTime, begins FROM ${doneSql}
   UNION ALL SELECT 0, stateTime, begins FROM ${createdSql} WHERE NOT (isDone AND stateTime >= $start AND stateTime < $end))`)
 
-/** The percentage of entries that were done within one hour, two hours, and so on. */
+/** Route for the percentage of entries that were done within one hour, two hours, and so on. */
 export function doneTimes(app: FastifyInstance) {
   app.post(
     '/tmStatistic/doneTimePercent',

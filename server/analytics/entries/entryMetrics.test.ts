@@ -17,7 +17,7 @@ async function createCountedHotel() {
   await entry('1 9:00', 'GUEST', { '1 9:10': 'do' })
   await entry('1 9:00', 'LOSTANDFOUND')
   await entry('1 9:00', 'REPAIR_TEMPLATE')
-  // Midnight is earlier in Berlin.
+  // In Berlin, the time zone of Park, it is already 1 January.
   await entry('31 23:30', 'REPAIR', {}, { basicData: { quorlID: 2 }, recipients: { user: [cem] } })
   const daily = { start: `@${at('1 18:00')}`, repeatType: 'daily' as const }
   await entry('31 8:00', 'TASK', {}, { timeOptions: daily })
@@ -92,6 +92,7 @@ test('returns sums by hotel, in total, and by the user who created or did the en
   expect(result).toEqual({
     1: { [ann]: { [created]: '4', [done]: '0' }, [ben]: { [created]: '0', [done]: '3' } },
   })
-  // The app may not know their names, if they have left or if the user isn't a member of the hotel.
+  // The response contains the names of the users, because the app may not know them: they may have left, or the reader
+  // isn't a member of the hotel.
   expect(names).toEqual({ [ann]: 'Ann Lee', [ben]: 'Ben Bo' })
 })

@@ -54,7 +54,7 @@ async function sumUp(db: Database, keys: string[], quorlIDs: number[], span: Day
   return sums
 }
 
-/** Adds zeros for hotels or users without any entries. Only their resolution times are unknown. */
+/** Sets the metrics of hotels or users without entries to 0, except for resolution times, which stay undefined. */
 function withZeros(sums: Sums, keys: string[], IDs: Iterable<number>): Sums {
   const counts = keys.filter(key => parseKey(key)!.what !== 'resolutionTime')
   const zeros = Object.fromEntries(counts.map(key => [key, 0]))

@@ -5,9 +5,9 @@ import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../
 
 /** A type of entries that are counted together, such as all repairs. */
 export interface Family {
-  /** Its name in requests and in the keys of metrics. */
+  /** Name of the type in requests and in the keys of metrics. */
   type: string
-  /** The tool whose metrics a user must have access to. */
+  /** Users need access to the metrics of this tool. */
   tool: AnalyticsTool
   list: TaskList
 }
@@ -18,7 +18,7 @@ const builtInFamilies: Family[] = [
   { type: 'TASKS', tool: 'tasks2', list: tasksList },
 ]
 
-/** Returns the families of one hotel, or of all. */
+/** Returns the families of entries that exist in one hotel, or in all hotels. */
 export const familiesOf = (db: Database, quorlID?: number): Family[] => [
   ...builtInFamilies,
   ...toolsOf(db, quorlID).map(tool => ({ type: tool.v2_tasks_type, tool: tool.key, list: toolList(tool) })),

@@ -25,7 +25,10 @@ export function at(text: string): number {
   return momentOf({ day, seconds: hours * 3600 + minutes * 60 }, 'Europe/London')
 }
 
-/** Seaview and Park around New Year, with few enough entries to count them by hand. Ann manages both. */
+/**
+ * Creates the hotels Seaview and Park around New Year, with few enough entries to count them by hand. Ann manages both
+ * hotels.
+ */
 export async function createNewYearHotel() {
   const goTo = (time: string) => void vi.setSystemTime(at(time) * 1000)
   vi.useFakeTimers({ toFake: ['Date'], now: at('28 8:00') * 1000 })

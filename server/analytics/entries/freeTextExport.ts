@@ -8,8 +8,8 @@ import { familyOf } from './families.ts'
 import { byLocation, byTree, countGroups } from './grouping.ts'
 
 /**
- * Free text that users entered because no location or type fitted. It shows administrators what is missing in the
- * trees.
+ * A report with the free texts that users entered because no location or type fitted. It shows administrators what is
+ * missing in the trees.
  */
 const wordsTable = (name: string): TableReport<ManualExportRequest> => ({
   type: name,

@@ -13,13 +13,19 @@ const fieldValueSql = (path: string) => `(
   FROM taskVersions, json_each(options, '$.additionalFields') AS field
   WHERE taskVersions.ID = entry.versionID AND field.key IN (SELECT value FROM json_each($fields)) LIMIT 1)`
 
-/** The root node counts as no selection. Free text is read only if there is no node. */
+/**
+ * SQL subquery with the selected tree node of each entry, or its free text if there is no node. Selecting the root node
+ * counts as no selection.
+ */
 const nodeOrTextSql = (node: string, words: string) => `(
   SELECT node, iif(node IS NULL, trim(${words}), '') AS words
   FROM (SELECT nullif(${node}, $root) AS node, versionID FROM ${createdSql} AS entry) AS entry)`
 
 const queriesOf = (node: string, words: string) => ({
-  /** All free text counts for the root node. Entries with neither have no node. */
+  /**
+   * Number of entries for each node. Entries with free text count for the root node, and entries without node and text
+   * have no ID.
+   */
   nodes: `SELECT treeNodes.ID, name, count(*) AS count
     FROM ${nodeOrTextSql(node, words)} LEFT JOIN treeNodes ON treeNodes.ID = coalesce(node, iif(words != '', $root, NULL))
     GROUP BY treeNodes.ID ORDER BY count DESC, folded(name)`,
@@ -32,7 +38,7 @@ const queries = {
   field: queriesOf(fieldValueSql('$[0].ID'), fieldValueSql('$[0].freetext')),
 }
 
-/** What entries are grouped by. */
+/** How entries are grouped: by location, by type, or by another tree. */
 export interface Grouping {
   by: keyof typeof queries
   tree: TreeName | undefined

@@ -8,7 +8,7 @@ import { states } from './states.ts'
 import { unreadable } from './unreadableCount.ts'
 import { wordsExports } from './freeTextExport.ts'
 
-/** Charts about tasks, repairs, guest requests and custom tools. */
+/** Routes for charts about tasks, repairs, guest requests and custom tools. */
 export function entryCharts(app: FastifyInstance) {
   overTime(app)
   byPriority(app)

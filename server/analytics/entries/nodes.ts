@@ -7,7 +7,7 @@ import { entriesByDates, dateProperties, requestedHotel } from './requireEntries
 import { familyOf } from './families.ts'
 import { byLocation, byTree, countGroups } from './grouping.ts'
 
-/** The number of entries by location and by type. Free text has its own routes. */
+/** Routes that count entries by location and by type. Entries with free text are counted by separate routes. */
 export function nodes(app: FastifyInstance) {
   const possible = { quorlID: optionalIdSchema, ...dateProperties, treeKey: nullableStringSchema(100) }
   const schema = { body: objectSchema<NodeCountRequest & { type: string }>({ type: stringSchema(60, 1) }, possible) }

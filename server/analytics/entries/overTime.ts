@@ -34,7 +34,7 @@ async function loadCounts(
   select: string,
   nameOf: (at: number) => string,
 ): Promise<Counts> {
-  // Counting the entries of some years takes a tenth of a second.
+  // Let other requests run first, since counting the entries of some years takes a tenth of a second.
   await yieldToEventLoop()
   const all: Counts = {}
   for (const { at, count } of queryEntries<{ at: number; count: number }>(db, selection, select)) {
@@ -48,7 +48,7 @@ const hourName = (hour: number) => String(hour).padStart(2, '0')
 
 const anyCase = timeBucketTypes.join('|').replace(/[a-z]/g, letter => `[${letter}${letter.toUpperCase()}]`)
 
-/** The number of entries created and done, by date and by hour of the day. */
+/** Route for the number of entries created and done, by date or by hour of the day. */
 export function overTime(app: FastifyInstance) {
   const { db } = app
 

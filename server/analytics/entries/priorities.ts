@@ -17,7 +17,7 @@ interface Row {
   time: number
 }
 
-/** The number of entries by priority, and how long they took. */
+/** Route that returns the number of entries by priority, and how long they took. */
 export function byPriority(app: FastifyInstance) {
   app.post(
     '/tmStatistic/repairsByPriority',

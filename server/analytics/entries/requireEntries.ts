@@ -27,7 +27,7 @@ export function requireEntries(
   return { quorlIDs: [quorlID], lists: families.map(({ list }) => list.list), span }
 }
 
-/** Defaults to the user's current hotel. */
+/** Returns the hotel of a chart, by default the one that is open in the app. */
 export const requestedHotel = (request: FastifyRequest, { quorlID }: EntryChartRequest): number =>
   Number(quorlID) || namedQuorl(request)
 

@@ -7,7 +7,10 @@ import { textsFor } from '../../core/texts.ts'
 import { entriesByTimes, chartProperties } from './requireEntries.ts'
 import { createdSql, queryEntries } from './queryEntries.ts'
 
-/** In the order of the work. Overdue entries keep their state here. */
+/**
+ * Colours of the states, in the order in which a task passes through them. Overdue entries are counted in their actual
+ * state.
+ */
 const colors: Record<Exclude<TaskState, 'expired'>, string> = {
   inDispatch: '#990099',
   pending: '#FF9900',
@@ -19,7 +22,7 @@ const colors: Record<Exclude<TaskState, 'expired'>, string> = {
 
 const selectSql = `SELECT state, count(*) AS value FROM ${createdSql} GROUP BY state`
 
-/** The current states of entries that were created in a period. */
+/** Route that counts the entries created in a period by their current state. */
 export function states(app: FastifyInstance) {
   const flag = { type: 'boolean' }
   app.post(

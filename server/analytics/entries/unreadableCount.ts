@@ -11,8 +11,8 @@ import { requireEntries } from './requireEntries.ts'
 import { familyOf } from './families.ts'
 
 /**
- * Metrics include private entries. This returns how many of them are missing in the user's list, if the user may see
- * the metrics.
+ * Route that returns how many entries the metrics include, but the user's list doesn't, because they are private. Only
+ * for users who may see the metrics.
  */
 export function unreadable(app: FastifyInstance) {
   const { db } = app

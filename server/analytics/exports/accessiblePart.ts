@@ -12,7 +12,7 @@ import { metricAccess } from '../rights.ts'
 
 type AskedTable = TableExportRequest['reportParams']
 
-/** The tools of tables that aren't made of daily metrics. */
+/** The modules of tables that aren't based on daily metrics, to check the user's access. */
 const toolOf: Partial<Record<StatTableName, AnalyticsTool>> = {
   activeUsersTableModule: 'member',
   activeDevicesTableModule: 'member',
@@ -26,7 +26,10 @@ function toolsOf({ server }: ReportContext, params: AskedTable): AnalyticsTool[]
     : [...new Set(metricKeysOf(params.table, params).map(key => requireMetric(server.db, key).tool))]
 }
 
-/** Returns the hotels of a table whose metrics the user may see now. By default, this is the hotel of the report. */
+/**
+ * Returns the hotels in a table of metrics that the user may currently see. If the table names no hotels, that is the
+ * hotel of the report.
+ */
 export function accessibleHotels(reader: ReportContext, params: AskedTable): number[] {
   const namedHotels = [...quorlIDsOf(params), ...(params.areaCompare?.quorlIDs ?? [])]
   const requestedIDs = namedHotels.length ? [...new Set(namedHotels.map(Number))] : [reader.quorlID]
@@ -47,8 +50,8 @@ function creationDate(reader: ReportContext, hotels: number[]): string {
 }
 
 /**
- * Reduces a stored table to what the user may see now. An open period begins with the oldest of its hotels and ends
- * today.
+ * Reduces a stored table to what the user may see now. If it has no start date, the period begins when its oldest hotel
+ * was created, and ends today.
  */
 export function accessiblePart(reader: ReportContext, params: AskedTable): AskedTable {
   const hotels = accessibleHotels(reader, params)

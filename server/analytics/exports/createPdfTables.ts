@@ -8,15 +8,15 @@ export type FigureColumn = Column<MetricRow>
 
 interface Figures {
   names: FigureColumn
-  /** Columns in the same array stay in the same table. */
+  /** Groups of columns. If the table is too wide for a page, the columns of a group stay together. */
   columns: FigureColumn[][]
   rows: MetricRow[]
 }
 
-/** In points, like all widths here. */
+/** Padding of a cell in points, like all widths here. */
 const padding = 6
 
-/** Splits a table that is wider than the page into several. Each of them begins with the names. */
+/** Splits a table that is wider than the page into several. Each of them begins with the column of names. */
 export function createPdfTables({ names, columns, rows }: Figures, option: PdfOptions, locale: string): Content[] {
   const point = fontSizeOf(option.fontSize?.point)
   const pageWidth = option.format === 'landscape' ? 762 : 515

@@ -14,8 +14,8 @@ function periodOf(...bounds: (string | undefined)[]): Period | undefined {
 const lengthOf = ({ first, last }: Period) => last - first
 
 /**
- * Moves the compared period along with the covered one. If both were equally long when they were selected, they still
- * are.
+ * Moves the compared period by as many days as the covered one. If both were equally long when they were selected, they
+ * still are.
  */
 function moveComparison(covered: Period, originalPeriod: Period, originalComparison: Period): Period {
   const first = covered.first - (originalPeriod.first - originalComparison.first)
@@ -29,7 +29,7 @@ function comparisonPeriod(covered: Period | undefined, stored: StoredSettings, c
   if (comparison !== 'custom') return covered && previousPeriod(comparison, covered)
   const storedPeriod = periodOf(stored.startDate, stored.endDate)
   const storedComparison = periodOf(stored.startDateCompare, stored.endDateCompare)
-  // A report on all data is compared with fixed dates.
+  // A report on all data has no period that moves, so it is compared with fixed dates.
   return covered && storedPeriod && storedComparison
     ? moveComparison(covered, storedPeriod, storedComparison)
     : storedComparison

@@ -53,7 +53,7 @@ export const labelsOf = (db: Database, table: StatTableName, [quorlID = 0]: numb
     ? labelsOfQuorl(db, quorlID, 'housekeeping').filter(({ activationStatus }) => activationStatus === 'activated')
     : undefined
 
-/** Loads the data of a table, like the app does for its own tables. */
+/** Loads the data of a statistics table for an export, as the app does for its own tables. */
 export async function loadTableData(reader: ReportContext, params: Asked): Promise<TableData> {
   const { db } = reader.server
   const { table, area, areaCompare, byPerson, startDate, endDate, startDateCompare, endDateCompare } = params

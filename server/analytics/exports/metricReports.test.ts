@@ -18,7 +18,7 @@ const filters = {
   exportParams: { type: 'REPAIR', quorlIds: [1, 2], startDate: '21.12.2026', endDate: '27.12.2026' },
 }
 
-/** On Saturday, 2 January, Ann has some repairs, and schedules a daily report on them. */
+/** On Saturday, 2 January, Ann creates some repairs and schedules a daily report on them. */
 async function createSchedule(reportType: string) {
   const { app, db, call, entry, goTo, get, post, enter } = await createNewYearHotel()
   db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'repair', 'report')")
@@ -72,7 +72,7 @@ async function cellsOf(file: Buffer) {
   return rows.map(({ cells }) => cells)
 }
 
-/** Removes the time of creation. */
+/** Returns the text of a PDF without its creation time and ID, so that two files can be compared. */
 const printOf = (file: Buffer) => file.toString('latin1').replace(/\(D:\d+Z\)|\/ID .*/g, '')
 
 const lastWeek = {

@@ -18,14 +18,19 @@ import { accessibleHotels, accessiblePart } from './accessiblePart.ts'
 import { labelsOf } from './loadTableData.ts'
 import { builtInTools, customTool, tableName, type SchedulableTool } from './schedulableTools.ts'
 
-/** What a schedule stores about a table: its parameters when it was scheduled, and the type of comparison. */
+/**
+ * The settings that a schedule stores for a table: its parameters when it was scheduled, and the type of comparison.
+ */
 interface StoredTable {
   exportParams?: Partial<TableSettings>
   durationCompare?: string
 }
 type Asked = TableExportRequest & StoredTable
 
-/** Offers comparisons. "Other days" is possible only if dates were selected when the table was scheduled. */
+/**
+ * Returns the filter that selects a comparison for a scheduled table. "Other days" is offered only if dates were
+ * selected when the table was scheduled.
+ */
 function comparisonFilter(
   { texts: { t } }: ReportContext,
   { exportParams = {} }: StoredTable,
@@ -101,7 +106,7 @@ function reportsOf({ key, type, name, group, tables }: SchedulableTool, customRe
   })
 }
 
-/** Lets users schedule the tables of analytics. */
+/** Registers the tables of analytics as reports that users can schedule. */
 export function figureReports(app: FastifyInstance) {
   for (const report of builtInTools.flatMap(tool => reportsOf(tool))) app.reports.set(report.type, report)
 }

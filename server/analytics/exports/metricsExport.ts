@@ -25,7 +25,7 @@ const toolName = ({ server, texts }: ReportContext, tool: AnalyticsTool): string
     toolsOf(server.db).find(({ key }) => key === tool)?.name ?? texts.t('Analytics', 'analytics'),
   )
 
-/** The key of a cluster is its name. */
+/** Returns a function that finds the name of a row by its key. The key of a cluster is its name. */
 function namesOfRows({ server: { db } }: ReportContext, kind: RowKind, keys: string[]): (key: string) => string {
   if (kind === 'area') return key => key
   const names = namesOf(db, kind === 'person' ? 'users' : 'quorls', keys)
@@ -41,8 +41,8 @@ const rowHeading = (kind: RowKind, { t }: Texts) =>
   })[kind]
 
 /**
- * Returns the rows and the selected columns of a table. A column that is compared comes with the one of the previous
- * period.
+ * Returns the rows and the selected columns of a table. A compared column is followed by the same column for the
+ * previous period.
  */
 async function selectedData(reader: ReportContext, { reportParams: params, reportColumns }: TableExportRequest) {
   const { texts } = reader
@@ -62,7 +62,7 @@ async function selectedData(reader: ReportContext, { reportParams: params, repor
 
   const selectedIDs = new Set(reportColumns.map(Number))
   const headings = headingsOf(columns, texts)
-  // Users and devices are only counted as of now.
+  // Users and devices are counted as of today, so there is no period.
   const days = params.selectedTool === 'member' ? undefined : `${startDate} – ${endDate}`
   return {
     title: `${toolName(reader, params.selectedTool)} ${days ?? todayText(reader)}`,
@@ -92,7 +92,7 @@ const report = {
   asked: objectSchema({ reportParams, reportColumns: { type: 'array', items: idSchema, minItems: 1, maxItems: 500 } }),
 } as const
 
-/** A table of metrics, as shown in analytics. */
+/** A report that exports a table of metrics, as shown in analytics. */
 export const figuresExport: TableReport<TableExportRequest> = {
   ...report,
   type: 'figuresExport',

@@ -23,7 +23,7 @@ export const tableName = (table: ScheduledTable, { t }: Texts) =>
 /** A module or custom tool whose tables can be scheduled. */
 export interface SchedulableTool {
   key: AnalyticsTool
-  /** The type of its entries in the keys of metrics. */
+  /** The type of the tool's entries, as in the keys of metrics. */
   type: string
   name(texts: Texts): string
   /** The group in which its reports are listed. */
@@ -52,7 +52,7 @@ export const builtInTools: SchedulableTool[] = [
   { key: 'member', type: '', group: 'analytics', tables: ['activeUsersTableModule', 'activeDevicesTableModule'] },
 ].map(tool => ({ ...tool, name: texts => builtInName(tool.key, texts)! }) as SchedulableTool)
 
-/** A custom tool of a hotel. */
+/** Describes a tool that a hotel has defined itself, so that its metrics can be scheduled as a report. */
 export const customTool = ({ key, v2_tasks_type: type, name }: TmToolRecord): SchedulableTool => ({
   key,
   type,

@@ -25,6 +25,9 @@ const tableProperties = {
   filters: objectSchema({}, completionFilters),
 }
 
-/** What a schedule stores. The rest follows from the type of the report and its date. */
+/**
+ * Schema of the table settings that a scheduled report stores. The other settings follow from the report's type and
+ * date.
+ */
 export const exportParams = objectSchema({}, tableProperties)
 export const reportParams = { ...exportParams, required: ['table', 'quorlIds', 'startDate', 'endDate'] }

@@ -20,7 +20,7 @@ const mailedTo = (run: RunRow) => JSON.parse(run.mailedTo) as string[]
 
 const joinAddresses = (addresses: string[], { locale }: Texts) => new Intl.ListFormat(locale).format(addresses)
 
-/** Finds the user of an address. A successor may have taken it over from a user who has left. */
+/** Finds the user with this email address. A successor may have taken over the address of a user who has left. */
 const userByAddress = (db: Database, address: string) =>
   db.get<{ ID: number; hasLeft: 0 | 1 }>(
     `SELECT ID, NOT ${isActiveUserSql} AS hasLeft FROM users
@@ -29,8 +29,8 @@ const userByAddress = (db: Database, address: string) =>
   )
 
 /**
- * Returns the addresses that haven't got the report yet. Users who have left stay on the list, because they may return,
- * but get no email.
+ * Returns the addresses that haven't got the report yet. Those of users who have left are returned separately: they
+ * stay on the list, because the users may return, but get no email.
  */
 const recipientsOf = (db: Database, run: RunRow, recipientEmails: string) =>
   Map.groupBy(
@@ -38,7 +38,7 @@ const recipientsOf = (db: Database, run: RunRow, recipientEmails: string) =>
     address => (userByAddress(db, address)?.hasLeft ? 'left' : 'here'),
   )
 
-/** Explains which recipients haven't got the report. Returns an empty text if all have it. */
+/** Returns a text that explains which recipients haven't got the report. It is empty if all have. */
 export function deliveryProblems(
   app: FastifyInstance,
   run: RunRow & Pick<ScheduleRow, 'recipientEmails'>,
@@ -57,11 +57,12 @@ export function deliveryProblems(
     .join(' ')
 }
 
-/** If the recipients of a schedule change, new ones get reports that are no older than this. */
+/** Recipients who are added to a schedule also get its latest reports, if these are no older than this. */
 const maxAgeSeconds = 3 * secondsPerDay
 
 /**
- * Cancels undelivered emails to addresses that were removed from a schedule. New addresses get these reports instead.
+ * Cancels undelivered emails to addresses that were removed from a schedule, and sends these reports to the new
+ * addresses instead.
  */
 export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 'ID' | 'recipientEmails'>) {
   const { db } = app
@@ -104,7 +105,10 @@ async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow
   }
 }
 
-/** Delivers a file to where the schedule sends it. It is listed among the documents in any case. */
+/**
+ * Delivers a report by email or as an article, depending on its schedule. In any case, it is listed among the
+ * documents.
+ */
 export async function deliver(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const markDone = () => void app.db.update('reportRuns', run.ID, { state: 'done' })
   if (schedule.outputAs === 'article') return saveInArticle(app, run, schedule, markDone)

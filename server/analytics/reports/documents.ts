@@ -106,7 +106,7 @@ function documentsFor(asker: RequestContext, quorlIDs: number[], params: QueueRe
   return { runs: runs.slice(0, maxRuns).filter(run => isOpen(run, hotelsOf(run))), showMore: runs.length > maxRuns }
 }
 
-/** The documents of scheduled reports, with the errors of failed runs. */
+/** Routes for the documents of scheduled reports, and for the errors of failed runs. */
 export function reportDocuments(app: FastifyInstance) {
   const { db } = app
 

@@ -1,12 +1,12 @@
 import { HttpError } from '../../core/httpError.ts'
 
-/** The creator of a report has left, or may no longer see what it is about. */
+/** Thrown if the creator of a report has left, or has lost access to its data. */
 export class NoAccessError extends Error {}
 
 /** Why a report failed, as a text for users. */
 export interface ExplainedError {
   reason: string
-  /** What it is about no longer exists, or its creator has no access to it. */
+  /** Whether the report is pointless from now on: its subject no longer exists, or its creator has no access to it. */
   isOver: boolean
 }
 

@@ -20,7 +20,10 @@ export const requestedHotels = (asker: RequestContext, quorlID?: Id | null): num
 export const coveredQuorls = (report: Report, reader: ReportContext, params: object): number[] =>
   report.quorls?.(reader, params as never) ?? [reader.quorlID]
 
-/** Returns the reason in the default language. It is stored, and translated for each reader. */
+/**
+ * Returns why the report can't be made any more. The text is stored in the default language, and translated for each
+ * reader.
+ */
 function accessProblem(isMember: boolean, count: number): string {
   const { t } = textsOf(defaultLanguage)
   if (isMember) return t('Whoever made this report no longer has the right to do so.', 'report')
@@ -46,7 +49,7 @@ export function quorlsName(db: Database, quorlIDs: number[], { t, locale }: Text
 interface ReportAccess {
   reader: ReportContext
   quorlIDs: number[]
-  /** Hotels that were covered before. */
+  /** Hotels that the report covered before, but that the user may no longer see. */
   leftOut: number[]
 }
 

@@ -8,7 +8,9 @@ import { reportTypes } from './reportTypes.ts'
 import { nextDueTime, reportMaker, createDueRuns } from './runs.ts'
 import { reportSchedules } from './schedules.ts'
 
-/** Scheduled reports: files that are generated at a given time and delivered to where users want them. */
+/**
+ * Routes and scheduled job for reports that are generated at a given time, and sent or stored where users want them.
+ */
 export function scheduledReports(app: FastifyInstance) {
   for (const routes of [reportTypes, reportSchedules, reportDocuments]) routes(app)
   app.addHook('onReady', () => sweepReports(app))

@@ -20,12 +20,12 @@ export interface MadeReport {
 
 declare module 'fastify' {
   interface FastifyInstance {
-    /** Generates the file of a run in a worker thread, so that requests don't have to wait. */
+    /** Generates the file of a report run in a worker thread, so that requests don't have to wait. */
     makeReport(run: RunRow, schedule: ScheduleRow): Promise<MadeReport>
   }
 }
 
-/** Writes the file of a run. This only reads the database, so a worker thread can do it. */
+/** Writes the file of a report run. This only reads the database, so a worker thread can do it. */
 export async function makeReport(app: FastifyInstance, run: RunRow, schedule: ScheduleRow): Promise<MadeReport> {
   const report = reportOf(app, schedule.reportType, schedule.quorlID)
   const params = requestOn(report, JSON.parse(schedule.meta) as ReportMeta, run.day)

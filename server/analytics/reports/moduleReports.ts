@@ -27,13 +27,16 @@ interface Asked extends DateSpan {
 
 const table = 'createDoneTableModule'
 
-/** How many entries were created and done, and how long that took, as a spreadsheet and as a PDF. */
+/**
+ * Returns the reports on how many entries of a module were created and done, and how long that took: a spreadsheet and
+ * a PDF.
+ */
 function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
   const columns = columnsOf(table, { type }).filter(({ isComparable }) => isComparable !== 'combined')
   const day = stringSchema(10, 1)
   const report = {
     ...area,
-    // Custom tools have modules of their own.
+    // The type `Module` doesn't include the modules of custom tools.
     accessedType: accessedType as Module,
     asked: objectSchema({
       fromDate: day,

@@ -4,10 +4,13 @@ import { join } from 'node:path'
 
 const folderOf = ({ settings }: FastifyInstance) => join(settings.dataDir, 'reports')
 
-/** Returns the path of the file of a run. */
+/** Returns the path of the file that a report run has created. */
 export const reportFile = (app: FastifyInstance, run: { ID: number }) => join(folderOf(app), String(run.ID))
 
-/** Deletes files without a run: their user or hotel was deleted, or the server was killed at the wrong moment. */
+/**
+ * Deletes report files that belong to no run: their user or hotel was deleted, or the server was killed at the wrong
+ * moment.
+ */
 export async function sweepReports(app: FastifyInstance) {
   const names = await readdir(folderOf(app))
   const orphaned = app.db.all<{ name: string }>(

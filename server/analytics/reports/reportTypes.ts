@@ -19,14 +19,20 @@ import type { Order } from './runRow.ts'
 
 const reportsOfCustomTool = (tool: TmToolRecord) => [...reportsOfTool(tool), ...figureReportsOf(tool)]
 
-/** Finds a report by its type. Custom tools have their own reports. Without a hotel, the tool of any hotel will do. */
+/**
+ * Finds a report by its type, also among the reports of custom tools. Without `quorlID`, the tools of all hotels are
+ * searched.
+ */
 const findReport = ({ reports, db }: FastifyInstance, type: string, quorlID?: number): Report | undefined =>
   reports.get(type) ??
   toolsOf(db, quorlID)
     .flatMap(reportsOfCustomTool)
     .find(report => report.type === type)
 
-/** Returns a report that can be scheduled, because it knows how to calculate its period. Throws if there is none. */
+/**
+ * Returns the report of this type. Throws if there is none, or if it can't be scheduled because it has no
+ * `scheduledParameters`.
+ */
 export function reportOf(app: FastifyInstance, type: string, quorlID: number): Report {
   const report = findReport(app, type, quorlID)
   if (!report?.scheduledParameters) throw new HttpError(404, 'This no longer exists.')
@@ -70,7 +76,7 @@ export function createAccessCheck(asker: RequestContext): (made: Order, quorlIDs
 export const canOpenReport = (asker: RequestContext, made: Order, quorlIDs: number[]): boolean =>
   createAccessCheck(asker)(made, quorlIDs)
 
-/** Returns the types for a filter, which has a single name for all reports of a module or tool. */
+/** Returns the report types that a filter selects. One filter stands for all reports of a module or tool. */
 export function typesOfFilter(app: FastifyInstance, word: string): string[] {
   const area = word === 'guestRequests' ? 'guestRequest' : word
   if (findReport(app, word)) return [word]

@@ -175,7 +175,7 @@ test('limits the emails and scheduled reports of a user', async () => {
     INSERT INTO reportSchedules (quorlID, createrID, createTime, reportName, reportType, time, outputAs, meta)
     SELECT quorlID, createrID, createTime, reportName, reportType, time, outputAs, meta FROM reportSchedules, numbers`)
   expect((await save(ann)).error).toMatch(/too many/)
-  // Existing schedules can still be changed.
+  // If the user has reached the limit, existing schedules can still be changed.
   expect((await save(ann, { reportSchedulerID: reportSchedule.ID })).success).toBe(true)
 
   // The total size is limited, too, since the list of the hotel contains all of them.
@@ -306,7 +306,7 @@ test('a schedule pauses and says why if its creator has left or lost the permiss
     (await call(userID, 'notifications.json', {})).notifications.map(
       ({ itemTitle, headline }: NotificationRecord) => `${itemTitle}: ${headline}`,
     )
-  // The creator is notified, even without the permission to resume it, until they have looked at the schedule.
+  // The creator of the schedule is notified until they have looked at it, even if they have no permission to resume it.
   const expectedNotifications = ['Ideas of the week: No longer created. Ordered by Ann Lee']
   expect([await notificationsOf(ann), await notificationsOf(cem)]).toEqual([expectedNotifications, []])
   expect(app.db.all('SELECT action FROM notifications')).toEqual([{ action: 'stop' }])
@@ -318,7 +318,7 @@ test('a schedule pauses and says why if its creator has left or lost the permiss
   })
   expect(await notificationsOf(ann)).toEqual([])
 
-  // It stays paused until a user with the permission takes it over.
+  // The schedule stays paused until a user with the permission takes it over.
   const changes = { reportSchedulerID: reportSchedule.ID }
   expect((await call(ann, 'report/changeStatus', { ...changes, status: 'active' })).error).toMatch(/right/)
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")

@@ -32,7 +32,7 @@ function datesOfFilter(
   return isReadable && (first || last) ? [first, last] : undefined
 }
 
-/** Converts filters to what a request for the same file would contain. */
+/** Converts the filters of a scheduled report to the parameters of a request for the same file. */
 function convertFilters(details: ReportFilterDetail[], day: Day): object {
   const dateFilters = details.flatMap((detail): DateFilter[] => {
     const days = detail.operator && datesOfFilter(detail, day)
@@ -46,7 +46,9 @@ function convertFilters(details: ReportFilterDetail[], day: Day): object {
 export const isComplete = (detail: ReportFilterDetail): boolean =>
   detail.operator ? datesOfFilter(detail, 0) !== undefined : Boolean(detail.value)
 
-/** Returns the parameters of a request for the same file, on the day when the report is due. */
+/**
+ * Returns the request parameters for a scheduled report. Its period is relative to the day on which the report is due.
+ */
 export function requestOn(report: Report, meta: ReportMeta, day: Day): object {
   const { filters, reportFields, reportFilterDetails = [] } = meta
   const params = { ...filters, ...convertFilters(reportFilterDetails, day), ...(reportFields && { reportFields }) }

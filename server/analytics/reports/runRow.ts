@@ -1,6 +1,6 @@
 import type { Day } from '../../core/time/localTime.ts'
 
-/** What a report contains, and for whom it is made. Each run has a copy, since its schedule may change. */
+/** Content and creator of a report. Each run has a copy, since its schedule may change. */
 export interface Order {
   quorlID: number
   createrID: number
@@ -13,12 +13,12 @@ export interface Order {
 export interface RunRow extends Order {
   ID: number
   scheduleID: number
-  /** The day on which it was due. */
+  /** The day on which the run was due. */
   day: Day
   time: number
   state: 'due' | 'made' | 'done' | 'failed'
   fileTitle: string | null
-  /** JSON arrays: the hotels that it covers, and those that its creator may no longer see. */
+  /** JSON arrays: the hotels that the report covers, and those that its creator may no longer see. */
   quorlIDs: string
   leftOut: string
   failure: string | null

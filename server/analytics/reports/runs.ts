@@ -28,11 +28,15 @@ function dueReports({ time, nextDay, nextTime }: ScheduleRow, now: number) {
   return { due: due.slice(-maxMissedRuns), next }
 }
 
-/** Batch size. Most reports are due at the same minute, and other work has to continue between the batches. */
+/**
+ * Number of reports that are queued at a time. Most reports are due at the same minute, and other work has to continue
+ * between the batches.
+ */
 const batchSize = 25
 
 /**
- * If the system clock was ahead, there are runs of future days, and no others would follow until then. So delete them.
+ * Deletes runs of future days, which were created while the system clock was ahead. Otherwise no reports would be
+ * created until that day.
  */
 function deleteFutureRuns(db: Database) {
   const { time } = db.get<{ time: number }>('SELECT time FROM reportRuns ORDER BY ID DESC LIMIT 1') ?? { time: 0 }
@@ -47,7 +51,7 @@ function deleteFutureRuns(db: Database) {
   })
 }
 
-/** Creates the runs that are due, so that no crash can lose them. Returns true if there may be more. */
+/** Stores the report runs that are due, so that no crash can lose them. Returns true if there may be more. */
 export function createDueRuns(db: Database, now = unixNow()): boolean {
   deleteFutureRuns(db)
   const schedules = db.all<ScheduleRow>(
@@ -107,7 +111,8 @@ async function generateFile(app: FastifyInstance, run: RunRow, schedule: Schedul
 }
 
 /**
- * Generates and delivers a run. Returns false if it has to be retried, which happens once after an unexpected error.
+ * Generates the file of a report run, and delivers it. Returns false if the run has to be retried, which happens once
+ * after an unexpected error.
  */
 async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastTurn = false): Promise<boolean> {
   const schedule = scheduleRow(app.db, run.scheduleID)
@@ -121,7 +126,7 @@ async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastTurn 
     // The run was deleted while its file was generated.
     else await rm(reportFile(app, run), { force: true })
   } catch (err) {
-    // The settings that caused the error may have changed meanwhile.
+    // If the settings have changed meanwhile, the old ones may have caused the error: try again with the new ones.
     if (isOutdated(app.db, schedule)) return generateAndDeliver(app, run, isLastTurn)
     const explained = explainError(err)
     if (!explained) app.log.error({ err, scheduleID: schedule.ID }, 'Report failed')
@@ -136,7 +141,7 @@ async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastTurn 
           reason,
           schedule.ID,
         )
-        // Another run that was missed may have paused the schedule already.
+        // Notify the creator only once: another missed run may have paused the schedule already.
         if (changes) notifyPaused(app, schedule)
       })
     }
@@ -146,15 +151,17 @@ async function generateAndDeliver(app: FastifyInstance, run: RunRow, isLastTurn 
 
 /** Maximum number of reports in progress. Each has its own worker thread, so a crash affects no other report. */
 export const maxReportsInProgress = 3
-/** A user with hundreds of reports leaves a slot for others. */
+/**
+ * Maximum number of reports in progress for one user, so that a user with hundreds of reports leaves a slot for others.
+ */
 const maxPerCreator = maxReportsInProgress - 1
 
 /**
- * Returns a function that generates and delivers all pending runs, oldest first. If it is called again while a run
- * takes long, it continues with the others.
+ * Returns a function that generates and delivers all pending report runs, oldest first. If it is called again while a
+ * run takes long, it continues with the others.
  */
 export function reportMaker(app: FastifyInstance, shouldContinue = () => true) {
-  /** Runs in progress, with the IDs of their creators. */
+  /** Runs in progress: the user ID of the creator by the ID of the run. */
   const inProgress = new Map<number, number>()
   /** Failed runs, which are retried once when nothing else is left. */
   const failed = new Set<number>()

@@ -21,7 +21,8 @@ import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 
 /**
- * Creates a new version of the article with this file in place of the previous one. It needs approval like any other.
+ * Creates a new version of the article with this file in place of the previous one. The version needs approval like any
+ * other.
  */
 export async function saveInArticle(
   app: FastifyInstance,

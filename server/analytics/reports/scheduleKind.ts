@@ -24,7 +24,7 @@ export const scheduleKind: EntryKind = {
       createrID,
       createTime,
       itemType: kind,
-      // Its page checks the user's access itself.
+      // Users may read this entry if they were notified about it. The page of the schedule checks their access itself.
       mayRead: userID =>
         !!db.get('SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND userID = ?', kind, ID, userID),
       rights: () => ({ comment: false, edit: false, close: false }),

@@ -14,7 +14,7 @@ export interface ScheduleRow {
   recipientEmails: string
   outputObjectID: number | null
   meta: string
-  /** JSON array: the hotels that it has covered since it was last changed. */
+  /** JSON array: the hotels that the report has covered since the schedule was last changed. */
   quorlIDs: string
   reportStatus: ReportSchedule['reportStatus']
   pauseReason: string | null

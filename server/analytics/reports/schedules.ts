@@ -149,7 +149,7 @@ function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previo
   const time = alignStartDate(formTime, unixNow(), previous && JSON.parse(previous.time))
   const next = nextOf(time)
   const written = JSON.stringify(time)
-  // A report that has run for the last time can still be renamed.
+  // The settings of a report that has run for the last time, such as its name, can still be changed.
   if (!next.nextTime && written !== previous?.time) throw new HttpError(400, 'There is no such date in the future')
 
   const reportName = body.reportName.trim()
@@ -190,10 +190,13 @@ function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previo
 }
 
 const maxSchedules = 1000
-/** Total length of their settings, in characters. */
+/** Maximum length of the settings of all schedules of a user, in characters. */
 const maxTotalLength = 2_000_000
 
-/** Limits the schedules of a user. All reports of a morning share one queue, and those of a hotel one list. */
+/**
+ * Throws if a user has too many schedules, or too long settings: all reports of a morning share one queue, and all
+ * schedules of a hotel one list.
+ */
 function requireScheduleQuota(db: Database, row: Pick<ScheduleRow, 'createrID' | 'meta' | 'recipientEmails'>, ID = 0) {
   const otherSchedules = db.get<{ count: number; letters: number }>(
     `SELECT count(*) AS count, total(length(meta) + length(recipientEmails)) AS letters
@@ -206,7 +209,7 @@ function requireScheduleQuota(db: Database, row: Pick<ScheduleRow, 'createrID' |
     throw new HttpError(409, 'You have too many scheduled reports. Please delete some first.')
 }
 
-/** Throws if the schedule would only be paused again at its next run. */
+/** Throws if the report can't run, since its schedule would only be paused again. */
 function requireRunnable(app: FastifyInstance, schedule: ScheduleRow) {
   const { reportType, quorlID, time, meta } = schedule
   const { day } = localTime(unixNow(), (JSON.parse(time) as ReportTime).timeZone)
@@ -244,7 +247,7 @@ export function reportSchedules(app: FastifyInstance) {
 
   app.post(
     '/report/saveReportSchedule',
-    // Limited, since lists contain the settings of all schedules.
+    // Limit the size of the settings, since the list of schedules contains those of all of them.
     { bodyLimit: 50_000, schema: { body: form } },
     (request): ReportScheduleAnswer => {
       const { reportSchedulerID, version } = request.body
@@ -255,7 +258,7 @@ export function reportSchedules(app: FastifyInstance) {
       }
       // The user becomes the creator: from now on, the report is made with their permissions.
       const row = { ...parseForm(request, existing), createrID }
-      // So the reason for an automatic pause no longer applies.
+      // Resume a report that was paused automatically: the reason concerned its previous creator.
       const resumedStatus = existing?.pauseReason && { reportStatus: 'active', pauseReason: null }
       requireScheduleQuota(db, row, existing?.ID)
       if (existing) {

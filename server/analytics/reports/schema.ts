@@ -35,13 +35,13 @@ export const reportsTables = `
   CREATE INDEX unfinishedRuns ON reportRuns (state) WHERE state IN ('due', 'made', 'sent');
 `
 
-/** Reports name the hotels that they had to leave out. */
+/** Stores which hotels a report covers and had to leave out, so that it can name those. */
 export const addHotelsOfReports = `
   ALTER TABLE reportSchedules ADD COLUMN quorlIDs TEXT NOT NULL DEFAULT '[]'; -- JSON: hotels of the last run, including those that were left out
   ALTER TABLE reportRuns ADD COLUMN leftOut TEXT NOT NULL DEFAULT '[]'; -- JSON: hotels that its creator may no longer see
 `
 
-/** Runs keep the settings that they were made with. So changing a schedule gives nobody access to older documents. */
+/** Stores the settings of each run, so that changing a schedule gives nobody access to older documents. */
 export const copySettingsToRuns = `
   ALTER TABLE reportRuns ADD COLUMN quorlID INTEGER;
   ALTER TABLE reportRuns ADD COLUMN createrID INTEGER;
@@ -55,7 +55,10 @@ export const addMailedTo = `
   ALTER TABLE reportRuns ADD COLUMN mailedTo TEXT NOT NULL DEFAULT '[]'; -- JSON: recipients whose email was added to the outbox
 `
 
-/** A report that is moved to a later time on the same day runs again. */
+/**
+ * Stores runs by day and time, not only by day, so that a report that is moved to a later time on the same day runs
+ * again.
+ */
 export const makeRunsUniqueByTime = `
   CREATE TABLE newRuns (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,

@@ -7,7 +7,7 @@ import { plannedCountsOf } from '../../operations/works/quorlDays.ts'
 import { reopenedRooms, type PastWork } from './jobs.ts'
 import { sumWorks, type PastDay } from './sumWorks.ts'
 
-/** The columns of quorlDays that are metrics. */
+/** The metrics among the columns of the table `quorlDays`. */
 export const roomCounts = [
   'rooms',
   'checkins',
@@ -24,7 +24,7 @@ export const roomCounts = [
 ] as const
 export type RoomCount = (typeof roomCounts)[number]
 
-/** Calculates the metrics of a day from its events. If the day isn't over, they are preliminary. */
+/** Calculates the room metrics of a day from its events. If the day isn't over, they are preliminary. */
 export function countDay(db: Database, quorlID: number, day: Day) {
   const timezone = timezoneOfQuorl(db, quorlID)
   const [start, end] = [day, day + 1].map(one => momentOf({ day: one, seconds: 0 }, timezone)) as [number, number]
@@ -48,9 +48,9 @@ export function countDay(db: Database, quorlID: number, day: Day) {
 }
 
 /**
- * To find out whether a guest stayed, this uses the last arrival or departure before the end of the day, otherwise the
- * next one after it, otherwise the current state of the room. Rooms that were reopened count neither as cleaned nor as
- * inspected.
+ * Counts the rooms by what happened there on a day. Whether a guest stayed is known from the last arrival or departure
+ * before the end of the day, otherwise from the next one after it, otherwise from the current state of the room. Rooms
+ * that were reopened count neither as cleaned nor as inspected.
  */
 const countRoomEvents = (db: Database, quorlID: number, start: number, end: number, works: PastWork[]) =>
   db.get<Record<'rooms' | 'checkins' | 'stayovers' | 'checkouts' | 'cleanRooms' | 'inspectedRooms', number>>(

@@ -6,7 +6,10 @@ import { progress } from './progress.ts'
 import { sumNextDay } from './sumNextDay.ts'
 import { workDurations } from './workDurations.ts'
 
-/** The progress of rooms, and the metrics of their days. */
+/**
+ * Registers the routes for the progress of rooms and the time spent on them, and the scheduled job that sums up each
+ * day.
+ */
 export function roomStatistics(app: FastifyInstance) {
   progress(app)
   workDurations(app)

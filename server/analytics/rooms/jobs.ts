@@ -6,7 +6,7 @@ import type { kinds, reasons } from './schema.ts'
 export type Kind = (typeof kinds)[number]
 export type Reason = (typeof reasons)[number]
 
-/** A work item with everything that is known about its day. */
+/** A work item of a past day, with all data from which its metrics are calculated. */
 export interface PastWork {
   ID: number
   unitID: number
@@ -23,13 +23,13 @@ export interface PastWork {
 interface WorkPeriod {
   userID: number | null
   start: number
-  /** Undefined while in progress. */
+  /** Unix seconds. Undefined while the work is in progress. */
   end?: number
 }
 
 /**
- * What had to be done in a room for one reason, including interruptions and rework. If a room is cleaned for a guest
- * who stays, and again because the guest then left, these are two jobs.
+ * The work in a room for one reason, including interruptions and rework. If a room is cleaned for a guest who stays,
+ * and again because the guest then left, these are two jobs.
  */
 export interface Job {
   reason: Reason
@@ -40,7 +40,10 @@ export interface Job {
   neededRework: boolean
 }
 
-/** Counts only rooms, not public areas, and no additional work such as bringing a cot. */
+/**
+ * Returns whether a work is the cleaning or the inspection of a room. Undefined for public areas, and for additional
+ * work such as bringing a cot.
+ */
 export function kindOf({ routineType, conditions, flags }: PastWork): Kind | undefined {
   if (conditions === 'commonArea' || isAdditional({ flags: flags.split(',') as WorkFlag[] })) return undefined
   return routineType === 'housekeeping' ? 'clean' : routineType === 'inspection' ? 'inspect' : undefined
@@ -76,7 +79,7 @@ export function splitIntoJobs({ conditions, flags, changes }: PastWork): Job[] {
     if (newStatus === 'open' && !job.periods.length) job.readyTime = time
     if (newStatus === 'rework') job.neededRework = true
   }
-  // The guest may have left before the cleaning was finished.
+  // An unfinished job gets the current reason, since the guest may have left in the meantime.
   if (!job.done) job.reason = currentReason
   return jobs
 }

@@ -17,8 +17,8 @@ const groups = [...Map.groupBy(sums, name => /^(clean|inspect|accuracy)/.exec(na
 const sumColumnsSql = (columns: readonly string[]) => columns.map(name => `sum(${name}) AS ${name}`).join()
 
 /**
- * Today, and yesterday until it is summed up. These days are calculated on request. A past day that has changed isn't
- * among them: its previous sums are used until it is summed up again.
+ * Returns the days that aren't summed up yet, so that they are calculated on request: today, and at first also
+ * yesterday. For an older day that has changed, the previous sums are used until it is summed up again.
  */
 const unsummedDays = (db: Database, quorlIDs: number[], { first, last }: DayRange) =>
   db.all<{ quorlID: number; day: Day }>(
@@ -90,7 +90,8 @@ export async function loadSums(
     }
     await yieldToEventLoop()
   }
-  // Days that weren't counted get the average number of rooms. Otherwise the hotel would seem smaller than it is.
+  // Rooms weren't counted on every day of the period. Extrapolate the total, so that the hotel doesn't seem smaller
+  // than it is.
   for (const total of all.values()) {
     if (total.rooms !== undefined) total.rooms *= (last - first + 1) / total.countedDays!
   }

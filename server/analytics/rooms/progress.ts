@@ -20,7 +20,7 @@ interface WorksAsked {
   quorlID: Id
 }
 
-/** The progress of work items and rooms. */
+/** Routes for the progress of works, and for the status of the rooms. */
 export function progress(app: FastifyInstance) {
   const { db } = app
 
@@ -37,7 +37,7 @@ export function progress(app: FastifyInstance) {
     (request): Answer & { result: WorkCounts[] } => {
       const { routineType, userID } = request.body
       const { quorlID, flavours } = requireRoomMetrics(request, request.body.quorlID)
-      // At noon, hotels in nearby time zones have the same date.
+      // The day is sent as midnight of the user's time zone. At noon, hotels in nearby time zones have the same date.
       const { day } = localTime(request.body.day + 12 * secondsPerHour, timezoneOfQuorl(db, namedQuorl(request)))
       for (const flavour of flavours) planDay(db, quorlID, flavour, day)
       const isAllotted = !hasValue(basicSettingsOf(db, quorlID, 'housekeeping').deactivateWorkAllocation)

@@ -11,7 +11,7 @@ export interface RoomMetric extends Metric {
   without?: Column[]
 }
 
-/** "label_Baby cot_credits_sum" */
+/** Key of the metric for the credits of a label, such as "label_Baby cot_credits_sum". */
 export const labelKey = /^label_(.+)_credits_sum$/
 
 const hotelMetric = (means: string, ...of: Column[]): RoomMetric => ({ means, tool: 'housekeeping', of })

@@ -4,7 +4,7 @@ import type { Metric, MetricSource, DayRange, Sums } from '../metric.ts'
 import { columnOfLabel, loadSums } from './loadSums.ts'
 import { labelKey, roomMetricTable } from './roomMetricTable.ts'
 
-/** Each hotel has its own labels, so they are requested by name. */
+/** Returns the labels of these hotels by name. Each hotel has its own labels, so metrics can't refer to them by ID. */
 const labelsByName = (db: Database, quorlIDs: number[]) =>
   Map.groupBy(
     db.all<{ ID: number; name: string }>(

@@ -53,7 +53,7 @@ const expectedMetrics: Record<string, [evening: number, ben: number | undefined,
   qv_previousDayWork_count_done: [0, 0, 0],
   qv_dndWork_count_done: [1, 1, 0],
   qv_routineDetails_sum_done: [3, 3, 3],
-  // 101: 8:00 to 8:10, 8:40 to 8:50 and 10:10 to 10:15. 102: 9:15 to 9:45. 103: 23:50 to 0:10.
+  // Time spent cleaning. 101: 8:00 to 8:10, 8:40 to 8:50 and 10:10 to 10:15. 102: 9:15 to 9:45. 103: 23:50 to 0:10.
   qv_totalTime_in_progress: [55 * min, 55 * min, 75 * min],
   qv_total_in_progress: [2, 2, 3],
   qv_avgTime_sum_in_progress: [55 * min, 55 * min, 75 * min],
@@ -62,14 +62,14 @@ const expectedMetrics: Record<string, [evening: number, ben: number | undefined,
   qv_avgTime_checkout_count_in_progress: [1, 1, 1],
   qv_avgTime_stay_sum_in_progress: [25 * min, 25 * min, 45 * min],
   qv_avgTime_stay_count_in_progress: [1, 1, 2],
-  // From 8:50 to 9:15 with a break of ten minutes, and from 9:45 to 10:10 with one of twenty. Gaps of more than two
-  // hours don't count.
+  // Time between rooms: 8:50 to 9:15 minus a break of 10 minutes, and 9:45 to 10:10 minus a break of 20 minutes. Gaps
+  // of more than two hours don't count.
   qv_sumTimeBetweenRooms: [20 * min, 20 * min, 20 * min],
   qv_countTimeBetweenRooms: [2, 2, 2],
-  // The guest left at 9:00.
+  // The guest left at 9:00, and the cleaning began at 9:15.
   qv_avgTime_checkout_sum_open: [15 * min, 15 * min, 15 * min],
   qv_avgTime_checkout_count_open: [1, 1, 1],
-  // Ben's day began at 8:00: until 10:15, 9:45 and 24:10.
+  // Counted from 8:00, when Ben's day began, until 10:15, 9:45 and 24:10.
   qv_avgTime_fromAssignmentToDone_sum: [240 * min, 240 * min, 1210 * min],
   qv_avgTime_fromAssignmentToDone_count: [2, 2, 3],
 
@@ -92,7 +92,7 @@ const expectedMetrics: Record<string, [evening: number, ben: number | undefined,
   insp_previousDayWork_count_done: [0, 0, 0],
   insp_dndWork_count_done: [0, 0, 0],
   insp_routineDetails_sum_done: [2, 0, 2],
-  // 101: 10:00 to 10:05 and 10:20 to 10:25. 102: 10:30 to 10:40.
+  // Time spent inspecting. 101: 10:00 to 10:05 and 10:20 to 10:25. 102: 10:30 to 10:40.
   insp_totalTime_in_progress: [20 * min, 0, 20 * min],
   insp_total_in_progress: [2, 0, 2],
   insp_avgTime_sum_in_progress: [20 * min, 0, 20 * min],
@@ -103,7 +103,7 @@ const expectedMetrics: Record<string, [evening: number, ben: number | undefined,
   insp_avgTime_stay_count_in_progress: [1, 0, 1],
   insp_sumTimeBetweenRooms: [5 * min, 0, 5 * min],
   insp_countTimeBetweenRooms: [1, 0, 1],
-  // 101 was clean at 8:50, and 102 at 9:45.
+  // Waiting for the inspection: 101 from 8:50 to 10:00, and 102 from 9:45 to 10:30.
   insp_totalTime_open: [115 * min, 0, 115 * min],
   insp_total_open: [2, 0, 2],
   ...Object.fromEntries(
@@ -227,7 +227,7 @@ test('calculates all metrics of a day', async () => {
   recordArrival(db, book(rooms[1], today, today + 1), at(23, 30))
   while (sumNextDay(db));
   expect(await ofHotel()).toEqual(column(2))
-  // Reports about single rooms have the same times.
+  // Reports about single rooms contain the same cleaning times as these metrics.
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   const cleanings = value!.works.filter(({ routineType }) => routineType === 'housekeeping')
   expect(cleanings.map(minutesOf)).toEqual([25, 30, 20])

@@ -2,9 +2,12 @@
  * These lists name columns of a released migration, so they can't change. New sums need their own list and migration.
  */
 export const kinds = ['clean', 'inspect'] as const
-/** The guest leaves on this day, stays, left on an earlier day, or only arrives. */
+/** Why a room is cleaned: its guest leaves on this day, stays, left on an earlier day, or only arrives. */
 export const reasons = ['Checkout', 'Stay', 'Previous', 'Arrival'] as const
-/** Rooms that were assigned, that were done, and how many of these have a known duration, in seconds. */
+/**
+ * Number of rooms that were assigned, number of rooms that were done, how many of these have a known duration, and the
+ * sum of these durations in seconds.
+ */
 const countsByReason = ['Had', 'Done', 'Timed', 'Seconds'] as const
 const countsByKind = [
   'ToDo',
@@ -19,7 +22,7 @@ const countsByKind = [
 ] as const
 export const accuracies = [0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100] as const
 
-/** Totals of the work on a day, for the hotel and for each user. */
+/** Columns with the totals of a day's work, for the hotel and for each user. */
 export const sums = [
   ...kinds.flatMap(kind => countsByReason.flatMap(what => reasons.map(reason => `${kind}${what}${reason}` as const))),
   ...kinds.flatMap(kind => countsByKind.map(what => `${kind}${what}` as const)),
@@ -67,7 +70,10 @@ export const createRoomSums = `
   UPDATE quorlDays SET checkins = NULL;
 `
 
-/** Deleting a place that was never a room also deletes its work items, even on days that were summed up already. */
+/**
+ * Migration: sums up a past day again when works of that day are deleted. That happens if a place is deleted that was
+ * never a room.
+ */
 export const recountDeletedWork = `
   CREATE TRIGGER workOfPastDeleted AFTER DELETE ON works WHEN OLD.flavour = 'housekeeping'
   BEGIN

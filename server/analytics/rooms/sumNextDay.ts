@@ -21,7 +21,7 @@ export function sumNextDay(db: Database): boolean {
 }
 
 function sumDay(db: Database, quorlID: number, day: Day) {
-  // The plan is stored when the first cleaning of a day begins. This is for days without any.
+  // Usually, the plan of a day is stored when its first cleaning begins. If there was no cleaning, store it now.
   storePlannedCounts(db, quorlID, day)
   const { rooms, people, labels } = countDay(db, quorlID, day)
   db.run(

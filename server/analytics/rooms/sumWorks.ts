@@ -45,7 +45,10 @@ export function sumWorks({ works, departures, breaks, results, labels }: PastDay
   const visits = visitsOf(all)
   const secondsWithoutBreaks = workedSeconds(breaks)
 
-  /** Returns undefined if nobody marked the work as started, or if the duration is implausible. */
+  /**
+   * Returns the duration of a job without breaks. Undefined if nobody marked it as started, or if the duration is
+   * implausible.
+   */
   function secondsOf({ periods, done }: Job): number | undefined {
     if (!done || !periods.length) return undefined
     const secondsOfPeriods = periods.map(({ userID, start, end = done.time }) =>
@@ -80,7 +83,7 @@ export function sumWorks({ works, departures, breaks, results, labels }: PastDay
 
     const seconds = secondsOf(job)
     if (seconds === undefined) return
-    // If several users worked on it, the duration counts for none of them, only for the hotel.
+    // If several users worked on the job, the duration counts for none of them, only for the hotel.
     const onlyUserID = periods.every(period => period.userID === userID) ? userID : null
     add(onlyUserID, `${kind}Timed${reason}`)
     add(onlyUserID, `${kind}Seconds${reason}`, seconds)
@@ -92,7 +95,10 @@ export function sumWorks({ works, departures, breaks, results, labels }: PastDay
     add(userID, 'turnSeconds', done!.time - Math.max(assignment?.createTime ?? 0, visits.get(userID)?.[0]?.start ?? 0))
   }
 
-  /** Only the first result of each job counts, since problems are fixed before the next one. */
+  /**
+   * Counts the accuracy of each cleaning, from the results of its inspection. Only the first result counts, since
+   * problems are fixed before the next one.
+   */
   function countAccuracy({ ID }: PastWork, jobs: Job[]) {
     jobs.forEach(({ done }, at) => {
       const since = jobs[at - 1]?.done?.time ?? 0

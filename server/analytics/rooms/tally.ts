@@ -4,7 +4,7 @@ export type WorkSums = Record<WorkSum, number>
 
 const emptySums = Object.fromEntries(sums.map(name => [name, 0])) as WorkSums
 
-/** Adds up what users did. The ID 0 stands for the whole hotel, including unassigned work. */
+/** Adds up the work of each user. The user ID 0 stands for the whole hotel, including unassigned work. */
 export function createTally() {
   const total = { ...emptySums }
   const people = new Map([[0, total]])
@@ -23,7 +23,7 @@ export function createTally() {
     /** Credits by user and label. */
     labels,
     add,
-    /** Counts a user once, however much they did. */
+    /** Counts a user only once, regardless of how much they did. */
     addPerson(userID: number, what: WorkSum) {
       if (!people.get(userID)?.[what]) add(userID, what)
     },

@@ -6,16 +6,18 @@ interface Visit {
   unitID: number
   kind?: Kind
   start: number
-  /** Undefined while the user is there. */
+  /** Undefined while the user is in the room. */
   end?: number
-  /** The user marked the work as done without having started it. */
+  /** Whether the user marked the work as done without having started it. */
   isUntimed?: boolean
 }
 
-/** After a longer gap, the user must have done something else. */
+/**
+ * Maximum time between two rooms that the metrics include. After a longer gap, the user must have done something else.
+ */
 const maxGapSeconds = 2 * secondsPerHour
 
-/** Returns the visits of each user in chronological order. */
+/** Returns each user's visits to rooms, in chronological order. */
 export function visitsOf(all: { work: PastWork; kind?: Kind; jobs: Job[] }[]): Map<number, Visit[]> {
   const visits = new Map<number, Visit[]>()
   function add(userID: number | null, visit: Visit) {
@@ -38,7 +40,7 @@ export function visitsOf(all: { work: PastWork; kind?: Kind; jobs: Job[] }[]): M
 export function gapsBetween(visits: Visit[], seconds: (start: number, end: number) => number) {
   return visits.flatMap((next, at) => {
     const last = visits[at - 1]
-    // If there was something else in between, the gap doesn't count.
+    // Skip gaps in which the user did something else.
     if (!next.kind || next.isUntimed || !last?.end || last.kind !== next.kind || last.unitID === next.unitID) return []
     const gap = Math.max(0, seconds(last.end, next.start))
     return gap > maxGapSeconds ? [] : [{ kind: next.kind, seconds: gap }]

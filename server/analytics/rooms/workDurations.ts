@@ -22,7 +22,7 @@ const kinds = new Map<string, Kind>([
   ['inspection', 'inspect'],
 ])
 
-/** How long users cleaned or inspected, over time. */
+/** Route for the chart that shows how long cleaning or inspections took, over time. */
 export function workDurations(app: FastifyInstance) {
   app.post(
     '/housekeeping/workTimeStatistics',

@@ -29,7 +29,7 @@ export function createAttempts(rule: { freeFailures: number; maxDelayMs: number;
     queue.time = now
     queues.delete(source)
     queues.set(source, queue)
-    // Limits the memory: an attacker with ever new sources evicts the oldest ones.
+    // Limit the memory: if an attacker uses a new source for every attempt, the oldest queues are dropped.
     if (queues.size > 10_000) queues.delete(queues.keys().next().value!)
     return queue
   }

@@ -26,7 +26,7 @@ export function rememberDevice(db: Database, userID: number, deviceID: string) {
   )
 }
 
-/** Stored in addition to the session's last use, since sessions are deleted earlier. */
+/** Records when a user last used a device. The session stores this, too, but is deleted earlier. */
 export const recordDeviceUse = (db: Database, userID: number, deviceID: string) =>
   db.run('UPDATE knownDevices SET lastUse = ? WHERE userID = ? AND deviceID = ?', unixNow(), userID, deviceID)
 

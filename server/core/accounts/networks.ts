@@ -2,9 +2,7 @@ import { BlockList, isIP } from 'node:net'
 
 const typeOf = (address: string) => (isIP(address) === 6 ? 'ipv6' : 'ipv4')
 
-/**
- * Whether the address is one of these IP addresses or in one of these ranges ("10.1.0.0/16"). An empty list allows all.
- */
+/** Whether an IP address is in a list of addresses and ranges ("10.1.0.0/16"). An empty list allows all. */
 export function isInNetworks(networks: string[], address: string): boolean {
   if (!networks.length) return true
   const allowed = new BlockList()

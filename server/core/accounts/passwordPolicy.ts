@@ -11,7 +11,7 @@ export const policiesOf = (db: Database, quorlID: number): PasswordPolicyEntry[]
     db.get<{ passwordPolicies: string }>('SELECT passwordPolicies FROM quorls WHERE ID = ?', quorlID)!.passwordPolicies,
   )
 
-/** The rules that apply to this user in any of their quorls, each returned as a rule for everyone. */
+/** Returns the password rules that apply to this user in any of their hotels, each as a rule for everyone. */
 export function policiesForUser(db: Database, userID: number): PasswordPolicyEntry[] {
   const quorls = db.all<{ passwordPolicies: string }>(
     `SELECT passwordPolicies FROM memberships JOIN quorls ON quorls.ID = quorlID

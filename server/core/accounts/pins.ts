@@ -5,8 +5,8 @@ import { hashPassword, passwordMatches } from './passwords.ts'
 export const isPin = (pin: string) => /^[0-9]{4,20}$/.test(pin)
 
 /**
- * Cheaper than for passwords: there are so few PINs that no cost would stop a brute-force attack, and the app checks at
- * each key press.
+ * PINs are hashed with less effort than passwords: there are so few PINs that no effort would stop a brute-force
+ * attack, and the app checks the PIN at each key press.
  */
 const cost = { N: 2 ** 13, r: 8, p: 1 }
 
@@ -14,8 +14,8 @@ export const setPin = async (db: Database, userID: number, pin: string) =>
   db.run('UPDATE users SET pin = ? WHERE ID = ?', await hashPassword(pin, cost), userID)
 
 /**
- * Checks the PIN that unlocks the app. The app sends it at every digit from the fourth on, so the first failures are
- * free.
+ * Checks the PIN that unlocks the app. The app sends it after every digit from the fourth on, so the first failures
+ * cause no delay.
  */
 export function createPinCheck(db: Database, wait: Wait) {
   const attempts = createAttempts({ freeFailures: 10, maxDelayMs: 5000, maxQueued: 20 }, wait)

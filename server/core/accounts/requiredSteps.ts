@@ -8,7 +8,10 @@ const maxPostponeSeconds = 14 * secondsPerDay
 interface PendingSteps {
   wizard: number
   needsPin: number
-  /** When the earliest privacy policy changed that the user has accepted only in an older version. */
+  /**
+   * When a privacy policy changed that the user has accepted only in an older version. The earliest time if there are
+   * several.
+   */
   privacyTime: number | null
 }
 

@@ -16,7 +16,7 @@ export interface Session {
   isOwn?: true
 }
 
-/** In seconds. Long enough that phones in use stay signed in, while a forgotten device doesn't. */
+/** Seconds after which an unused session ends. Phones in use stay signed in, while a forgotten device doesn't. */
 const maxIdleSeconds = 90 * secondsPerDay
 
 export function createSession(
@@ -38,7 +38,7 @@ export const findSession = (db: Database, sessionID: string, address = '') =>
   sessionOfHash(db, hashOf(sessionID), address)
 
 /**
- * SQL on a row of `users`: whether the user is active in any quorl. If not, their sessions are void, even if a phone
+ * SQL on a row of `users`: whether the user is active in any hotel. If not, their sessions are void, even if a phone
  * still has the ID.
  */
 export const isActiveUserSql = "EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0')"
@@ -54,7 +54,7 @@ export function sessionOfHash(db: Database, hash: string, address: string): Sess
     unixNow() - maxIdleSeconds,
   )
   if (!session) return null
-  // Once an hour is precise enough, and avoids a write at every request.
+  // Update `lastUse` at most once an hour, to avoid a write at every request.
   if (session.lastUse < unixNow() - secondsPerHour) {
     db.tryToWrite(() => {
       db.run('UPDATE sessions SET lastUse = ? WHERE hash = ?', unixNow(), session.hash)
@@ -92,5 +92,8 @@ export function endSessionsOf(db: Database, userID: number, except?: Session) {
   }
 }
 
-/** Derived from the session ID: nothing needs to be stored, and it is valid for this session only. */
+/**
+ * Returns the XSRF token of a session. It is derived from the session ID, so it needn't be stored, and is valid for
+ * this session only.
+ */
 export const xsrfToken = (sessionID: string) => hashOf(`xsrf ${sessionID}`)

@@ -111,12 +111,12 @@ test('names can be typed without accents, and other spellings give no extra atte
   expect(hire('Ana Hadzic')).toBe('ana hadzic 2')
   expect(await signIn('ana hadzic')).toBe('Ana Hadžić')
 
-  // After she was renamed, both names work. A name can also be used again after its user has left.
+  // After a user was renamed, she can sign in with both names. A name can also be used again after its user has left.
   db.run("UPDATE users SET name = 'Ela Kaya' WHERE name = 'Ela Yıldız'")
   expect([await signIn('Ela Kaya'), await signIn('ela yıldız')]).toEqual(['Ela Kaya', 'Ela Kaya'])
   expect(hire('Elá Kaya')).toBe('elá kaya 2')
   expect([await signIn('Ela Kaya'), await signIn('Ela Kaya 2')]).toEqual(['Ela Kaya', 'Elá Kaya'])
-  // The number belonged to her previous name.
+  // After her name has changed, she signs in without the number, which belonged to her previous name.
   db.run("UPDATE users SET name = 'Ela Demir' WHERE login = 'elá kaya 2'")
   expect([hire('Elá Demir'), await signIn('Ela Demir')]).toEqual(['elá demir 2', 'Ela Demir'])
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID = (SELECT ID FROM users WHERE login = 'tim o’brien')")

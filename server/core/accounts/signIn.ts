@@ -41,7 +41,7 @@ export function unusedLogin(db: Database, name: string): { login: string; loginW
   }
 }
 
-/** For users who type "Mueller" instead of Müller, or their family name first. */
+/** These find users who type "Mueller" instead of "Müller", or their family name first. */
 const withoutUmlautsSql = "replace(replace(replace(loginWords, 'ae', 'a'), 'oe', 'o'), 'ue', 'u')"
 const wordOrders = ([first = '', ...rest]: string[]) => [
   [first, ...rest],
@@ -64,15 +64,16 @@ export function resolveLogin(db: Database, name: string): string {
       JSON.stringify(names),
     )
   let candidates = findByName('loginWords', [foldLogin(login)])
-  // The user may have been renamed, or may share the name of a former user and so have a number in their login. Tried
-  // later, since it folds the names of all users.
+  // The user may have been renamed, or have a number in their login because they share the name of a former user.
+  // Search by name only if no login matches, since this folds the names of all users.
   if (!candidates.length) candidates = findByName(otherNameSql, [foldLogin(login)])
   if (!candidates.length) {
     const names = wordOrders(foldWords(login)).map(words => words.join(' ').replace(/([aou])e/g, '$1'))
     candidates = findByName(withoutUmlautsSql, names)
   }
   const [first, second] = candidates
-  // Several users can have the same name. Only the first one's login has no number, so that one is meant.
+  // Several users can have the same name. Only the login of the first one has no number, so a name without a number
+  // means this user.
   return first && first.hasNumber !== second?.hasNumber ? first.login : login
 }
 

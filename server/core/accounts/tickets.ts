@@ -2,7 +2,7 @@ import type { Database } from '../data/database.ts'
 import { unixNow } from '../time/time.ts'
 import { hashOf } from './secrets.ts'
 
-/** Purpose of a ticket, a token that is valid once. */
+/** What a ticket can be used for. A ticket is a token that is valid only once. */
 export type Purpose = 'signOn' | 'newPassword'
 
 export function issueTicket(db: Database, purpose: Purpose, userID: number, secret: string, lifetime: number) {

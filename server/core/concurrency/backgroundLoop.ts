@@ -25,8 +25,8 @@ export function createBackgroundLoop(app: FastifyInstance, jobName: string, step
 }
 
 /**
- * Runs the next step in the first place that has one. If a place fails, the others still get their turn; the error is
- * thrown when they have nothing left to do.
+ * Calls `step` for one place after another, until one of them had something to do. If a place fails, the others still
+ * get their turn, and the error is thrown when they have nothing left to do.
  */
 export function runNextStep<Place>(places: Place[], step: (place: Place) => boolean): boolean {
   const errors: unknown[] = []

@@ -4,7 +4,7 @@ import { HttpError } from '../httpError.ts'
 
 type QueueKey = string | number
 
-/** The request that is being served, in all code that runs for it. Undefined if the server acts by itself. */
+/** The request that is being served, available in all code that runs for it. Undefined in scheduled jobs. */
 export const currentRequest = new AsyncLocalStorage<FastifyRequest>()
 
 function currentKey(): QueueKey {
@@ -12,7 +12,7 @@ function currentKey(): QueueKey {
   return request?.session?.userID ?? request?.ip ?? ''
 }
 
-/** For work that only matters to the client: throws if the client has disconnected. */
+/** Throws if the client has disconnected. Call this before expensive work whose result only this client needs. */
 export function requireConnectedClient() {
   if (currentRequest.getStore()?.socket.destroyed) throw new HttpError(400, 'canceled')
 }
@@ -27,7 +27,7 @@ interface UserQueue {
  * user, so one user can't starve the others.
  */
 export function createFairQueue(maxParallel: number, maxPerUser = Math.max(1, maxParallel - 1)) {
-  /** The user whose turn is next comes first. */
+  /** The waiting work by user. The user whose turn is next comes first. */
   const queues = new Map<QueueKey, UserQueue>()
   let active = 0
 

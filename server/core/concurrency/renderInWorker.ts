@@ -34,7 +34,7 @@ export async function renderInWorker<Name extends keyof DocumentRenderers>(
     requireConnectedClient()
     for await (const batch of batches) await addParts(job, batch)
     const { buffer, byteOffset, byteLength } = await make(job, name, settings)
-    // A view of the same memory: copying a large file takes 200 ms.
+    // Return a view of the same memory, since copying a large file takes 200 ms.
     return Buffer.from(buffer, byteOffset, byteLength)
   }
   // Code that already runs in a worker thread blocks nobody, so it renders the file itself.

@@ -16,7 +16,10 @@ export interface Call {
 
 export type Result = { value: unknown } | { error: unknown }
 
-/** In milliseconds. An idle worker ends to free its memory; a stuck one is terminated. */
+/**
+ * How long a worker may be idle or busy, in milliseconds. An idle worker ends to free its memory; a stuck one is
+ * terminated.
+ */
 const maxIdleMs = secondsPerMinute * 1000
 const maxJobMs = 5 * secondsPerMinute * 1000
 

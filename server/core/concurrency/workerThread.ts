@@ -1,7 +1,8 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import type { Call, Result } from './worker.ts'
 
-// Runs in the worker that `createWorker` starts.
+// This file runs in the worker thread that `createWorker()` starts. `workerData` is the path of the module whose
+// functions can be called.
 
 const functions = (await import(workerData as string)) as Record<string, (...values: unknown[]) => unknown>
 

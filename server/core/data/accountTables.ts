@@ -1,4 +1,4 @@
-/** Permissions, contact data, and the steps that users have to complete first. */
+/** Tables and columns for permissions, contact data, and the steps that users have to complete first. */
 export const accountTables = `
   ALTER TABLE quorls ADD COLUMN options TEXT NOT NULL DEFAULT '{}'; -- JSON: further fields of the response to quorl.json
   ALTER TABLE quorls ADD COLUMN networks TEXT NOT NULL DEFAULT '[]'; -- JSON: if set, the quorl is only available from these IP addresses and ranges
@@ -77,16 +77,16 @@ export const accountTables = `
   CREATE INDEX nodesOfParent ON treeNodes (parentID);
 `
 
-/** The user's browser language at the last sign-in. Mails and notifications use it if the quorl has no language. */
+/** The user's browser language at the last sign-in. Mails and notifications use it if the hotel has no language. */
 export const addBrowserLanguage = 'ALTER TABLE users ADD COLUMN browserLanguage TEXT'
 
-/** The reason for a password reset is in the log, like similar events. */
+/** The table is no longer needed, since password resets are in the log, like similar events. */
 export const dropPasswordResets = 'DROP TABLE passwordResets'
 
-/** Quorls without terms and a privacy policy don't ask users to accept them. */
+/** Whether users have to accept the terms and the privacy policy. Hotels without these don't ask for it. */
 export const addAsksForTerms = 'ALTER TABLE quorls ADD COLUMN asksForTerms INTEGER NOT NULL DEFAULT 1'
 
-/** Unlike a hotel, a head office has no rooms to look after. */
+/** Distinguishes hotels from head offices, which have no rooms to look after. */
 export const addQuorlKind = "ALTER TABLE quorls ADD COLUMN kind TEXT NOT NULL DEFAULT 'hotel' CHECK (kind IN ('hotel', 'office'))"
 
 /** Logins without accents, so that Hadžić can sign in on any keyboard. */
@@ -96,10 +96,12 @@ export const addLoginWords = `
   CREATE INDEX usersByLoginWords ON users (loginWords);
 `
 
-/** The lists that a new hotel started with, as JSON. */
+/**
+ * The default lists that the app created for a new hotel, as JSON. They can be replaced until somebody changes them.
+ */
 export const addListsGiven = 'ALTER TABLE quorls ADD COLUMN listsGiven TEXT'
 
-/** Fix: users who are external in their home quorl counted as internal in all others. */
+/** Fix: users who are external in their home hotel counted as internal in all others. */
 export const fixExternalMemberships = `
   UPDATE memberships SET states = replace(home.states, ',showUserImage', '') || iif(memberships.states = '', '', ',' || memberships.states)
   FROM users JOIN memberships AS home ON home.userID = users.ID AND home.quorlID = homequorlID
@@ -107,7 +109,7 @@ export const fixExternalMemberships = `
     AND home.states LIKE 'external%' AND memberships.states NOT LIKE 'external%';
 `
 
-/** Fix: users who had left their home quorl, but worked in another one, found nothing there. */
+/** Fix: users who had left their home hotel, but worked in another one, found nothing there. */
 export const fixLeftHomeQuorls = `
   UPDATE users SET homequorlID = (
     SELECT quorlID FROM memberships WHERE userID = users.ID AND isActivated != '0'
@@ -115,5 +117,5 @@ export const fixLeftHomeQuorls = `
   WHERE EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0');
 `
 
-/** When the user was marked as having left this quorl, if it was their home. */
+/** When the user was marked as having left this hotel, if it was their home hotel. */
 export const addHomeUntil = 'ALTER TABLE memberships ADD COLUMN homeUntil INTEGER'

@@ -1,4 +1,7 @@
-/** Quorls, users, groups and sessions, which all other tables refer to. Columns have the names of the API's fields. */
+/**
+ * Tables for hotels, users, groups and sessions, which all other tables refer to. Columns have the names of the API's
+ * fields.
+ */
 export const coreTables = `
   CREATE TABLE quorls (
     ID INTEGER PRIMARY KEY,

@@ -23,11 +23,11 @@ export function openDatabase(file: string, steps: string[]) {
   return db
 }
 
-/** For worker threads, while the server has the file open. */
+/** Opens the database for reading in a worker thread, while the server has the file open. */
 export const openReadOnly = (file: string) => createConnection(new DatabaseSync(file, { readOnly: true, timeout: 5000 }))
 
 function createConnection(sqlite: DatabaseSync) {
-  // SQLite's own functions know only English letters.
+  // Functions for searching and sorting in any language: those of SQLite know only English letters.
   sqlite.function('folded', { deterministic: true }, text =>
     text === null ? null : foldWords(String(text)).join(' '),
   )
@@ -64,7 +64,10 @@ function createConnection(sqlite: DatabaseSync) {
     /** Runs before each commit, within the same transaction. */
     beforeCommit: undefined as (() => void) | undefined,
 
-    /** Stores all changes of `work`, or none. Joins the outer transaction, if there is one. */
+    /**
+     * Runs `work` in a transaction: all of its changes are stored, or none if it throws. Joins the outer transaction,
+     * if there is one.
+     */
     transaction<T>(work: () => T): T {
       if (sqlite.isTransaction) return work()
       sqlite.exec('BEGIN IMMEDIATE')
@@ -88,7 +91,7 @@ function createConnection(sqlite: DatabaseSync) {
         work()
         return true
       } catch (error) {
-        // If the outer transaction went on after an error, it would store only a part of its changes.
+        // Throw inside an outer transaction: if it went on after the error, it would store only a part of its changes.
         if (isInTransaction || !isWriteError(error)) throw error
         return false
       }
@@ -101,6 +104,6 @@ function createConnection(sqlite: DatabaseSync) {
 
 export type Database = ReturnType<typeof openDatabase>
 
-/** Drops null columns of a row: responses leave out unknown values. */
+/** Returns a row without its null columns, since responses leave out unknown values. */
 export const omitNulls = <Row extends object>(row: Row) =>
   Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as Row

@@ -1,4 +1,4 @@
-/** Migration for older quorls: enables products that new ones have from the start. */
+/** Returns a migration that enables products in existing hotels. New hotels have them from the start. */
 export const enableProductsSql = (products: string[]): string =>
   products
     .map(

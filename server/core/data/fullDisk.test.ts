@@ -11,7 +11,7 @@ test('with a full disk users can sign in, read and sign out, and get an error wh
   app.db.run("INSERT INTO staleNames SELECT hash, 'rights' FROM sessions")
   const tippID = app.db.insert('tipps', { title: 'New', content: 'Look', isUpdate: 0, createTime: 1 })
 
-  // Small changes still fit into the existing pages.
+  // Simulates a full disk: the database can't grow any more. Small changes still fit into its existing pages.
   app.db.get('PRAGMA max_page_count = 1')
   expect((await write('x'.repeat(90_000))).statusCode).toBe(507)
   app.db.get('PRAGMA query_only = ON')
@@ -28,7 +28,8 @@ test('with a full disk users can sign in, read and sign out, and get an error wh
   const read = async (who: object) => (await get(`/news.json/${ID}`, { ...who })).json().news?.text
   const [ben, again] = [await signIn(), await signIn()]
   expect([await read(ann), await read(ben.headers)]).toEqual(['Soup', 'Soup'])
-  // An invalidation that can't be deleted would be sent with each response, and the app would reload after each.
+  // With a full disk, the server can't delete a cache invalidation after sending it. So it must not send any: the app
+  // would reload after each response.
   expect((await get('/user/rightInfo.json', ann)).headers).not.toHaveProperty('x-stavora-cache-update')
   expect((await post('/tipps/getByID', { tippID }, ann)).json()).toMatchObject({ currentTipp: { title: 'New' } })
   for (const who of [ann, again.headers]) {
@@ -36,7 +37,7 @@ test('with a full disk users can sign in, read and sign out, and get an error wh
     expect(await read(who)).toBeUndefined()
   }
 
-  // Once there is space, all of this is stored.
+  // Once the disk has space again, the changes that were kept in memory are stored.
   app.db.get('PRAGMA query_only = OFF')
   app.db.get('PRAGMA max_page_count = 1000000')
   writeSessions(app.db)

@@ -20,15 +20,15 @@ const legacyCharsets: Record<string, string> = {
 }
 
 /**
- * Charset of programs that don't use Unicode, by the first of these languages. English is skipped: any charset has its
- * letters, and a new hotel may not have another language yet.
+ * Returns the charset that programs without Unicode use for the first of these languages. English is skipped: any
+ * charset has its letters, and a new hotel may not have another language yet.
  */
 export function legacyCharset(...languages: string[]) {
   const language = languages.find(id => id && !id.startsWith('en')) ?? ''
   return legacyCharsets[language.slice(0, 5)] ?? legacyCharsets[language.slice(0, 2)] ?? 'windows-1252'
 }
 
-/** Returns undefined if the file isn't in Unicode. */
+/** Decodes a text in UTF-8 or UTF-16. Returns undefined if the file has another encoding. */
 export function decodeUnicode(file: Buffer): string | undefined {
   if (file[0] === 0xff && file[1] === 0xfe) return new TextDecoder('utf-16le').decode(file)
   try {

@@ -13,14 +13,17 @@ export interface DocumentRenderers {
 
 type Renderer = (settings: never, parts: never[]) => Promise<Buffer>
 
-// Loaded on demand: both libraries are large, and few users need them.
+// The PDF and spreadsheet libraries are loaded on demand: they are large, and few users need them.
 const renderers: Record<keyof DocumentRenderers, () => Promise<Renderer>> = {
   makePdf: async () => (await import('./pdf.ts')).makePdf,
   makeListPdf: async () => (await import('./pdf.ts')).makeListPdf,
   makeSheet: async () => (await import('./spreadsheet.ts')).makeSheet,
 }
 
-/** If reading the parts fails, a job is never rendered. Its parts stay here until the worker ends. */
+/**
+ * Parts of documents that are still being received, by job. If reading the parts fails, the job is never rendered, and
+ * they stay here until the worker ends.
+ */
 const partsByJob = new Map<number, unknown[]>()
 
 export function addParts(job: number, more: unknown[]) {

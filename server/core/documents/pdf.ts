@@ -28,7 +28,7 @@ export interface PdfPage {
   title: string
   /** A sentence above the content. */
   remark?: string
-  /** "landscape", or portrait. */
+  /** "landscape". Any other value means portrait. */
   format?: string
   /** In points. */
   fontSize?: number
@@ -39,7 +39,7 @@ export interface PdfPage {
   date: string
 }
 
-/** As a data URL. */
+/** A picture for a PDF, as a data URL. */
 export interface PdfPicture {
   image: string
 }
@@ -47,11 +47,10 @@ export interface PdfPicture {
 /** A table that repeats its header on each page. */
 export interface ListPage extends PdfPage {
   head: string[]
-  /** Column widths. */
   widths: string[]
 }
 
-/** Content of pdfmake, or HTML with its pictures by file name. */
+/** Part of a PDF: content for pdfmake, or HTML with its pictures by file name. */
 export type PdfPart = Content | { html: string; pictures?: Record<string, PdfImage> }
 
 const alignments = ['left', 'center', 'right'] as const

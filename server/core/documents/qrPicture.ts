@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 async function loadWriter() {
   const { prepareZXingModule, writeBarcode } = await import('zxing-wasm/writer')
   const file = await readFile(fileURLToPath(import.meta.resolve('zxing-wasm/writer/zxing_writer.wasm')))
-  // Load the module from the disk, not from the library's server.
+  // Load the WebAssembly module from the disk, not from the library's server.
   prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(file).buffer } })
   return writeBarcode
 }

@@ -3,9 +3,9 @@ import { Parser } from 'htmlparser2'
 import { readFile } from 'node:fs/promises'
 import { decodeUnicode, legacyCharset } from './charsets.ts'
 
-// Call this in a worker thread: large files take long.
+// Reads CSV and XLSX files. Call this in a worker thread, since large files take long.
 
-/** XLSX files store dates as numbers of days. */
+/** The content of a cell. XLSX files store dates as numbers of days. */
 export type ReadCell = string | number
 
 export interface ReadRow {
@@ -20,15 +20,15 @@ export interface ReadTable {
   /** Name of the sheet; undefined for a CSV file. */
   name?: string
   rows: ReadRow[]
-  /** Day 0 of the file's dates, in days since 1970. */
+  /** The day from which the file counts its dates, in days since 1970. */
   firstDay: number
-  /** Not in Unicode, so the charset was guessed from the languages. */
+  /** Whether the file isn't in Unicode. Its charset was guessed from the languages. */
   isLegacyCharset?: true
 }
 
 export interface Limits {
   rows: number
-  /** Characters in all cells together. */
+  /** Maximum number of characters in all cells together. */
   signs: number
 }
 
@@ -42,7 +42,7 @@ interface SheetOptions {
 const defaultFirstDay = -25_569
 const firstDayOf1904 = -24_107
 
-/** In bytes, so that no unpacked file fills the memory. */
+/** Maximum size of an unpacked file in bytes, so that it can't fill the memory. */
 const maxFileBytes = 64_000_000
 
 type ReadError = 'unreadable' | 'tooLong'
@@ -92,7 +92,10 @@ function readText(file: Buffer, languages: string[] = []): ReadTable {
   return { rows: readCsv(text), firstDay: defaultFirstDay, ...(unicode === undefined && { isLegacyCharset: true }) }
 }
 
-/** The most frequent separator in the first line that has one: there may be a title above. Quoted text is ignored. */
+/**
+ * Returns the most frequent separator in the first line that has one: there may be a title above. Quoted text is
+ * ignored.
+ */
 function separatorOf(text: string): string {
   const beginning = text.slice(0, 10_000).replace(/"(?:[^"]|"")*"/g, '')
   const head = /^.*[;,\t].*$/m.exec(beginning)?.[0] ?? ''
@@ -127,10 +130,10 @@ interface XmlHandler {
   close?(name: string): void
 }
 
-/** Some programs add a namespace prefix to all names. */
+/** Removes the namespace prefix, which some programs add to all element names. */
 const plainName = (name: string) => name.slice(name.indexOf(':') + 1)
 
-/** Maximum depth; a real spreadsheet has ten levels. With millions, parsing would take hours. */
+/** Maximum depth of the XML elements. A real spreadsheet has ten levels; with millions, parsing would take hours. */
 const maxXmlDepth = 100
 
 function readXml(file: Uint8Array | undefined, reader: XmlHandler) {
@@ -184,7 +187,7 @@ function readXlsx(file: Buffer, maxSheets = Infinity): ReadTable[] | 'tooLong' {
   const tables: ReadTable[] = []
   let cells = 0
   for (const { ID = '', name } of sheets) {
-    // A chart can have a sheet of its own, without cells.
+    // Skip charts, which can have a sheet of their own without cells.
     const content = files[paths.get(ID) ?? '']
     if (!content || tables.length >= maxSheets) continue
     const { rows, count } = readRows(content, texts, dateStyles, maxCells - cells)
@@ -203,10 +206,13 @@ const isBuiltInDateFormat = (format: number) =>
   (format >= 45 && format <= 47) ||
   (format >= 50 && format <= 58)
 
-/** Ignores text in quotes, in brackets or after a backslash, which is shown literally. */
+/**
+ * Whether a number format is for dates or times. Ignores text in quotes, in brackets or after a backslash, which is
+ * shown literally.
+ */
 const isDateFormat = (code: string) => /[dmyhs]/i.test(code.replace(/"[^"]*"|\[[^\]]*\]|[\\_*]./g, ''))
 
-/** Indices of the cell styles that format numbers as dates or times. */
+/** Returns the indices of the cell styles that format numbers as dates or times. */
 function readDateStyles(file?: Uint8Array): Set<number> {
   const formats = new Map<number, boolean>()
   const styles: number[] = []
@@ -226,7 +232,7 @@ function readDateStyles(file?: Uint8Array): Set<number> {
   )
 }
 
-/** Cells refer to their texts by index, since many are the same. */
+/** Reads the texts of the cells. Cells refer to these by index, since many are the same. */
 function readTexts(file?: Uint8Array): string[] {
   const texts: string[] = []
   let isText = false
@@ -248,14 +254,16 @@ function readTexts(file?: Uint8Array): string[] {
   return texts
 }
 
-/** "A" is 0, "AB" is 27. */
+/** Returns the index of the column of a cell: "A" is 0, "AB" is 27. */
 const columnOf = (reference: string) =>
   Array.from(reference.replace(/\d+$/, '')).reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
 
-/** More than any real list has. */
+/** Maximum number of columns, which is more than any real list has. */
 const maxColumns = 500
 
-/** Counts the empty cells, too: in each of many rows, a few bytes can name a cell far to the right. */
+/**
+ * Maximum number of cells, including empty ones: in each of many rows, a few bytes can name a cell far to the right.
+ */
 const maxCells = 3_000_000
 
 function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, maxNewCells: number) {

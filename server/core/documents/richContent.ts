@@ -14,7 +14,7 @@ const textStyles: Record<string, object> = {
 }
 const blocks = new Set('p div h1 h2 h3 h4 h5 h6 ul ol li blockquote pre'.split(' '))
 
-/** A data URL, and the picture's natural width in points. */
+/** A picture for a PDF: its data URL, and its natural width in points. */
 export interface PdfImage {
   image: string
   width: number
@@ -35,13 +35,13 @@ const pageWidth = 510
 const hasText = (runs: Runs) => runs.some(({ text }) => text.trim())
 const isFilled = (part: Cell[number]) => !Array.isArray(part) || hasText(part)
 
-/** The text after the last picture. */
+/** Returns the text after the last picture of a cell. It may still be empty. */
 function lastText(cell: Cell): Runs {
   const last = cell.at(-1)
   return Array.isArray(last) ? last : (cell[cell.push([]) - 1] as Runs)
 }
 
-/** A table with rows of equal length, which pdfmake requires. */
+/** Converts a table for pdfmake, which requires rows of equal length. */
 function toPdfTable(rows: Cell[][]): Content[] {
   const filled = rows.filter(row => row.some(cell => cell.some(isFilled)))
   const width = Math.max(0, ...filled.map(row => row.length))

@@ -1,7 +1,7 @@
 import { formatDay, type Day } from '../../../api/time/days.ts'
 import writeExcelFile from 'write-excel-file/node'
 
-/** A `Date` is a local time: its UTC fields are what the reader sees. */
+/** Content of a table cell. The UTC fields of a `Date` contain the local time that the reader sees. */
 export type Cell = string | number | Date | { day: Day | null } | null
 
 export interface SheetSettings {
@@ -11,7 +11,7 @@ export interface SheetSettings {
   columns: { label: string; width?: number }[]
   /** A sentence above the header. */
   remark?: string
-  /** As the API returns it to the app, which creates the file: XLSX as base64, CSV in a JSON field. */
+  /** Whether to return the content for the app, which creates the file itself: XLSX as base64, CSV in a JSON field. */
   asAnswer?: boolean
 }
 
@@ -22,7 +22,10 @@ const escapeFormula = (text: string) => (/^[=+\-@＝＋－＠\t\r\n]/.test(text)
 // eslint-disable-next-line no-control-regex
 const removeControlCharacters = (text: string) => text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '')
 
-/** Where numbers have a decimal comma, spreadsheet programs expect semicolons between fields. */
+/**
+ * Formats rows as CSV. In languages with a decimal comma, semicolons separate the fields, as spreadsheet programs
+ * expect there.
+ */
 function toCsv({ columns, locale, remark }: SheetSettings, rows: Cell[][]): string {
   const number = new Intl.NumberFormat(locale, { useGrouping: false })
   const separator = number.format(0.5).includes(',') ? ';' : ','

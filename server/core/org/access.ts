@@ -13,13 +13,13 @@ export type RequestContext = Pick<FastifyRequest, 'server' | 'session'>
 declare module 'fastify' {
   /** Access settings of a route, under `config`. By default a route needs a session. */
   interface FastifyContextConfig {
-    /** Also open to unauthenticated clients. */
+    /** Whether unauthenticated clients can use the route, too. */
     isPublic?: true
     /** Whether the route changes data, and so needs the session's XSRF token. Default: all methods except GET. */
     changes?: boolean
     /**
-     * For routes about the session, the account or the directory. All other routes are content: rejected outside a
-     * quorl's allowed networks, and until the user has completed the required steps.
+     * Set for routes about the session, the account or the directory. All other routes are rejected outside the hotel's
+     * allowed networks, and until the user has completed the required steps.
      */
     staysOpen?: boolean
   }
@@ -45,19 +45,22 @@ export function checkAccess(app: FastifyInstance) {
     }
     if (staysOpen) return
     requireCompletedSteps(app.db, request.session)
-    // If the user doesn't belong to the named quorl, the route itself throws.
+    // If the user doesn't belong to the named hotel, the route itself throws.
     const { open, elsewhere } = visibleQuorls(app.db, request.session)
     if (elsewhere.includes(namedQuorl(request))) rejectNetwork(request.session, open)
   })
 }
 
-/** The request's session. Only for routes that need one. */
+/** Returns the session of the request. Throws if the user isn't signed in. */
 export function sessionOf({ session }: RequestContext): Session {
   if (!session) throw new HttpError(400, 'no user')
   return session
 }
 
-/** The required step that currently blocks all content for this user, if any. */
+/**
+ * Returns the required step that currently blocks all content for this user, such as accepting the terms. Undefined if
+ * there is none.
+ */
 export function blockingStep(db: Database, userID: number): RequiredStep | undefined {
   const { info, skipEnd } = requiredStep(db, userID)
   return info === 'reconfirmPrivacy' && unixNow() < skipEnd ? undefined : info
@@ -71,18 +74,27 @@ function requireCompletedSteps(db: Database, { userID }: Session) {
   throw new HttpError(401, 'We need something from you first', { reason })
 }
 
-/** `globalLock`: the user has no other quorl to switch to. */
+/**
+ * Rejects a request from a network that the hotel doesn't allow. `globalLock` means that the user has no other hotel to
+ * switch to.
+ */
 function rejectNetwork({ address }: Session, accessible: number[]): never {
   throw new HttpError(403, 'IP not allowed', { currentIP: address, globalLock: !accessible.length })
 }
 
-/** The quorl that the app names in a header, else the user's home. Unchecked: use `quorlOf()` or `requireQuorl()`. */
+/**
+ * Returns the hotel that the app names in the header "x-quorl", or else the user's home hotel. This doesn't check
+ * access: use `quorlOf()` or `requireQuorl()` for that.
+ */
 export function namedQuorl(request: FastifyRequest): number {
   const named = Number(request.headers['x-quorl'] ?? 0)
   return named === 0 ? sessionOf(request).homequorlID : named
 }
 
-/** Returns the ID if the user belongs to this quorl and may access it from this device and network, else throws. */
+/**
+ * Returns the ID of the hotel if the user belongs to it, and may access it from this device and network. Throws
+ * otherwise.
+ */
 export function requireQuorl(asker: RequestContext, quorlID: number | string): number {
   const session = sessionOf(asker)
   const { open, elsewhere } = visibleQuorls(asker.server.db, session)
@@ -91,5 +103,5 @@ export function requireQuorl(asker: RequestContext, quorlID: number | string): n
   return Number(quorlID)
 }
 
-/** The quorl that the user currently works in, checked. */
+/** Returns the hotel that is open in the app. Throws if the user has no access to it. */
 export const quorlOf = (request: FastifyRequest): number => requireQuorl(request, namedQuorl(request))

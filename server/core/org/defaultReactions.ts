@@ -1,6 +1,6 @@
 import type { ReactionType } from '../../../api/org/reactions.ts'
 
-/** Default reactions of a new quorl, as a part of its options. */
+/** Default reactions of a new hotel, as a part of its options. */
 export const defaultReactions: { momentsData: { reactionTypes: Record<string, ReactionType> } } = {
   momentsData: {
     reactionTypes: {

@@ -1,6 +1,6 @@
 import type { Grants } from './memberRights.ts'
 
-/** Permissions of each department, in addition to those of every member. */
+/** The rights that members of each department have, in addition to those of all members. */
 export const departmentRights = {
   management: {
     analytics: ['read'],
@@ -66,7 +66,7 @@ export const departmentRights = {
     tmTemplate: ['write'],
     walkthrough: ['write'],
   },
-  /** Staff of other companies. */
+  /** Staff of other companies, such as external cleaners. */
   outside: {},
   office: { calendar: ['create'], handbook: ['write'], news: ['write'] },
 } satisfies Record<string, Grants>

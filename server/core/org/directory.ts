@@ -5,12 +5,12 @@ import type { Session } from '../accounts/sessions.ts'
 import type { Database } from '../data/database.ts'
 import { unixNow } from '../time/time.ts'
 
-/** The quorls that a session may access. Every response is limited to them. */
+/** The hotels that a session may access. Every response is limited to them. */
 export interface VisibleQuorls {
   open: number[]
-  /** Quorls whose content is blocked in the current network. The directory still includes them. */
+  /** Hotels whose content is blocked in the current network. The directory still includes them. */
   elsewhere: number[]
-  /** Quorls that are locked until an administrator approves this device. */
+  /** Hotels that are locked until an administrator approves this device. */
   locked: Record<string, QuorlLock>
 }
 
@@ -51,19 +51,19 @@ export function visibleQuorls(db: Database, session: ClientContext & Pick<Sessio
   }
 }
 
-/** Filters the quorls by device and network only, regardless of their members. */
+/** Returns the hotels that are accessible from this device and network, whatever the user's memberships. */
 export const accessibleQuorls = (db: Database, client: ClientContext, quorlIDs: number[]): number[] =>
   readQuorlAccess(db, client, 'SELECT value FROM json_each(?2)', JSON.stringify(quorlIDs))
     .filter(quorl => !isLocked(quorl, client) && isNetworkAllowed(quorl, client))
     .map(({ ID }) => ID)
 
-/** The visible quorls for the directory, which ignores the network restriction. */
+/** Returns the hotels that the directory contains. It ignores the network restriction. */
 export function directoryQuorls(db: Database, session: Session): VisibleQuorls {
   const { open, elsewhere, locked } = visibleQuorls(db, session)
   return { open: [...open, ...elsewhere].sort((a, b) => a - b), elsewhere: [], locked }
 }
 
-/** Call this after every change of quorls, users, groups or memberships. */
+/** Call this after every change of hotels, users, groups or memberships. */
 export function invalidateDirectory(app: FastifyInstance, quorlIDs: number[]) {
   app.readyAnswers.clear()
   invalidateClientCache(app.db, ['baseData'], quorlIDs)
@@ -80,7 +80,7 @@ export function invalidateUser(app: FastifyInstance, userID: number) {
   invalidateClientCacheOf(app.db, ['rights', 'calendar', 'figures'], userID)
 }
 
-/** Tells the apps of all users in these quorls, with their next response, to drop the data cached under these names. */
+/** Tells the apps of all users in these hotels, with their next response, to drop the data cached under these names. */
 export function invalidateClientCache(db: Database, names: string[], quorlIDs: number[]) {
   db.run(
     `INSERT OR IGNORE INTO staleNames (session, name)
@@ -92,7 +92,7 @@ export function invalidateClientCache(db: Database, names: string[], quorlIDs: n
   )
 }
 
-/** Like `invalidateClientCache()`, for one user in all quorls. */
+/** Like `invalidateClientCache()`, for one user in all hotels. */
 export const invalidateClientCacheOf = (db: Database, names: string[], userID: number) =>
   db.run(
     `INSERT OR IGNORE INTO staleNames (session, name)

@@ -18,7 +18,7 @@ export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, tex
     )
   const [people, groups] = [read('users', IDs.people), read('groups', IDs.groups)]
 
-  /** Local time in `timezone`, as a `Date` whose UTC fields show it. */
+  /** Converts Unix seconds to a `Date` whose UTC fields contain the local time in `timezone`. */
   const clock = (time: number): Date | null => {
     if (!time) return null
     const { day, seconds } = localTime(time, timezone)
@@ -39,7 +39,8 @@ export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, tex
     clock,
     zone,
     /**
-     * With a `quorlID`, adds the time zone if it differs from the hotel's. For times at which people have to be there.
+     * Formats a time. With a `quorlID`, adds the time zone if it differs from the hotel's. Use this for times at which
+     * people have to be somewhere.
      */
     time: (time: number, quorlID?: Id) => `${timeText(time)} ${time && quorlID ? zone(time, quorlID) : ''}`.trim(),
   }

@@ -21,10 +21,13 @@ const names: Record<NotificationArea, string> = {
   tool: '',
 }
 
-/** Reading these requires a permission; all others are open to users who aren't locked out. */
+/** Areas that require a permission to read them. All other areas are open to users who aren't locked out. */
 const areasWithPermission: NotificationArea[] = ['housekeeping', 'ppm', 'moment']
 
-/** The kinds of notifications that this user can get in any quorl, as their home quorl calls them. */
+/**
+ * Returns the kinds of notifications that a user can get in any of their hotels, with the names that their home hotel
+ * uses.
+ */
 export function notificationKinds(db: Database, userID: number): { type: string; name: string }[] {
   const memberships = db.all<{ quorlID: number; products: string; states: string }>(
     `SELECT quorlID, products, states FROM memberships JOIN quorls ON quorls.ID = quorlID
@@ -49,7 +52,7 @@ export function notificationKinds(db: Database, userID: number): { type: string;
         has({ quorlID, products: JSON.parse(products) }),
     )
   const texts = textsFor(db, userID)
-  // Quorls name their own task tools. Moments can be used without a module in the menu.
+  // Hotels name their custom task tools themselves. Moments can be used without a module in the menu.
   const tools = membershipsWith('tool', () => true).flatMap(({ quorlID }) => toolsOf(db, quorlID))
   return (Object.keys(names) as NotificationArea[]).flatMap(area => {
     const { module = 'moments' } = areaInfo(area)

@@ -4,8 +4,8 @@ import { omitNulls, type Database } from '../data/database.ts'
 import { isAdmin, areaAccessSql, isInternalSql } from './rights.ts'
 
 /**
- * Columns for the directory. ?1 is a JSON list of the quorls that the reader sees: a portrait is shown only in those
- * that its user allowed.
+ * Columns for the directory. ?1 is a JSON list of the hotels that the reader can see. The picture of a user is included
+ * only if they show it in one of these hotels.
  */
 export const userColumns = `
   ID, name, givenName, surName, lastChange, gender, position, department, role, homequorlID,
@@ -16,11 +16,11 @@ export const userColumns = `
     WHERE userID = users.ID AND quorlID IN (SELECT value FROM json_each(?1)) AND states LIKE '%showUserImage%')
   THEN image END AS image`
 
-/** Settings of a quorl in `quorl.json` that have no column of their own. */
+/** Returns the settings of a hotel in `quorl.json` that have no column of their own. */
 export const quorlOptions = (db: Database, quorlID: number): Partial<QuorlEntry> =>
   JSON.parse(db.get<{ options: string }>('SELECT options FROM quorls WHERE ID = ?', quorlID)?.options ?? '{}')
 
-/** Fields of this user that their home quorl hides from the viewer. */
+/** Returns the profile fields of this user that their home hotel hides from the viewer. */
 export function hiddenFields(db: Database, person: { ID: number; homequorlID: number }, viewerID: number): string[] {
   if (person.ID === viewerID) return []
   const { showForAdmins, ...hidden } = quorlOptions(db, person.homequorlID).hideProfileInfos ?? {}
@@ -40,7 +40,7 @@ interface DetailsRow extends UserDetails {
    * user has left.
    */
   isListed: 0 | 1 | null
-  /** Whether the viewer is an internal user of the same quorl. */
+  /** Whether the viewer is an internal user of the same hotel. */
   isColleague: 0 | 1
 }
 
@@ -48,7 +48,10 @@ const colleagueFields = ['birthDate', 'startDate']
 const contactFields = ['email', 'telefon', ...colleagueFields]
 const workFields = ['position', 'department', 'lastLogin']
 
-/** What colleagues in these quorls may see of a user. Undefined if the user never belonged to any of them. */
+/**
+ * Returns the profile of a user as colleagues in these hotels may see it. Undefined if the user never belonged to any
+ * of them.
+ */
 export function readPerson(
   db: Database,
   userID: number,
@@ -85,7 +88,7 @@ export function readPerson(
   )
 }
 
-/** Time zone of the user's home quorl. */
+/** Returns the time zone of the user's home hotel. */
 export const timezoneOf = (db: Database, userID: number): string =>
   db.get<{ timezone: string }>(
     'SELECT timezone FROM quorls WHERE ID = (SELECT homequorlID FROM users WHERE ID = ?)',

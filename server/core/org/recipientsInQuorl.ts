@@ -1,9 +1,7 @@
 import type { Id, RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../data/database.ts'
 
-/**
- * Of the users and groups in a form, returns those that belong to this quorl. IDs from elsewhere would reveal names.
- */
+/** Returns the users and groups of a form that belong to this hotel. IDs from other hotels would reveal names. */
 export function recipientsInQuorl(db: Database, quorlID: number, { user = [], group = [], all }: RecipientsJson = {}) {
   const idsInQuorl = (sql: string, IDs: Id[]) => {
     const members = db.all<{ ID: number }>(`${sql} AND quorlID = ?`, JSON.stringify(IDs.map(Number)), quorlID)

@@ -50,7 +50,10 @@ const rightsByModule = {
   walkthrough: ['write'],
 } as const satisfies Record<RightsModule, readonly string[]> & Record<string, readonly string[]>
 
-/** Each task tool adds a module, named by its `accessedType`. */
+/**
+ * Actions that can be permitted in a custom tool. Each tool adds a module to the rights table, named by its
+ * `accessedType`.
+ */
 const rightsOfTools = ['write', 'private', 'editCategoryTree', 'export', 'report', 'statistic'] as const
 
 export type Module = keyof typeof rightsByModule
@@ -74,8 +77,8 @@ interface Membership {
 }
 
 /**
- * The user's permissions in these quorls. Administrators have all there are. Pass `actions` to speed up frequent checks
- * in many quorls.
+ * Returns the user's permissions in these hotels. Administrators have all permissions. Pass `actions` to speed up
+ * frequent checks in many hotels.
  */
 export function rightsTable(db: Database, userID: number, quorlIDs: number[], actions?: Action[]): RightsTable {
   const memberships = db.all<Membership>(
@@ -134,8 +137,8 @@ export const hasRight = (db: Database, userID: number, quorlID: number, module: 
   rightsTable(db, userID, [quorlID])[quorlID]?.[module]?.[action] ?? false
 
 /**
- * Returns the quorl's ID, or throws if the user lacks this permission or can't access the quorl from this device and
- * network.
+ * Returns the hotel's ID as a number. Throws if the user lacks this permission, or can't access the hotel from this
+ * device and network.
  */
 export function requireRight(asker: RequestContext, quorlID: number | string, module: string, action: Action) {
   const allowedQuorlID = requireQuorl(asker, quorlID)
@@ -145,12 +148,12 @@ export function requireRight(asker: RequestContext, quorlID: number | string, mo
   return allowedQuorlID
 }
 
-/** SQL: whether user ?1 is active in a quorl, and not locked out of the area with this lock. */
+/** SQL condition: user ?1 is active in a hotel, and not locked out of the area with this lock. */
 export const areaAccessSql = (quorl: string, lock: string) =>
   `EXISTS (SELECT 1 FROM memberships WHERE memberships.quorlID = ${quorl} AND userID = ?1 AND isActivated != '0'
      AND instr(',' || states || ',', ',' || ${lock} || ',') = 0)`
 
-/** Filters the quorls by whether the user has access to the area with this lock. */
+/** Returns those of the hotels in which the user has access to the area with this lock. */
 export const quorlsWithArea = (db: Database, userID: number, quorlIDs: number[], lock: Lock): number[] =>
   db
     .all<{ ID: number }>(
@@ -162,7 +165,7 @@ export const quorlsWithArea = (db: Database, userID: number, quorlIDs: number[],
     .map(({ ID }) => ID)
 
 /**
- * Returns the quorl's ID, or throws if the user is locked out of this area or can't access the quorl from this device
+ * Returns the hotel's ID, or throws if the user is locked out of this area or can't access the hotel from this device
  * and network.
  */
 export function requireArea(asker: RequestContext, quorlID: number | string, lock: Lock) {
@@ -172,16 +175,16 @@ export function requireArea(asker: RequestContext, quorlID: number | string, loc
   return allowedQuorlID
 }
 
-/** SQL: whether user ?1 is an internal user of a quorl. External users see only what they are involved in. */
+/** SQL condition: user ?1 is an internal user of a hotel. External users see only what they are involved in. */
 export const isInternalSql = (quorl: string) => areaAccessSql(quorl, "'external'")
 
-/** Former members stay in their groups, but are no longer administrators. */
+/** SQL: the administrators of all hotels. Former members stay in their groups, but are no longer administrators. */
 const administratorsSql = `
   FROM groupMembers JOIN groups ON groups.ID = groupID AND groups.isPublic = 0
     JOIN memberships ON memberships.quorlID = groups.quorlID AND memberships.userID = groupMembers.userID
       AND isActivated != '0'`
 
-/** SQL: whether user ?1 is in the quorl's group of administrators. */
+/** SQL condition: user ?1 is in the hotel's group of administrators. */
 export const isAdminSql = (quorl: string, group = 'Admin') =>
   `${quorl} IN (SELECT groups.quorlID ${administratorsSql} WHERE groupMembers.userID = ?1 AND groups.name = '${group}')`
 

@@ -3,7 +3,10 @@ import type { FastifyInstance } from 'fastify'
 import type { Database } from '../data/database.ts'
 import { invalidateClientCache } from './directory.ts'
 
-/** Trees that each quorl has once. Task tools add their own, named by their keys. */
+/**
+ * Trees of categories, types and locations that each hotel has once. Custom tools add their own trees, named by their
+ * keys.
+ */
 export type TreeName =
   | 'taskCategories'
   | 'repairTypes'
@@ -21,7 +24,7 @@ export interface TreeNode {
   /** Null for the root. */
   parentID: number | null
   name: string
-  /** Further fields of the API, as JSON. */
+  /** Other fields that the API returns with the node, as JSON. */
   fields: string
   createTime: number
 }
@@ -34,7 +37,7 @@ interface VersionedNode extends TreeNode {
 export const findNode = (db: Database, tree: TreeName, ID: unknown) =>
   db.get<TreeNode>('SELECT * FROM treeNodes WHERE tree = ? AND ID = ?', tree, Number(ID) || 0)
 
-/** The trees of these quorls. `level`, `l` and `r` (nested set) let the app compare the positions of nodes. */
+/** Returns the trees of these hotels. `level`, `l` and `r` (nested set) let the app compare the positions of nodes. */
 export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): TreeByQuorl {
   const rows = db.all<VersionedNode>(
     `SELECT ID, quorlID, parentID, name, fields, createTime,
@@ -70,7 +73,7 @@ export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): Tre
   return Object.fromEntries((childrenOf.get(null) ?? []).map(root => [root.quorlID, build(root, 1, root.ID)]))
 }
 
-/** A quorl's tree, reduced to these nodes and their ancestors. */
+/** Returns the tree of a hotel, reduced to these nodes and their ancestors. */
 export function readBranches(db: Database, rootID: number, nodeIDs: number[]): TreeByQuorl {
   const rows = db.all<Pick<TreeNode, 'ID' | 'quorlID' | 'parentID' | 'name'>>(
     `WITH RECURSIVE up (ID) AS (
@@ -88,7 +91,7 @@ export function readBranches(db: Database, rootID: number, nodeIDs: number[]): T
   return Object.fromEntries((childrenOf.get(null) ?? []).map(root => [root.quorlID, build(root)]))
 }
 
-/** A node and all its descendants, as for a list that is filtered by a category. */
+/** Returns the IDs of a node and all its descendants, for example to filter a list by category. */
 export const nodesBelow = (db: Database, nodeID: number): number[] =>
   db
     .all<{ ID: number }>(
@@ -100,7 +103,7 @@ export const nodesBelow = (db: Database, nodeID: number): number[] =>
     )
     .map(({ ID }) => ID)
 
-/** The path from the root to the node, including both. */
+/** Returns the path from the root of a tree to this node, including both. */
 export const pathTo = <Node = CategoryTreeNode>(
   db: Database,
   nodeID: number,
@@ -115,7 +118,7 @@ export const pathTo = <Node = CategoryTreeNode>(
     )
     .map(({ ID, name, fields }) => ({ ...JSON.parse(fields), ID, name }))
 
-/** Inserts a node and returns its ID. Without a parent it is the quorl's root. */
+/** Inserts a node and returns its ID. Without a parent, the node is the root of the hotel's tree. */
 export function addNode(
   db: Database,
   node: { tree: TreeName; quorlID: number; parentID: number | null; name: string; fields?: object; createTime: number },
@@ -123,7 +126,7 @@ export function addNode(
   return db.insert('treeNodes', { ...node, fields: JSON.stringify(node.fields ?? {}) })
 }
 
-/** Call this after every change of a tree. */
+/** Clears the caches of a tree on the server and on all devices. Call this after every change of the tree. */
 export function invalidateTree(app: FastifyInstance, tree: TreeName, quorlIDs: number[]) {
   app.readyAnswers.clear()
   invalidateClientCache(app.db, [tree.startsWith('template ') ? 'templateCategories' : tree], quorlIDs)

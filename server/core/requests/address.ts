@@ -12,6 +12,6 @@ export function listeningUrl(app: FastifyInstance): string {
 /** Base URL of links in mails. Never use the request's host header: the client controls it. */
 export const publicBaseUrl = (app: FastifyInstance) => app.settings.publicUrl ?? listeningUrl(app)
 
-/** Host and path in the URLs of the hotel's own tags, if they are configured. */
+/** Returns the host and path in the URLs of the hotel's own tags, if they are configured. */
 export const tagHostOf = ({ settings: { publicUrl, tagHost } }: FastifyInstance) =>
   tagHost ?? (publicUrl && `${new URL(publicUrl).host}/tag`)

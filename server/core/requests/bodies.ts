@@ -3,8 +3,8 @@ import { HttpError } from '../httpError.ts'
 import { waitForTurn } from './limitRequests.ts'
 
 /**
- * No form comes close to these limits. In a value that is nested much deeper, recursive functions would overflow the
- * stack.
+ * Limits for the JSON in a request. No form comes close to them. In a value that is nested much deeper, recursive
+ * functions would overflow the stack.
  */
 const maxDepth = 40
 const maxValues = 30_000
@@ -26,14 +26,18 @@ function findProblem(json: string): string | undefined {
 }
 
 const forbiddenNameText = 'A field has a name that is not allowed'
-/** Such a value can't be converted to a text or a number, and even an error message about it would throw. */
+/**
+ * Whether the JSON contains a field "toString" or "valueOf". Such an object can't be converted to a text or a number:
+ * even an error message about it would throw.
+ */
 const hasForbiddenName = (value: unknown): boolean =>
   typeof value === 'object' &&
   value !== null &&
   (Object.hasOwn(value, 'toString') || Object.hasOwn(value, 'valueOf') || Object.values(value).some(hasForbiddenName))
 
 /**
- * In bytes. The forms of unauthenticated clients are small, and nobody knows how many requests come from the same one.
+ * Maximum size of a request by an unauthenticated client, in bytes. Their forms are small, and the server can't tell
+ * how many requests come from the same client.
  */
 const publicBodyLimit = 100_000
 

@@ -49,23 +49,23 @@ export function client(app: FastifyInstance) {
       reply.redirect(publicBaseUrl(app) + tagPage(request)),
     )
   }
-  // Links in notifications.
+  // Links in notifications lead to the page of the app that opens the entry.
   app.get<{ Params: { actionID: string } }>('/fwd/:actionID(^\\d+$)', publicRoute, ({ params }, reply) =>
     reply.redirect(`/#!/fwd/${params.actionID}`),
   )
-  // These file names contain a hash of the content.
+  // Browsers can cache these files for a year, since their names contain a hash of the content.
   app.get<File>('/static/*', publicRoute, ({ params }, reply) => {
     // Only documents need this header. With each small file it would slow down the first load.
     if (/\.(js|css|json)$/.test(params['*'])) reply.removeHeader('content-security-policy')
     return reply.sendFile(`static/${params['*']}`, clientDir, { maxAge: '365d', immutable: true })
   })
-  // The app's few own pictures are used several times on a page.
+  // Browsers may cache the app's few own pictures, since pages use them several times.
   app.get<File>('/img/*', publicRoute, ({ params }, reply) =>
     reply.sendFile(`img/${params['*']}`, clientDir, { maxAge: '1d' }),
   )
   app.get<File>('/*', publicRoute, ({ params }, reply) => reply.sendFile(params['*'], clientDir, { maxAge: 0 }))
 
-  // A quorl's custom style sheet, which the operator puts into the data folder. The app's page links to it.
+  // A hotel's custom style sheet, which the operator puts into the data folder. The app's page links to it.
   app.get<{ Params: { name: string } }>('/css/custom/mobile.:name(^[\\w.-]+$)', publicRoute, ({ params }, reply) =>
     reply.type('text/css; charset=utf-8').sendFile(`mobile.${params.name}`, join(dataDir, 'css', 'custom'), {
       maxAge: 0,

@@ -8,19 +8,19 @@ export const addReportSource = `
   CREATE INDEX reportsBySource ON reports (kind, source);
 `
 
-/** Renamed, since exported files are called reports now. */
+/** Migration: renames the table, since exported files are called reports now. */
 export const renameReportsToFeedback = `
   ALTER TABLE reports RENAME TO feedback;
 `
 
-/** For counting by sender without reading the long records. */
+/** Migration: this index counts the entries of a sender without reading the long records. */
 export const indexFeedbackBySource = `
   DROP INDEX reportsBySource;
   CREATE INDEX feedbackBySource ON feedback (kind, source, createTime);
 `
 
 const maxStoredPerKind = 1000
-/** Entries per sender and day that are also written to the log. */
+/** Maximum number of entries per sender and day that are also written to the log. */
 const maxLoggedPerSender = 20
 
 /**

@@ -6,7 +6,7 @@ const tap = { module: 'news', ID: 'A tap drips', quorlID: 1, public: 2, title: '
 
 test.each<[path: string, body: object, table: string]>([
   ['/news/create', tap, 'posts'],
-  // Async, since hashing the password takes a while.
+  // This request takes a while, since it hashes a password.
   ['/user/register', person, 'users'],
 ])('%s creates only one entry per idempotency key, however often it is sent', async (path, body, table) => {
   const { app, enter, post } = await openHotel()
@@ -20,7 +20,7 @@ test.each<[path: string, body: object, table: string]>([
   expect(again).toEqual(first)
   expect(count()).toBe(before + 1)
 
-  // With another key, or with none, each request counts: two taps can drip.
+  // With another key, or without one, each request creates an entry: there may be two dripping taps.
   await send(ann, 'two')
   await send(ann)
   await send(ann)

@@ -21,7 +21,7 @@ export const answeredRequestsTable = `
 const keepSeconds = 30 * secondsPerDay
 const maxKeyLength = 100
 
-/** The idempotency key of the request. Without one, each request is carried out. */
+/** Returns the idempotency key of a request. A request without a key is always carried out. */
 export function idempotencyKeyOf({ headers }: FastifyRequest): string | undefined {
   const key = headers['x-request-key']
   if (key !== undefined && (typeof key !== 'string' || !key || key.length > maxKeyLength)) {
@@ -31,8 +31,8 @@ export function idempotencyKeyOf({ headers }: FastifyRequest): string | undefine
 }
 
 /**
- * Contains the input, too: a form that is open in two windows sends different input with the same key, and neither may
- * get lost.
+ * Hashes the idempotency key with the input: a form that is open in two windows sends different input with the same
+ * key, and neither may get lost.
  */
 const inputHash = (key: string, { body, query }: FastifyRequest) =>
   createHash('sha256')
@@ -125,7 +125,7 @@ export function makeRoutesIdempotent(app: FastifyInstance) {
     route.handler = function (request, reply) {
       return runOnce(request, () => {
         const answer = handler.call(this, request, reply) as Answer & Promise<Answer>
-        // There would be no response yet that could be stored.
+        // An asynchronous response can't be stored within this transaction, so the route has to be declared as async.
         if (!isAsync && types.isPromise(answer)) throw new TypeError(`The route ${route.url} waits, and isn't async`)
         return answer
       })

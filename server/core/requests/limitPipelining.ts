@@ -2,18 +2,18 @@ import type { FastifyInstance } from 'fastify'
 import type { Socket } from 'node:net'
 
 /**
- * Browsers wait for a response before they reuse its connection. Only iPhones may send some requests ahead
- * (pipelining).
+ * Maximum number of requests that a client may send on a connection before it gets a response (pipelining). Browsers
+ * send one at a time; only iPhones may send some ahead.
  */
 const maxPipelined = 20
 
 /**
- * Closes a connection. Just destroying the socket isn't enough: Node.js would still parse the thousands of requests
- * that it has already read, and block the event loop.
+ * Closes a connection without processing the rest of its requests. Just destroying the socket isn't enough: Node.js
+ * would still parse the thousands of requests it has already read, and block the event loop.
  */
 function closeConnection(socket: Socket) {
   const { parser } = socket as Socket & { parser?: { onIncoming: () => number } }
-  // 2 means that what follows isn't HTTP.
+  // The return value 2 tells Node.js that the rest of the data isn't HTTP, so it stops parsing.
   if (parser) parser.onIncoming = () => 2
   socket.destroy()
 }

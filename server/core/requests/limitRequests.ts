@@ -16,10 +16,15 @@ export function createResponseLimit(maxPerUser: number) {
     })
 }
 
-/** As many requests as a browser sends in parallel. Further ones wait. */
+/**
+ * Maximum number of responses in progress per user: as many as a browser requests in parallel. Further requests wait.
+ */
 const maxResponses = 6
 
-/** In milliseconds. A phone that loses its network doesn't close its connections, which would keep their slots. */
+/**
+ * How long a client may send nothing in the middle of a request. A phone that loses its network doesn't close its
+ * connections, which would keep their slots.
+ */
 const maxSilenceMs = 20_000
 
 const requestQueue = createFairQueue(Infinity, 1)

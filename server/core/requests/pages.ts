@@ -39,7 +39,7 @@ const style = `
   [role=alert] { padding: 12px; color: #b3261e; background: #fdecea; border-radius: 10px }
 `
 
-/** Sends a simple HTML page, for what happens outside of the app. */
+/** Sends a simple HTML page, for steps that take place outside of the app. */
 export function sendPage(reply: FastifyReply, { locale }: Texts, title: string, content: Markup, status = 200) {
   const page = html`
     <!doctype html>
@@ -63,7 +63,7 @@ export function sendPage(reply: FastifyReply, { locale }: Texts, title: string, 
   return reply.code(status).type('text/html; charset=utf-8').send(page.text)
 }
 
-/** An error message above a form; empty without an error. */
+/** Renders an error message above a form, or nothing without an error. */
 export const alert = (error?: string) =>
   error
     ? html`
@@ -71,7 +71,7 @@ export const alert = (error?: string) =>
       `
     : ''
 
-/** More than any of these forms has. */
+/** Maximum number of fields in an HTML form. No form of the app has that many. */
 const maxFields = 20
 
 /** Lets the routes of this plugin accept HTML forms. All other routes accept only JSON. */

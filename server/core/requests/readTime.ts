@@ -2,8 +2,8 @@ import type { FastifyRequest } from 'fastify'
 import { unixNow } from '../time/time.ts'
 
 /**
- * The time of the data that the user has seen, in unix seconds; undefined if it was up to date. Offline, a device shows
- * cached data, and later sends its age in seconds.
+ * Returns the time of the data that the user saw when they acted, in Unix seconds. Undefined if it was up to date. An
+ * offline device shows cached data, and later sends its age in seconds.
  */
 export function readTime({ body, query }: Pick<FastifyRequest, 'body' | 'query'>): number | undefined {
   const { age } = (body ?? query) as { age?: unknown }

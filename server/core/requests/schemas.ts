@@ -32,7 +32,7 @@ export interface ObjectSchema<Body = unknown> {
   type: 'object'
   required: string[]
   properties: Fields
-  /** Only for the compiler. */
+  /** Never set. The compiler uses it to derive the type of the request body from the schema. */
   readonly carries?: Body
 }
 

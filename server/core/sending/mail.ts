@@ -23,14 +23,14 @@ export interface Mail {
 }
 
 /**
- * Resolves when the mail is stored safely; it may be sent later. After an interruption, callers can pass the same mail
- * again with the same key: it is sent only once.
+ * Sends a mail. Resolves once it is stored safely, which may be before it is sent. After an interruption, callers can
+ * pass the same mail again with the same key: it is sent only once.
  */
 export type SendMail = (mail: Mail, key?: string) => Promise<unknown>
 
 const encoded = (text: string) => Buffer.from(text).toString('base64')
 
-/** Writes the mail to a file that any mail program opens, and returns its path. */
+/** Writes the mail to an EML file, which any mail program opens, and returns its path. */
 export async function writeMailFile({ settings }: FastifyInstance, mail: Mail, key?: string): Promise<string> {
   const id = key ?? randomUUID()
   const isPlain = !mail.html && !mail.attachments?.length
@@ -63,7 +63,7 @@ async function composedMail(from: string, mail: Mail): Promise<Buffer> {
   return message as Buffer
 }
 
-/** Not encoded, so that the file is readable in any editor. */
+/** Formats a mail without encoding its text, so that the file is readable in any editor. */
 function plainMail(from: string, id: string, { to, subject, text }: Mail): string {
   return [
     `From: ${from}`,

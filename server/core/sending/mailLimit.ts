@@ -15,11 +15,14 @@ export const addIsReportToMails = `
   ALTER TABLE mailsOfPeople ADD COLUMN isReport INTEGER NOT NULL DEFAULT 0;
 `
 
-/** Reports are sent automatically, and after a long downtime those of a month at once. */
+/**
+ * Maximum number of emails per user and day. More are allowed for reports: they are sent automatically, and after a
+ * long downtime those of a month at once.
+ */
 const maxPerDay = { byHand: 100, ofReports: 3000 }
 
 /**
- * Counts the mails that a user sends, and throws if there are too many within 24 hours. They are sent in the hotel's
+ * Counts the emails that a user sends, and throws if there are too many within 24 hours. Emails are sent in the hotel's
  * name, and a flood would get the hotel onto spam lists.
  */
 export function enforceMailLimit(db: Database, userID: number, count: number, kind: keyof typeof maxPerDay = 'byHand') {

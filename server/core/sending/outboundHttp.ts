@@ -11,8 +11,8 @@ const maxRedirects = 3
 const isPublicAddress = (address: string) => ipaddr.process(address).range() === 'unicast'
 
 /**
- * The system's DNS lookup has only two slots for the whole server. Names whose DNS servers never respond would block
- * them, and any user can enter such a name.
+ * Resolves host names instead of the system's DNS lookup, which has only two slots for the whole server. Names whose
+ * DNS servers never respond would block them, and any user can enter such a name.
  */
 const resolver = new dns.Resolver({ timeout: 2000, tries: 2 })
 
@@ -27,7 +27,10 @@ async function addressesOf(hostname: string) {
   return found
 }
 
-/** Checks the address in the lookup of the connection itself: a second lookup could return another address. */
+/**
+ * Checks that an address is public, in the DNS lookup of the connection itself. A separate lookup before could return
+ * another address.
+ */
 const publicLookup: NonNullable<RequestOptions['lookup']> = (hostname, { all }, done) =>
   void addressesOf(hostname).then(
     found => (all ? done(null, found) : done(null, found[0]!.address, found[0]!.family)),
@@ -48,7 +51,7 @@ export function isPublicHttps(address: string): boolean {
 
 const agent = new Agent({ lookup: publicLookup, keepAlive: true })
 
-/** Returns the status of the response. The body isn't read, since it may be endless. */
+/** Returns the status of the response to a request. The body isn't read, since it may be endless. */
 export const statusOf = (sent: ClientRequest): Promise<number> =>
   new Promise((resolve, reject) => {
     sent.on('response', response => {
@@ -75,13 +78,13 @@ export function postToPublicUrl(
 }
 
 interface FetchOptions {
-  /** Only for this server: they are dropped on a redirect to another one. */
+  /** Headers for the server in the URL. They are dropped on a redirect to another server. */
   headers?: Record<string, string>
-  /** In milliseconds, for the whole response. */
+  /** Timeout for the whole response, in milliseconds. */
   patience?: number
 }
 
-/** The response has another status than 200. */
+/** Thrown if the response has another status than 200. */
 export class UnexpectedStatus extends Error {
   answered: number
   constructor(status: number) {

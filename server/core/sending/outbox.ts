@@ -11,7 +11,10 @@ import { secondsPerDay, secondsPerMinute, unixNow } from '../time/time.ts'
 import { writeMailFile, type Mail, type SendMail } from './mail.ts'
 
 interface QueuedMail extends Mail {
-  /** The same for each attempt, so that the recipient's mail program recognises a duplicate. */
+  /**
+   * The `Message-ID` header. It is the same for each attempt, so that the recipient's mail program recognises
+   * duplicates.
+   */
   messageId: string
   createTime: number
 }
@@ -21,7 +24,7 @@ const maxRetrySeconds = 3 * secondsPerDay
 
 const isRefused = ({ code = '' }: NodemailerError) => ['EENVELOPE', 'EMESSAGE'].includes(code)
 
-/** The address doesn't exist, so a retry makes no sense. */
+/** Whether the mail server rejected the recipient's address, so that a retry makes no sense. */
 const isPermanent = ({ command, responseCode = 0 }: NodemailerError) => command === 'RCPT TO' && responseCode >= 500
 
 const pathsOf = ({ settings }: FastifyInstance, key: string) => ({
@@ -41,7 +44,7 @@ export function cancelMail(app: FastifyInstance, key: string) {
   for (const path of Object.values(pathsOf(app, key))) rmSync(path, { force: true })
 }
 
-/** Servers, by their database, that couldn't reach their mail server at the last attempt. */
+/** Databases of the servers that couldn't reach their mail server at the last attempt. */
 const unreachableServers = new WeakSet<Database>()
 export const isMailServerUnreachable = (db: Database) => unreachableServers.has(db)
 
@@ -49,19 +52,20 @@ export const isMailServerUnreachable = (db: Database) => unreachableServers.has(
 export function createOutbox(app: FastifyInstance, url: string): SendMail {
   const { dataDir, mailFrom: from } = app.settings
   const folder = join(dataDir, 'outbox')
-  // Incomplete files of a server that was killed while writing them. Their callers never got a confirmation.
+  // Delete incomplete files of a server that was killed while writing them. Their callers never got a confirmation.
   for (const name of readdirSync(folder)) if (name.endsWith('.part')) rmSync(join(folder, name))
   const transport = createTransport({ url, connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 })
   /** When a failed mail is retried next, in unix seconds. */
   const nextAttempts = new Map<string, number>()
 
   /**
-   * The mails that were sent since the start. A caller that was interrupted before it recorded this passes them again.
+   * The mails that were sent since the server started. A caller that was interrupted before it recorded that a mail was
+   * sent passes this mail again.
    */
   const sent = new Set<string>()
 
   async function send(name: string) {
-    // It was deleted meanwhile.
+    // The mail was deleted in the meantime.
     if (!existsSync(join(folder, name))) return
     const content = await readFile(join(folder, name), 'utf8')
     const { createTime, ...mail }: QueuedMail = JSON.parse(content)
@@ -72,7 +76,7 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
       // If the mail server still responds, only this mail is affected. If not, `verify()` throws, and all mails wait.
       if (!isRefused(err as NodemailerError)) await transport.verify()
       const age = unixNow() - createTime
-      // Wait as long as the mail is old.
+      // Retry after as much time as the mail is old, so that retries become less frequent.
       nextAttempts.set(name, unixNow() + Math.max(secondsPerMinute, age))
       app.log.error({ err }, 'The mail server did not accept a mail')
       if (age < maxRetrySeconds && !isPermanent(err as NodemailerError)) return
@@ -84,7 +88,7 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
     await rm(join(folder, name), { force: true })
   }
 
-  /** Failed mails come last, and reports after mails that users wait for. */
+  /** Sort key of a queued mail. Failed mails come last, and reports after mails that users wait for. */
   const sortKey = (name: string) => `${Number(nextAttempts.has(name))} ${name}`
 
   async function nextMail(): Promise<string | undefined> {
@@ -96,7 +100,7 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
 
   async function sendDue() {
     try {
-      // Look for the next mail each time: a password link must not wait for a thousand reports.
+      // Choose the next mail only when the previous one was sent: a password link must not wait for a thousand reports.
       for (let name; (name = await nextMail());) await send(name)
       unreachableServers.delete(app.db)
     } catch (err) {

@@ -11,9 +11,12 @@ export type { PushSubscription }
 export type Delivery = 'sent' | 'later' | 'gone'
 
 export interface WebPush {
-  /** Browsers need it to subscribe, and then accept messages only from this server. */
+  /** Public key of this server. Browsers need it to subscribe, and then accept messages only from this server. */
   publicKey: string
-  /** A device that was off only gets the last message of each topic. Throws if the message is rejected for good. */
+  /**
+   * Sends a push message. A device that was off only gets the last message of each topic. Throws if the message is
+   * rejected for good.
+   */
   send(to: PushSubscription, message: string, topic: string): Promise<Delivery>
 }
 
@@ -22,7 +25,10 @@ export const pushLifetimeSeconds = secondsPerDay
 
 const timeoutMs = 10_000
 
-/** Each subscription is bound to these keys. With new ones, all devices would have to subscribe again. */
+/**
+ * Returns the keys for push messages. Each subscription is bound to them: with new keys, all devices would have to
+ * subscribe again.
+ */
 function readKeys(dataDir: string): VapidKeys {
   const file = join(dataDir, 'pushKeys.json')
   try {
@@ -40,7 +46,8 @@ function readKeys(dataDir: string): VapidKeys {
 }
 
 /**
- * Sends through the push services of the phone and browser makers. Messages are encrypted, so these can't read them.
+ * Sends push messages through the services of phone and browser vendors. Messages are encrypted, so these services
+ * can't read them.
  */
 export function createWebPush({ dataDir, mailFrom }: { dataDir: string; mailFrom: string }): WebPush {
   const keys = readKeys(dataDir)

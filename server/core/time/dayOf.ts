@@ -16,7 +16,7 @@ export function dateOrderOf(language: string, timezone: string): DateOrder {
   return parts.find(({ type }) => type === 'day' || type === 'year')!.type === 'year' ? 'ymd' : 'dmy'
 }
 
-/** In English and German, by their first three letters. */
+/** Month names in English and German, by their first three letters. */
 const months = ['jan', 'feb', 'mar mär mrz', 'apr', 'may mai', 'jun', 'jul', 'aug', 'sep', 'oct okt', 'nov', 'dec dez']
 const monthNumber = (name: string) =>
   months.findIndex(names => names.split(' ').includes(name.slice(0, 3).toLowerCase())) + 1

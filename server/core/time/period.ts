@@ -17,7 +17,7 @@ interface Period {
   periodEnd?: string | null
 }
 
-/** In unix seconds, from the beginning of the first day to the end of the last one. */
+/** Converts a period to unix seconds, from the beginning of the first day to the end of the last one. */
 export function periodOf(timezone: string, { periodStart, periodEnd }: Period) {
   const lastDay = parseDay(periodEnd)
   return {

@@ -5,8 +5,8 @@ export const secondsPerDay = 24 * secondsPerHour
 export const unixNow = () => Math.floor(Date.now() / 1000)
 
 /**
- * False for a while after a start: a machine that had no power can begin with a time in the past, until it gets the
- * right one from the network.
+ * Whether the clock of this machine can be trusted. Not for a while after a start: without power, it may have begun
+ * with a time in the past, until it gets the right one from the network.
  */
 export const isClockReliable = () => process.uptime() > secondsPerHour
 

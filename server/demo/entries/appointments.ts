@@ -3,13 +3,13 @@ import type { DemoComment } from './comments.ts'
 import type { DepartmentKey } from '../../core/org/departmentRights.ts'
 
 export interface DemoCalendar {
-  /** 0 is the English hotel, 1 the German one, 2 the head office. */
+  /** The hotel that the calendar belongs to: 0 is the English hotel, 1 the German one, 2 the head office. */
   house: number
   name: string
   color: string
-  /** Groups that see it, by their duty. By default everybody. */
+  /** The groups that see the calendar, by their duty. By default, everybody sees it. */
   for?: DepartmentKey[]
-  /** First names of the editors. If it is closed, only they can add appointments. */
+  /** First names of the editors. If the calendar is closed, only they can add appointments. */
   editors: string
   isClosed?: boolean
 }
@@ -42,13 +42,13 @@ export interface DemoAppointment {
   to?: (string | DepartmentKey | 'all')[]
   /** First and last day, counted from today. */
   days: [from: number, to?: number]
-  /** Start and end in local time. Without them, it takes all day. */
+  /** Start and end as hours in local time. Without them, the appointment takes all day. */
   hours?: [from: number, to: number]
-  /** The series began four weeks earlier. */
+  /** Makes the appointment a series that began four weeks earlier. */
   repeat?: Partial<RepeatRule>
   place?: string
   hoursAgo?: number
-  /** First names of those who gave this reply. */
+  /** First names of the users who gave each reply. */
   accepted?: string
   maybe?: string
   denied?: string

@@ -15,7 +15,7 @@ const check = (text: string, createEntry?: 'repair' | 'task' | 'handover') =>
 const stop = (name: string) =>
   quest('', { questType: 'checkpoint', meta: { location: [{ type: 'tag', name, shortName: name }] } })
 
-/** Contains every type of item. */
+/** Checklists of the demo hotels. Together, they contain every type of item. */
 export const checklists = {
   tap: [
     headline('At the room'),

@@ -10,7 +10,7 @@ export type DemoReactions = Partial<Record<Reaction, string>>
 
 export interface DemoComment {
   by: string
-  /** Counted from the entry, or from the comment that it replies to. */
+  /** Hours after the entry was created, or after the comment to which this one replies. */
   hoursLater: number
   /** HTML. "@Maya" mentions Maya. */
   text: string
@@ -21,7 +21,7 @@ export interface DemoComment {
 
 const reactionTypes = Object.values(defaultReactions.momentsData.reactionTypes)
 
-/** `commentID` 0 stands for the entry itself. */
+/** Adds reactions to a comment, or to the entry itself if `commentID` is 0. */
 export function fillReactions({ db, crowd }: Stage, place: EntryRef, commentID: number, reactions: DemoReactions = {}) {
   const { kind, ID: entryID, dayID } = place
   for (const { id, type } of reactionTypes) {
@@ -36,7 +36,7 @@ interface Talk {
   /** When the entry was written. */
   hoursAgo: number
   timezone: string
-  /** Who closed the comments, and when. */
+  /** The user who closed the comments, and the time. */
   closed?: { closerID: number; closeTime: number }
 }
 

@@ -5,7 +5,7 @@ import type { checklists } from './checklists.ts'
 import type { DemoComment } from './comments.ts'
 import type { DemoPoll } from './polls.ts'
 
-/** A new state of an idea, and its reason. */
+/** A decision about an idea: its new status, and the reason. */
 interface DemoDecision {
   status: IdeaColor
   by: string
@@ -15,39 +15,39 @@ interface DemoDecision {
 }
 
 export interface DemoPost {
-  /** By default news. */
+  /** Kind of the post. Default: news. */
   kind?: PostKind
   /** Options that only posts of this kind have. */
   options?: object
   /** The index of the hotel in `smallGroup`. */
   house: number
-  /** A first name, as everywhere in the demo. */
+  /** First name of the author. Everywhere in the demo, first names identify users. */
   by: string
   hoursAgo: number
   title: string
   /** HTML. Pictures are named by the title of their file. */
   text: string
-  /** Names of the departments that receive it. By default everybody. */
+  /** Names of the departments that receive the post. By default everybody. */
   groups?: string[]
   tags?: string
   /** Values of metadata fields, by the name of the field. In texts, "{name}" stands for the ID of a field. */
   meta?: Record<string, string>
   files?: string[]
-  /** First names. */
+  /** First names of the users who like the post. */
   likes?: string
-  /** Notes of those who have memorized it, by first name. */
+  /** Private notes of the users who have saved the post in their lists, by first name. */
   notes?: Record<string, string>
   comments?: DemoComment[]
   poll?: DemoPoll
-  /** Shown on the home page, with this background and for so many days. */
+  /** Shows the post on the home page, with this background image, for this number of days. */
   announced?: { imgKey: string; days: number; teaser?: string }
-  /** For ideas. */
+  /** The next three fields are only for ideas. */
   category?: string
   decisions?: DemoDecision[]
   isClosed?: boolean
-  /** For handovers. */
+  /** Only for handovers. */
   checklist?: keyof typeof checklists
-  /** Titles of the tasks that it was created from, and of those that were created from it. */
+  /** Titles of the tasks that the post was created from, and of those that were created from the post. */
   origins?: string[]
   followUps?: string[]
   guest?: DemoGuest
@@ -60,6 +60,6 @@ interface DemoGuest extends NonNullable<HandoverOptions['guest']> {
 }
 
 interface DemoPartner extends NonNullable<HandoverOptions['partner']> {
-  /** Actions that were completed before. */
+  /** Partner actions that were already completed. */
   done?: { by: string; hoursLater: number; action: string; result: string }[]
 }

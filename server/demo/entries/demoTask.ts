@@ -6,32 +6,32 @@ import type { DemoComment } from './comments.ts'
 import type { DepartmentKey } from '../../core/org/departmentRights.ts'
 
 export interface DemoTask {
-  /** 0 is the English hotel, 1 the German one, 2 the head office. */
+  /** The hotel of the entry: 0 is the English hotel, 1 the German one, 2 the head office. */
   house: number
-  /** By default "TASK". */
+  /** Type of the entry. The default is "TASK". */
   type?: string
   title: string
   text?: string
-  /** A first name, as everywhere in the demo. */
+  /** The author's first name. The demo data refers to all users by their first name. */
   by: string
-  /** First names of people, and groups by their duty. */
+  /** The recipients: first names of users, and groups by their duty. */
   to: (string | DepartmentKey)[]
   observers?: string[]
   hoursAgo: number
-  /** Days from today, and the hour. */
+  /** The deadline: days from today, and the hour. */
   due?: [days: number, hour: number]
   repeat?: Partial<RepeatRule>
-  /** Results of the past occurrences, in turn. */
+  /** Results of the past occurrences, which are used in turn. */
   results?: string[]
-  /** Every fourth past occurrence was not done. */
+  /** Whether every fourth past occurrence was not done. */
   isForgotten?: boolean
   place?: string
   category?: string
   priority?: TaskPriority
   finishType?: FinishType
   /**
-   * What the author requires: that it is accepted, approved, or done with a result. `private`: only the author reads
-   * the result.
+   * What the author requires: that recipients accept the task, that its result is approved, or that it is described.
+   * With "private", only the author can read the description.
    */
   asks?: ('acception' | 'evaluation' | 'result' | 'private')[]
   checklist?: keyof typeof checklists
@@ -41,7 +41,7 @@ export interface DemoTask {
   parked?: [state: string, reason: string]
   files?: string[]
   fields?: Record<string, string>
-  /** Notes of those who have memorized it, by first name. */
+  /** Notes of the users who have memorized the entry, by first name. */
   notes?: Record<string, string>
   comments?: DemoComment[]
 }
@@ -57,7 +57,7 @@ export const past = (
   }: Omit<DemoTask, 'to' | 'hoursAgo' | 'steps'> & {
     doer: string
     result?: string
-    /** Hours until it was completed. */
+    /** Hours from the creation of the task until it was completed. */
     after?: number
   },
 ): DemoTask => ({

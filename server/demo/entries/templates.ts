@@ -5,11 +5,11 @@ import type { DemoTask } from './demoTask.ts'
 export interface DemoTemplate {
   type: Extract<TemplateKind, 'task' | 'walk' | 'inspection'>
   description?: string
-  /** In the tree of template categories. */
+  /** Name of the template's category. */
   category?: string
   options: TemplateOptions
   isDraft?: true
-  /** The content of a new entry. */
+  /** The content of entries that are created from this template. */
   content: Omit<DemoTask, 'due' | 'repeat' | 'type'>
 }
 

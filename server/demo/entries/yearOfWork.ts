@@ -3,11 +3,10 @@ import type { DepartmentKey } from '../../core/org/departmentRights.ts'
 /** Work that comes up regularly in a hotel. */
 export interface Routine {
   type: string
-  /** Average number. */
   perDay: number
-  /** The weights of the hours from midnight on, one digit each. */
+  /** How much of this work comes up in each hour from midnight on, one digit per hour. */
   rush: string
-  /** The weights of the days from Monday on, one digit each. */
+  /** How much of this work comes up on each day from Monday on, one digit per day. */
   week: string
   /** Average duration in minutes. */
   takes: number
@@ -121,13 +120,13 @@ export const routines: Routine[] = [
   },
 ]
 
-/** Locations that were typed instead of selected. */
+/** Locations that users typed instead of selecting one. */
 export const otherPlaces = {
   english: ['Behind the bar', 'Bicycle stand', 'Stairs to the beach'],
   german: ['Hinter der Bar', 'Fahrradständer', 'Treppe zum Hof'],
 }
 
-/** Weeks with more work, which also takes longer: how many weeks ago, and by which factor. */
+/** Weeks with more work, in which each task also takes longer: how many weeks ago, and by which factor. */
 export const badWeeks = new Map([
   [2, 1.7],
   [9, 2.4],

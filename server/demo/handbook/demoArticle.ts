@@ -1,8 +1,8 @@
 interface DemoText {
-  /** A first name, as everywhere in the demo. */
+  /** First name of the author. The demo identifies all users by their first name. */
   by: string
   daysAgo: number
-  /** Only if it differs from the current title. */
+  /** Title of this version, if it differs from the current one. */
   title?: string
   /** HTML. */
   text: string
@@ -20,11 +20,14 @@ export interface DemoArticle extends DemoText {
   next?: DemoText & { declined?: { by: string; text: string } }
   tags?: string
   files?: string[]
-  /** This is a translation of the article with this title. */
+  /** Title of the article that this one translates. */
   translates?: { title: string; lang: string }
   /** Days until the next review. */
   reviewInterval?: number
 }
 
-/** Permissions by the name of the category, with the names of people and departments. */
+/**
+ * Permissions for the articles of each handbook category, by the category's name. Users and departments are listed by
+ * name.
+ */
 export type DemoRules = Record<string, { read?: string[]; edit?: string[]; approve?: string[]; approveCount?: number }>

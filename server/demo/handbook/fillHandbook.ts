@@ -124,7 +124,9 @@ function addArticle(stage: Stage, { ID: quorlID, timezone, language }: Quorl, ar
   if (!declined) tellApprovers(stage, articleRow(db, ID)!, next.by)
 }
 
-/** Returns the group of an article's translations. It has the ID of the original. */
+/**
+ * Makes an article the original of its translations, and returns the ID of their group, which is the ID of the article.
+ */
 function groupOf(db: Database, quorlID: number, title: string): number {
   const { ID } = db.get<{ ID: number }>('SELECT ID FROM articles WHERE quorlID = ? AND title = ?', quorlID, title)!
   db.update('articles', ID, { langGroup: ID })

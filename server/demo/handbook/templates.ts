@@ -5,7 +5,7 @@ import { articleRow } from '../../posts/handbook/rows.ts'
 import type { Stage } from '../stage.ts'
 
 interface DemoArticleTemplate {
-  /** In the tree of template categories. */
+  /** Name of a category in the tree of template categories. */
   category: string
   by: string
   title: string
@@ -30,7 +30,6 @@ const templates: DemoArticleTemplate[] = [
   },
 ]
 
-/** Adds templates for articles. */
 export function fillArticleTemplates({ db, now, who }: Stage) {
   for (const { category, by, title, description, text } of templates) {
     const node = db.get<{ ID: number; quorlID: number; language: string }>(

@@ -6,11 +6,11 @@ import { pictures } from '../pictures.ts'
 interface DemoPage {
   id: string
   tag: 'service' | 'safety'
-  /** Only for hotels by the sea. */
+  /** The page is only for hotels of this brand. */
   brand?: 'Seaside'
   title: string
   html: string
-  /** What changes after the first import. Without `html`, the page loses its tag. */
+  /** How the page changes after its first import: its new text. Without `html`, it only loses its tag. */
   later?: { html?: string }
 }
 
@@ -60,7 +60,7 @@ const pages: DemoPage[] = [
   },
 ]
 
-/** Simulates the wiki of the company. Its pages change after they were imported, so that there are updates. */
+/** Simulates the wiki of the company. Its pages change after they were imported, so that the demo can show updates. */
 export const simulateWiki = (db: Database): Wiki => ({
   url,
   async read(address) {

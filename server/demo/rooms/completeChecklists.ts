@@ -3,7 +3,7 @@ import { writeAnswer } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { entriesOf, labelsOf } from '../../operations/works/records.ts'
 
-/** Answers the checklists of a work, or only this fraction of their items, from the beginning. */
+/** Answers the checklists of a work. `part` is the fraction of the items to answer, from the beginning. */
 export function tickOff(db: Database, workID: number, userID: number, createTime: number, part = 1) {
   const entries = entriesOf(db, [workID])
   const labels = labelsOf(db, entries).map(({ entryID: ID, checklistID }) => ({ ID, checklistID }))

@@ -26,7 +26,7 @@ interface House {
   staff: number[]
 }
 
-/** Sets up the maintenance of a hotel: machines, staff, plans, and the work that was done so far. */
+/** Fills the demo hotel with maintenance data: machines, staff, plans, and the work done so far. */
 export function fillMachines(db: Database) {
   const found = db.get<{ quorlID: number; timezone: string }>(
     `SELECT ID AS quorlID, timezone FROM quorls WHERE products LIKE '%"ppm"%' ORDER BY ID`,
@@ -57,7 +57,7 @@ export function fillMachines(db: Database) {
 
 interface Asset extends Machine {
   ID: number
-  /** The names of its type and of all types above. */
+  /** Names of the machine's type and of all types above. */
   types: string[]
 }
 
@@ -159,7 +159,7 @@ function addValues(db: Database, { quorlID, today }: House, fields?: Machine['fi
 
 type Read = Pick<House, 'authorID' | 'timezone' | 'today'> & { ID: number; counter: NonNullable<Machine['counter']> }
 
-/** Adds a reading for every week of a year and a half, at about the same time in the morning. */
+/** Adds a meter reading for every week of the last year and a half, at about the same time in the morning. */
 function addReadings(db: Database, { ID, counter, authorID, timezone, today }: Read) {
   const random = createRandom(ID)
   let { value } = counter
@@ -286,7 +286,7 @@ function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry,
   db.insert('workChanges', { workID: ID, newStatus: 'done', userID, createTime: since })
 }
 
-/** Starts and completes some of today's work, and unassigns one. */
+/** Starts and completes some of today's maintenance works in the demo, and unassigns one. */
 function workToday(db: Database, { quorlID, today }: House) {
   const works = worksOfDay(db, quorlID, 'ppm', today)
   const now = unixNow()

@@ -30,7 +30,7 @@ interface Place {
   parentID: number | null
 }
 
-/** Sets up housekeeping in two hotels: staff, rules, and what was done today. */
+/** Fills two demo hotels with housekeeping data: staff, rules, and what was done today. */
 export function fillRooms(db: Database) {
   const houses = db.all<{ quorlID: number; language: string; timezone: string }>(
     `SELECT ID AS quorlID, language, timezone FROM quorls WHERE products LIKE '%"housekeeping"%' ORDER BY ID LIMIT 2`,
@@ -230,7 +230,7 @@ function addLabels(db: Database, { quorlID, words }: House, routines: number[], 
   return IDs
 }
 
-/** Adds the reservation system. Some of its fields aren't mapped yet. */
+/** Connects the demo hotel to a reservation system. Some of its fields aren't mapped yet. */
 function addReservations(db: Database, { quorlID, words }: House, labels: Map<string, number>) {
   const { system, request, notes, loyalty } = words.pms
   const customerID = db.insert('apiCustomers', { quorlID, name: system })

@@ -6,12 +6,12 @@ export interface Machine {
   type: string
   /** The name of a location. */
   place: string
-  /** The exact position. */
+  /** Exact position of the machine within its location. */
   at?: string
   supplier?: string
   description?: string
   cost?: number
-  /** The age and the expected lifetime. */
+  /** Age of the machine in years. `lasts` is its expected lifetime. */
   years: number
   lasts?: number
   status?: string
@@ -24,10 +24,10 @@ export interface Machine {
 interface Counter {
   type: string
   unit: string
-  /** The current reading, and the average increase in a week. */
+  /** Current reading of the meter. `weekly` is its average increase per week. */
   value: number
   weekly: number
-  /** Increases faster in winter. */
+  /** Whether the reading increases faster in winter. */
   isWarming?: true
 }
 
@@ -211,13 +211,13 @@ const number = (text: string, numberMin: string, numberMax: string, numberStep: 
 export interface MaintenancePlan {
   name: string
   every: Pick<Series, 'type' | 'rate'>
-  /** Days until the next date. */
+  /** Days until the next maintenance. */
   due: number
-  /** Names of machines or of their types. */
+  /** Names of the machines that need this maintenance, or of their types. */
   of: string[]
   credits: number
   list: Quest[]
-  /** The machines whose meters are read. */
+  /** Names of the machines whose meters are read. */
   reads?: string[]
 }
 

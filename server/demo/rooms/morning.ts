@@ -14,7 +14,10 @@ interface House {
   today: Day
 }
 
-/** Carries out half of today's work, as if everybody had begun at eight, or four hours ago if that is earlier. */
+/**
+ * Does half of today's housekeeping in the demo, as if everybody had begun at eight, or four hours ago if that is
+ * earlier.
+ */
 export function workMorning(db: Database, { quorlID, words, today }: House) {
   const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
   const now = unixNow()
@@ -45,7 +48,8 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
     const done = ready.slice(0, count)
     const each = Math.min(40 * secondsPerMinute, elapsed / (count + 2))
     const first = now - each * (count + 1.5)
-    // Some are having a break, one has forgotten to end yesterday's, and the others have had theirs.
+    // Some users are having a break, one has forgotten to end yesterday's break, and the others have already had
+    // theirs.
     const isResting = person % 4 === 2
     const half = Math.floor(count / 2)
     db.insert('workTimes', { userID, type: 'work', startTime: Math.floor(first - 5 * secondsPerMinute) })

@@ -7,11 +7,14 @@ import { insertAll, type Row } from '../bulk.ts'
 import { createRandom } from '../random.ts'
 import { countOf, zeroSums, workDay, type Counts, type Team } from './pastWork.ts'
 
-/** The share of occupied rooms, and of guests who leave the next morning, from Monday on. */
+/** The share of occupied rooms, and of guests who leave the next morning, for each weekday from Monday on. */
 const occupancy = [0.78, 0.88, 0.93, 0.92, 0.82, 0.9, 0.72]
 const departures = [0.25, 0.27, 0.3, 0.34, 0.48, 0.3, 0.5]
 
-/** In the week that begins with `worst`, some colleagues are ill, and others have to clean their rooms. */
+/**
+ * The housekeeping team of a demo hotel. In the week that begins with `worst`, some of its members are ill, and the
+ * others have to clean their rooms.
+ */
 interface House extends Team {
   quorlID: number
   rooms: number
@@ -47,7 +50,8 @@ export function fillPastDays(db: Database, days: number) {
     const today = known ?? todayIn(db, quorlID)
     const lastMonday = today - weekdayOf(today) + 1 - 7
     const pace = 0.8 + createRandom(quorlID * 977).below(45) / 100
-    // In the first hotel, that was last week, so its analytics have something to show.
+    // The week in which many colleagues are ill. In the first hotel it was last week, so that its analytics have
+    // something to show.
     const worst = lastMonday - 7 * ((quorlID - 1) % 9)
     addPast(db, { quorlID, rooms, pace, worst, ...teamOf(db, quorlID) }, today - days, today - 1)
   }
@@ -106,7 +110,7 @@ function addPast(db: Database, house: House, first: Day, last: Day) {
     }
   }
   insertAll(db, 'quorlDays', quorlDays)
-  // Insert the rows user by user, as they are stored.
+  // Insert the rows in the order of the table's primary key.
   for (const rows of Map.groupBy(workSums, ({ userID }) => userID!).values()) insertAll(db, 'workSums', rows)
   insertAll(db, 'labelSums', labelSums)
 }

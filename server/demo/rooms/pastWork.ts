@@ -6,13 +6,16 @@ import type { Random } from '../random.ts'
 
 type Sums = Record<WorkSum, number>
 export type Counts = Record<'Checkout' | 'Stay' | 'Previous', number>
-/** By urgency. */
+/** The kinds of rooms to clean, the most urgent first. */
 const kindsOfRoom = ['Previous', 'Checkout', 'Stay'] as const
 
 const zeros = (names: RegExp) =>
   Object.fromEntries(sums.filter(name => names.test(name)).map(name => [name, 0])) as Sums
 export const zeroSums = zeros(/./)
-/** Columns that are always 0 are left out: this is their default, and there are many such rows. */
+/**
+ * Zeros for the metrics of cleaners and of inspectors. Other columns are left out: they are 0 by default, and there are
+ * many such rows.
+ */
 const [noCleaning, noInspection] = [zeros(/^(clean|turn|credits)/), zeros(/^(inspect|accuracy|credits)/)]
 
 const minutes = { Checkout: 32, Stay: 17, Previous: 33 }
@@ -22,7 +25,7 @@ const [usualRooms, maxRooms] = [13, 16]
 export interface Team {
   cleaners: number[]
   inspectors: number[]
-  /** A factor: above 1, cleaning takes longer than in other hotels. */
+  /** Factor for the duration of a cleaning. Above 1, it takes longer than in other hotels. */
   pace: number
 }
 
@@ -40,11 +43,11 @@ const percentOf = (random: Random, count: number, percent: number) =>
   Math.floor((count * percent + random.below(100)) / 100)
 const roughly = (random: Random, value: number) => Math.round((value * (92 + random.below(17))) / 100)
 
-/** Returns what each user has done on a day. User ID 0 stands for unassigned work. */
+/** Simulates a day of cleaning, and returns the metrics of each user. User ID 0 stands for unassigned work. */
 export function workDay({ cleaners, inspectors, pace }: Team, day: Day, isBad: boolean, toDo: Counts, random: Random) {
   const people = new Map<number, Sums>()
   const needed = ((toDo.Checkout + toDo.Stay + toDo.Previous) / usualRooms) * (isBad ? 0.75 : 1)
-  // Days off rotate.
+  // Choose other cleaners each day, since their days off rotate.
   const turn = (2 * day) % cleaners.length
   const here = cleaners.slice(turn).concat(cleaners.slice(0, turn)).slice(0, Math.ceil(needed))
   const remaining = { ...toDo }

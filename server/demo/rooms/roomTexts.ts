@@ -8,20 +8,20 @@ export interface DemoLabel {
   role?: LabelRole
   priority?: number
   credits?: number
-  /** The cases of cleaning that it applies to. */
+  /** When the label applies: before an arrival, during a stay, or after a departure. */
   conditions: ('checkin' | 'stay' | 'checkout')[]
   options?: LabelOptions
   isPms?: true
   checklist?: string[]
 }
 
-/** The last values are the type of goods, and the number in a full minibar. */
+/** An article of the minibar. `commodityID` is the type of goods, and `count` the number in a full minibar. */
 export type DemoArticle = [title: string, price: number, commodityID: number, count: number]
 
 /** The names and texts for rooms, in the language of the hotel. */
 export interface RoomWords {
   publicAreas: string
-  /** Their names among the locations. */
+  /** Names of the public areas in the tree of locations. */
   areaNames: string[]
   greenGuest: string
   single: string
@@ -31,7 +31,7 @@ export interface RoomWords {
   inspection: string
   evening: string
   supervisors: string
-  /** Each list begins with its heading. */
+  /** Checklists for each kind of work in a room. Each inner list contains a heading and its items. */
   departure: string[][]
   stayover: string[][]
   inspected: string[][]
@@ -55,7 +55,7 @@ export const questsOf = (parts: string[][]): Quest[] =>
 
 const allCases: DemoLabel['conditions'] = ['checkin', 'stay', 'checkout']
 
-/** Returns the labels. Only names and checklists depend on the language. */
+/** Returns the room labels of the demo. Only their names and checklists depend on the language. */
 const labels = (names: Record<string, string>, tasks: Record<string, string[]>): DemoLabel[] => [
   { name: names.cot!, color: '#4b3f8f', conditions: allCases, credits: 2, isPms: true, checklist: tasks.cot },
   { name: names.allergy!, color: '#8f2d56', conditions: allCases, credits: 3, isPms: true, checklist: tasks.allergy },

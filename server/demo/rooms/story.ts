@@ -1,6 +1,6 @@
 import type { DemoStay } from './generateStays.ts'
 
-/** Days are counted from today. */
+/** Creates the stay of a demo guest. `arrival` and `departure` are days from today. */
 const stay = (arrival: number, departure: number, more: Partial<DemoStay> = {}): DemoStay => ({
   arrival,
   departure,

@@ -23,7 +23,7 @@ const nameOf = (category: Category, { t }: Texts): string => {
   return names[category]()
 }
 
-/** Returns the pictures that come with the app. */
+/** Returns the background pictures for announcements that come with the app. */
 export const backgrounds = (texts: Texts): AnnouncementBackground[] =>
   (Object.entries(categories) as [Category, string[]][]).flatMap(([category, keys]) =>
     keys.map(key => ({ key, url: backgroundUrl(key), category, category_translation: nameOf(category, texts) })),

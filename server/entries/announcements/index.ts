@@ -41,7 +41,7 @@ interface Row {
   entryID: number
   dayID: number
   quorlID: number
-  /** Empty if it is the title of the entry, which may change. */
+  /** Empty if the announcement shows the title of the entry, which may change. */
   headline: string
   teaser: string | null
   imgType: AnnouncementRecord['imgType']
@@ -57,12 +57,13 @@ interface Row {
  */
 interface RecipientCache {
   /**
-   * One recipient, preferably one who hadn't read it yet. Usually that is still true, and nobody else has to be
-   * checked.
+   * Caches one recipient of each announcement, preferably one who hasn't read it yet. As long as that user hasn't read
+   * it, the other recipients needn't be checked.
    */
   recipients: Map<number, number>
   /**
-   * When all recipients had read it, in Unix seconds. New recipients are rare, and see the announcement after a delay.
+   * By announcement, when all recipients had read it, in Unix seconds. This isn't checked again for a few minutes: new
+   * recipients are rare, and then see the announcement with a delay.
    */
   readTimes: Map<number, number>
 }
@@ -114,7 +115,7 @@ function announcementRecord(db: Database, row: Row, entry: Entry): AnnouncementR
   }
 }
 
-/** Returns the beginning of the entry's text, which is shown if the announcement has no text. */
+/** Returns an excerpt of the entry's text, which is shown if the announcement has no text of its own. */
 function startOf(db: Database, { kind, ID, dayID }: Entry): string {
   const days = findKind(kind)?.search?.searchItems(db, [ID]) ?? []
   const occurrence = days.findLast(day => day.dayID <= dayID) ?? days[0]
@@ -145,7 +146,7 @@ export function announcements(app: FastifyInstance) {
   const { db } = app
   const cache: RecipientCache = { recipients: new Map(), readTimes: new Map() }
 
-  /** Returns the entry, or throws if the user may not make announcements in its quorl. */
+  /** Returns the entry to announce, or throws if the user may not make announcements in its hotel. */
   function openItem(request: FastifyRequest, { itemType, itemID }: Item): Entry {
     const kinds = itemType ? [itemType] : entryKinds().map(({ name }) => name)
     const found = kinds.map(type => findByItem(db, { ID: 0, taskID: 0, dayID: 0, ...itemID, type })).find(Boolean)

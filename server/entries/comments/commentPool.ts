@@ -5,10 +5,10 @@ import { noFiles, poolsOf } from '../files/attachments.ts'
 import type { EntryRef } from '../entry.ts'
 import { commentReactions, noReactions } from './reactions.ts'
 
-/** An entry without comments has a thread, too. It is stored with the first comment. */
+/** The thread of an entry without comments. It is stored with the first comment. */
 const emptyThread: CommentThread = { ID: 0, type: 'STANDARD', open: 1, commentCount: 0, comments: {} }
 
-/** Returns the field `commentPool` of an entry's record. */
+/** Returns the comments of an entry, for the field `commentPool` of its record. */
 export function commentPool(db: Database, entryRef: EntryRef, readerID: number): CommentPool {
   const rows = threadsOf(db, entryRef)
   if (!rows.length) return { ID: 0, threads: [emptyThread] }

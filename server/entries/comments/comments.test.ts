@@ -66,7 +66,7 @@ test('correcting a mention removes the notification of the wrong user', async ()
     [],
     [{ actionTypes: ['mention'] }],
   ])
-  // It isn't new to a follower who has already seen it.
+  // Editing a comment doesn't notify followers who have already seen it.
   await comment(dora, '<p>Which one?</p>')
   await hotel.post('/news/comments/saveComment', { ...subject, commentID, text: '<p>Please look</p>' }, ann)
   expect(await notificationsOf(hotel, dora)).toEqual([])
@@ -183,7 +183,8 @@ test('a comment that was queued offline shows when it was written, and counts as
   expect([await save('It is the valve'), await save('It leaks less', now - 300)]).toEqual([200, 409])
   expect((await comments(ben))[0]!.text).toBe('It is the valve')
 
-  // The first change arrives within a minute. The second is queued until the first has its response.
+  // The first change arrives within a minute. The second has to wait for the response to the first, and is accepted
+  // although it arrives later.
   vi.useFakeTimers({ toFake: ['Date'], now: (now + 140) * 1000 })
   const first = await save('It is the old valve', now + 100)
   vi.setSystemTime((now + 175) * 1000)

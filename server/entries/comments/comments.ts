@@ -44,7 +44,7 @@ import { beginning, cleanHtml, excerpt, hasContent, findMentions, withoutTokens 
 
 const maxCommentLength = 500_000
 const nullableText = { type: 'string', nullable: true }
-/** The keys by which requests about comments identify the entry. */
+/** Fields that identify the entry in requests about its comments. */
 const subject = { ...subjectKeys, quorlID: unused, previousReadTime: unused, poolID: unused }
 const requiredFields = {
   text: stringSchema(maxCommentLength),
@@ -255,7 +255,8 @@ export function comments(app: FastifyInstance) {
       },
     )
 
-    // Lets the author know which of the mentioned users can't read the entry, since they aren't notified.
+    // Returns which of the mentioned users can't read the entry. The app warns the author, since these users aren't
+    // notified.
     const people = { type: 'array', items: idSchema, maxItems: maxReaders }
     app.post(
       `${base}/cannotRead`,

@@ -23,7 +23,7 @@ interface ReactionRow {
   reactionTypeID: number
 }
 
-/** `commentID` 0 stands for the entry itself. */
+/** Returns all reactions to an entry and its comments. `commentID` 0 stands for the entry itself. */
 const reactionRows = (db: Database, { kind, ID, dayID }: EntryRef) =>
   db.all<ReactionRow>(
     'SELECT commentID, userID, reactionTypeID FROM reactions WHERE kind = ? AND entryID = ? AND dayID = ?',

@@ -14,7 +14,7 @@ import { requireEntry } from '../requireEntry.ts'
 
 type Body = { Body: EditLock }
 
-/** Open forms refresh their lock every minute. Locks that aren't refreshed expire. */
+/** Locks expire after this time. Open forms refresh their lock every minute. */
 const lockTimeoutSeconds = 3 * secondsPerMinute
 
 const isAliveSql = `time > unixepoch() - ${lockTimeoutSeconds}`
@@ -22,7 +22,10 @@ const isAliveSql = `time > unixepoch() - ${lockTimeoutSeconds}`
 const isEdited = (db: Database, { kind, ID }: Omit<EntryRef, 'dayID'>, userID: number) =>
   !!db.get(`SELECT 1 FROM editLocks WHERE kind = ? AND entryID = ? AND userID != ? AND ${isAliveSql}`, kind, ID, userID)
 
-/** Returns what the form of an entry needs to know about others who edit it. */
+/**
+ * Returns whether other users are editing an entry, and its current version. The form needs this to detect edit
+ * conflicts.
+ */
 export const editingOf = (db: Database, entryRef: Omit<EntryRef, 'dayID'>, userID: number): Editing => ({
   ...(isEdited(db, entryRef, userID) && { isLocked: 1 }),
   editVersion: editVersion(db, entryRef),
@@ -34,7 +37,10 @@ export function editLocks(app: FastifyInstance) {
   const types = { enum: Object.keys(areas) }
   const options = { schema: { body: objectSchema<EditLock>({ itemType: types, itemID: idSchema, quorlID: idSchema }) } }
 
-  /** The app may send any entry with occurrences as a task, including appointments. Their IDs don't overlap. */
+  /**
+   * Returns the entry that is being edited. The app may send any entry with occurrences as a task, even an appointment;
+   * their IDs don't overlap.
+   */
   function entryRefOf({ itemType, itemID }: EditLock): EntryRef {
     const entry =
       findEntryType(itemType)?.hasDays && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
@@ -62,7 +68,7 @@ export function editLocks(app: FastifyInstance) {
     success: true,
     writeLock: lock(request),
   }))
-  // A phone that was asleep gets its lock back.
+  // Also creates a new lock if the previous one has expired, because the phone was asleep.
   app.post('/postWriteLock/refreshLock', options, (request): Answer & { writeLocks: { ID: Id }[] } => ({
     success: true,
     writeLocks: [lock(request)],

@@ -46,7 +46,7 @@ async function openOffice() {
       const reply = await hotel.post(`/${path}`, { ...body, ...more }, { ...who, ...(key && { 'x-request-key': key }) })
       return { status: reply.statusCode, ...reply.json() }
     },
-    /** Returns the version of a form that is opened now. */
+    /** Opens the form of an entry, and returns the version that it edits. */
     async open(kind: string, ID: number): Promise<{ editVersion: number }> {
       const paths: Record<string, string> = { idea: 'ideas.json', article: 'article.json' }
       const reply =
@@ -72,10 +72,10 @@ test.each(['news', 'handover', 'idea', 'article', 'task', 'repair', 'calendar', 
     expect(await save(ann, kind, taskID, 'Pool is closed', opened, 'form')).toMatchObject({ success: true })
     expect(await save(ben, kind, taskID, 'Pool is cold', opened)).toMatchObject({ status: 409, changedBy: ['Ann Lee'] })
 
-    // A retry after a lost response, with a text that was edited meanwhile.
+    // Saves with the same key are retries after a lost response: they succeed, even if the text was edited meanwhile.
     expect(await save(ann, kind, taskID, 'Pool is closed', opened, 'form')).toMatchObject({ success: true })
     expect(await save(ann, kind, taskID, 'Pool is shut', opened, 'form')).toMatchObject({ success: true })
-    // Another form of the same account, for instance on a shared computer.
+    // The request comes from another form of the same account, for instance on a shared computer.
     expect(await save(ann, kind, taskID, 'Pool is open', opened, 'other form')).toMatchObject({ status: 409 })
 
     expect(await save(ben, kind, taskID, 'Pool is cold', await open(kind, taskID))).toMatchObject({ success: true })
@@ -149,7 +149,7 @@ test.each(['news', 'article', 'task', 'calendar'])(
     }
     const drafts = () => app.db.all('SELECT ID FROM templates WHERE isDraft = 1').length
 
-    // The file stays in the form that is still open when the draft is deleted.
+    // The file stays in the open form, even though the draft is deleted.
     const { ticket } = (await post('/news/attachement/getTicket', {}, ann)).json()
     await post('/news/attachement/addRef', { ticket, role: 'attachement', item: { link: 'plan' } }, ann)
     const basicData = { head: 'Pool', quorlID: 1, calendarID: 1, isPublic: 1, ticket }
@@ -163,7 +163,7 @@ test.each(['news', 'article', 'task', 'calendar'])(
     expect(app.db.all("SELECT poolID > 0 AS isKept FROM attachments WHERE item LIKE '%plan%'")).toEqual([{ isKept: 1 }])
     expect(await save(ann, kind, 0, 'Pool is open', sent)).toMatchObject({ status: 409, isDraftGone: true })
 
-    // The draft was changed on another device.
+    // The draft was changed on another device before this form was sent.
     const other = await keepDraft()
     await save(ann, kind, other.itemID, 'Pool and sauna', {
       ...hidden,
@@ -173,7 +173,7 @@ test.each(['news', 'article', 'task', 'calendar'])(
     await post('/templates/deleteDraft', { ...other, templateID: other.draftID }, ann)
     expect(drafts()).toBe(1)
 
-    // The change came from this device, which never got the response.
+    // The change came from this device, but the response got lost.
     app.db.run("UPDATE entryEdits SET requestKey = 'own' WHERE entryID = ?", other.itemID)
     expect(await save(ann, kind, 0, 'Pool', { ...other, draftKey: 'own' })).toMatchObject({ success: true })
     expect(drafts()).toBe(0)

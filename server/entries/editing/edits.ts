@@ -30,7 +30,8 @@ export const editVersion = (db: Database, { kind, ID }: WholeEntryRef, ownKey = 
 
 // A change concerns the whole entry, so it must not be deleted with one of its occurrences: hence the `dayID` of -1.
 function insertEdit(db: Database, { kind, ID }: WholeEntryRef, userID: number, requestKey = '') {
-  // Drafts are saved every minute, and only the last change is needed to detect those from other devices.
+  // Keep only the last change of a draft, which is enough to detect changes from other devices. Drafts are saved every
+  // minute.
   if (isDraft(db, { kind, ID })) db.run('DELETE FROM entryEdits WHERE kind = ? AND entryID = ?', kind, ID)
   db.insert('entryEdits', { kind, entryID: ID, dayID: -1, userID, requestKey })
 }
@@ -79,7 +80,7 @@ export function recordEdit(
     })
   }
   insertEditOfRequest(request, { kind, ID })
-  // Notifications may show the previous text, or go to users who lost access: their devices reload them.
+  // Invalidate the open notifications about the entry: they may show the previous text, or go to users who lost access.
   const notified = db.all<{ userID: number }>(
     'SELECT DISTINCT userID FROM notifications WHERE kind = ? AND entryID = ? AND isOpen = 1',
     kind,

@@ -35,7 +35,7 @@ import { entryOf, requireSavedSession, sessionFiles, type UploadSession } from '
 interface Author {
   ticket?: string | null
   userID: number
-  /** A draft or a template: it gets copies, since the form continues with its files. */
+  /** Whether the entry is a draft or a template. It gets copies of the files, since the form continues with them. */
   isHidden?: boolean
 }
 
@@ -71,11 +71,11 @@ export function applyUploads(db: Database, author: Author, entryRef: EntryRef, p
   copyInto(db, target, added)
 }
 
-/** Returns the files that aren't there yet. A link may have been sent twice, after a lost response. */
+/** Returns the files that the entry doesn't have yet. A link may have been sent twice, after a lost response. */
 function missingFiles(existing: AttachmentRow[], files: AttachmentRow[], part: Part): AttachmentRow[] {
   const present = byName(existing)
-  // A checklist answer that is sent again brings the same photos with another ticket. Elsewhere a text may contain
-  // both.
+  // A checklist answer that is sent again has the same photos, but another ticket. Elsewhere, keep both files, since a
+  // text may contain both.
   const isAgain = ({ content, title }: AttachmentRow) =>
     part.startsWith('quest/') &&
     content !== null &&
@@ -83,13 +83,15 @@ function missingFiles(existing: AttachmentRow[], files: AttachmentRow[], part: P
   return [...byName(files).values()].filter(file => !present.has(nameOf(file)) && !isAgain(file))
 }
 
-/** For parts of an entry, such as its announcement: adds the files of their form, but not those of the entry. */
+/**
+ * Applies the uploads for a part of an entry, such as its announcement. The files of the entry itself aren't copied.
+ */
 export const applyNewUploads = (db: Database, author: Author, entryRef: EntryRef, part: Part) =>
   applyUploads(db, author, entryRef, part, [entryRef, part])
 
 /**
- * Whether a form started with the files of another entry, such as a draft. If that was deleted, they count as the
- * form's own.
+ * Whether a form started with the files of another entry, such as a draft. If that entry was deleted, its files count
+ * as the form's own.
  */
 function startedElsewhere(db: Database, { poolID }: UploadSession, entry: EntryRef): boolean {
   const other = entryOf(db, poolID)

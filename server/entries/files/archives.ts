@@ -18,7 +18,7 @@ import { filesDir } from './storedFile.ts'
 
 const lifetimeSeconds = 10 * secondsPerMinute
 
-/** A QR code that is rendered while the archive is sent. */
+/** A QR code in an archive. It is rendered only while the archive is sent. */
 export interface PackedCode {
   title: string
   code: string
@@ -38,7 +38,10 @@ export function storeArchive(db: Database, { userID }: Session, contents: number
   return requestID
 }
 
-/** Requests an archive of these attachments. Returns undefined if there is nothing to download. */
+/**
+ * Prepares an archive of these attachments, and returns the ID to download it. Undefined if there is nothing to
+ * download.
+ */
 export function requestArchive({ db, settings }: FastifyInstance, session: Session, IDs: number[]): string | undefined {
   const files = db
     .all<AttachmentRow>(
@@ -57,7 +60,7 @@ export function requestArchive({ db, settings }: FastifyInstance, session: Sessi
 /** Each user can download two archives at a time; further requests wait. */
 const downloadSlot = createResponseLimit(2)
 
-/** Creates the archive while sending it, so that it needs neither disk space nor memory. */
+/** Streams the archive while it is being created, so that it needs neither disk space nor memory. */
 export async function openArchive(app: FastifyInstance, reply: FastifyReply, requestID: string): Promise<Readable> {
   const { db, settings } = app
   const archive = db.get<{ userID: number; attachments: string }>(
@@ -101,20 +104,23 @@ interface PackedFile {
   createTime: number
 }
 
-/** Files may be deleted during the download: one that is already open is sent completely, later ones are left out. */
+/**
+ * Adds the files to the archive. Files may be deleted during the download: a file that is already open is sent
+ * completely, the others are left out.
+ */
 async function addFiles(zip: ZipFile, output: PassThrough, folder: string, files: PackedFile[]) {
   const usedNames = new Set<string>()
   for (const { title, file, createTime } of files) {
     const handle = await open(join(folder, file)).catch(() => undefined)
     if (!handle) continue
     const content = handle.createReadStream()
-    // Otherwise the file would stay open after a cancelled download.
+    // Close the file if the download is cancelled.
     const close = () => void content.destroy()
     output.once('close', close)
     if (output.destroyed) close()
     zip.addReadStream(content, freeName(usedNames, title), {
       mtime: new Date(createTime * 1000),
-      // Photos and videos are compressed already.
+      // Don't compress photos, videos and documents: they are compressed already.
       compress: !/\.(jpe?g|png|mp4|webp|zip|pdf)$/.test(file),
     })
     await finished(content)
@@ -123,10 +129,13 @@ async function addFiles(zip: ZipFile, output: PassThrough, folder: string, files
   zip.end()
 }
 
-/** Replaces characters that some systems don't allow in file names, or that would lead out of the folder. */
+/**
+ * Returns the title as a file name, without characters that some systems don't allow, or that would lead out of the
+ * folder.
+ */
 const safeFileName = (title: string) => title.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '') || 'file'
 
-/** Adds a number to a name that is already taken. */
+/** Returns a unique file name. Adds a number if the name is already taken. */
 function freeName(usedNames: Set<string>, title: string): string {
   const wanted = safeFileName(title)
   const [, name = '', extension = ''] = /^(.*?)(\.[^.]*)?$/s.exec(wanted) ?? []

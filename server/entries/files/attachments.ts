@@ -65,7 +65,7 @@ export function attachmentRecord(row: AttachmentRow): AttachmentRecord {
 
 export type NamedFile = Partial<Pick<AttachmentRow, 'file' | 'link' | 'item'>>
 
-/** Returns what identifies a file in all its copies, whatever their titles. */
+/** Returns the key that all copies of a file have in common, whatever their titles. */
 export const nameOf = ({ file, link, item }: NamedFile) => file ?? link ?? item ?? ''
 export const nameSql = "coalesce(file, link, item, '')"
 export const byName = (files: AttachmentRow[]) => new Map(files.map(file => [nameOf(file), file]))
@@ -96,7 +96,7 @@ export const findPool = (db: Database, { kind, ID, dayID }: EntryRef, part: Part
     part,
   )
 
-/** Returns the pool of an entry, or of a part of it. Creates the pool if there is none. */
+/** Returns the ID of the pool with the files of an entry, or of a part of it. Creates the pool if there is none. */
 export const poolFor = (db: Database, entryRef: EntryRef, part: Part = ''): number =>
   findPool(db, entryRef, part)?.ID ??
   db.insert('attachmentPools', { kind: entryRef.kind, entryID: entryRef.ID, dayID: entryRef.dayID, part })
@@ -164,7 +164,7 @@ const defaults = {
 export function addFile(db: Database, file: Partial<AttachmentRow>): AttachmentRow {
   const row = { ...defaults, createTime: unixNow(), ...file }
   if (row.ticket) undoRemoval(db, row.ticket, row)
-  // A copy comes with the ID of its source.
+  // Ignore the ID in `row`: if it was copied, this is the ID of its source.
   return { ...row, ID: db.insert('attachments', { ...row, ID: null }) }
 }
 
@@ -183,8 +183,8 @@ export function copyFiles(db: Database, from: EntryRef, fromPart: Part, to: Entr
 }
 
 /**
- * Applies to other entries what was added to an entry's files since `before`, and what was removed. An entry has one
- * checklist at most: it is replaced only where `hasSameList` is set.
+ * Copies changes to other entries: adds the files that were added to an entry since `before`, and removes those that
+ * were removed. An entry has at most one checklist, which is replaced only in targets with `hasSameList`.
  */
 export function syncFiles(
   db: Database,
@@ -214,7 +214,7 @@ const copiedColumns =
 export function copyInto(db: Database, poolID: number, files: AttachmentRow[]) {
   const present = byName(db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ?', poolID))
   const missing = files.filter(file => !present.has(nameOf(file)))
-  // In one statement, since an occurrence may get hundreds of files, and a series has many occurrences.
+  // Copy the files in one statement, since an occurrence may get hundreds of files, and a series has many occurrences.
   db.run(
     `INSERT INTO attachments (poolID, ${copiedColumns})
      SELECT ?, ${copiedColumns} FROM attachments WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,

@@ -28,7 +28,7 @@ function workingSize({ width: fullWidth = 1, height: fullHeight = 1 }: Attachmen
   return { width: Math.ceil(fullWidth * shrink), height: Math.ceil(fullHeight * shrink) }
 }
 
-/** Returns the section in whole pixels, within the picture and at least one pixel large. */
+/** Returns the section to crop in whole pixels, within the picture and at least one pixel large. */
 function sectionOf(part: Part, width: number, height: number) {
   const left = Math.min(Math.floor(part.left * width), width - 1)
   const top = Math.min(Math.floor(part.top * height), height - 1)

@@ -8,7 +8,7 @@ import { deleteStored, filesDir } from './storedFile.ts'
 export async function deleteOrphanFiles({ db, settings: { dataDir } }: FastifyInstance, includeUnfinished = false) {
   const orphans = db.all<{ file: string }>('SELECT file FROM orphanFiles').map(({ file }) => file)
   for (const file of orphans) {
-    // The names of portraits include their folder.
+    // The file names of profile pictures include their folder, unlike those of attachments.
     if (isPicture(file)) await rm(join(dataDir, file), { force: true })
     else await deleteStored(dataDir, file)
     db.tryToWrite(() => db.run('DELETE FROM orphanFiles WHERE file = ?', file))

@@ -15,10 +15,12 @@ interface FileQuery extends FileCredentials {
   noDownload?: string
 }
 
-/** Sandbox for files that a browser could run as a page, so that they can't act for the user. */
+/**
+ * Content security policy for files that a browser could run as a page. In this sandbox they can't act for the user.
+ */
 const sandboxPolicy = "sandbox; default-src 'none'; img-src 'self' data:; style-src 'unsafe-inline'"
 
-/** Types for which browsers have built-in viewers, which don't work in a sandbox. */
+/** Whether browsers have a built-in viewer for a type of file. These viewers don't work in a sandbox. */
 const hasViewer = (mimeType: string) => /^(image\/(?!svg)|video\/|audio\/|application\/pdf$)/.test(mimeType)
 
 const showsInBrowser = (mimeType: string) => hasViewer(mimeType) || ['image/svg+xml', 'text/plain'].includes(mimeType)
@@ -27,14 +29,14 @@ const showsInBrowser = (mimeType: string) => hasViewer(mimeType) || ['image/svg+
 export const contentDisposition = (title: string) =>
   `attachment; filename*=UTF-8''${encodeURIComponent(title.toWellFormed()).replace(/['()*]/g, sign => `%${sign.charCodeAt(0).toString(16)}`)}`
 
-/** Most files open in a window of their own, so errors are shown there as a page. */
+/** Sends errors as a page, since most files open in a window of their own. */
 function sendErrorPage(error: FastifyError, request: FastifyRequest, reply: FastifyReply) {
   if (error.statusCode !== 404 || !request.headers.accept?.includes('text/html')) return reply.send(error)
   const texts = textsForRequest(request)
   return sendPage(reply, texts, texts.t(error.message, 'attachments'), html``, 404)
 }
 
-/** Routes for uploaded files, and for archives of several. */
+/** Routes to download uploaded files, one by one or as a ZIP archive. */
 export function download(app: FastifyInstance) {
   app.register(serveFiles, { serve: false })
 
@@ -66,7 +68,7 @@ export function download(app: FastifyInstance) {
     },
   )
 
-  // Opened in a new window without any headers, so the ID of the request is the credential.
+  // Browsers open this URL in a new window, without any headers. So the ID of the request is the credential.
   app.get<{ Params: { requestID: string } }>(
     '/uploads/zip/:requestID.zip',
     { config: { isPublic: true }, compress: false, errorHandler: sendErrorPage },

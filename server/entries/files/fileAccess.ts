@@ -10,7 +10,7 @@ import type { Entry, EntryRef } from '../entry.ts'
 import { findEntry } from '../entryKinds.ts'
 import { previewName } from './videoPreview.ts'
 
-/** Credentials in the address of a file: its hash and ID, and the user's file token. */
+/** Credentials in the URL of a file: its hash and ID, and the user's file token. */
 export interface FileCredentials {
   h?: string
   i?: string
@@ -30,7 +30,7 @@ interface Pool extends EntryRef {
 const poolRef = (db: Database, poolID: number) =>
   db.get<Pool>('SELECT kind, entryID AS ID, dayID, part FROM attachmentPools WHERE ID = ?', poolID)
 
-/** Returns the entry that a pool belongs to, if this session may read it with these files. */
+/** Returns the entry that a file pool belongs to, if the session's user may read the entry and open these files. */
 export function mayOpenPool(db: Database, session: Session, poolID: number): (Entry & { part: string }) | undefined {
   const pool = poolRef(db, poolID)
   const entry = pool && findEntry(db, pool)
@@ -39,19 +39,19 @@ export function mayOpenPool(db: Database, session: Session, poolID: number): (En
   return (entry.mayOpenFilesOf?.(session.userID, part) ?? true) ? { ...entry, part } : undefined
 }
 
-/** Files are available to those who may read their entry. Until a form is saved, only its author sees them. */
+/** Whether the user may open a file: those who may read its entry can. Until the form is saved, only its author can. */
 export const mayOpenFile = (db: Database, session: Session, { poolID, createrID }: AttachmentRow): boolean =>
   poolID === null ? createrID === session.userID : !!mayOpenPool(db, session, poolID)
 
 /**
- * Returns the record for the address of a file, or throws. The error is always the same, so that it doesn't reveal the
- * reason.
+ * Returns the record of the file that a URL refers to, or throws if the user may not open it. The error is always the
+ * same, so that it doesn't reveal the reason.
  */
 export function requireFile(request: FastifyRequest, name: string, { h, i, SI = '' }: FileCredentials): AttachmentRow {
   const { db } = request.server
   const session = (request.session ??= fileSession(db, SI, request.ip))
   const file = db.get<AttachmentRow>('SELECT * FROM attachments WHERE ID = ?', Number(i ?? 0))
-  // The preview of a video has the name of the video.
+  // Also accept the name of a video's preview, which is derived from the name of the video.
   const hasName = file?.file === name || (file?.role === 'video' && !!file.file && previewName(file.file) === name)
   if (!session || !file || !hasName || file.hash !== h || !mayOpenFile(db, session, file)) {
     throw new HttpError(404, 'This no longer exists.')

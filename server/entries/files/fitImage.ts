@@ -17,12 +17,12 @@ import { filesDir } from './storedFile.ts'
 const maxSide = 2000
 
 /**
- * Portraits and logos are public. They are only rendered in these sizes, so that requesting every possible size can't
- * overload the server.
+ * The sizes in which portraits and logos are rendered, in pixels. These pictures are public, and requesting every
+ * possible size could overload the server.
  */
 const publicSizes = [0, ...portraitSizes, 1000, maxSide]
 
-/** Pictures are held in memory until they are sent. */
+/** Limits the pictures that a user loads at the same time, since they are held in memory until they are sent. */
 const responseSlot = createResponseLimit(20)
 
 type RenderedPicture = { data: Buffer; info: OutputInfo }
@@ -46,9 +46,9 @@ interface FitQuery extends FileCredentials {
   file: string
   width?: string
   height?: string
-  /** Fill the whole size and crop what exceeds it. Otherwise the whole picture is shown. */
+  /** Whether to fill the whole size and crop what exceeds it. Otherwise the whole picture is shown. */
   cut?: string
-  /** Also enlarge small pictures. */
+  /** Whether to enlarge small pictures, too. */
   zoom?: string
   v?: string
 }
@@ -88,7 +88,7 @@ export function fitImage(app: FastifyInstance) {
       const render = (picture: Sharp, { format }: Metadata) => {
         requireConnectedClient()
         const fitted = picture.autoOrient().resize({
-          // If a side isn't given, it still has a maximum, for very long pictures.
+          // Limit a side that isn't given, too, since a picture can be very long.
           width: width || maxSide,
           height: height || maxSide,
           fit: cut ? 'cover' : 'inside',
@@ -105,14 +105,17 @@ export function fitImage(app: FastifyInstance) {
   )
 }
 
-/** Logos and portraits are public. Pictures of entries are available to those who may read the entry. */
+/**
+ * Finds the requested picture. Logos and portraits are public. Pictures of entries are available to those who may read
+ * the entry.
+ */
 function findPicture(request: FastifyRequest, query: FitQuery): { path: string; age: string; sizes?: number[] } {
   const { dataDir } = request.server.settings
   const file = query.file.replace(/^\//, '')
   if (isPicture(file)) return { path: join(dataDir, file), age: `public, max-age=${pictureAge}`, sizes: publicSizes }
   if (!file.startsWith(fileFolder)) throw new HttpError(404, 'This no longer exists.')
   const name = file.slice(fileFolder.length)
-  // An SVG can be written so that rendering it takes minutes.
+  // Only render uploaded pictures, not other files: an SVG can be written so that rendering it takes minutes.
   if (requireFile(request, name, query).role === 'attachement') throw new HttpError(404, 'This no longer exists.')
   return { path: join(filesDir(dataDir), name), age: `private, max-age=${secondsPerDay}` }
 }

@@ -23,7 +23,7 @@ export async function linkPreview(link: string): Promise<LinkPreview> {
     },
     onclosetag: () => (inTitle = false),
   })
-  // Parsing such a page would block the event loop for seconds.
+  // Parsing a page with so many nested elements would block the event loop for seconds.
   if (!isTooDeep(page)) parser.end(page)
 
   const picture = metaTags['og:image']

@@ -7,7 +7,7 @@ import { filesDir } from './storedFile.ts'
 
 const pathOf = (dataDir: string, fileName: string) => join(filesDir(dataDir), basename(fileName))
 
-/** Returns undefined if the picture is damaged or missing. */
+/** Converts a picture for use in a PDF. Returns undefined if it is damaged or missing. */
 const printablePicture = (path: string): Promise<PdfImage | undefined> =>
   processImage(path, picture =>
     picture
@@ -17,7 +17,7 @@ const printablePicture = (path: string): Promise<PdfImage | undefined> =>
       .jpeg({ quality: 80 })
       .toBuffer({ resolveWithObject: true }),
   ).then(
-    // An inch has 96 pixels, or 72 points.
+    // Convert pixels (96 per inch) to points (72 per inch).
     ({ data, info }) => ({ image: `data:image/jpeg;base64,${data.toString('base64')}`, width: info.width * 0.75 }),
     () => undefined,
   )

@@ -10,7 +10,7 @@ const maxBytes = 10_000_000
 const formats = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
 
 /**
- * Fetches pictures from unencrypted pages, which browsers don't load into the app, for quorls that allow them in texts.
+ * Fetches pictures from unencrypted pages, which browsers don't load into the app, for hotels that allow them in texts.
  */
 export function proxy(app: FastifyInstance) {
   app.get('/proxy.php', { config: { isPublic: true } }, async (request, reply) => {

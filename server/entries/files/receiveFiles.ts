@@ -10,10 +10,16 @@ import { isFull, sessionFiles, unsavedBytes, requireUploadSession } from './uplo
 import { deleteStored, storeFile, type StoredFile } from './storedFile.ts'
 import { replacePreview } from './videoPreview.ts'
 
-/** How many files of the maximum size a user may have in unsaved forms. */
+/**
+ * Limits the size of a user's files in unsaved forms: together, they may be as large as this number of files of the
+ * maximum size.
+ */
 const maxUnsavedFiles = 10
 
-/** The preview of a video is sent as a data URL. All fields are held in memory. */
+/**
+ * Limits for the text fields of an upload, which are held in memory. One of them is the preview of a video, as a data
+ * URL.
+ */
 const fieldLimits = { fieldSize: 500_000, fields: 20 }
 
 /** Returns the upload session of the user's form. */
@@ -101,7 +107,7 @@ async function readParts(request: FastifyRequest, incoming: IncomingFile): Promi
   const { fields } = incoming
   for await (const part of request.parts({ limits: fieldLimits })) {
     if (part.type === 'file') {
-      // Browsers encode quotation marks in file names like this.
+      // Browsers send quotation marks in file names as %22.
       incoming.title = part.filename.replaceAll('%22', '"')
       incoming.stored = await storeFile(dataDir, part.file, { title: part.filename, mimeType: part.mimetype })
     } else fields[part.fieldname] = part.value
@@ -124,7 +130,7 @@ async function addOnce(request: FastifyRequest, { title, fields }: IncomingFile,
   )
   if (existing) {
     await deleteStored(settings.dataDir, stored.file)
-    // The user may have removed it in between.
+    // The user may have removed the file in between, so restore it.
     undoRemoval(db, existing.ticket!, existing)
   }
   // The user cancelled the upload at the last moment.
@@ -163,7 +169,7 @@ export async function receivePasted(
 /** Removes characters from a title that are invisible, or that reverse the text. */
 export const readableTitle = (title: string): string => title.replace(/[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu, '').trim()
 
-/** Returns the name of an uploaded file without its folders. */
+/** Returns a title for an uploaded file: its name without folders and leading dots, at most 200 characters. */
 const cleanTitle = (title: string): string =>
   readableTitle(title.replace(/^.*[\\/]/, ''))
     .replace(/^\.+/, '')

@@ -27,10 +27,10 @@ export interface StoredFile {
 
 export const filesDir = (dataDir: string) => join(dataDir, 'files')
 
-/** Pictures that every browser shows, and that can be resized here. */
+/** Image types that every browser can show, and that the server can resize. */
 const pictureTypes = ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/avif']
 
-/** Disk space in bytes that uploads leave to the database and to emails. */
+/** Disk space in bytes that uploads must leave free for the database and for emails. */
 const reservedBytes = 1_000_000_000
 
 export async function requireDiskSpace(folder: string) {
@@ -107,7 +107,10 @@ async function findType(path: string, claimed: { title: string; mimeType: string
   }
 }
 
-/** Text files have no signature. Those that a browser would run as a page must be recognised, to prevent that. */
+/**
+ * Detects the type of a text file, which has no signature. Files that a browser would run as a page must be recognised,
+ * so that this can be prevented.
+ */
 async function textType(path: string) {
   const file = await open(path)
   const { buffer, bytesRead } = await file.read(Buffer.alloc(4096), 0, 4096, 0)
@@ -121,7 +124,7 @@ async function textType(path: string) {
 
 const tileSide = 640
 
-/** There is no video decoder on the server, so the preview is a plain tile in the format of the video. */
+/** Creates the preview of a video: a plain tile with the same aspect ratio, since the server has no video decoder. */
 async function renderPreview(folder: string, name: string, video: string): Promise<AttachmentMeta> {
   const shape = (await videoSize(video)) ?? { width: 16, height: 9 }
   const scale = tileSide / Math.max(shape.width, shape.height)

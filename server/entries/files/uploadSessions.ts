@@ -28,7 +28,7 @@ export interface UploadSession {
   poolID: number | null
 }
 
-/** Sessions that weren't used for longer expire with their files, even if the form is still open. */
+/** Upload sessions that weren't used for this time are deleted with their files, even if the form is still open. */
 const maxIdleSeconds = 30 * secondsPerDay
 
 export function createUploadSession(db: Database, userID: number, poolID: number | null): string {
@@ -51,7 +51,7 @@ export function requireUploadSession(db: Database, ticket: string, userID: numbe
   const session = db.get<UploadSession>('SELECT * FROM uploadSessions WHERE ticket = ?', hashOf(ticket))
   // The app recognises this text: it requests a new ticket and retries.
   if (session?.userID !== userID) throw new HttpError(400, 'invalidTicket')
-  // The time is only updated once a day, which is enough to keep the session.
+  // Refresh the session's time at most once a day. That is enough to keep it from expiring.
   const now = unixNow()
   db.run(
     'UPDATE uploadSessions SET createTime = ? WHERE ticket = ? AND createTime < ?',
@@ -59,14 +59,14 @@ export function requireUploadSession(db: Database, ticket: string, userID: numbe
     session.ticket,
     now - secondsPerDay,
   )
-  // The user may no longer read the entry that the form started with.
+  // Remove the original entry's files from the form if the user may no longer read that entry.
   if (entryOf(db, session.poolID)?.mayRead(userID) === false) session.poolID = null
   return session
 }
 
 /**
- * Returns the session of a form that is being saved, or throws. The form keeps its text, and requests a new ticket with
- * the next file.
+ * Returns the upload session of a form that is being saved, or throws if it has expired. The form then keeps its text,
+ * and requests a new ticket with the next file.
  */
 export function requireSavedSession(db: Database, ticket: string, userID: number): UploadSession {
   try {
@@ -92,7 +92,7 @@ export const sessionFiles = (db: Database, { ticket, poolID }: UploadSession) =>
     poolID,
   )
 
-/** Whether the form has so many files that loading them would delay others. */
+/** Whether the form has so many attachments that loading them would delay other requests. */
 export const isFull = (db: Database, { ticket, poolID }: UploadSession): boolean =>
   !!db.get<{ isFull: 0 | 1 }>(
     `SELECT count(*) >= 1000 OR total(octet_length(item)) > 1000000 AS isFull
@@ -110,8 +110,8 @@ export const unsavedBytes = (db: Database, userID: number): number =>
   )!.size
 
 /**
- * Removes files from a form. When the form is saved, they are also removed from whatever it is saved to, which may have
- * copies of them: a draft, or an entry that the form didn't start with.
+ * Removes files from a form. Saving the form also removes them from the draft or entry that it is saved to, which may
+ * have copies of them.
  */
 export function removeFromForm(db: Database, session: UploadSession, IDs: number[]) {
   const { ticket, userID, poolID } = session
@@ -160,7 +160,7 @@ export function copyIntoForm(db: Database, session: UploadSession, poolID: numbe
     .map(
       file =>
         present.get(nameOf(file)) ??
-        // Until the form is saved, they belong to its user.
+        // Until the form is saved, the copies belong to its user.
         addFile(db, { ...file, poolID: null, ticket: session.ticket, createrID: session.userID, size: 0 }),
     )
 }

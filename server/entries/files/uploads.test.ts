@@ -83,7 +83,7 @@ test.for<[string, string | Buffer, Partial<AttachmentRecord> | RegExp]>([
 test('rejects files that are too large, and stores nothing', async () => {
   const hotel = await openHotel()
   const { add } = await openForm(hotel, hotel.enter(1))
-  // The first is recognised by its content length, the second during the upload.
+  // The first file is rejected because of its content length, the second one during the upload.
   for (const size of [3_000_000, 1_500_000]) {
     const answer = await add(Buffer.alloc(size), 'film.mov')
     expect([answer.statusCode, answer.json().error_msg]).toEqual([413, 'This file is too large!'])
@@ -153,7 +153,7 @@ test('a video is played as uploaded, with a frame from the browser as its previe
   const preview = await hotel.get(address({ ...video, fileName: video.meta!.preview! }))
   expect(await sharp(preview.rawPayload).metadata()).toMatchObject({ width: 40, height: 20 })
 
-  // Without a valid frame, the preview is a plain tile.
+  // If the uploaded frame of the video isn't valid, the preview is a plain tile.
   const other = await send(start('qt  '), 'tap.mov', frame.slice(0, 200))
   expect(other.meta).toMatchObject({ width: 640, height: 360, mp4: other.fileName })
   const old = await send(Buffer.from('RIFF\0\0\0\0AVI LIST'), 'tap.avi', '')
@@ -194,7 +194,7 @@ test('a form keeps its files in order and without duplicates, and can remove the
   const { news, attachements } = await read(ID)
   expect(attachements.map((file: AttachmentRecord) => file.title)).toEqual(['b.txt', 'c.txt'])
 
-  // Editing a saved entry changes nothing before the form is saved.
+  // Editing the files of a saved entry has no effect until the form is saved.
   const edit = await openForm(hotel, ann, { poolId: news.attachementPoolID })
   expect(filesOn(hotel)).toHaveLength(2)
   await edit.ask('remove', { indexes: [attachements[0].index] })
@@ -227,9 +227,9 @@ test('a file that is removed and added again is saved, even if a draft has it al
 })
 
 test.for<[part: Part, expected: string[]]>([
-  // A retry after a lost response sends the photo again.
+  // A retry after a lost response uploads the photo of a checklist answer again. It must not appear twice.
   ['quest/1', ['d.jpg', 'e.jpg']],
-  // The text contains it twice.
+  // If the text of an entry contains a picture twice, both copies are kept.
   ['', ['d.jpg', 'd.jpg', 'e.jpg']],
 ])('a file that is uploaded again with another ticket, to the part "%s"', async ([part, expected]) => {
   const hotel = await openHotel()
@@ -253,7 +253,7 @@ test('a removed file stays removed, even if a copy has replaced it before the fo
   removeFromForm(db, session, [ID])
   addFile(db, file)
   db.run('DELETE FROM attachments WHERE ID = ?', ID)
-  // The form continues with a draft, which gets copies.
+  // The draft of the form gets copies of its files.
   const added = addFile(db, { ticket: session.ticket, file: 'b.jpg' })
   applyUploads(db, { ticket, userID: 1, isHidden: true }, entryRef)
   expect(filesIn(db, entryRef)).toMatchObject([{ file: 'b.jpg' }])
@@ -285,7 +285,7 @@ test("a form gets copies of another entry's files, and removes files from the en
   expect(await titles((await second.save()).ID)).toEqual(['own.txt', 'b.txt'])
   expect(await titles(ID)).toEqual(['a.txt', 'b.txt'])
 
-  // A form that started elsewhere names the files to remove.
+  // This upload ticket wasn't created for the entry, so the form names the file of the entry that is to be removed.
   const third = await openForm(hotel, ann)
   await third.add('c', 'c.txt')
   const { attachements } = (await hotel.get(`/news.json/${ID}`, ann)).json()
@@ -294,7 +294,7 @@ test("a form gets copies of another entry's files, and removes files from the en
   await hotel.post(`/news/change/${ID}`, { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: third.ticket }, ann)
   expect(await titles(ID)).toEqual(['b.txt', 'c.txt'])
 
-  // Copies of the entry's own files add nothing.
+  // Adding copies of files that the entry already has changes nothing.
   const fourth = await openForm(hotel, ann)
   await fourth.ask('addCopies', { poolId })
   await hotel.post(`/news/change/${ID}`, { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: fourth.ticket }, ann)
@@ -311,7 +311,7 @@ test("a form gets copies of another entry's files, and removes files from the en
   const change = { title: 'Menu', text: '', quorlID: 1, ticket: fifth.ticket }
   const changed = (await hotel.post(`/news/change/${ID}`, { ...change, public: 2 }, ann)).json().attachements
   expect(taken()).toHaveLength(3)
-  // The other form shows the reference that was saved first, instead of its own.
+  // After the first form was saved, the second one shows the saved reference instead of its own.
   await sixth.ask('remove', { shown: changed.map(({ index }: AttachmentRecord) => index) })
   await hotel.post(`/news/change/${ID}`, { ...change, public: 2, ticket: sixth.ticket }, ann)
   expect(taken()).toHaveLength(3)
@@ -344,7 +344,7 @@ test('crops pictures, and accepts pasted pictures and links', async () => {
   const link = 'http://127.0.0.1:1/inside'
   const { files } = await ask('addExternalLink', { link })
   expect(files).toMatchObject([{ mimeType: 'link/external', fileName: link, title: '127.0.0.1' }])
-  // A retry after a lost response.
+  // A retry after a lost response adds the link only once.
   expect((await ask('addExternalLink', { link })).files).toEqual(files)
 })
 

@@ -53,8 +53,8 @@ const entrySchema = {
 }
 
 /**
- * Maximum size in bytes of the pictures in a pasted text. They are sent as JSON, which is held in memory. Larger files
- * go to `add`.
+ * Maximum size in bytes of the pictures in a pasted text. They are sent as JSON, which the server holds in memory.
+ * Larger files are uploaded with `add`.
  */
 const maxPastedBytes = 7_000_000
 const pasteSlot = createResponseLimit(1)
@@ -65,34 +65,41 @@ interface TicketRequest {
 }
 
 interface UploadOptions {
-  /** Also available to users who have to do something else first, such as changing their password. */
+  /**
+   * Whether the upload is also available to users who have to do something else first, such as changing their password.
+   */
   staysOpen?: boolean
   /** Rejects files that aren't pictures. */
   onlyPictures?: boolean
   /**
-   * Returns the pool that a form starts with, if it isn't the one in the request. Throws if the user may not use it.
+   * Returns the ID of the file pool whose files an upload form starts with, or throws if the user may not use it. By
+   * default, that is the pool in the request.
    */
   initialPool?: (request: FastifyRequest, body: TicketRequest) => number
 }
 
-/** Throws if the user may not read these files: otherwise they could copy them into an entry of their own. */
+/**
+ * Returns the pool to copy files from. Throws if the user may not read its files: otherwise they could copy them into
+ * an entry of their own.
+ */
 function requireReadablePool(request: FastifyRequest, { poolId }: TicketRequest): number {
   const { db } = request.server
   const poolID = Number(poolId ?? 0)
-  // If the entry was deleted, its files are gone. The entry that is saved instead starts without them.
+  // If the entry was deleted, its files are gone, too. The new entry that the form saves instead starts without them.
   if (!poolID || !db.get('SELECT 1 FROM attachmentPools WHERE ID = ?', poolID)) return 0
   if (!mayOpenPool(db, sessionOf(request), poolID)) throw new HttpError(403, 'Read accesss denied')
   return poolID
 }
 
-/** Returns the entry to which a reference is added directly, without its form. */
+/** Returns the entry to which a link is added directly, without saving its form. Throws if the user may not add it. */
 function requireTarget(
   request: FastifyRequest,
   item: NonNullable<AddReferenceRequest['directlyAddTo']>,
   role: string,
 ): EntryRef {
   const target = findByItem(request.server.db, { type: '', ID: 0, taskID: 0, dayID: 0, ...item })
-  // Users who may comment may also link follow-ups. Everything else belongs to the entry, and needs its form.
+  // Users who may comment may also link follow-up entries. All other links belong to the entry's content, and are only
+  // saved with its form.
   const mayAdd =
     target && role.endsWith('/followUp') && requireEntry(request, target).rights(sessionOf(request).userID).comment
   if (!mayAdd) throw new HttpError(403, 'You are not allowed to do this.')
@@ -101,7 +108,7 @@ function requireTarget(
 
 /** Registers the upload routes of all kinds of entries. */
 export function uploads(app: FastifyInstance) {
-  // Deletes uploads that were unfinished when the server stopped.
+  // At startup, delete uploads that were unfinished when the server stopped.
   app.addHook('onReady', () => deleteOrphanFiles(app, true))
   for (const base of new Set(entryKinds().flatMap(kind => kind.attachmentBase ?? []))) uploadRoutes(app, base)
 }
@@ -114,7 +121,7 @@ export function uploadRoutes(
 ) {
   const { db, settings } = app
   const config = { staysOpen }
-  // Must stay below the limits of a proxy and of Node.js, which would break off the connection without an error
+  // This must stay below the limits of a proxy and of Node.js, which would close the connection without an error
   // message.
   const maxBytes = settings.uploadLimit + 1_000_000
 
@@ -137,7 +144,7 @@ export function uploadRoutes(
   app.post(
     `/${base}/addRef`,
     {
-      // Stored as it is, and sent to everyone who opens the entry.
+      // This limits the size of the linked item, which is stored unchanged, and sent to everyone who opens the entry.
       bodyLimit: 100_000,
       schema: {
         body: objectSchema<AddReferenceRequest>(
@@ -244,7 +251,8 @@ export function uploadRoutes(
     `/${base}/uploadBase64`,
     {
       bodyLimit: maxPastedBytes,
-      // Each request is held in memory as a whole, several times over.
+      // Limit the simultaneous requests of each user: the server holds each request in memory as a whole, several times
+      // over.
       onRequest: ({ session }, reply) => pasteSlot(reply, session!.userID),
       schema: {
         body: objectSchema<UploadBase64Request>(

@@ -3,7 +3,10 @@ import { join } from 'node:path'
 import { processImage } from '../../core/pictures.ts'
 import { filesDir, type StoredFile } from './storedFile.ts'
 
-/** The app finds the preview of a video, and the video of a preview, by these endings. */
+/**
+ * Returns the file name of a video's preview. The app relies on these endings to find the preview of a video, and the
+ * video of a preview.
+ */
 export const previewName = (video: string) => video.replace(/\.mp4$/, '.jpg')
 
 /** Types that browsers can play. There is no transcoder on the server: other videos can only be downloaded. */

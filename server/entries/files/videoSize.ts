@@ -5,10 +5,13 @@ interface Box {
   end: number
 }
 
-/** Maximum number of boxes on one level. Real videos have far fewer. */
+/** Maximum number of boxes on one level, in case the file is damaged. Real videos have far fewer. */
 const maxBoxes = 1000
 
-/** MP4 and related formats consist of nested boxes: size, name, content. */
+/**
+ * Finds the boxes with this name. MP4 and related formats consist of nested boxes, each with its size, name and
+ * content.
+ */
 async function findBoxes(file: FileHandle, name: string, { start, end }: Box): Promise<Box[]> {
   const found: Box[] = []
   for (let at = start, count = 0; at + 8 <= end && count < maxBoxes; count++) {
@@ -22,7 +25,7 @@ async function findBoxes(file: FileHandle, name: string, { start, end }: Box): P
   return found
 }
 
-/** Returns the size in which the video is shown. Phones store upright videos sideways, with a rotation. */
+/** Returns the width and height at which a video is shown. Phones store upright videos sideways, with a rotation. */
 export async function videoSize(path: string): Promise<{ width: number; height: number } | undefined> {
   const file = await open(path)
   try {

@@ -3,27 +3,39 @@ import type { Section } from '../../../api/texts/catalog.ts'
 import type { Texts } from '../../core/texts.ts'
 
 /**
- * What the text of the notification is: the beginning of the entry, a comment, the result of a task, checklist items
- * that were left out, the reason for a pause, or a note. Deadlines have neither text nor author.
+ * The kind of text in a notification: the beginning of the entry, a comment, the result of a task, checklist items that
+ * were left out, the reason for a pause, or a note. Deadlines have neither text nor author.
  */
 type TextKind = 'opening' | 'comment' | 'result' | 'missingItems' | 'pauseReason' | 'note' | 'deadline'
 
 /**
- * What follows the sentence: place and time of the entry, or only its place where the time would be taken for that of
- * the action. `newTime`: the sentence itself contains the time. `timeUntilRead`: the action was about the time that the
- * entry had then, so only the place is left once the notification was read.
+ * The text after the sentence of a notification:
+ * - "placeAndTime": place and time of the entry.
+ * - "place": only its place, because its time could be mistaken for the time of the action.
+ * - "newTime": only its place, because the sentence contains the time. That changes once the notification was read:
+ * then place and time follow.
+ * - "timeUntilRead": place and time. Once the notification was read, only the place, because the action was about the
+ * time that the entry had then.
  */
 type Suffix = 'placeAndTime' | 'place' | 'newTime' | 'timeUntilRead' | 'nothing'
 
-/** Whether it concerns one occurrence, a whole series (notified once, not per occurrence), or this and all later ones. */
+/**
+ * Whether a notification concerns one occurrence, a whole series (notified once, not per occurrence), or an occurrence
+ * and all later ones.
+ */
 type Scope = 'occurrence' | 'series' | 'later'
 
-/** An action of a user, a scheduled job, or a point in time after which the notification is useless. */
+/**
+ * The cause of a notification: an action of a user, a scheduled job, or a moment such as a deadline. After that moment,
+ * the notification is useless.
+ */
 type Trigger = 'user' | 'schedule' | 'moment'
 
 /**
- * News gives way to later notifications, a problem stays above them until read. `untilRead`: stays unread until the user
- * reads it, even if the entry has ended.
+ * How long a notification matters:
+ * - "news": until there is a later notification.
+ * - "problem": it stays above later notifications until it is read.
+ * - "untilRead": it stays unread until the user reads it, even if the entry has ended.
  */
 type Priority = 'news' | 'problem' | 'untilRead'
 
@@ -37,10 +49,13 @@ interface Definition {
 }
 
 type Translate = (text: string, section: Section) => string
-/** Names follow the text, so that no translation depends on their number or gender. */
+/**
+ * Returns the sentence of a notification, such as "Published by Ann Lee". Names come last, so that no translation
+ * depends on their number or gender.
+ */
 type Sentence = (t: Translate, labelled: Texts['labelled'], names: string) => string
 
-/** With defaults for what is true of most actions. */
+/** Defines an action. Properties that most actions have in common are the defaults. */
 const define = (sentence: Sentence, properties: Partial<Omit<Definition, 'sentence'>> = {}): Definition => ({
   sentence,
   text: 'note',
@@ -134,7 +149,7 @@ const typesWhere = (condition: (action: ActionType) => boolean) =>
 
 export const isCompletion = (action: ActionType) => ['result', 'missingItems'].includes(definitions[action].text)
 export const completionTypes = typesWhere(isCompletion)
-/** Completed, but with a problem or an incomplete checklist. */
+/** Notifications that a task was completed, but with a problem or an incomplete checklist. */
 export const incompleteTypes = completionTypes.filter(action => action !== 'do')
 export const isDeadline = (action: ActionType) => definitions[action].text === 'deadline'
 export const deadlineTypes = typesWhere(isDeadline)

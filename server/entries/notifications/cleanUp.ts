@@ -38,7 +38,7 @@ export const resolveForFormerMembers = (db: Database) =>
 
 /** Scheduled job that cleans up old notifications. */
 export function cleanUpNotifications(app: FastifyInstance) {
-  // Unread notifications stay, and needn't be checked again each time.
+  // ID of the last checked notification. Unread ones stay, and needn't be checked again each time.
   let last = 0
   everyMinute(app, 'Cleaning up notifications', () => {
     resolveForFormerMembers(app.db)

@@ -5,7 +5,10 @@ import type { Texts } from '../../core/texts.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import type { Entry } from '../entry.ts'
 
-/** "Mon 4 January at 10:00" in the reader's time zone, which is named if the entry's hotel has another one. */
+/**
+ * Formats the time of an entry, such as "Mon 4 January at 10:00", in the reader's time zone. The time zone is named if
+ * the entry's hotel has another one.
+ */
 export function timeText(
   db: Database,
   { locale }: Texts,
@@ -27,7 +30,7 @@ export function timeText(
 
 const formats = new Map<string, Intl.DateTimeFormat>()
 
-/** Creating a format takes long, and a notification list needs hundreds. */
+/** Caches the formats: creating one takes long, and a notification list needs hundreds. */
 function formatOf(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
   const key = JSON.stringify([locale, options])
   const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, options)
@@ -35,6 +38,6 @@ function formatOf(locale: string, options: Intl.DateTimeFormatOptions): Intl.Dat
   return format
 }
 
-/** Where and when to go: "Lobby, Mon 4 January at 10:00". */
+/** Returns where and when to go, such as "Lobby, Mon 4 January at 10:00". */
 export const placeAndTime = ({ where }: Pick<Entry, 'where'>, time: string): string =>
   [where?.(), time].filter(Boolean).join(', ')

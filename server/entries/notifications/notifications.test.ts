@@ -23,7 +23,8 @@ test('returns new notifications, and nothing if there are none', async () => {
   expect(notifications.map((one: { itemTitle: string }) => one.itemTitle)).toEqual(['two', 'one'])
   expect(await ask('/notifications.json', { lastNotificationID })).toEqual({ success: true })
 
-  // Dismissed on one device, it disappears from the others, too, but stays on the page of all notifications.
+  // A notification that is dismissed on one device disappears from the others, too, but stays on the page of all
+  // notifications.
   const hide = (IDs: number[]) => hotel.get(`/notification/delete?notificationIDString=${IDs.join('|')}`, ben)
   expect((await hide(notifications[0].notificationIDs)).json()).toEqual({ success: true })
   expect((await ask('/notifications.json', { lastNotificationID })).notifications).toMatchObject([{ itemTitle: 'one' }])
@@ -40,17 +41,17 @@ test('changes made after a device loaded an entry stay unread when the entry is 
   hotel.app.db.run('UPDATE notifications SET timestamp = timestamp - 100 WHERE entryID = ?', IDs[0]!)
   for (const ID of IDs) await hotel.get(`/news.json/${ID}?age=50`, ben)
   expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
-  // A comment written offline doesn't mark them as read, either.
+  // A comment that was written offline doesn't mark the notifications as read, either.
   const now = Math.floor(Date.now() / 1000)
   const comment = { subjectID: IDs[1], text: 'x', contentType: 'text/html', createTime: now - 70 }
   const sent = { ...ben, 'x-request-time': String(now) }
   expect((await ask('/news/comments/create', comment, sent)).success).toBe(true)
   expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
-  // Others see when the user read it, not how old the cached copy was.
+  // Other users see when Ben read the entry, whatever the age of his cached copy.
   const timeIn = ({ roles }: PostRecord) => roles.find(({ objID }) => objID === 2)!.firstReadTime!
   const readTime = async (who: typeof ann) => timeIn((await hotel.get(`/news.json/${IDs[0]}`, who)).json().news)
   expect(await readTime(ann)).toBeGreaterThan(now - 40)
-  // Users who don't manage the entry get only the date, also in the list.
+  // Users who don't manage the entry see only on which day others read it, not when.
   const dora = hotel.enter(4)
   await hotel.get(`/news/like?newsID=${IDs[0]}`, ben)
   const { news } = (await hotel.post('/news.json', { filter: '/all' }, dora)).json() as { news: PostRecord[] }
@@ -109,7 +110,7 @@ test('a reminder becomes one notification when it is due', async () => {
   const added = await ask('/watchList/add/news', { id: IDs[0], tags: 'pool,spa', notes: 'towels', remindTime })
   expect(added.item).toMatchObject({ itemType: 'news', headline: 'one', tags: 'pool,spa', remindTime })
   await ask('/watchList/add/news', { id: IDs[0], listType: 'favList', remindTime })
-  // A device that doesn't know of the bookmark yet adds it again.
+  // If a device that doesn't know of the bookmark yet adds it again, the bookmark keeps its note and reminder.
   expect((await ask('/watchList/add/news', { id: IDs[0] })).item).toMatchObject({ notes: 'towels', remindTime })
 
   const before = await ask('/notifications.json')

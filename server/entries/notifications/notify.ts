@@ -8,14 +8,14 @@ import type { Entry, EntryRef } from '../entry.ts'
 export interface EntryActivity {
   entry: Pick<Entry, 'kind' | 'ID' | 'dayID' | 'quorlID'>
   action: ActionType
-  /** The user who did it. */
+  /** The user who caused the notification. */
   userID: number
   /** The beginning of the user's text, as plain text. */
   text?: string
   commentID?: number
   /** Unix seconds; now by default. */
   time?: number
-  /** It happened long ago, so the user who did it is notified, too. */
+  /** Whether the activity happened long ago. The user who caused it is then notified, too. */
   isOld?: boolean
   /** The change was queued offline: the user may not have seen the latest notifications, so they stay unread. */
   hasWaited?: boolean
@@ -84,8 +84,8 @@ export function notify(db: Database, entryActivity: EntryActivity, people: numbe
 }
 
 /**
- * Notifies users that they have to act, or no longer have to. Ignores mutes, and stays on top of the notification list
- * until read or resolved. Call this in the transaction that makes the change.
+ * Notifies users that they have to act, or no longer have to, even if they have muted the entry. The notification stays
+ * on top of their list until it is read or resolved. Call this in the transaction that makes the change.
  */
 export const requestAction = (db: Database, entryActivity: EntryActivity, people: number[]) =>
   insertNotifications(db, entryActivity, new Set(people), true)
@@ -128,9 +128,9 @@ export function notifyNewOwner(
 }
 
 interface ResolveFilter {
-  /** Default: all users. */
+  /** Only notifications to these users. Default: all. */
   people?: number[]
-  /** Default: all types, except for those that stay until read. */
+  /** Only notifications of these types. Default: all, except for those that stay until read. */
   actions?: ActionType[]
   /** Only notifications that these users caused. Default: all. */
   doers?: number[]
@@ -138,13 +138,13 @@ interface ResolveFilter {
   commentID?: number
 }
 
-/** Resolves action requests: somebody has done it, or it was cancelled or has ended. */
+/** Resolves requests for an action on an entry, because it was done or cancelled, or the entry has ended. */
 export const resolveActionRequests = (db: Database, entryRef: EntryRef, ended: ResolveFilter = {}) =>
   resolve(db, entryRef, ended, true)
 
 /**
- * Resolves all notifications on an entry, since it no longer concerns these users. Returns those who hadn't read them
- * yet.
+ * Resolves all notifications on an entry, since it no longer concerns these users. Returns the users who hadn't read
+ * them yet.
  */
 export const resolveNotifications = (db: Database, entryRef: EntryRef, ended: ResolveFilter = {}) =>
   resolve(db, entryRef, ended, false)
@@ -213,7 +213,8 @@ function resolve(
 }
 
 /**
- * Reminds those of these users who may read the entry. Works in batches, so that other requests are served in between.
+ * Reminds those of `people` who may read the entry. Works in batches, so that the server can handle other requests in
+ * between.
  */
 export async function remind(
   db: Database,

@@ -6,7 +6,10 @@ import { summarize } from './summarize.ts'
 
 const people = ['Ann', 'Ben', 'Cem', 'Dora']
 
-/** Parses "deny Ben: Ill" into action, user and text. "!" marks an action request, "-" a notification that was read. */
+/**
+ * Parses a notification such as "deny Ben: Ill" into action, user and text. "!" marks an action request, "-" a
+ * notification that was read.
+ */
 function notice(description: string) {
   const [, sign, action, name, text = ''] = /^([!-]?)(\w+) (\w+)(?:: (.*))?$/.exec(description)!
   return {

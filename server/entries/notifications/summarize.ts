@@ -15,10 +15,10 @@ import { isDeadline, isCompletion, headlineSentence, noticeText, definitionOf, t
 export interface Notice {
   action: ActionType
   createrID: number
-  /** Empty if the user may not read it. */
+  /** Text of the notification. Empty if the user may not read it. */
   text: string
   isAsked: 0 | 1
-  /** Unread. */
+  /** Whether the notification is unread. */
   isOpen: 0 | 1
 }
 
@@ -59,7 +59,7 @@ function currentAction(action: ActionType, { when, now }: SummaryContext, isRead
 
 const joinNames = (names: string[]) => names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
 
-/** Some sentences end in punctuation already. */
+/** Puts full stops between sentences, unless they end in punctuation already. */
 const joinSentences = (sentences: string[]) =>
   sentences.filter(Boolean).reduce((text, next) => `${text}${/[.…;?？]$/.test(text) ? '' : '.'} ${next}`)
 
@@ -67,14 +67,14 @@ function headlineOf(groups: Notice[][], context: SummaryContext, isRead: boolean
   const { texts, goesOn, nameOf } = context
   const actions = groups.map(([newest]) => newest!.action)
   const isOfLater = !actions.some(isDeadline) && actions.some(action => definitionOf(action).scope === 'later')
-  // The series may have ended since.
+  // Mention later dates only if the series hasn't ended since the notification was sent.
   const isOfAllLater = context.time && isOfLater && goesOn?.() !== false
   const time = isOfAllLater ? texts.t('%time and all later dates', 'activity', { '%time': context.time }) : context.time
   const sentences = groups.flatMap(notices => {
     const { action, isAsked, isOpen } = notices[0]!
     const names = joinNames([...new Set(notices.map(({ createrID }) => nameOf(createrID)))])
     const sentence = headlineSentence(currentAction(action, context, isRead), texts, names, time)
-    // Until the recipient of this request confirms the result, the task isn't done.
+    // If the user still has to confirm the result, the task isn't done yet: say this first.
     return isCompletion(action) && isAsked && isOpen ? [texts.t('inEvaluationTaskState', 'tasks'), sentence] : sentence
   })
   const suffixes = actions.map(action => definitionOf(action).suffix)
@@ -85,10 +85,15 @@ function headlineOf(groups: Notice[][], context: SummaryContext, isRead: boolean
   return joinSentences([...new Set(sentences), hasNoSuffix ? '' : placeAndTime(context, showsTime ? time : '')])
 }
 
-/** Comments and results may be the same by coincidence: each user's is kept. */
+/**
+ * Whether the text of a notification is a comment or a result. Two users may write the same by coincidence, so their
+ * texts are no duplicates.
+ */
 const isPersonal = ({ action }: Notice) => definitionOf(action).text === 'comment' || isCompletion(action)
 
-/** Drops duplicates: each edit repeats the beginning of the entry, and each reminder its subject. */
+/**
+ * Whether a notification adds a new text. Each edit repeats the beginning of the entry, and each reminder its subject.
+ */
 const isUnique = (notice: Notice, at: number, notices: Notice[]) =>
   at ===
   notices.findIndex(one => one.text === notice.text && (one.createrID === notice.createrID || !isPersonal(notice)))
@@ -98,7 +103,7 @@ export function summarize<One extends Notice>(notices: One[], context: SummaryCo
   const groups = headlineGroups(notices)
   const isRead = notices.every(({ isOpen }) => !isOpen)
   return {
-    /** The first one in the headline. */
+    /** The first notification in the headline. */
     first: groups[0]![0]!,
     headline: headlineOf(groups, context, isRead),
     /** The texts to show below the headline. */

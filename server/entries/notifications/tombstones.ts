@@ -42,7 +42,7 @@ export const tombstoneKind: EntryKind = {
       getParticipants: () => [],
     }
   },
-  // Resolved a day after the entry's time: by then nobody would go there in vain.
+  // Notifications about a cancelled entry are resolved a day after its time: by then nobody would go there in vain.
   ended: (db, since, until) =>
     db
       .all<Pick<EntryRef, 'ID'>>(
@@ -54,7 +54,7 @@ export const tombstoneKind: EntryKind = {
 }
 
 /**
- * Returns those of these users who know of the entry: they were notified, opened it, or did something with it. Any
+ * Returns which of these users know of the entry: they were notified, opened it, or did something with it. Any
  * occurrence of a series counts.
  */
 const informedUsers = (db: Database, { kind, ID }: EntryRef, people: number[]): number[] =>
@@ -72,7 +72,7 @@ const informedUsers = (db: Database, { kind, ID }: EntryRef, people: number[]): 
 
 /**
  * Notifies users that an entry was cancelled or taken from them, but only those who know of it. Call this before
- * deleting the entry. `known` has its previous title and time, in case they have changed.
+ * deleting the entry. `known` contains the previous title and time, in case they have changed.
  */
 export function notifyRemoved(
   db: Database,

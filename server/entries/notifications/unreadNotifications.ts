@@ -22,12 +22,12 @@ export interface NotificationRow extends Notice {
   timestamp: number
 }
 
-/** Maximum number of entries in the notification list. The page of all notifications has the rest. */
+/** Maximum number of entries in the notification list. The page with all notifications shows the rest. */
 const maxEntries = 100
 /** Maximum number of notifications that are shown per entry. */
 const maxRowsPerEntry = 20
 
-/** Combines all notifications on an entry into one record. Newest first. */
+/** Combines all notifications on an entry into one record. The newest record comes first. */
 export function notificationRecords(
   db: Database,
   session: Session,
@@ -80,7 +80,7 @@ const isInChat = (db: Database, commentID: number | null) =>
     commentID,
   )
 
-/** Tells the app where to go: to the comment, or to the end of a chat with a guest. */
+/** Returns what the app needs to scroll to the comment of a notification, or to the end of a chat with a guest. */
 export function linkInfo(
   db: Database,
   entry: Entry,
@@ -99,7 +99,7 @@ export const columns = 'ID, kind, entryID, dayID, action, createrID, text, comme
 const entryRefOf = ({ kind, entryID, dayID }: NotificationRow): EntryRef => ({ kind, ID: entryID, dayID })
 
 /**
- * Returns the user's unread notifications on entries that they may read. If the list is cut off, action requests come
+ * Returns the user's unread notifications on entries that they can read. If there are too many, action requests come
  * first.
  */
 export function unreadNotifications(db: Database, session: Session) {
@@ -133,9 +133,9 @@ export function unreadNotifications(db: Database, session: Session) {
 }
 
 export interface NotificationRange {
-  /** Only notifications with a higher ID than this one … */
+  /** ID of the last notification before the requested ones, exclusive. */
   from: number
-  /** … up to this ID, inclusive. */
+  /** ID of the last notification, inclusive. */
   until: number
   /** Only notifications after this time, in Unix seconds. */
   since: number
@@ -168,12 +168,12 @@ export const unreadEntries = (db: Database, userID: number, { from, until, since
       place: `${kind} ${entryID} ${dayID}`,
     }))
 
-/** Returns on how many entries the user has unread notifications. */
+/** Returns the number of entries on which the user has unread notifications. */
 export const countUnread = (db: Database, session: Session): number =>
   new Set(unreadNotifications(db, session).found.map(({ entry }) => entry)).size
 
 /**
- * Returns one of the user's notifications. `record` is missing if the user may not read the entry, or not in this
+ * Returns one of the user's notifications. `record` is missing if the user can't read the entry, or only in another
  * session.
  */
 export function findNotification(db: Database, session: Session, ID: number) {

@@ -4,8 +4,6 @@ import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/org/directory.ts'
 import type { ReportContext } from './report.ts'
 
-// Filters for reports.
-
 type Detail = ReportFilterDefinition['detail']
 
 export const filterBy = (caption: string, inputType: Detail['inputType']): ReportFilterDefinition => ({
@@ -13,7 +11,7 @@ export const filterBy = (caption: string, inputType: Detail['inputType']): Repor
   detail: { inputType },
 })
 
-/** `none` describes what selecting no option means, if that isn't all. */
+/** Defines a filter that selects one option. `none` is the label for no selection, unless that means "All". */
 export const filterByChoice = (caption: string, options: Detail['options'], none?: string): ReportFilterDefinition => ({
   caption,
   detail: { inputType: 'choice', options, none },
@@ -30,7 +28,7 @@ export const filterByDate = (caption: string): ReportFilterDefinition => ({
   detail: { inputType: 'date' },
 })
 
-/** Sorted by name. */
+/** Returns the names of hotels by their ID, sorted by name. */
 export function quorlNames(db: Database, quorlIDs: number[]): Map<number, string> {
   const quorls = db.all<{ ID: number; name: string }>(
     'SELECT ID, name FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY folded(name)',
@@ -40,8 +38,8 @@ export function quorlNames(db: Database, quorlIDs: number[]): Map<number, string
 }
 
 /**
- * Returns a function for the name of a hotel, since each may have a room 101. The name is empty if there is only one
- * hotel.
+ * Returns a function that looks up the name of a hotel, to tell apart rooms with the same number. The name is empty if
+ * there is only one hotel.
  */
 export function hotelLabels(db: Database, quorlIDs: number[]): (quorlID: Id) => string {
   const names = quorlIDs.length > 1 ? quorlNames(db, quorlIDs) : undefined

@@ -52,7 +52,7 @@ function dateFormats(db: Database, quorlID: number) {
   }
 }
 
-/** Returns a PDF report with the same table. */
+/** Creates a PDF report from an export, with the same table. */
 export const pdfReportOf = <Asked>(report: TableReport<Asked>): PdfReport<Asked> => ({
   ...report,
   type: report.type.replace(/Export$/, 'PDF'),

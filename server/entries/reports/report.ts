@@ -10,13 +10,13 @@ import { sessionOf, type RequestContext } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 
-// Reports are files for use outside of the app. Their content depends on the user and the parameters alone, never on a
-// request, since scheduled jobs create them as well.
+// Reports are files that are used outside of the app. Scheduled jobs create them as well, so their content depends only
+// on the user and the parameters, never on a request.
 
-/** Whom a report is made for: it contains what this user may see, in their language and time zone. */
+/** The user for whom a report is created. It contains what this user may see, in their language and time zone. */
 export interface ReportContext extends RequestContext {
   session: Session
-  /** The hotel to use if none is requested. Access to it isn't checked yet. */
+  /** The hotel to use if the request names none. The user's access to it isn't checked yet. */
   quorlID: number
   texts: Texts
   timezone: string
@@ -35,19 +35,19 @@ export function reportContext(asker: RequestContext, quorlID?: number): ReportCo
   }
 }
 
-/** Rows in batches, so that other requests are served in between. */
+/** Table rows in batches. Between two batches, the server handles other requests. */
 export type Batches<One> = Iterable<One[]> | AsyncIterable<One[]>
 
 interface ColumnHeader {
   label: string
   width?: number
-  /** Its numbers have two decimals in a PDF. */
+  /** Whether numbers in this column have two decimals in a PDF. */
   isPrice?: true
 }
 
 /** A table for a spreadsheet or a PDF. */
 export interface Table {
-  /** Default: the caption of the report type. */
+  /** Title of the table. Default: the caption of the report type. */
   title?: string
   /** A sentence above the table. */
   remark?: string
@@ -66,7 +66,7 @@ export function tableOf<Row>(columns: Column<Row>[], rows: Batches<Row>, title?:
   return { title, columnHeads: columns.map(({ cell: _cell, ...head }) => head), rows: cells() }
 }
 
-/** The content of a PDF: text, or a list with its header on each page. */
+/** The content of a PDF: either text, or a table whose header is repeated on each page. */
 export type PdfContent = {
   title: string
   remark?: string
@@ -81,22 +81,25 @@ export interface DateFilter {
   periodEnd: string
 }
 
-/** Dates as they are sent. Empty means from the beginning, or until now. */
+/**
+ * A range of dates in the format of requests. An empty `fromDate` means from the beginning, an empty `toDate` means
+ * until now.
+ */
 export interface DateSpan {
   fromDate: string
   toDate: string
 }
 
 interface ReportType<Parameters> {
-  /** Its name in requests and schedules. */
+  /** The name of the report type in requests and schedules. */
   type: string
-  /** Its name for users. */
+  /** The name of the report for users. */
   caption(texts: Texts): string
-  /** Types that are listed together. */
+  /** Key of the group in which reports of this type are listed. */
   group: string
-  /** The module whose right "report" gives access to reports that others have created. */
+  /** The module of this report. Users with the right "report" in it can open reports that others have created. */
   accessedType: Module
-  /** Another right of this module that gives access to them. */
+  /** Another right in the module of this report that gives access to reports of others. */
   accessedBy?: Action
   /** JSON schema of the parameters. */
   asked: { type: string; required: string[]; properties: Record<string, object> }
@@ -104,15 +107,15 @@ interface ReportType<Parameters> {
    * Returns the parameters for a scheduled report that covers these days. Without this, the report can't be scheduled.
    */
   scheduledParameters?(parameters: Parameters, days: DateSpan): object
-  /** The days that a scheduled report can cover. Default: "some". */
+  /** The dates that a scheduled report can cover. Default: "some". */
   covers?: CoveredDays
   /** Additional filters for scheduled reports, by the name of the parameter. Dates are in `dateFilters`. */
   filters?(reader: ReportContext, parameters: Partial<Parameters>): Record<string, ReportFilterDefinition>
-  /** The columns that can be selected, if any. */
+  /** The columns that the user can select for the report, if any. */
   columns?(reader: ReportContext, parameters: Partial<Parameters>): ReportColumns
-  /** Returns the hotels that the report covers. Default: only the hotel for which it is made. */
+  /** Returns the hotels that the report covers. By default, only the hotel for which it is created. */
   quorls?(reader: ReportContext, parameters: Parameters): number[]
-  /** The report includes all of these hotels, even those where the user doesn't work. */
+  /** Whether the report includes all of these hotels, even those where the user doesn't work. */
   includesAllHotels?: true
   /** Whether the user may read the entry that the report is about. */
   isReadable?(asker: RequestContext, parameters: Parameters): boolean
@@ -126,7 +129,7 @@ export interface PdfReport<Parameters> extends ReportType<Parameters> {
   paper(reader: ReportContext, parameters: Parameters & PdfRequest): PdfContent | Promise<PdfContent>
 }
 
-/** Whether `open` succeeds. For access checks that throw an `HttpError`. */
+/** Returns false if `open` throws an `HttpError`. Turns an access check that throws into a condition. */
 export function isOpen(open: () => unknown): boolean {
   try {
     open()
@@ -137,7 +140,7 @@ export function isOpen(open: () => unknown): boolean {
   }
 }
 
-/** The usual `scheduledParameters`. */
+/** The usual `scheduledParameters`: replaces the dates of the stored parameters. */
 export const withDateSpan = <Parameters>(parameters: Parameters, days: DateSpan): Parameters => ({
   ...parameters,
   ...days,

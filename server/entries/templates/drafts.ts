@@ -7,10 +7,13 @@ import { isUsableSql } from './rights.ts'
 
 type Find = ReturnType<typeof entryReader>['find']
 
-/** Maximum number of drafts. Older ones appear when these are finished. */
+/** Maximum number of drafts in the list. Older drafts appear when these are finished. */
 const maxDrafts = 200
 
-/** Returns when the entry that a draft changes was last edited, if its author may still read it. */
+/**
+ * If the draft edits an existing entry, returns when that entry was last edited, unless its author may no longer read
+ * it.
+ */
 function originalLastChange(db: Database, find: Find, { kind, options }: TemplateRow): { originalLastChange?: number } {
   const { isEdit, originalPostID } = JSON.parse(options) as TemplateOptions
   if (!isEdit || !originalPostID) return {}

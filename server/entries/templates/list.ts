@@ -16,7 +16,10 @@ const orderSql = {
   createTimeDesc: 'createTime DESC, ID DESC',
 }
 
-/** The root of a quorl's categories also contains templates without a category. */
+/**
+ * Returns the filter for a category and all below it. The root category also contains the hotel's templates without a
+ * category.
+ */
 function categoryFilter(db: Database, nodeID: number): { quorl?: number; nodes?: string } {
   if (!nodeID) return {}
   const root = db.get<{ quorlID: number }>('SELECT quorlID FROM treeNodes WHERE ID = ? AND parentID IS NULL', nodeID)

@@ -16,7 +16,8 @@ export const recordTemplateUse = (db: Database, userID: number, templateID: numb
   )
 
 /**
- * Returns the template that an entry was created from, if its author may use it. The previous value always stays valid.
+ * Returns the ID of the template that an entry was created from, if its author may use it. A value that is already
+ * stored stays valid.
  */
 export const templateOf = (db: Database, userID: number, kind: string, requested?: number, previous?: number) =>
   requested === previous || (requested && findTemplate(db, userID, requested)?.kind === kind) ? requested : undefined

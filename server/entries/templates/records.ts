@@ -28,7 +28,7 @@ export function searchedWords({ title, description }: Pick<TemplateRow, 'title' 
   return [...foldWords(texts), ...otherSpellings(texts)].map(word => ` ${word}`).join('')
 }
 
-/** Columns of a template or draft, with the rights of user ?1. */
+/** SQL: the columns of a template or draft. `mayEdit` tells whether user ?1 may edit it. */
 export const templateColumns = `templates.*, ${isEditableSql} AS mayEdit`
 
 /** Returns a template that the user may use, or one of their drafts. */

@@ -35,9 +35,11 @@ export const isEditableSql = unlessDraftSql(
 const contentSql = (kind: string, ID: string, condition: string) =>
   `EXISTS (SELECT 1 FROM templates WHERE templates.kind = ${kind} AND templates.entryID = ${ID} AND ${condition})`
 
-/** SQL condition: user ?1 may read a hidden entry of another user, since they may use its template. */
+/**
+ * SQL condition: user ?1 may read the hidden entry that holds a template's content, because they may use the template.
+ */
 export const mayUseContentSql = (kind: string, ID: string) => contentSql(kind, ID, isUsableSql)
 
-/** Whether the user may change a hidden entry, since they may edit its template. */
+/** Whether the user may change the hidden entry that holds a template's content, because they may edit the template. */
 export const mayEditContent = (db: Database, userID: number, kind: string, ID: number): boolean =>
   !!db.get(`SELECT 1 WHERE ${contentSql('?2', '?3', isEditableSql)}`, userID, kind, ID)

@@ -24,11 +24,11 @@ export function contentOf(kind: string): ContentKind {
 /** Returns the kind of the hidden entries for this type of template. */
 const kindOf = (type: TemplateKind) => (templateKinds[type].area === 'task' ? 'task' : type)
 
-/** Returns the hidden entry that holds the content, or throws if the user may not change it. */
+/** Returns the hidden entry that holds the content of a template, or throws if the user may not change it. */
 function requireContent(request: FastifyRequest, kind: string, itemID: number): Entry {
   const content = contentOf(kind)
   const entry = requireEntry(request, { kind, ID: itemID, dayID: 0 })
-  // Must be a hidden entry, since it is deleted with the template.
+  // The content of a template must be a hidden entry, since it is deleted with the template.
   if (!content.isHidden(request.server.db, itemID)) throw new HttpError(400, 'This no longer exists.')
   if (!entry.rights(sessionOf(request).userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
   return entry
@@ -50,7 +50,10 @@ function previousTemplate(
   return previous
 }
 
-/** Returns a category of the quorl's own tree. Some categories are only for administrators. */
+/**
+ * Returns the ID of the template's category, or null if the hotel has no such category. Some categories are only for
+ * administrators.
+ */
 function categoryFor(
   request: FastifyRequest,
   { categoryID, isDraft }: EditTemplateRequest,
@@ -80,7 +83,7 @@ function writeRights(
   key: 'userID' | 'groupID',
   rights: TemplateRights,
 ) {
-  // IDs from other quorls would reveal names.
+  // Ignore users and groups of other hotels, since their names would be revealed.
   const here =
     key === 'userID' ? 'SELECT userID FROM memberships WHERE quorlID = ?2' : 'SELECT ID FROM groups WHERE quorlID = ?2'
   db.run(
@@ -92,7 +95,7 @@ function writeRights(
   )
 }
 
-/** Turns a hidden entry into a template or draft, or overwrites one. Returns the ID. */
+/** Turns a hidden entry into a template or draft, or overwrites an existing one. Returns the ID of the template. */
 export function saveTemplate(request: FastifyRequest<{ Body: EditTemplateRequest }>, type: TemplateKind): number {
   const { body } = request
   const { db } = request.server
@@ -129,7 +132,7 @@ export function saveTemplate(request: FastifyRequest<{ Body: EditTemplateRequest
       if (previous.kind !== content.kind || previous.entryID !== content.ID)
         contentOf(previous.kind).remove(db, previous.entryID)
     }
-    // Other devices of the user show the number of drafts.
+    // The user's other devices show the number of drafts, so make them reload it.
     if (isDraft && !previous) invalidateClientCacheOf(db, ['drafts'], userID)
     db.run('DELETE FROM templateRights WHERE templateID = ?', ID)
     if (!isDraft) {

@@ -19,8 +19,8 @@ export function isChangedElsewhere(
 }
 
 /**
- * Deletes the draft of what is sent, so that nobody sends it twice. If another device has changed the draft meanwhile,
- * it stays. Call this when saving the form of an entry, at the end of the transaction.
+ * Deletes the draft of an entry that is being sent, so that nobody sends it twice. If another device has changed the
+ * draft meanwhile, it stays. Call this when saving the form of an entry, at the end of the transaction.
  */
 export function endDraft(request: FastifyRequest, isNew: boolean) {
   const { db } = request.server
@@ -29,7 +29,7 @@ export function endDraft(request: FastifyRequest, isNew: boolean) {
   if (!sent.draftID) return
   const draft = findTemplate(db, userID, Number(sent.draftID))
   if (!draft?.isDraft) {
-    // Changes of an existing entry are compared with what was sent before.
+    // An existing entry can be sent without its draft, since `recordEdit()` detects conflicts with earlier changes.
     if (!isNew) return
     const reason: Partial<DraftMissing> = { isDraftGone: true }
     throw new HttpError(409, 'This draft was sent or deleted on another device.', reason)

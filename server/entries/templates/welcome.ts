@@ -4,8 +4,8 @@ import { invalidateDirectory } from '../../core/org/directory.ts'
 import { textsOf } from '../../core/texts.ts'
 
 /**
- * Returns the template that welcomes new users: the one that the quorl has chosen, or the one called "Welcome", in the
- * quorl's language or in English.
+ * Returns the template that welcomes new users: the one that the hotel has selected, or the one called "Welcome", in
+ * the hotel's language or in English.
  */
 export function welcomeTemplate(db: Database, quorlID: number): { ID: number; entryID: number } | undefined {
   const quorl = db.get<{ language: string; chosen: number | null }>(
@@ -24,7 +24,7 @@ export function welcomeTemplate(db: Database, quorlID: number): { ID: number; en
 }
 
 /**
- * Runs `change`, and invalidates the directory if the quorl has another welcome template afterwards: apps only offer to
+ * Runs `change`, and invalidates the directory if the hotel has another welcome template afterwards: apps only offer to
  * welcome new users if there is one.
  */
 export function invalidateIfWelcomeChanges<T>(app: FastifyInstance, quorlID: number, change: () => T): T {

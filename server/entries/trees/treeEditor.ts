@@ -8,7 +8,7 @@ import { editVersion, recordChange, recordEdit } from '../editing/edits.ts'
 
 export interface EditedTree {
   tree: TreeName
-  /** Returns the right that is needed to edit the tree of this quorl. */
+  /** Returns the right that a user needs to edit the hotel's tree. */
   right: (quorlID: number) => [module: string, action: Action]
   errors: Record<'missing' | 'otherQuorl' | 'belowItself' | 'first', () => HttpError>
   /** Updates what depends on the tree. Called after each change, in the same transaction. */

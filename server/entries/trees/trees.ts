@@ -16,7 +16,7 @@ import { readTrees } from '../../core/org/trees.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 
-/** Trees for pickers and paths, by their route. */
+/** The trees of categories and types that the app uses in pickers and to show paths, by route. */
 const treeRoutes = {
   '/tasks2/categories': (db: Database, quorlIDs: number[]): TaskCategoryTrees => ({
     success: true,
@@ -76,7 +76,7 @@ export function trees(app: FastifyInstance) {
     )
   })
 
-  // Trees of custom task tools.
+  // Type trees of custom task tools.
   app.get(
     '/tmToolTypes/get',
     { schema: { querystring: objectSchema<{ key: string }>({ key: stringSchema(50, 1) }) } },

@@ -53,7 +53,7 @@ const columns: Record<AssetExportField, Omit<Column<Row>, 'label'>> = {
   url: { width: 40, cell: ({ link }) => link },
 }
 
-/** Spreadsheet programs get slow with more rows. */
+/** Maximum number of exported assets, since spreadsheet programs get slow with more rows. */
 const maxRows = 50_000
 const batchSize = 200
 

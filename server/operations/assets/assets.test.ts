@@ -210,7 +210,7 @@ test('a number in a checklist is stored as a reading of the machine, and so are 
     if (reply.success) former.set(at, reply.changes.new[0])
     return reply
   }
-  // The item names no machine, so it means the one where the work is done.
+  // The checklist item names no machine, so the reading belongs to the one where the work is done.
   expect((await answer('9')).warningMessage).toBe('This is less than the last time: 100')
   expect(await answer('109,5')).not.toHaveProperty('warningMessage')
   expect((await answer('500', { who: cem })).success).toBe(false)
@@ -241,7 +241,7 @@ test('a number in a checklist is stored as a reading of the machine, and so are 
   await save({ name: 'Steam boiler', counterUnit: 'MWh' }, { assetID: otherAsset.ID })
   expect(await meter()).toMatchObject({ name: 'Steam boiler', unit: 'MWh' })
 
-  // From now on the item means the successor, even when the replaced machine is deleted.
+  // From now on, the checklist item means the successor, even when the replaced machine is deleted.
   const { asset: successor } = (await save({ name: 'Boiler 4' }, { replacedAssetID: otherAsset.ID })) as {
     asset: Asset
   }
@@ -253,7 +253,8 @@ test('a number in a checklist is stored as a reading of the machine, and so are 
   await remove(otherAsset)
   expect(await answer('3', { at: 1 })).not.toHaveProperty('warningMessage')
   expect(await readings(successor)).toMatchObject([{ value: 3 }])
-  // Work in progress can be finished, and a warning says what happens to the reading.
+  // After the machines are deleted, work in progress can still be finished, but a warning says what happens to the
+  // reading.
   await remove(asset)
   await remove(successor)
   expect((await answer('4', { at: 1 })).warningMessage).toMatch('no longer exists')
@@ -320,7 +321,7 @@ test('an export has the same assets as the list, with the selected columns and d
   const { measurements, showMore } = await call(ben, 'assetManagement/measurements.json', { assetID: asset.ID })
   expect([measurements.length, measurements.at(-1).value, showMore]).toEqual([9000, 107, true])
   expect(await rows(ben, 'measurements', { assetIDs: [asset.ID] })).toHaveLength(9002)
-  // After the test, each request is repeated with invalid values.
+  // After the test, each request is repeated with invalid values. With so many readings, that would take long.
   db.run('DELETE FROM assetMeasurements')
 })
 
@@ -337,7 +338,7 @@ test('users who may see a machine can print its tags, which lead to it', async (
   expect((await labels(ben)).body).toMatch(/^%PDF/)
   for (const refused of [labels(cem), labels(cem, 2), labels({})]) expect((await refused).json().success).toBe(false)
 
-  // The same tag is at a room's door.
+  // This tag is also assigned to a room, so it must not be deleted.
   bindTag(db, Number(IDs[1]), 'roomLocation', 7)
   for (const ID of IDs.slice(1, 3)) await call(ann, `mobileTags/deleteTag/${ID}`, ofAsset)
   expect(IDs.slice(0, 3).map(ID => db.get('SELECT ID FROM smartTags WHERE ID = ?', Number(ID)))).toEqual([
@@ -353,11 +354,11 @@ test('users who may see a machine can print its tags, which lead to it', async (
   async function printed() {
     const { requestID } = await pictures(ben, 1)
     const zip = (await app.inject(`/uploads/zip/${requestID}.zip`)).rawPayload
-    // The archive contains the picture uncompressed.
+    // The archive contains the picture uncompressed, so its beginning can be found in the file.
     const picture = zip.subarray(zip.indexOf('\x89PNG', 0, 'latin1'))
     return (await readBarcodes(new Uint8Array(picture)))[0]?.text.replace(listTags[0]!.code, 'CODE')
   }
-  // Not every hotel has HTTPS.
+  // The default is an HTTP address, since not every hotel has HTTPS.
   expect(await printed()).toMatch(/^http:\/\/localhost(:80)?\/tag\/CODE$/)
   app.settings.publicUrl = 'http://192.168.1.10:8080/'
   expect(await printed()).toBe('http://192.168.1.10:8080/tag/CODE')

@@ -7,7 +7,7 @@ export const statusOfReplaced = 'replaced'
 export const isOutOfUse = ({ status }: Pick<AssetRow, 'status'>): boolean =>
   (JSON.parse(status) as string[]).some(key => outOfUseStatuses.includes(key))
 
-/** Options in the forms of assets. */
+/** Returns the options of the select fields in the forms of assets. */
 export const configurationIn = ({ t }: Texts): AssetConfiguration => ({
   statuses: [
     { key: 'inUse', label: t('In use', 'asset') },
@@ -31,7 +31,7 @@ export const configurationIn = ({ t }: Texts): AssetConfiguration => ({
   ],
 })
 
-/** Labels of the selected options. */
+/** Returns a function that looks up the label of an option. */
 export function optionLabels(texts: Texts) {
   const configuration = configurationIn(texts)
   return (list: 'statuses' | 'counterTypes', key: string | null) =>

@@ -38,7 +38,7 @@ function valueText(
   }
 }
 
-/** Formats the custom fields of these assets, by pool ID: "Power: 9", one per line. */
+/** Formats the custom fields of these assets, one per line, such as "Power: 9". Returns the texts by pool ID. */
 export function featureTexts(
   db: Database,
   assets: { customFieldPoolID: number | null }[],

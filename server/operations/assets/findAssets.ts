@@ -31,11 +31,11 @@ const orderSql = new Map(
     ]),
   ),
 )
-// Pickers send no direction.
+// Pickers sort by "name", without a direction.
 orderSql.set('name', orderSql.get('nameAsc')!)
 const lastAction = 'lastChange DESC, ID DESC'
 
-/** The filters of a list as SQL, with their named values. */
+/** Converts the filters of an asset list to SQL conditions with named values. */
 function conditions(db: Database, request: AssetListRequest, timezone: string) {
   const { name, status, typeID, locationID, dateFilters = [] } = request
   const values: Record<string, SQLInputValue> = {}
@@ -122,13 +122,13 @@ export const assetFilters = {
   meteringDevice: scalarSchema,
 }
 
-/** The requested quorls, limited to those whose assets the user may see. */
+/** Returns the requested hotels, limited to those whose assets the user may see. */
 export function requestedQuorls(db: Database, session: Session, { quorlID }: AssetListRequest): number[] {
   const visible = assetQuorls(db, session)
   return Number(quorlID) ? visible.filter(ID => ID === Number(quorlID)) : visible
 }
 
-/** SQL for the requested assets that the user may see: a condition with its values, and the order. */
+/** Returns SQL for the requested assets that the user may see: a condition with its values, and the order. */
 export function assetQuery(db: Database, session: Session, request: AssetListRequest) {
   const quorlIDs = JSON.stringify(requestedQuorls(db, session, request))
   const words = wordConditions(db, request.q ?? '', quorlIDs)
@@ -141,7 +141,7 @@ export function assetQuery(db: Database, session: Session, request: AssetListReq
   }
 }
 
-/** IDs of all assets that such a list shows. */
+/** Returns the IDs of all assets that match the filters of a list. */
 export function findAssets(db: Database, session: Session, asked: AssetListRequest, limit = -1): number[] {
   const { condition, values, order } = assetQuery(db, session, asked)
   return db

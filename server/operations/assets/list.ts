@@ -6,10 +6,10 @@ import { assetQuery, assetFilters } from './findAssets.ts'
 import { assetRecord, type AssetRow } from './rows.ts'
 
 const pageSize = 50
-/** Pickers load all assets of a quorl. If there are more, users search for the others. */
+/** Maximum number of assets that a selection field loads. If a hotel has more, users search for the others. */
 const maxPickerAssets = 1000
 
-/** Route for the list of assets, in all quorls that the user works in. */
+/** Route that lists the assets of all hotels in which the user works. */
 export function assetList(app: FastifyInstance) {
   const { db } = app
 

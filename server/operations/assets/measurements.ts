@@ -30,8 +30,8 @@ interface MeasurementRow {
 }
 
 /**
- * Users can correct their own reading if it is the last one. All others can only be corrected by the users named in the
- * settings.
+ * Returns a function that checks whether the user may correct a meter reading. Users can correct their own reading if
+ * it is the last one. All others can only be corrected by the users named in the settings.
  */
 function canCorrect(db: Database, userID: number, { ID: assetID, quorlID }: AssetRow) {
   const isNamed = mayCorrectReadings(db, userID, quorlID)
@@ -52,7 +52,7 @@ function measurementRecord(row: MeasurementRow, mayEdit: boolean) {
 /** Some meters are read every few minutes. If there are more readings, only the newest are returned. */
 const maxReadings = 9000
 
-/** Newest first. */
+/** Returns the latest meter readings of an asset in a period, newest first. */
 const measurementsOf = (db: Database, { assetID, periodStart, periodEnd }: MeasurementsRequest, count: number) =>
   db.all<MeasurementRow>(
     `SELECT ID, value, measurementTime, createrID, editorID, editTime FROM assetMeasurements
@@ -110,7 +110,7 @@ export function findSuccessor(
   return asset && questAsset(assetRecord(asset))
 }
 
-/** The machine whose meter a checklist item asks for, as the checklist shows it. */
+/** Returns the machine whose meter has to be read for a checklist item, in the format of the checklist. */
 export function findMeter(
   db: Database,
   assetID: number,
@@ -121,14 +121,14 @@ export function findMeter(
   return questAsset(assetRecord(asset))
 }
 
-/** Stores an answer in a checklist as a reading. A correction of the answer also corrects the reading. */
+/** Stores the answer to a checklist item as a meter reading. A correction of the answer also corrects the reading. */
 export function storeAnsweredReading(db: Database, point: MeterReading) {
   const { assetID, isNamed, isOfDay, responseID, quorlID, userID, value, time } = point
   const asset = findAsset(db, isNamed ? machineToRead(db, assetID, time, responseID) : assetID)
   const former = db.get<MeasurementRow>('DELETE FROM assetMeasurements WHERE responseID = ? RETURNING *', responseID)
   if (value === undefined || !Number.isFinite(value)) return undefined
   if (!asset?.counterType || asset.quorlID !== quorlID) {
-    // The item means the machine where the work is done, and not every machine has a meter.
+    // An item that doesn't name a machine refers to the one where the work is done, and not every machine has a meter.
     if (asset && !isNamed) return undefined
     const { t } = textsFor(db, userID)
     return t('This meter no longer exists. The reading is saved only in this checklist.', 'asset')
@@ -158,7 +158,7 @@ function valueOf(request: FastifyRequest, value: unknown): number {
 }
 
 const value = { anyOf: [{ type: 'number' }, stringSchema(30)] }
-/** In seconds, for devices whose clock is ahead. */
+/** How far the time of a reading may be in the future, in seconds, since the clocks of some devices are ahead. */
 const clockToleranceSeconds = 600
 
 /** Routes for meter readings. */

@@ -55,12 +55,13 @@ async function* rowsOf({ server: { db }, texts, timezone }: ReportContext, IDs: 
 const maxReadings = 50_000
 const allTime: [number, number] = [0, Number.MAX_SAFE_INTEGER]
 
-/** IDs of the assets' readings in this period, in the order of the assets. */
+/** Returns the IDs of the assets' readings in this period, in the order of the assets. */
 async function findReadings(db: Database, { t }: Texts, assetIDs: number[], [start, end]: [number, number]) {
   const readingIDs: number[] = []
   for await (const batch of inBatches(assetIDs, 200)) {
     for (const assetID of batch) {
-      // As one JSON text: some meters are read every few minutes, and so many rows would block the event loop.
+      // Load the IDs as one JSON text: some meters are read every few minutes, and returning so many rows would block
+      // the event loop.
       const { IDs } = db.get<{ IDs: string }>(
         `SELECT json_group_array(ID) AS IDs FROM (
            SELECT ID FROM assetMeasurements WHERE assetID = ? AND measurementTime >= ? AND measurementTime < ?

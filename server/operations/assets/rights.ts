@@ -10,16 +10,16 @@ import { HttpError } from '../../core/httpError.ts'
 import { basicSettingsOf } from '../module.ts'
 import { findAsset, type AssetRow } from './rows.ts'
 
-/** All internal users may see the assets. */
+/** Whether the user may see the assets of a hotel: all internal users may, if the hotel has this module. */
 export const mayReadAssets = (db: Database, userID: number, quorlID: number): boolean =>
   productsOf(db, quorlID).includes('assets') &&
   Boolean(db.get(`SELECT 1 WHERE ${isInternalSql('?2')}`, userID, quorlID))
 
-/** The quorls whose assets this session may see. */
+/** Returns the hotels whose assets the signed-in user may see. */
 export const assetQuorls = (db: Database, session: Session): number[] =>
   visibleQuorls(db, session).open.filter(ID => mayReadAssets(db, session.userID, ID))
 
-/** The settings of maintenance name the users ("u_12") and groups ("g_3") who may correct readings. */
+/** Whether the user may correct readings. The maintenance settings list these users ("u_12") and groups ("g_3"). */
 export function mayCorrectReadings(db: Database, userID: number, quorlID: number): boolean {
   const { allowEditMeasurements = [] } = basicSettingsOf(db, quorlID, 'ppm')
   const groups = allowEditMeasurements.flatMap(key => (key.startsWith('g_') ? [Number(key.slice(2))] : []))
@@ -61,7 +61,7 @@ export function openAsset(asker: RequestContext, ID: Id, may?: keyof AssetRights
   return asset
 }
 
-/** Returns the quorl's ID, or throws if the user lacks this permission for its assets. */
+/** Returns the hotel's ID, or throws if the user lacks this permission for its assets. */
 export function requireAssetRight(asker: RequestContext, quorlID: Id, action: Action): number {
   const allowedQuorlID = requireRight(asker, quorlID, 'asset', action)
   if (!mayReadAssets(asker.server.db, sessionOf(asker).userID, allowedQuorlID)) {

@@ -63,7 +63,7 @@ export const assetRecord = (row: AssetRow, dataTypeID = 0): Asset => ({
   createTime: row.createTime,
 })
 
-/** Columns by which an asset is sorted and found. Write them with every change of these texts. */
+/** Returns the columns by which assets are sorted and found. Write them whenever one of these texts changes. */
 export function searchColumns({ name, ...others }: Record<'name' | 'description' | 'supplier' | 'locExtra', string>) {
   const texts = [name, ...Object.values(others)].join(' ')
   return {

@@ -66,7 +66,7 @@ export const assetSchema = objectSchema<AssetSaveRequest>(
 
 const numberOf = (value: unknown) => (value === null || value === undefined || value === '' ? null : Number(value))
 
-/** Returns the node's ID, or throws if it isn't in this tree of this quorl. */
+/** Returns the ID of a tree node, such as a location, or throws if it isn't in this tree of the hotel. */
 export function requireNode(db: Database, tree: string, quorlID: number, ID: unknown): number | null {
   if (!Number(ID)) return null
   const node = db.get<{ ID: number }>(

@@ -56,8 +56,8 @@ const closeOverdue = (db: Database, { ID }: AssetRow) =>
   )
 
 /**
- * Resumes the maintenance of a machine. A last round that wasn't done is open again, and moves to today as at the start
- * of a day.
+ * Resumes the maintenance of a machine. If its last maintenance wasn't done, that is reopened, and moves to today as at
+ * the start of a day.
  */
 function resumeMaintenance(db: Database, { ID, quorlID }: AssetRow) {
   db.run("UPDATE workUnits SET isActive = 1 WHERE type = 'asset' AND objID = ?", ID)
@@ -105,7 +105,7 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
       db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: asset.lastChange })
       transferMaintenance(db, replaced, ID, asset.name)
       db.run('INSERT OR IGNORE INTO assetHeirs (assetID, heirID) VALUES (?, ?)', replaced.ID, ID)
-      // The new machine is in the old one's place, so the same tags lead to it.
+      // The new machine takes the place of the old one, so link the old one's tags to it.
       db.run("UPDATE tagObjects SET objID = ? WHERE objType = 'asset' AND objID = ?", ID, replaced.ID)
       invalidatePlanningRules(db, quorlID)
     }

@@ -17,12 +17,15 @@ import { mayReadAssets, openAsset } from './rights.ts'
 
 /** Maximum number of tags that can be printed at once. */
 const maxTags = 200
-/** "12.1,15.1" means one label for each of two tags. */
+/** Pattern for the tags to print. "12.1,15.1" means one label each for the tags 12 and 15. */
 const tagList = `^[0-9]{1,15}\\.1(,[0-9]{1,15}\\.1){0,${maxTags - 1}}$`
 const perRow = 3
 const emptyCell: TableCell = { text: '', border: [false, false, false, false] }
 
-/** Loads tags of the hotel's own kind that belong to assets: the URL, and the text next to the QR code. */
+/**
+ * Loads tags of assets to print: their URL, and the text next to the QR code. Only tags with the app's own codes can be
+ * printed.
+ */
 function printedTags(asker: RequestContext, quorl: Id, tagIDs: number[], baseUrl: string) {
   const { db } = asker.server
   const quorlID = requireQuorl(asker, quorl)
@@ -40,7 +43,7 @@ function printedTags(asker: RequestContext, quorl: Id, tagIDs: number[], baseUrl
   return tags.map(tag => ({ ...tag, address: `${baseUrl}/${tag.code}` }))
 }
 
-/** A page of labels to cut out and stick on. */
+/** Returns a page with the QR codes of tags, to cut out and stick on. */
 function labelSheet(reader: ReportContext, quorlID: Id, tagIDs: number[], baseUrl: string): PdfContent {
   const tags = printedTags(reader, quorlID, tagIDs, baseUrl)
   const locationPaths = allPathNames(
@@ -100,7 +103,7 @@ export function assetTags(app: FastifyInstance) {
     const tagID = Number(request.params.ID) || 0
     db.transaction(() => {
       db.run("DELETE FROM tagObjects WHERE tagID = ? AND objType = 'asset' AND objID = ?", tagID, objID)
-      // The same tag can also belong to a room.
+      // Keep a tag that also belongs to something else, such as a room.
       db.run(
         'DELETE FROM smartTags WHERE ID = ?1 AND quorlID = ?2 AND NOT EXISTS (SELECT 1 FROM tagObjects WHERE tagID = ?1)',
         tagID,
@@ -111,15 +114,15 @@ export function assetTags(app: FastifyInstance) {
   })
 
   /**
-   * The beginning of the URL on a tag. Without a public URL, the host of this request is the only one that surely leads
-   * here. Once printed, the URL can't be changed.
+   * Returns the beginning of the URL on tags. Without a public URL, it contains the host of this request, the only one
+   * that surely leads here: once a tag is printed, its URL can't be changed.
    */
   function tagBaseUrl({ protocol, host }: FastifyRequest): string {
     const { publicUrl, tagHost } = app.settings
     return tagHost ? `https://${tagHost}` : `${publicUrl ?? `${protocol}://${host}/`}tag`
   }
 
-  // A wildcard, since the list can be longer than a named parameter.
+  // The list of tags is a wildcard, since it can be longer than a named parameter.
   app.get(
     '/mobileTags/exportPDF/:quorlID/1/1/0/0/*',
     {

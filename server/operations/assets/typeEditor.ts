@@ -23,7 +23,10 @@ export function assetTypeEditor(app: FastifyInstance) {
     errors: { ...typeRefusals, belowItself: () => new HttpError(400, 'A list can not be child of itself') },
   })
 
-  /** The custom fields that a type defines. Without a data type, those of its parent apply. */
+  /**
+   * Returns the custom fields that an asset type defines. A type without its own data type inherits the fields of its
+   * parent.
+   */
   function fieldsOf(quorlID: number, { dataTypeID, inheritCustomFields }: TypeRequest): TypeFields {
     const dataType = db.get<{ ID: number; name: string }>(
       "SELECT ID, name FROM dataTypes WHERE ID = ? AND quorlID = ? AND module = 'asset'",
@@ -76,7 +79,8 @@ export function assetTypeEditor(app: FastifyInstance) {
     },
     request =>
       types.remove(request, request.body.assetTypeID, hasValue(request.body.recursive), (parentID, deletedIDs) =>
-        // For an asset of the root type, the form asks for a better type.
+        // Assets of the deleted types get the parent type. If that is the root type, the asset form asks for a more
+        // specific one.
         db.run(
           'UPDATE assets SET assetTypeID = ? WHERE assetTypeID IN (SELECT value FROM json_each(?))',
           parentID,

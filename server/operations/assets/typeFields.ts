@@ -8,22 +8,22 @@ import { fieldsOfDataType } from '../../tasks/fieldRows.ts'
 export interface TypeFields {
   dataTypeID?: number
   dataTypeName?: string
-  /** Whether the parent's fields are included, too. */
+  /** Whether the type also has the custom fields of its parent type. */
   inheritCustomFields?: boolean
-  /** Overrides by field ID whether a field is required. */
+  /** Whether a field is required, by field ID. Overrides the setting of the field itself. */
   required?: Record<string, boolean>
 }
 
 export const findType = (db: Database, ID: unknown) => findNode(db, 'assetTypes', ID)
 
-/** A type and its ancestors, beginning with itself. */
+/** Returns a type and its ancestors, beginning with the type itself. */
 const ancestorsOf = (db: Database, typeID: number) => pathTo<TypeFields>(db, typeID).reverse()
 
 /** The data type of an asset type: its own, or that of the nearest ancestor that has one. */
 export const dataTypeOf = (db: Database, typeID: number): number =>
   ancestorsOf(db, typeID).find(({ dataTypeID }) => dataTypeID)?.dataTypeID ?? 0
 
-/** The custom fields of a type's assets. Inherited fields come first. */
+/** Returns the custom fields for assets of a type. Inherited fields come first. */
 export function fieldsOfType(db: Database, typeID: number): AssetFieldsAnswer['customFields'] {
   const ancestors = ancestorsOf(db, typeID)
   const fields = new Map<number, CustomField>()

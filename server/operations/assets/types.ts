@@ -6,7 +6,7 @@ import { HttpError } from '../../core/httpError.ts'
 import { assetQuorls, mayReadAssets } from './rights.ts'
 import { fieldsOfType, findType } from './typeFields.ts'
 
-/** Returns the type, or throws if the user may not see its assets. */
+/** Returns the asset type, or throws if the user may not see the assets of its hotel. */
 function requireType(request: FastifyRequest, ID: unknown): TreeNode {
   const { db } = request.server
   const type = findType(db, ID)
@@ -17,7 +17,7 @@ function requireType(request: FastifyRequest, ID: unknown): TreeNode {
   return type
 }
 
-/** Routes for reading the types of assets. */
+/** Route that returns the types of assets. */
 export function assetTypes(app: FastifyInstance) {
   const { db } = app
 

@@ -26,7 +26,7 @@ interface PlannedWork {
   name: string
 }
 
-/** Enough for a year of daily work. */
+/** Maximum number of works in a response. This is enough for a year of daily maintenance. */
 const maxWorks = 400
 /** Number of future dates per round if the request has no end date. */
 const nextPerRound = 3
@@ -44,7 +44,9 @@ const readExistingWorks = (db: Database, { ID }: AssetRow, from: Day, to: Day) =
     to,
   )
 
-/** Future dates from the calendars of the rounds, whose works haven't been created yet. */
+/**
+ * Returns the future maintenance of an asset for which no works exist yet, calculated from the schedules of its rounds.
+ */
 function futureWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?: Day): PlannedWork[] {
   const rounds = db.all<
     Omit<PlannedWork, 'ID' | 'userID' | 'status' | 'since' | 'day' | 'planned'> & { timing: string }

@@ -26,11 +26,11 @@ interface Asked {
   routineGroup?: string
   userID?: Id
   routineID?: Id
-  /** Only guest rooms, or only common areas. */
+  /** Limits the list to guest rooms or to common areas. */
   roomType?: WorkUnit['roomType']
 }
 
-/** The works of a day, grouped by assignee, to be printed and taken along. */
+/** PDF with the works of a day, grouped by assignee, to be printed and taken along. */
 export const dayList: PdfReport<Asked> = {
   type: 'workListPDF',
   caption: ({ t }) => t('Work list', 'housekeeping'),
@@ -143,7 +143,7 @@ export const dayList: PdfReport<Asked> = {
         style: 'heading',
         ...(at && isOptionSet('newPagePerUser') && { pageBreak: 'before' as const }),
       }
-      // Includes works that aren't printed.
+      // The totals include works that aren't printed.
       const allWorks = dayWorks.filter(work => Number(work.userID) === person)
       const done = allWorks.filter(({ status }) => isFinished(status))
       const credits = [

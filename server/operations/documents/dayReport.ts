@@ -14,7 +14,7 @@ import { minutesOf, worksBetween } from './pastWorks.ts'
 const sum = (numbers: (number | null)[]) => numbers.reduce<number>((all, number) => all + (number ?? 0), 0)
 const hours = (minutes: number) => `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
 
-/** The finished works of each user per day, and the time that they took. */
+/** PDF report with the finished works of each user per day, and the time that they took. */
 export const dayReport: PdfReport<{ startDate: string; endDate: string; quorlID: Id }> = {
   type: 'workDayReportPDF',
   caption: ({ t }) => t('Work day report', 'housekeeping'),

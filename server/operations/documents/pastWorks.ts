@@ -16,7 +16,7 @@ export interface ReportedWork {
   /** Name of the maintenance task. */
   task: string | null
   routineID: number
-  /** Each type has its own names for the states. */
+  /** Type of the routine. Each type has its own names for the states. */
   routineType: string
   conditions: string
   flags: string
@@ -26,7 +26,7 @@ export interface ReportedWork {
   isFollowed: 0 | 1
   /** When the assignee started. */
   startTime?: number
-  /** When it was finished after the assignee's last session. */
+  /** When the work was finished, after the assignee's last session. */
   endTime?: number
   /** Duration of all sessions of the assignee, including rework. */
   seconds?: number
@@ -40,8 +40,8 @@ interface WorkSession {
 }
 
 /**
- * Sessions, which are the times that the current assignee has worked on something. If a room was cleaned for a staying
- * guest who then left, it is cleaned again, and only that counts.
+ * The sessions of a day, which are the times when the current assignee was working. If a room is cleaned again because
+ * its guest has left after the first cleaning, only the second cleaning counts.
  */
 const sessionsSql = `
   SELECT workID, begun.createTime AS start,
@@ -91,7 +91,7 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
       const [{ start: startTime }, { doneTime }] = [sessions[0]!, sessions.at(-1)!]
       if (!doneTime || !isFinished(workStatus)) return { startTime }
       const durations = sessions.map(({ start, end }) => secondsBetween(userID, start, end!))
-      // Maintenance may take a whole day.
+      // A housekeeping session that takes too long was never ended. Maintenance may take a whole day.
       const isForgotten = flavour === 'housekeeping' && durations.some(seconds => seconds > maxSessionSeconds)
       return {
         startTime,
@@ -104,6 +104,6 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
   }
 }
 
-/** Null if the work isn't finished, or if the assignee forgot to end it. */
+/** Returns how many minutes the work took. Null if it isn't finished, or if the assignee forgot to end it. */
 export const minutesOf = ({ seconds }: ReportedWork): number | null =>
   seconds === undefined ? null : Math.round(seconds / 60)

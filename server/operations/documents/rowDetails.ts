@@ -13,7 +13,7 @@ import { entriesOf, labelsOf } from '../works/records.ts'
 
 const idsOf = (works: WorkGroup[]) => works.map(({ ID }) => Number(ID))
 
-/** The checklists of works, with boxes to be ticked on paper. */
+/** Returns the checklists of works for a PDF, with boxes to tick on paper. */
 export function checklistsBelow(db: Database, works: WorkGroup[]): Map<number, Content[]> {
   const entries = entriesOf(db, idsOf(works))
   const workOf = new Map(entries.map(({ ID, workID }) => [ID, workID]))
@@ -51,7 +51,7 @@ export function checklistsBelow(db: Database, works: WorkGroup[]): Map<number, C
   return contentByWork
 }
 
-/** The comments on works. */
+/** Returns the comments on works for a PDF. */
 export function commentsBelow(
   db: Database,
   works: WorkGroup[],

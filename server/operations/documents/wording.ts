@@ -10,7 +10,7 @@ import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
 import { routinesOf, settingsOf } from '../module.ts'
 
-/** Names of the states and conditions of works, as the quorl defines them, in the reader's language. */
+/** Returns the names of the states and conditions of works, as the hotel defines them, in the reader's language. */
 export function wordingOf(db: Database, quorlID: number, flavour: Flavour, { t }: Texts) {
   const { wording } = settingsOf(db, quorlID, flavour)
   const routines = routinesOf(db, quorlID, flavour)
@@ -24,7 +24,7 @@ export function wordingOf(db: Database, quorlID: number, flavour: Flavour, { t }
   }
 }
 
-/** "14:30" */
+/** Formats minutes since midnight as "14:30". */
 export const clockText = (minutes?: number) =>
   minutes === undefined
     ? ''

@@ -22,7 +22,7 @@ interface Row {
   names: Names
 }
 
-/** Exports the works in rooms or on machines. */
+/** Exports the work that was done in rooms or on machines. */
 export const workExport: TableReport<Asked> = {
   type: 'workGroupExport',
   caption: ({ t }) => t('Work Group Report', 'housekeeping'),

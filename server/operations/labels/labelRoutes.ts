@@ -90,7 +90,7 @@ const labelSchema = objectSchema<LabelSaveRequest>(
   },
 )
 
-/** The columns that users can edit. */
+/** The columns of a label that users can edit. */
 type Columns = Omit<LabelRow, 'ID' | 'quorlID' | 'flavour' | 'activationStatus'>
 
 const checklistsOf = ({ checklistID, activeRoutines }: HousekeepingLabel): number[] =>
@@ -107,7 +107,10 @@ export function labelRoutes(app: FastifyInstance) {
   const labelOf = (quorlID: Id, ID: Id) =>
     db.get<LabelRow>('SELECT * FROM workLabels WHERE ID = ? AND quorlID = ?', Number(ID), Number(quorlID))
 
-  /** Finds the room types of these setting groups. If none is left, it throws, since null would mean all room types. */
+  /**
+   * Returns the room types of these setting groups, or null for all. Throws if none is left, since null would be wrong
+   * then.
+   */
   function roomTypes(quorlID: number, type: Flavour, groups: 'all' | Id[]): string | null {
     if (groups === 'all') return null
     const roomTypeRows = db.all<{ ID: number }>(
@@ -140,7 +143,7 @@ export function labelRoutes(app: FastifyInstance) {
     return Object.fromEntries(selected)
   }
 
-  /** Throws unless each checklist is used by one of the quorl's labels, or was created by this user. */
+  /** Throws unless each checklist is used by one of the hotel's labels, or was created by this user. */
   function requireChecklists(request: FastifyRequest, quorlID: number, IDs: number[]) {
     const usedIDs = (['housekeeping', 'ppm'] as const)
       .flatMap(type => labelsOfQuorl(db, quorlID, type))
@@ -159,7 +162,7 @@ export function labelRoutes(app: FastifyInstance) {
   function columnsOf(request: FastifyRequest<{ Body: LabelSaveRequest }>, quorlID: number, type: Flavour): Columns {
     const { name, color, role, priority, defaultCredits, createrType, createrID, checklistID, ...body } = request.body
     const isPms = createrType === 'apiCustomer'
-    // Some labels don't say which system they come from.
+    // Some labels don't say which reservation system they come from.
     const customerID = (isPms && Number(createrID ?? 0)) || null
     if (customerID && !db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', customerID, quorlID)) {
       throw new HttpError(409, 'This no longer exists.')
@@ -221,7 +224,7 @@ export function labelRoutes(app: FastifyInstance) {
     })
   })
 
-  /** A retry succeeds, too. */
+  /** Deletes a label. Also succeeds if it is already deleted, since the app retries after a lost response. */
   app.post(
     '/housekeeping/labels/delete',
     { schema: { body: objectSchema<{ ID: Id; quorlID: Id }>({ ID: idSchema, quorlID: idSchema }) } },

@@ -23,7 +23,7 @@ async function openLabels() {
     ...rooms,
     every2Days,
     save: (label: object, who = ann) => call(who, 'labels/save', label),
-    /** The rooms that have labels on a day, each with the credits of its cleaning. */
+    /** Returns the rooms that have a label on a day, with the credits for cleaning each. */
     async labelled(days: number): Promise<Record<string, number>> {
       const asked = { quorlID: 1, day: dayText(today + days), basicSettingsType: 'housekeeping' }
       const { workList } = await call(ann, 'works.json', asked)
@@ -42,7 +42,7 @@ test('a label is added to rooms on later days by its rule, until it is deactivat
   expect(await labelled(1)).toEqual({})
   const { label } = await save(every2Days)
   expect(label).toMatchObject({ activationStatus: 'activated', options: { allowedGroupsToActivate: [999] } })
-  // The guest arrived yesterday.
+  // The guest arrived yesterday, so the label is due every second day from then.
   expect(await labelled(1)).toEqual({ '101': 8 })
   expect(await labelled(2)).toEqual({})
   expect(await labelled(3)).toEqual({ '101': 8 })
@@ -73,7 +73,7 @@ test('only administrators can edit labels, and conflicting edits are rejected', 
     'Fruit basket',
     'Pear',
   ])
-  // Managers plan with labels, so they can read them.
+  // Managers plan with labels, so they may read labels, but not change them.
   expect((await call(ben, 'labels.json', { quorlID: 1 })).success).toBe(false)
   const groupID = db.insert('groups', { quorlID: 1, name: 'Supervisors' })
   db.insert('groupMembers', { groupID, userID: 2 })
@@ -119,7 +119,7 @@ test('a room that was empty for long only gets a refresh, without an arrival', a
   await save({ ...every2Days, role: 'refresh', options: { refreshAfter: 3 }, activeRoutines })
   const room = (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '103')
   expect(room).toMatchObject({ flags: ['isRefresh'], conditions: [], credits: 3 })
-  // Room 102 is occupied until the day before.
+  // Room 102 is still occupied on the day before, so it doesn't get the label.
   expect(await labelled(2)).toEqual({})
 })
 

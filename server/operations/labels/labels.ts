@@ -44,7 +44,7 @@ export const labelRecord = (row: LabelRow): HousekeepingLabel => ({
 
 export const labelRef = ({ ID }: Pick<LabelRow, 'ID'>) => ({ kind: 'workLabel', ID })
 
-/** Includes the checklists, for editing. */
+/** Returns a label with its checklists, so that it can be edited. */
 export function labelWithChecklists(db: Database, row: LabelRow): HousekeepingLabel {
   const checklistOf = (ID?: Id) => (Number(ID ?? 0) ? readChecklist(db, Number(ID)) : undefined)
   const label = labelRecord(row)

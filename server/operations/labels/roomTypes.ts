@@ -14,7 +14,7 @@ interface SettingRow {
   recipients: string
 }
 
-/** The settings of each room type for each routine, in one flavour or in both. */
+/** Returns the settings of each room type for each routine, in housekeeping, maintenance (`ppm`), or both. */
 export function settingGroups(db: Database, quorlID: number, flavour?: Flavour): SettingGroup[] {
   const groups = db.all<SettingRow>(
     `SELECT settingGroups.*, name, assetTypeID, options, recipients FROM roomTypes JOIN settingGroups ON roomTypeID = roomTypes.ID
@@ -65,7 +65,7 @@ export function settingGroups(db: Database, quorlID: number, flavour?: Flavour):
   })
 }
 
-/** Users and groups by their keys ("u_12", "g_3"), in the format of pickers. */
+/** Returns the users and groups with these keys ("u_12", "g_3"), in the format of recipient fields. */
 const recipientsOf = (db: Database, keys: string[]): SettingGroup['recipients'] =>
   keys.flatMap(key => {
     const [kind, ID] = key.split('_')
@@ -74,7 +74,7 @@ const recipientsOf = (db: Database, keys: string[]): SettingGroup['recipients'] 
     return target ? [{ ...target, ...(kind === 'g' && { meta: {} }) }] : []
   })
 
-/** The room types by ID, in the format that is part of a work. */
+/** Returns the hotel's room types by ID, in the format in which works contain them. */
 export const roomTypesOf = (db: Database, quorlID: number, flavour: Flavour) =>
   new Map(
     db

@@ -29,7 +29,7 @@ const isInGroup = (db: Database, userID: number, groups: Id[] = []) =>
     ),
   )
 
-/** The labels that this user can switch on or off by a button. */
+/** Returns the labels that this user can switch on or off for a work. */
 function switchableLabelsOf(db: Database, work: WorkRow, userID: number) {
   const entries = entriesOf(db, [work.ID])
   const activeLabelIDs = new Set(labelsOf(db, entries).map(({ labelID }) => labelID))
@@ -88,7 +88,7 @@ export function writeLabels(db: Database, work: WorkRow, requested: LabelAssignm
   }
   const isRush = labelsOf(db, entries).some(({ labelID }) => labels.get(labelID)?.role === 'rush')
   if (!isRush) resolveWorkRequests(db, "entryID = ? AND action = 'rush'", work.ID)
-  // Recipients take each notification as being about today.
+  // Only notify users of today's work, because they assume that each notification is about today.
   if (work.day === todayIn(db, work.quorlID)) notifyRush(db, work, [...rushLabels], { userID })
   updateCreditsAndPriority(db, [work.ID])
 }

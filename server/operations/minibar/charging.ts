@@ -20,7 +20,7 @@ import { minibarsOf, reduceStock } from './stock.ts'
 
 export const toHundredths = (price: number) => Math.round(price * 100)
 
-/** Nobody takes more at a time. */
+/** Quantity of a product in one charge. The maximum is more than anybody takes. */
 const count = { type: 'integer', minimum: 1, maximum: 1000 }
 
 function requireMinibarRoom(request: FastifyRequest<{ Body: Charging }>, may: 'use' | 'read'): UnitRow {

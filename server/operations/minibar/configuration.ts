@@ -67,7 +67,7 @@ function writeRooms(db: Database, typeID: number, quorlID: number, roomTypes: Li
 export function minibarConfiguration(app: FastifyInstance) {
   const { db } = app
 
-  /** The quorl that the request names, else the current one. */
+  /** Returns the hotel in the request, or else the current one. Throws if the user may not configure its minibars. */
   const requireConfigurableQuorl = (request: FastifyRequest, { quorlID }: { quorlID?: Id } = {}) =>
     requireRight(request, quorlID ?? quorlOf(request), 'minibar', 'administrate')
 

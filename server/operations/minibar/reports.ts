@@ -28,7 +28,7 @@ const salesSchema = objectSchema(periodSchema, { unitID: idSchema, quorlID: idSc
 const maxRows = 50_000
 
 interface SalesScope {
-  /** The hotel's time zone, which defines the days. */
+  /** The hotel's time zone, which determines when a day begins. */
   timezone: string
   span: [quorlID: number, start: number, end: number]
 }
@@ -45,7 +45,10 @@ function requireSalesAccess(reader: ReportContext, asked: Asked): SalesScope {
   return { timezone, span: [quorlID, ...requirePeriod(timezone, asked)] }
 }
 
-/** Contains the hotel and the days, which an empty report would not show otherwise. */
+/**
+ * Returns the title of the report. It contains the hotel and the period, which an empty report would not show
+ * otherwise.
+ */
 function titleOf({ server, texts }: ReportContext, caption: string, { timezone, span }: SalesScope): string {
   const [quorlID, start, end] = span
   const { name } = server.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', quorlID)!
@@ -63,7 +66,7 @@ interface Charge {
   createTime: number
 }
 
-/** The charges in one room, or in all. */
+/** Returns the minibar charges of one room, or of all rooms. */
 function charges(reader: ReportContext, asked: Asked, unit?: UnitRow): Table {
   const { server, texts } = reader
   const { t } = texts

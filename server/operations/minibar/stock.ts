@@ -7,7 +7,7 @@ const typesInRoomSql = `
 
 export const hasMinibar = (db: Database, unitID: number) => Boolean(db.get(typesInRoomSql, unitID))
 
-/** The minibars that a room has because of its type. A new one is full. */
+/** Returns the minibars of a room, which depend on its type. Missing ones are created, and count as full. */
 export function minibarsOf(db: Database, unitID: number): RoomMinibar[] {
   db.tryToWrite(() =>
     db.run(
@@ -37,7 +37,7 @@ export function minibarsOf(db: Database, unitID: number): RoomMinibar[] {
   }))
 }
 
-/** Reduces the stock, until the minibar is refilled. */
+/** Subtracts these articles from the stock, until the minibar is refilled. */
 export function reduceStock(db: Database, minibarID: number, items: { articleID: number; count: number }[]) {
   for (const { articleID, count } of items) {
     db.run(

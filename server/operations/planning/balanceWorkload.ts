@@ -2,13 +2,13 @@ export interface AssignableWork {
   ID: number
   sectionID: number | null
   credits: number
-  /** Sent back by an inspector, so it is assigned even if nobody has time. */
+  /** Whether an inspector has sent the work back. It is then assigned even if nobody has time. */
   isSentBack?: 0 | 1
 }
 
 export interface StaffMember {
   userID: number
-  /** Credits per day, without the works that stay with the user in any case. */
+  /** Maximum credits per day, minus those of works that can't be reassigned. */
   capacity: number
   /** IDs of the sections where the user works. Empty means all. */
   sections: number[]
@@ -92,8 +92,8 @@ function placeWorks(team: StaffLoad[], works: AssignableWork[], dayFraction: num
 type CreditsBySection = Map<number | null, number>
 
 /**
- * If two users share two sections, they swap works until one of them has a section less. The total of each stays the
- * same.
+ * If two users both work in the same two sections, they swap works until one of them has a section less. Each user's
+ * total stays the same.
  */
 function swapSections(first: CreditsBySection, second: CreditsBySection) {
   const shared = [...first.keys()].filter(section => second.has(section))
@@ -128,7 +128,8 @@ export function balanceWorkload(works: AssignableWork[], helpers: StaffMember[])
   )
   for (const [at, one] of draftCredits.entries())
     for (const other of draftCredits.slice(at + 1)) swapSections(one, other)
-  // Then each user gets about as many credits there, as a row of rooms side by side.
+  // Then assign the rooms section by section: each user gets about as many credits as in the draft, in rooms side by
+  // side.
   const team = withLoad(helpers)
   const targetLoads = team.map(({ load }) => load)
   for (const [sectionID, row] of Map.groupBy(works, work => work.sectionID)) {

@@ -30,7 +30,7 @@ export function knowsGuests(db: Database, quorlID: number, today: Day): boolean 
 export function beginDay(db: Database, quorlID: number, day: Day) {
   addQuorlDays(db, quorlID, day)
   const areGuestsKnown = knowsGuests(db, quorlID, day)
-  // The list by which the next days were planned may be outdated now.
+  // The next days were planned by a list of stays that may be outdated now, so plan them again.
   if (!areGuestsKnown) invalidatePlans(db, quorlID)
   const rooms = db.all<UnitRow & { wasUsed: 0 | 1 }>(
     `SELECT *, frontOfficeStatus = 'occupied' OR ?2 AND type = 'location' AND roomType = 'room' AND isActive AS wasUsed
@@ -50,8 +50,8 @@ export function beginDay(db: Database, quorlID: number, day: Day) {
     "SELECT * FROM workUnits WHERE quorlID = ? AND isActive = 0 AND housekeepingStatus IN ('clean', 'inspected')",
     quorlID,
   )
-  // A room that was removed from the hotel's file may be rebuilt until it comes back, so it has to be cleaned then. If
-  // it is back before the next day begins, it keeps its state.
+  // A room that was removed from the hotel file becomes dirty, since it may be rebuilt before it comes back. If it is
+  // back before the next day begins, it keeps its state.
   for (const room of removedRooms) changeRoom(db, room, { housekeepingStatus: 'dirty' })
   carryOverWorks(db, quorlID, day)
   carryOverInspections(db, quorlID, day)

@@ -20,12 +20,12 @@ export interface DayToDistribute {
   now: number
 }
 
-/** Users who are absent at noon count as absent on that day. */
+/** Returns noon of a day in unix seconds. Users who are absent at that time count as absent on the whole day. */
 export const noonOf = (db: Database, quorlID: number, day: Day): number =>
   momentOf({ day, seconds: 12 * secondsPerHour }, timezoneOfQuorl(db, quorlID))
 /**
- * SQL: whether a user is absent on a day, or hasn't started work yet: many are registered days before. The arguments
- * are SQL names of values.
+ * SQL condition: the user is absent on a day, or starts working at the hotel later, since many are registered days
+ * before. The arguments are SQL expressions.
  */
 export const isAbsentSql = (userID: string, day: string, noon: string) =>
   `(EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${noon} BETWEEN startTime AND endTime)
@@ -33,8 +33,7 @@ export const isAbsentSql = (userID: string, day: string, noon: string) =>
 
 /**
  * SQL: total credits of a user's works on a day. Rooms that others marked as done, since nobody had used them, don't
- * count. The arguments are SQL names of values. The plus keeps SQLite from reading everything that the user has ever
- * done.
+ * count. The arguments are SQL expressions. The plus keeps SQLite from reading everything that the user has ever done.
  */
 export const assignedCreditsSql = (userID: string, day: string, routineID: string) =>
   `coalesce((SELECT sum(credits) FROM works
@@ -64,7 +63,7 @@ export const hasBegun = (
     day,
   )
 
-/** During the day, users don't look for new rooms in their lists, so they are notified. */
+/** Notifies users whose works have changed during the day, since they don't look for new rooms in their lists then. */
 function notifyOfUnassigned(db: Database, leftWorks: LeftWork[], time: number) {
   for (const [userID, userWorks] of Map.groupBy(leftWorks, work => work.userID)) {
     const works = userWorks.map(({ ID }) => findWork(db, ID)!)
@@ -114,7 +113,10 @@ interface OpenWork extends AssignableWork {
   userID: number | null
 }
 
-/** Assigns free works to the users who are present, unless users take works themselves. */
+/**
+ * Assigns unassigned works, and works that can still be reassigned, to the users who are present. Does nothing if users
+ * take works themselves.
+ */
 function assignOpenWorks(db: Database, { quorlID, flavour, day, now }: DayToDistribute) {
   if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
   // Works that the app assigned, and that nobody has started, may be reassigned to make space.

@@ -2,7 +2,7 @@ import { dateOf, weekdayOf, type Day } from '../../../api/time/days.ts'
 import { cleansNever, type LabelOptions, type LabelRole } from '../../../api/operations/works/labels.ts'
 import type { Condition } from '../../../api/operations/works/rooms.ts'
 
-/** What is known about a room on one day. */
+/** Data about a room on one day, by which the rules add labels. */
 export interface RoomDay {
   day: Day
   /** When the next guest arrives and the current one leaves, in minutes after midnight. */
@@ -21,7 +21,7 @@ export interface LabelRule {
   role: LabelRole | null
   createrType: string | null
   options: LabelOptions
-  /** The first day on which it can apply. */
+  /** The first day on which the label can apply. */
   firstDay?: Day
 }
 
@@ -71,7 +71,7 @@ export function appliesAutomatically(label: LabelRule, room: RoomDay, condition:
       return needsRefresh(options, room)
     case 'linenChange':
       return condition === 'checkout' || isRepeatDay(label, room, condition)
-    // Set by hand, or by `isCleaningDay()` below.
+    // These labels are set by hand, or by `isCleaningDay()` below.
     case 'rush':
     case 'interval':
     case 'greenOption':
@@ -102,7 +102,8 @@ export function isCleaningDay({ options }: LabelRule, { day, since, pmsLabelIDs 
 }
 
 /**
- * If the cleaning falls on a weekday to skip, it moves to the next possible day, and the interval continues from there.
+ * Whether the room is cleaned on this day of a stay, if it is cleaned every `cleaningStep` days. A cleaning on a
+ * weekday to skip moves to the next possible day, and the interval continues from there.
  */
 function isIntervalDay({ cleaningStep = 2, skipWeekDays }: LabelOptions, since: Day, day: Day): boolean {
   let cleaningDay = since

@@ -8,7 +8,7 @@ import type { WorkRow } from '../works/rows.ts'
 import { writeStatus } from '../works/writeStatus.ts'
 import { isAbsentSql, noonOf, type DayToDistribute } from './distributeWorks.ts'
 
-/** Whether maintenance with this calendar is due on a day. Without a calendar it is due every day. */
+/** Whether maintenance is due on a day, according to its schedule. Without a schedule it is due every day. */
 export function isDueOn(timing: string | null, day: Day): boolean {
   return !timing || hasDay(JSON.parse(timing) as Series, day)
 }
@@ -32,7 +32,7 @@ export function carryOverMaintenance(db: Database, { quorlID, day, now }: DayToD
     const [next, ...missed] = works as [(typeof dueWorks)[number], ...typeof dueWorks]
     if (!missed.length && next.day === day) continue
     const days = works.map(({ planned }) => planned).sort((a, b) => b - a)
-    // Two of them may swap their days, which must stay unique. So move all of them away first.
+    // Two rounds may swap their days, which must stay unique. So give all of them a temporary day first.
     for (const { ID } of works) db.update('works', ID, { day: -ID })
     db.update('works', next.ID, { day, planned: days[0]! })
     if (next.planned !== days[0])
@@ -43,9 +43,9 @@ export function carryOverMaintenance(db: Database, { quorlID, day, now }: DayToD
       writeStatus(db, work, 'inactive', { time: now })
       resolveWorkNotifications(db, work.ID)
     }
-    // It was done ahead of the day.
+    // The maintenance was already done before its day.
     if (next.status === 'done') continue
-    // If a user chose the assignee, that one keeps it, unless they are absent.
+    // An assignee whom a user has selected keeps the work, unless they are absent.
     const userWork = works.find(({ isHandedOver, isGone }) => isHandedOver && !isGone)
     if (next.isGone && next.status === 'in_progress') writeStatus(db, next, 'paused', { time: now })
     if (next.isGone) db.update('works', next.ID, { isHandedOver: 0 })

@@ -22,7 +22,7 @@ export function planDay(
   quorlID: number,
   flavour: Flavour,
   day: Day,
-  /** `requestedUnits`: rooms that a user wants to be cleaned although it isn't their day. */
+  /** `requestedUnits`: rooms that a user wants to be cleaned, although no cleaning is planned for them on this day. */
   { now = unixNow(), requestedUnits = new Set<number>() } = {},
 ): boolean {
   const today = dayIn(db, quorlID, now)

@@ -28,7 +28,7 @@ export interface Routine {
   followUpID: number | null
 }
 
-/** The work of one routine in one room. */
+/** The planned work of one workflow, such as cleaning, in one room. */
 export interface Planned extends WantedWork {
   unitID: number
   routine: Routine
@@ -88,7 +88,8 @@ export function plannedWorks(db: Database, dayToPlan: DayToPlan, requestedUnits:
       isDirty: Boolean(isDirty) && isToday,
       isAskedFor: requestedUnits.has(room.ID),
       lastUse: lastUse ?? undefined,
-      // Even an outdated list contains the guests who stay.
+      // Even an outdated list still contains the guests who stay. For other rooms that were used, assume a guest who
+      // leaves today.
       stays: stays.get(room.ID) ?? (wasUsed ? [unknownGuest] : []),
     }
     const works = routines.flatMap((routine): Planned[] => {

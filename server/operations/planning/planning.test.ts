@@ -19,7 +19,7 @@ test.each<[Partial<LabelRule>, Partial<RoomDay>, Condition, boolean]>([
   [{ options: { repeatType: 'daily', repeatStep: 2 }, firstDay: day - 4 }, {}, 'stay', true],
   [{ options: { repeatType: 'daily', repeatStep: 2 }, firstDay: day + 2 }, {}, 'stay', false],
   [{ options: { repeatType: 'monthly' }, firstDay: day - 30 }, {}, 'stay', true],
-  // In a shared room, a guest who arrives doesn't count the nights of the one who stays.
+  // In a shared room, the nights of the guest who stays don't count for the one who arrives.
   [{ options: { repeatType: 'stayDays', repeatStep: 2 } }, { since: day - 2 }, 'checkin', false],
   [{ options: {} }, {}, 'stay', false],
   [{ createrType: 'apiCustomer' }, { pmsLabelIDs: [7] }, 'checkin', true],

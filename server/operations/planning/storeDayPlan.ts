@@ -17,7 +17,10 @@ interface ExistingWork {
   status: WorkStatus
   conditions: string
   isTouched: 0 | 1
-  /** Somebody has worked on it, and it is more than an additional task, such as bringing a baby cot. */
+  /**
+   * Whether somebody has worked on it, and it is a full cleaning instead of an additional task such as bringing a baby
+   * cot.
+   */
   isComplete: 0 | 1
 }
 
@@ -81,7 +84,8 @@ export function storeDayPlan(db: Database, dayToPlan: DayToPlan, planned: Planne
     const { flags, eta, etd, entries } = work
     const conditions = entries.map(({ condition }) => condition)
     const existingWork = existing.get(keyOf(work))
-    // Once a room is clean, its next guest may only need a cot. The cleaning stays as it was done.
+    // The room was cleaned already, and its next guest only needs something like a cot. Keep the finished cleaning as
+    // it is.
     if (existingWork?.isComplete && isAdditional(work)) {
       written.set(`${work.unitID} ${work.routineID}`, existingWork.ID)
       continue
@@ -144,7 +148,7 @@ function mustRepeat(
   room: RoomState,
 ): boolean {
   if (routine.type !== 'housekeeping' || isAdditional({ flags })) return false
-  // There is no cleaning today yet. An inspection that is left from the day before has to wait for this one.
+  // The room has no cleaning for today yet. An inspection that is left from the day before has to wait for it.
   if (!existingWork) return true
   if (!isFinished(existingWork.status)) return false
   const isNewDeparture =
@@ -153,7 +157,10 @@ function mustRepeat(
   return !existingWork.isComplete || isNewDeparture || Boolean(room.isDirty && !room.isOccupied)
 }
 
-/** Labels that users switched by hand stay as they are, and so do the entries of a work in progress. */
+/**
+ * Replaces the entries of a work with the planned ones. Keeps labels that users switched by hand, and all entries if
+ * the work is in progress.
+ */
 function writeEntries(db: Database, workID: number, { entries }: WantedWork, isBegun = false) {
   db.run(
     'DELETE FROM workEntries WHERE workID = ? AND condition NOT IN (SELECT value FROM json_each(?))',

@@ -11,22 +11,22 @@ export interface PlannedStay {
   eta: number | null
   etd: number | null
   pmsLabelIDs: number[]
-  /** Notes of the front desk for preparing the room. */
+  /** Notes of the front desk on how to prepare the room. */
   traces?: string
 }
 
 export interface PlannedRoom {
   ID: number
   roomType: 'room' | 'commonArea'
-  /** It hasn't been cleaned since it was last used. */
+  /** The room hasn't been cleaned since it was last used. */
   isDirty: boolean
-  /** A user wants it to be cleaned, whatever the rules say about this day. */
+  /** Whether a user has requested a cleaning for this day, regardless of the rules. */
   isAskedFor?: boolean
   lastUse?: Day
   stays: PlannedStay[]
 }
 
-/** What a routine does in a room type under one condition. */
+/** How a workflow handles one condition, such as an arrival, in rooms of one type. */
 export interface Rule {
   settingID: number | null
   condition: Condition
@@ -39,7 +39,7 @@ export interface PlannedLabel extends LabelRule {
   defaultCredits: number
   checklistID: number | null
   activeRoutines: HousekeepingLabel['activeRoutines']
-  /** Null means all. */
+  /** IDs of the room types to which the label applies. Null means all. */
   roomTypes: number[] | null
 }
 
@@ -51,7 +51,7 @@ export interface WantedLabel {
 
 export interface WantedEntry extends Rule {
   labels: WantedLabel[]
-  /** The room is neither cleaned nor inspected: somebody only comes because of the labels. */
+  /** Whether the room is neither cleaned nor inspected, and somebody only comes because of the labels. */
   isExtra?: true
 }
 
@@ -62,12 +62,12 @@ export interface WantedWork {
   entries: WantedEntry[]
 }
 
-/** The stay that each condition refers to. */
+/** The guest who arrives, stays or leaves, by condition. */
 type Guests = Partial<Record<Condition, PlannedStay>>
 
 /**
- * The last guest to leave a shared room. A guest who only comes for some hours of this day doesn't count, unless there
- * is no other.
+ * Returns the stay of the last guest to leave a shared room on a day. A guest who only comes for some hours of this day
+ * doesn't count, unless there is no other.
  */
 const lastDeparture = (stays: PlannedStay[], day: Day) =>
   stays
@@ -80,7 +80,7 @@ const guestsOn = ({ stays }: PlannedRoom, day: Day): Guests => ({
   checkin: stays.find(({ arrival, departure }) => arrival === day && departure > day),
 })
 
-/** Guests who stay or leave come before those who arrive. */
+/** Returns the reasons to clean a room. Guests who stay or leave come before those who arrive. */
 function conditionsOf(
   { roomType, isDirty, isAskedFor }: PlannedRoom,
   { stay, checkout, checkin }: Guests,
@@ -95,7 +95,7 @@ function conditionsOf(
   return cases
 }
 
-/** One condition of a routine in a room, with its rule and the labels that may apply. */
+/** One condition of a workflow in a room, such as a departure, with its rule and the labels that may apply. */
 interface ConditionCase {
   rule: Rule
   room: RoomDay
@@ -114,7 +114,10 @@ const labelsOnlyEntry = ({ rule, toWantedLabel }: ConditionCase, labels: Planned
 const automaticLabels = ({ rule, room, labels }: ConditionCase) =>
   labels.filter(label => appliesAutomatically(label, room, rule.condition))
 
-/** Not every stay is cleaned every day. What the guest has chosen overrides the hotel's general interval. */
+/**
+ * Returns the work in a room during a guest's stay, if any: some rooms aren't cleaned every day. An interval that the
+ * guest has chosen overrides the hotel's general interval.
+ */
 function entryOfStay(stay: ConditionCase, isAskedFor = false): WantedEntry[] {
   const stayLabels = automaticLabels(stay)
   const intervals = stay.labels
@@ -172,7 +175,7 @@ export function wantedWork(
   function caseOf(condition: Condition): ConditionCase {
     const settingOf = ({ activeRoutines }: PlannedLabel) => activeRoutines[routineID]?.[condition]
     return {
-      // A label can require a visit even without a rule.
+      // A label can require a visit even if the workflow has no rule for this condition.
       rule: rules.find(rule => rule.condition === condition) ?? {
         condition,
         settingID: null,
@@ -205,7 +208,7 @@ export function wantedWork(
       ? labelsOnlyEntry(conditionCase, automaticLabels(conditionCase))
       : [regularEntry(conditionCase, automaticLabels(conditionCase))]
   })
-  // The room was empty for long, and nobody arrives.
+  // No guest arrives, stays or leaves. The room only needs a refresh, since it has been empty for a long time.
   const isRefresh = !cases.length
   if (isRefresh) {
     const refreshEntries = (['checkin', 'checkout'] as const).map(condition => {

@@ -96,7 +96,7 @@ export function pmsFieldRoutes(app: FastifyInstance) {
       const changes = {
         ...(syncStatus !== undefined && { syncStatus }),
         ...(objID !== undefined && { objID: labelID }),
-        // The type of a value is defined by its field.
+        // Only a field has a type, which also applies to its values.
         ...(!row.fieldID && field.objType !== undefined && { objType: field.objType }),
         ...(!row.fieldID && field.meta && { meta: JSON.stringify(field.meta) }),
       }

@@ -33,7 +33,7 @@ export const recordDeparture = (db: Database, { ID, unitID }: Stay, time = unixN
     const { quorlID } = findUnit(db, unitID)!
     const day = dayIn(db, quorlID, time)
     const isEarly = Boolean(db.get('SELECT 1 FROM stays WHERE ID = ? AND departure > ?', ID, day))
-    // Whatever departure was booked.
+    // The stay ends today, even if another departure was booked.
     db.run("UPDATE stays SET state = 'left', departure = ? WHERE ID = ?", day, ID)
     if (db.get("SELECT 1 FROM stays WHERE unitID = ? AND state = 'here'", unitID)) return invalidatePlans(db, quorlID)
     markRoomVacant(db, unitID, day, time, isEarly)
@@ -50,7 +50,7 @@ export const recordDeparture = (db: Database, { ID, unitID }: Stay, time = unixN
 
 interface Departure {
   departure: Day
-  /** In minutes after midnight. */
+  /** Departure time of the guest, in minutes after midnight. */
   etd: number
 }
 
@@ -106,8 +106,8 @@ export function moveDueGuests(db: Database, quorlID: number): boolean {
 }
 
 /**
- * For privacy, deletes stays after a year, with the front desk's notes about the guests. Limited, so that it doesn't
- * block other requests.
+ * Deletes stays after a year, with the front desk's notes about the guests, to protect their privacy. Only deletes
+ * 1,000 at a time, so that other requests aren't blocked.
  */
 export const deleteOldStays = (db: Database) =>
   db.run(

@@ -13,7 +13,7 @@ interface StayRow extends Stay, ListedStay {
   state: 'expected' | 'here' | 'left'
 }
 
-/** Before the list came, rooms counted as used overnight. Resets those in which nobody slept. */
+/** Resets rooms in which nobody slept. Until the list of stays was imported, they counted as used overnight. */
 function resetUnusedRooms(db: Database, quorlID: number, usedUnits: Set<number>) {
   const guessed = db.all<UnitRow>('SELECT * FROM workUnits WHERE quorlID = ? AND beforeNight IS NOT NULL', quorlID)
   for (const room of guessed) {
@@ -35,8 +35,8 @@ function markUsedRooms(db: Database, usedUnits: Set<number>, today: Day, midnigh
 const keyOf = ({ unitID, arrival }: ListedStay) => `${unitID} ${arrival}`
 
 /**
- * Whether this guest comes after one who had the room only for some hours. The list may no longer contain the first
- * one.
+ * Whether this guest comes after a day guest, who had the room only for some hours. The list may no longer contain the
+ * day guest.
  */
 const followsDayGuest = ({ arrival, departure, eta }: ListedStay, first: ListedStay) =>
   departure > arrival && first.departure === arrival && first.eta < first.etd && first.etd <= eta
@@ -73,8 +73,8 @@ export function importStays(
     quorlID,
   )
   for (const stay of stays) {
-    // If two guests arrive on the same day, one of them leaves on it. If there is only one, the departure may have
-    // changed since the last list.
+    // If two guests arrive in a room on the same day, one of them leaves on that day, too. If there is only one, the
+    // departure may have changed since the last list.
     const existingStay = db.get<StayRow>(
       `SELECT * FROM stays WHERE unitID = ?1 AND arrival = ?2 AND (?4 = 1 OR (departure > arrival) = (?3 > arrival))
        ORDER BY (departure > arrival) = (?3 > arrival) DESC, ID DESC LIMIT 1`,
@@ -83,7 +83,7 @@ export function importStays(
       stay.departure,
       sameDay.get(keyOf(stay))!.length,
     )
-    // Without times to tell them apart, it is more likely that the same guest stays longer.
+    // Without an arrival time, two guests can't be told apart. It is more likely that the same guest stays longer.
     const mayBeOther = isTimed(stay) || existingStay?.state === 'left'
     if (!existingStay || (mayBeOther && followsDayGuest(stay, existingStay))) {
       db.insert('stays', { ...stay, state: departureTime(stay, timezone) <= unixNow() ? 'left' : 'expected' })
@@ -96,7 +96,7 @@ export function importStays(
     if (existingStay.state !== 'left') db.update('stays', existingStay.ID, stay)
     else if (stay.departure > existingStay.departure || hasMoreTime) {
       db.update('stays', existingStay.ID, stay)
-      // The guest is back since the day of the assumed departure.
+      // The guest was marked as gone, but is still there. Record an arrival on the day of the assumed departure.
       recordArrival(db, existingStay, arrivalTime({ ...stay, arrival: existingStay.departure }, timezone))
     }
   }
@@ -113,7 +113,7 @@ export function importStays(
     else if (stay.state === 'here') recordDeparture(db, stay)
     else db.run('DELETE FROM stays WHERE ID = ?', stay.ID)
   }
-  // If a row can't be read, its guest may have slept in any room.
+  // Reset unused rooms only if all rows could be read: the guest of an invalid row may have slept in any room.
   if (rows.every(({ problem }) => problem === 'time')) resetUnusedRooms(db, quorlID, usedUnits)
   markUsedRooms(db, usedUnits, today, momentOf({ day: today, seconds: 0 }, timezone))
   moveDueGuests(db, quorlID)

@@ -5,21 +5,21 @@ import type { ReadCell, ReadRow, ReadTable } from '../../core/documents/readShee
 import { inEachLanguage } from '../../core/texts.ts'
 import { dayOf, type DateOrder } from '../../core/time/dayOf.ts'
 
-/** A stay in a list. Room and arrival day identify it. */
+/** A stay in the imported list. Room and arrival day identify it. */
 export interface ListedStay {
   unitID: number
   arrival: Day
   departure: Day
-  /** In minutes after midnight. */
+  /** Expected arrival, in minutes after midnight. */
   eta: number
   etd: number
-  /** 0 if the list doesn't say it. */
+  /** Number of adults, or 0 if the list doesn't contain it. */
   adults: number
 }
 
 export interface StayList {
   stays: ListedStay[]
-  /** Whether a row that can't be read may mean this stay. If so, it is unknown whether the stay has ended. */
+  /** Whether a row that can't be read may belong to this stay. If so, it is unknown whether the stay has ended. */
   isUnclear: (stay: Pick<ListedStay, 'unitID' | 'arrival'>) => boolean
   /** Whether the list contains the guest's arrival time. */
   hasArrivalTime: (stay: ListedStay) => boolean
@@ -31,8 +31,8 @@ type Column = 'room' | 'arrival' | 'departure' | 'guests' | 'eta' | 'etd'
 const columnKey = (cell: ReadCell) => foldWords(String(cell)).join('')
 
 /**
- * Column names in all languages: the reservation system and the author of the list may each use another one than the
- * hotel.
+ * Returns the column names in all languages. The reservation system, or the author of the list, may use another
+ * language than the hotel.
  */
 const readNames = () =>
   new Map(
@@ -51,7 +51,10 @@ const readNames = () =>
   )
 let cachedNames: ReturnType<typeof readNames> | undefined
 
-/** Ignores case and spaces, which differ from list to list. */
+/**
+ * Converts a name in the list of stays for comparison. Case and spaces are ignored, since they differ from list to
+ * list.
+ */
 export const nameKey = (cell: ReadCell) => String(cell).toLowerCase().replace(/\s+/g, '')
 
 const latestYear = 9999 * 366
@@ -81,8 +84,8 @@ function readTime(cell: ReadCell): number | null | undefined {
 }
 
 /**
- * Some lists have a row for each guest in a room, which belong to the same stay. A guest who stays only for some hours
- * has a separate stay from the one who comes for the night.
+ * Key of a stay. Some lists have one row for each guest in a room, which belong to the same stay. A guest who stays
+ * only for some hours has a separate stay from the one who comes for the night.
  */
 const keyOf = ({ unitID, arrival, departure }: Pick<ListedStay, 'unitID' | 'arrival' | 'departure'>) =>
   `${unitID} ${arrival} ${departure > arrival}`
@@ -91,15 +94,15 @@ const minuteOf = ({ departure, etd }: Pick<ListedStay, 'departure' | 'etd'>) => 
 
 function withDefaultTimes(stay: ListedStay): ListedStay {
   const staysOverNight = stay.departure > stay.arrival
-  // A guest who leaves on the day of arrival comes before the other guests do.
+  // Guests who leave on the day of arrival come earlier than the others, so they have an earlier default time.
   const eta = staysOverNight || !stay.etd ? defaultTimes.eta : Math.min(defaultTimes.etd, stay.etd)
   const etd = staysOverNight ? defaultTimes.etd : defaultTimes.endOfDay
   return { ...stay, eta: stay.eta === Infinity ? eta : stay.eta, etd: stay.etd || etd }
 }
 
 /**
- * Reads the stays that haven't ended, and ignores all other columns. Returns undefined if no row has the names of the
- * required columns.
+ * Reads from the list the stays that haven't ended. Returns undefined if no row contains the names of the required
+ * columns. All other columns are ignored.
  */
 export function readStays(
   { rows, firstDay }: ReadTable,
@@ -113,7 +116,10 @@ export function readStays(
   })
   if (at < 0) return undefined
   const heads = headsOf(rows[at]!)
-  /** If no time is known, `eta` is infinite and `etd` is 0, until `withDefaultTimes()` fills in the defaults. */
+  /**
+   * The stays in the list, by key. An unknown arrival time (`eta`) is infinite and an unknown departure time (`etd`) is
+   * 0 until `withDefaultTimes()` fills in the defaults.
+   */
   const staysByKey = new Map<string, ListedStay>()
   const invalidRows: StayListState['rows'] = []
   const unclearRooms = new Set<number>()
@@ -147,7 +153,7 @@ export function readStays(
       unitID,
       arrival,
       eta: Math.min(eta ?? Infinity, previous?.eta ?? Infinity),
-      // The room is in use until the last of them leaves.
+      // Several rows may belong to the same stay. The room is in use until the last guest leaves.
       ...(previous && minuteOf(previous) > minuteOf(rowDeparture)
         ? { departure: previous.departure, etd: previous.etd }
         : rowDeparture),

@@ -23,7 +23,7 @@ const hours = 3_600_000
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: monday }))
 afterEach(() => void vi.useRealTimers())
 
-/** Creates a hotel with five rooms, whose file names a list of stays. */
+/** Creates a hotel with five rooms, which imports its guests' stays from a list. */
 async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
   const folder = temporaryFolder()
   const settings = readSettings({ DATA_DIR: folder, DEMO: 'none', LOG_LEVEL: 'silent' })
@@ -39,7 +39,7 @@ async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
   )
   await importHotels(app, file)
 
-  /** A row with German dates. The arguments are days from today. */
+  /** Returns a row of the list of stays, with German dates. `arrival` and `departure` are days from today. */
   const row = (room: string | number, arrival: number, departure: number, more = '') => {
     const date = (days: number) =>
       formatDay(todayIn(db, 1) + days)
@@ -57,7 +57,10 @@ async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
   return {
     db,
     row,
-    /** Writes the list, and waits until the app has read it. That takes a minute without changes. */
+    /**
+     * Writes the list of stays, and waits until the server has read it. The server waits until the file hasn't changed
+     * for a minute.
+     */
     async list(...rows: string[]) {
       const now = Date.now() + 60_000
       vi.setSystemTime(now)
@@ -74,7 +77,9 @@ async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
       )
       return (await readListState(db, 1)) as StayListState
     },
-    /** The works at this time, by room. */
+    /**
+     * Sets the clock to this time, updates the guests and the plan, and returns the state of each room's work, by room.
+     */
     at(time: number) {
       vi.setSystemTime(Math.max(time, Date.now()))
       moveListGuests(db)
@@ -134,7 +139,7 @@ test('if a list comes after a day without one, unused rooms are clean again', as
   // The guest in 102 came on Tuesday, and the one in 105 comes today.
   await list(row(101, -4, 3), row(102, -1, 0), row(105, 0, 1))
   expect(at(monday + 48 * hours)).toEqual({ 101: 'stay open', 102: 'checkout waiting' })
-  // Nobody has cleaned them today.
+  // No room was cleaned today, so the import must not record a cleaning.
   expect(
     db.get("SELECT 1 FROM roomEvents WHERE event = 'clean' AND createTime > ?", monday / 1000 + 42 * secondsPerHour),
   ).toBeUndefined()
@@ -150,7 +155,7 @@ test('in an empty hotel, a list with only future guests is valid', async () => {
     expect(at(monday + days * 24 * hours)).toEqual({})
     expect((await list(row(101, 5 - days, 9 - days))).failure).toBeUndefined()
   }
-  // The guest has cancelled, and nobody else is expected.
+  // The only guest has cancelled, so the lists are empty from now on.
   for (const days of [4, 5, 6]) {
     expect(at(monday + days * 24 * hours)).toEqual({})
     expect((await list()).failure).toBeUndefined()
@@ -164,7 +169,7 @@ test('a hotel is also empty when its last guest has left early', async () => {
   at(monday + 6 * hours)
   allClean()
   at(monday + 24 * hours)
-  // This may be the list of another day.
+  // A list without a guest for today may be that of another day, so it is rejected.
   expect((await list(row(102, 4, 5))).failure).toBe('nobody')
   expect(Object.keys(at(monday + 48 * hours))).toHaveLength(5)
   expect((await list(row(102, 3, 4))).failure).toBeUndefined()
@@ -195,14 +200,15 @@ test("a room whose row can't be read keeps its state, and a list without current
     { line: 4, problem: 'room' },
     { line: 6, problem: 'time' },
   ])
-  // 104 is missing: its guest may be the one in "1O2", which can't be read.
+  // Room 104 isn't on the list, but its guest may be in "1O2", which can't be read. So the guest isn't considered to
+  // have left.
   expect(at(monday)).toEqual({ ...before, 105: 'stay open' })
   await list(row(101, -2, 2), row(102, -2, 2), row(103, -2, 0), row(105, -2, 2))
   expect(at(monday + hours)).toMatchObject({ 103: 'checkout waiting', 104: 'checkout open', 105: 'stay open' })
-  // That was a mistake, and the guest is still there.
+  // The previous list was wrong: the guest is still there.
   await list(...stays)
   expect(at(monday + 2 * hours)).toMatchObject({ 103: 'stay open', 104: 'stay open' })
-  // Analytics uses the latest event.
+  // For analytics, the latest event counts.
   const last = db.get(
     `SELECT event FROM roomEvents JOIN workUnits ON workUnits.ID = unitID
      WHERE name = '104' AND event IN ('came', 'left') ORDER BY createTime DESC, roomEvents.ID DESC`,
@@ -249,7 +255,7 @@ test('a room is cleaned between a guest who stays for some hours and the one for
   expect(at(monday + 4 * hours)).toMatchObject({ 101: 'checkout,checkin done' })
   expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout,checkin open' })
   expect(at(monday + 7.6 * hours)).toMatchObject({ 102: 'checkout,checkin open' })
-  // The list comes again, while a guest is waiting for the room.
+  // The list is imported again while a guest is waiting for the room.
   await list(...both)
   expect(at(monday + 10 * hours)).toMatchObject({ 101: 'checkout,checkin open' })
   allClean()
@@ -264,7 +270,7 @@ test('a shared room is in use from the first arrival to the last departure', asy
     row(101, -1, 0, '18:00,09:00'),
     row(102, -1, 0, ',09:00'),
     row(102, -1, 1, ','),
-    // Not every row has a departure time.
+    // Some rows have no departure time.
     row(103, 0, 0, ','),
     row(103, 0, 0, ',14:00'),
   ]
@@ -331,7 +337,7 @@ test('a guest who may leave later than expected is still there, even if the list
   await list(row(101, -2, 0, '13:00'), row(102, -2, 2))
   expect(at(monday + 5 * hours)).toMatchObject({ 101: 'checkout waiting' })
   expect(at(monday + 6.1 * hours)).toMatchObject({ 101: 'checkout open' })
-  // Some systems record the actual departure.
+  // Some reservation systems write the actual time of departure into the list.
   await list(row(101, -2, 0, '13:05'), row(102, -2, 2))
   expect(at(monday + 6.2 * hours)).toMatchObject({ 101: 'checkout open' })
 })
@@ -345,7 +351,7 @@ test('a guest with "do not disturb" does not count as gone', async () => {
         .ID,
     )!
   at(monday)
-  // This is also true without a list.
+  // The sign delays the cleaning even before there is a guest list.
   applyStep(db, workIn('101'), 'delay', 1)
   expect(at(monday)).toMatchObject({ 101: 'checkout delay', 102: 'checkout open' })
   await list(row(101, -2, 0), row(102, -2, 0))

@@ -18,7 +18,7 @@ const sheetWorker = createWorker<typeof import('../../core/documents/readSheet.t
   new URL('../../core/documents/readSheet.ts', import.meta.url),
 )
 const limits = { rows: 10_000, signs: 3_000_000 }
-/** Nobody looks through more. */
+/** Maximum number of rows with problems that are stored for a guest list. Nobody looks through more. */
 const maxProblems = 100
 
 interface ListRow {
@@ -28,7 +28,10 @@ interface ListRow {
   taken: string | null
 }
 
-/** Identifies the current version of the file, with the time of its last change. Undefined if there is no such file. */
+/**
+ * Returns an identifier of the file's current version, and the time of its last change. Undefined if there is no such
+ * file.
+ */
 async function fileVersion(path: string) {
   const file = await stat(path).catch(() => undefined)
   return file?.isFile() ? { version: `${file.size} ${file.mtimeMs}`, time: Math.floor(file.mtimeMs / 1000) } : undefined
@@ -67,7 +70,8 @@ export function importList(
           order: dateOrderIn(db, quorlID),
           today,
         })
-  // The list of an earlier day had no current guest either, so nobody is there any more.
+  // If the list of an earlier day had no current guest either, it is no mistake: nobody is staying at the hotel any
+  // more.
   const lastFailure = db.get<{ readTime: number }>(
     "SELECT readTime FROM stayLists WHERE quorlID = ? AND failure = 'nobody'",
     quorlID,
@@ -81,10 +85,10 @@ export function importList(
       quorlID,
       today,
     )
-  // If no current guest is known, a list with only future guests is valid.
+  // The list must contain a guest who has already arrived. If nobody is staying at the hotel, future guests are enough.
   const isOfToday =
     list?.stays.some(({ arrival }) => !isSomebodyHere || arrival <= today) ||
-    // So is an empty list, if yesterday's list shows that nobody stayed overnight.
+    // An empty list is also valid, if yesterday's list shows that nobody stayed overnight.
     (list && !list.stays.length && !list.rows.length && !isSomebodyHere && knowsGuests(db, quorlID, today))
   const failure: StayListState['failure'] | null =
     typeof table === 'string' ? 'unreadable' : !list ? 'headless' : isOfToday ? null : 'nobody'
@@ -98,8 +102,8 @@ export function importList(
 }
 
 /**
- * Stores the path of a hotel's list. If the hotel's file no longer names one, the remaining guests leave at their
- * expected times.
+ * Stores the path of the guest list that a hotel imports. If the hotel's file no longer contains a path, the remaining
+ * guests leave at their expected times.
  */
 export function setStayListPath(db: Database, quorlID: number, path: string | null) {
   const stored = db.get<{ path: string | null; problems: string }>(
@@ -115,7 +119,7 @@ export function setStayListPath(db: Database, quorlID: number, path: string | nu
   db.update('stayLists', quorlID, { path, ...(isToRead && { taken: null }) }, 'quorlID')
 }
 
-/** The state of the list, with its problems, for the users who write it. */
+/** Returns the state of a hotel's guest list, with its problems, for the users who maintain it. */
 export async function readListState(db: Database, quorlID: number): Promise<StayListState | undefined> {
   const row = db.get<Pick<StayListState, 'failure' | 'readTime'> & { path: string; problems: string }>(
     'SELECT path, readTime, failure, problems FROM stayLists WHERE quorlID = ? AND path IS NOT NULL',
@@ -131,14 +135,14 @@ export async function readListState(db: Database, quorlID: number): Promise<Stay
   }
 }
 
-/** Scheduled job: moves the guests of a list at their expected times, in one hotel at a time. */
+/** Scheduled job that checks the guests of imported lists in and out at their expected times, one hotel at a time. */
 export const moveListGuests = (db: Database): boolean =>
   runNextStep(db.all<{ quorlID: number }>('SELECT quorlID FROM stayLists'), ({ quorlID }) =>
     db.transaction(() => moveDueGuests(db, quorlID)),
   )
 
 /**
- * Scheduled job: reads the lists that the hotels' files name. A list is read when it has changed, and then stayed the
+ * Scheduled job that imports the guest lists of the hotels. A list is read once it has changed, and then stayed the
  * same for a minute.
  */
 export function pollStayLists(app: FastifyInstance) {

@@ -18,7 +18,7 @@ import { checkpointsOf } from '../works/records.ts'
 import { findWork, workRef, readUnits, type UnitRow } from '../works/rows.ts'
 import { writeLabels } from '../labels/workLabels.ts'
 
-/** Routes for what users do with the works of rooms and machines. */
+/** Routes for the actions of users on the works of rooms and machines. */
 export function workActions(app: FastifyInstance) {
   const { db } = app
 
@@ -41,7 +41,7 @@ export function workActions(app: FastifyInstance) {
       const time = tapTime(request)
       const work = openAvailableWork(request, request.body.workID, time)
       const { status, result, seen, questCount = Infinity } = request.body
-      // Checkpoints were added that this user hasn't seen yet.
+      // Reject the "done" if checkpoints were added that this user hasn't seen yet.
       if (status === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
         throw new HttpError(409, 'This work has changed in the meantime')
       }
@@ -89,7 +89,7 @@ export function workActions(app: FastifyInstance) {
     },
   )
 
-  /** The overview also sends several rooms, and rooms without works. */
+  /** Sets the status of rooms. The overview can send several at once, and rooms that have no work. */
   app.post(
     '/housekeeping/workUnit/setStatus',
     {

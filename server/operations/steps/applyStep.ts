@@ -28,8 +28,8 @@ import {
 const hasChanged = () => new HttpError(409, 'This work has changed in the meantime')
 
 /**
- * Applies a step to a work, with all that follows from it. Throws if newer changes conflict with it. `time` is when the
- * user tapped: queued steps arrive later.
+ * Applies a step, such as "done" or "rework", to a work, with its effects on the room and the assignment. Throws if
+ * newer changes conflict with it. `time` is when the user tapped: queued steps arrive later.
  */
 export function applyStep(
   db: Database,
@@ -59,8 +59,8 @@ export function applyStep(
 }
 
 /**
- * Reopens a missed round. An offline device still shows the rounds of the day before, and what the user does today
- * belongs to today's round.
+ * Reopens a missed maintenance round. An offline device still shows the rounds of the day before, but what the user
+ * does today belongs to today's round.
  */
 function reopenRound(db: Database, { ID, quorlID, flavour }: WorkRow, time: number) {
   const day = todayIn(db, quorlID)
@@ -70,8 +70,8 @@ function reopenRound(db: Database, { ID, quorlID, flavour }: WorkRow, time: numb
 }
 
 /**
- * Sets or ends "do not disturb" for a room. A late tap has no effect if the sign has changed since. Setting it has none
- * either if somebody has started or finished the room since.
+ * Sets or ends "do not disturb" for a room. A late tap is ignored if the sign has changed since. Setting the sign is
+ * also ignored if somebody has started or finished the room since.
  */
 function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userID: number, time: number) {
   const unit = findUnit(db, work.unitID)!
@@ -135,12 +135,13 @@ function assignToActor(db: Database, work: WorkRow, userID: number, time: number
   )
   if (isAssignee && (lastAssignment?.createTime ?? 0) <= time) return
   assignWork(db, work.ID, userID, { isHandedOver: !isAssignee || Boolean(work.isHandedOver), time })
-  // On the next day, the previous assignee would take the notification as being about today's room.
+  // Don't notify the previous assignee on a later day: they would take the notification as being about today's room.
   if (!isAssignee && !hasDayEnded(db, work)) notifyAssignees(db, [work], 'takeOff', { userID })
 }
 
 /**
- * The room was cleaned, but has become dirty again since. Records the cleaning, and leaves the work to be done again.
+ * Records a cleaning that was reported late, when the room had already become dirty again. The work still has to be
+ * done.
  */
 function recordEarlierCleaning(
   db: Database,
@@ -154,7 +155,7 @@ function recordEarlierCleaning(
   writeStatus(db, work, status, { time: dirtyAgain })
 }
 
-/** Updates a work, the ones before and after it, and the room. */
+/** Updates the status of a work, of the works before and after it, and of the room. */
 function updateStatuses(
   db: Database,
   { work, previous, followUp, actedOn: actedOnWork = work, unit, outcome }: StepContext,
@@ -184,7 +185,7 @@ function updateStatuses(
   if (action) notifyStep(db, current, { action, userID, text: beginning(result) }, assigneeID || undefined)
 }
 
-/** Makes a work unassigned again if the user who aborts it got it only by starting it, perhaps at the wrong door. */
+/** Unassigns an aborted work if the user only got it by starting it, perhaps at the wrong door. */
 function undoAssignment(db: Database, { ID, userID, isHandedOver }: WorkRow, time: number) {
   const [current, previous] = db.all<{ userID: number | null; createTime: number }>(
     'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 2',
@@ -201,7 +202,7 @@ function undoAssignment(db: Database, { ID, userID, isHandedOver }: WorkRow, tim
   if (isByStart) assignWork(db, ID, null, { isHandedOver: previous !== undefined, time })
 }
 
-/** Creates today's work in a room that was finished the day before. */
+/** Plans a room again today after an inspector has rejected the work of an earlier day. Returns the new work. */
 function createReworkToday(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
   const today = todayIn(db, quorlID)
   invalidatePlans(db, quorlID)
@@ -230,7 +231,7 @@ function storeInspectionResult(db: Database, { ID: workID }: WorkRow, time: numb
   db.insert('inspectionResults', { workID, done, problem, skipped, createTime: time })
 }
 
-/** Notifications to the observers of a work, by step. */
+/** Type of the notification that the observers of a work get for each step. */
 const actionTypes: Partial<Record<WorkStep, ActionType>> = {
   in_progress: 'process',
   done: 'do',

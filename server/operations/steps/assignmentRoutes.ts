@@ -34,7 +34,7 @@ function reassignWorks(db: Database, works: WorkRow[], userID: number | null, ac
   const actor = { userID: actorID, time: unixNow() }
   db.transaction(() => {
     for (const work of works) {
-      // The next assignee isn't in the room yet.
+      // Pause a work that is in progress: the next assignee isn't in the room yet.
       if (work.status === 'in_progress') writeStatus(db, work, 'paused', actor)
       assignWork(db, work.ID, userID, { time: actor.time })
     }
@@ -53,7 +53,7 @@ function reassignWorks(db: Database, works: WorkRow[], userID: number | null, ac
   })
 }
 
-/** The capacity and the assigned credits of each user who does this routine on a day. */
+/** Returns the capacity and the assigned credits of each user who does this routine on a day. */
 function readStaffLoad(db: Database, routineID: number, quorlID: number, day: Day) {
   const staff = db.all<{ userID: number; capacity: number; assigned: number }>(
     `SELECT helpers.userID, capacity, ${assignedCreditsSql('helpers.userID', '?2', '?1')} AS assigned

@@ -14,7 +14,7 @@ import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
 import { isStarted, isToDo } from '../../../api/operations/works/steps.ts'
 import { workAsLeft, isMissed } from './stepConflicts.ts'
 
-/** If today's round is in progress or done, answers to an earlier round only complete that one. */
+/** Whether the same work has already begun today. Answers to the work of an earlier day then only complete that one. */
 const isNextBegun = (db: Database, { quorlID, unitID, routineID, roomTypeID }: WorkRow) =>
   worksInRoom(db, unitID, todayIn(db, quorlID)).some(
     work => work.routineID === routineID && work.roomTypeID === roomTypeID && isStarted(work.status),
@@ -52,7 +52,7 @@ export const workChecklists: ChecklistHost = {
       ...(unit.type === 'asset' && { assetID: unit.objID }),
       showFollowUp: createFollowUpLoader(db, userID),
       answered(_recipientID, isComplete, time) {
-        // One tap can answer several items, and only the first one starts the work.
+        // Load the current status: if one tap answers several items, the first answer has already started the work.
         const now = findWork(db, work.ID)!
         // A photo may take long to upload. If the work has been paused or sent back since, this answer doesn't start it
         // again.

@@ -57,7 +57,7 @@ export function timeRemaining(db: Database, { ID, routineID, status }: WorkRow):
   return start ? Math.max(0, start + leastTime - unixNow()) : 0
 }
 
-/** The checklist of an entry or of one of its labels, with the answers to it. */
+/** Returns the checklist of a work's entry or of one of its labels, with the answers. */
 function checklistWithAnswers(db: Database, readerID: number, entry: EntryRow, checklistID: number | null) {
   const checklist = checklistID ? readChecklist(db, checklistID) : undefined
   if (!checklist?.quests.length) return {}
@@ -70,7 +70,7 @@ function checklistWithAnswers(db: Database, readerID: number, entry: EntryRow, c
   }
 }
 
-/** The data of a machine that meter readings need. */
+/** Loads the fields of a machine that its meter readings need. */
 const assetOf = (db: Database, ID: Id) =>
   omitNulls(
     db.get<QuestAsset>(
@@ -173,7 +173,7 @@ export function details(app: FastifyInstance) {
           ...work,
           ...(previous && { previousWork: detailsOf(db, previous, userID) }),
           ...(followUp && { followUpWork: detailsOf(db, followUp, userID) }),
-          // A finished work can't be reassigned, but the next one can.
+          // A finished cleaning can't be reassigned, but the inspection after it can.
           reassignToID: followUp && isFinished(row.status) ? followUp.ID : 0,
         },
         ...switchableLabels.of(db, row, userID),

@@ -1,6 +1,6 @@
 /**
- * Changes to the state of rooms by users who aren't in them: the front desk when a guest has left, and supervisors. The
- * works in the rooms are updated.
+ * Changes the status of rooms from elsewhere: when the front desk records that a guest has left, or when a supervisor
+ * sets it. The works in these rooms are updated.
  */
 import { isFinished, isToDo, type WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { Day } from '../../../api/time/days.ts'
@@ -36,7 +36,10 @@ export const isPerhapsOccupied = (db: Database, unit: UnitRow) =>
 export const recordDirtyTime = (db: Database, { ID }: UnitRow, time = unixNow()) =>
   db.update('workUnits', ID, { dirtyAgain: time })
 
-/** The status of a work that follows from the state of its room; undefined if it stays the same. */
+/**
+ * Returns the status that a cleaning or inspection gets when its room has changed to this housekeeping status.
+ * Undefined if it stays the same.
+ */
 export function workStatusFor(
   work: WorkRow,
   room: UnitRow['housekeepingStatus'],
@@ -46,7 +49,7 @@ export function workStatusFor(
   switch (room) {
     case 'dirty':
       if (isInspection) return 'waiting'
-      // A cleaning in progress continues. If the user is only bringing a cot, there is more to do now.
+      // A cleaning in progress continues. Work such as bringing a cot is reopened, because there is more to do now.
       return isToDo(work.status) || (work.status === 'in_progress' && resultingRoomStatus(work)) ? undefined : 'open'
     case 'pickup':
       return isInspection ? 'waiting' : 'rework'
@@ -86,7 +89,8 @@ export function markRoomVacant(db: Database, unitID: number, day: Day, time: num
   const unit = findUnit(db, unitID)!
   db.transaction(() => {
     const vacant = { frontOfficeStatus: 'vacant', isDnd: 0, lastUse: day } as const
-    // If the guest was expected to stay, the room was cleaned for this same guest.
+    // If the guest leaves earlier than expected, today's cleaning was done for this same guest, so the room is dirty
+    // again.
     const isDirty = !isClosed(unit) && (isEarly || !isCleanedForNext(db, unitID, day))
     changeRoom(db, unit, { ...vacant, ...(isDirty && { housekeepingStatus: 'dirty' }) }, time)
     const waiting = db.all<{ ID: number }>(
@@ -98,7 +102,10 @@ export function markRoomVacant(db: Database, unitID: number, day: Day, time: num
   })
 }
 
-/** Sets the state of rooms, as a supervisor sees them. Returns the works that this creates. */
+/**
+ * Sets the housekeeping status that a supervisor has selected for these rooms. Returns the cleanings that are created
+ * for them.
+ */
 export function setRoomStatus(
   db: Database,
   units: UnitRow[],
@@ -120,18 +127,19 @@ export function setRoomStatus(
     })
     const changes = rooms.flatMap(room => room.changes)
     const worksWhere = (isMeant: (change: WorkChange) => boolean) => changes.filter(isMeant).map(({ work }) => work)
-    // The assignees have these works again, so the notifications about losing them end.
+    // The assignees get their works back, because the room is no longer closed. So resolve the notifications that they
+    // had lost them.
     for (const { ID } of worksWhere(({ work }) => work.status === 'inactive')) resolveWorkNotifications(db, ID)
-    // An inspection that becomes possible needs no notification.
+    // Notify the assignees of cleanings that are open again. An inspection that becomes possible needs no notification.
     const openedWorks = worksWhere(
       ({ work, next }) => resultingRoomStatus(work) === 'clean' && (next === 'open' || next === 'rework'),
     )
     notifyAssignees(db, openedWorks, 'reopen', { userID })
-    // Users in a closed room have to leave it.
+    // The room was closed, so notify the assignees, who may still be in it.
     const closedWorks = worksWhere(({ next }) => next === 'inactive')
     notifyAssignees(db, closedWorks, 'takeOff', { userID })
     invalidatePlans(db, quorlID)
-    // Bringing a cot doesn't clean a room.
+    // Plan a cleaning for the rooms that have none. Work such as bringing a cot doesn't count as a cleaning.
     const unitsToPlan = rooms.flatMap(({ unit, works }) =>
       works.some(work => resultingRoomStatus(work) === 'clean') ? [] : unit,
     )
@@ -148,7 +156,7 @@ interface WorkChange {
   next: WorkStatus
 }
 
-/** Updates the works in a room to its new state. */
+/** Updates the works in a room after its housekeeping status has changed. */
 function updateWorks(
   db: Database,
   works: WorkRow[],
@@ -158,7 +166,7 @@ function updateWorks(
   return works.flatMap(work => {
     const next = workStatusFor(work, status, works.length > 1)
     if (!next || next === work.status) return []
-    // A user who is only bringing a cot hasn't started the cleaning, and can't finish it.
+    // A user who is only bringing a cot hasn't started the cleaning that the room needs now. So delete that start.
     if (work.status === 'in_progress' && isToClean(status) && !resultingRoomStatus(work))
       db.run("DELETE FROM workChanges WHERE workID = ? AND newStatus = 'in_progress'", work.ID)
     writeStatus(db, work, next, { userID })
@@ -167,8 +175,8 @@ function updateWorks(
 }
 
 /**
- * Plans the cleaning of rooms that have none today. Since a user asked for it, it stays, whatever the rules say about
- * this day.
+ * Plans a cleaning today for rooms that have none. A user has requested it, so it is kept even if the rules plan no
+ * cleaning for this day.
  */
 function planCleaning(
   db: Database,

@@ -47,7 +47,7 @@ export interface StepAttempt {
   step: WorkStep
   userID: number
   time: number
-  /** The status that the device showed. */
+  /** The status that the user's device showed when they tapped. */
   seen?: WorkStatus
 }
 
@@ -63,33 +63,39 @@ export interface StepContext {
   work: WorkRow
   previous?: WorkRow
   followUp?: WorkRow
-  /** The work that the user acts on. An inspector sends back the one before it. */
+  /**
+   * The work on which the user tapped the step. For "rework" it is the inspection, while `work` is the cleaning before
+   * it.
+   */
   actedOn?: WorkRow
   unit: UnitRow
   /** Whether the user can take this step now. */
   isOpen: boolean
-  /** The states that follow from the step. */
+  /** The statuses of the room and its works after the step. */
   outcome: Outcome
-  /** The last visit to the room. */
+  /** The last change of the work that matters for this step, see `lastVisit()`. */
   last?: Visit
-  /** When the room last became dirty, if this step would mark it as clean; else 0. */
+  /** Unix seconds at which the room last became dirty. 0 if this step wouldn't mark it as clean. */
   dirtyAgain: number
 }
 
-/** Whether the day of a room has ended. Maintenance moves on until it is done. */
+/**
+ * Whether the day of a cleaning or inspection is over. Maintenance has no such end: it moves to the next day until it
+ * is done.
+ */
 export const hasDayEnded = (db: Database, { flavour, day, quorlID }: WorkRow, time = unixNow()) =>
   flavour === 'housekeeping' && day < dayIn(db, quorlID, time)
 
 /**
- * Whether a room belongs to a later day. If it were cleaned today from tomorrow's list, it would stay dirty today, and
- * uncleaned tomorrow.
+ * Whether a cleaning is planned for a later day and can't be done early. Done today, it would count as tomorrow's
+ * cleaning, although the room will be dirty again by then.
  */
 export const isFutureDay = (db: Database, { flavour, day, quorlID, flags, conditions }: WorkRow) =>
   flavour === 'housekeeping' &&
   day > todayIn(db, quorlID) &&
   !canBeDoneEarly({ flags: flags.split(',') as WorkFlag[], conditions: conditions.split(',') })
 
-/** Whether a maintenance round counts as not done. A user may still have done it offline. */
+/** Whether a maintenance was missed. A user may still have done it on a device that was offline. */
 export const isMissed = ({ flavour, status }: WorkRow) => flavour === 'ppm' && status === 'inactive'
 
 /** Whether the user may take this step, whatever buttons their hotel shows. */
@@ -101,7 +107,7 @@ function canTakeStep(db: Database, work: WorkRow, { step, userID, time }: StepAt
     mayChange: rights.change,
     maySet: rights.set,
     previous: previous?.status,
-    // Only "do not disturb" depends on these, and it is handled elsewhere.
+    // Only the steps for "do not disturb" depend on these conditions, and `setDnd()` handles them.
     isOccupied: false,
     isDnd: false,
     isOfOtherDay: hasDayEnded(db, work, time) || isFutureDay(db, work),
@@ -120,7 +126,7 @@ const lastVisit = (db: Database, workID: number, userID: number) =>
     userID,
   )
 
-/** The work as a user left it, or found it unassigned, if they may not know yet that it was reassigned. */
+/** If a work was reassigned or paused and the user may not know that yet, returns it as they last knew it. */
 export function workAsLeft(db: Database, work: WorkRow, { step, userID, time }: StepAttempt): WorkRow {
   if (step !== 'in_progress' && step !== 'done') return work
   const wasAssigned = db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
@@ -136,7 +142,7 @@ export function workAsLeft(db: Database, work: WorkRow, { step, userID, time }: 
   return isInRoom ? { ...work, userID, status } : work
 }
 
-/** Loads the state that a step meets when it arrives. */
+/** Loads the state of the work and its room when a step arrives at the server. */
 export function readStepContext(db: Database, requested: WorkRow, attempt: StepAttempt): StepContext {
   const { step, userID, time } = attempt
   const currentWork: WorkRow = isMissed(requested) ? { ...requested, status: 'open' } : requested
@@ -198,5 +204,5 @@ export function resolveAttempt(
   return hasSeen && !isLater ? 'new' : 'refused'
 }
 
-/** Only distinguishes whether a work is not started, in progress, or how it was finished. */
+/** Reduces the status of a work to "open", "in_progress", or one of the finished statuses. */
 const progressOf = (status: WorkStatus) => (isFinished(status) ? status : isStarted(status) ? 'in_progress' : 'open')

@@ -18,14 +18,14 @@ const objType = { enum: ['roomLocation', 'article', 'asset'] }
 export function tags(app: FastifyInstance) {
   const { db } = app
 
-  /** Whether the user may place tags in this quorl, or in any. */
+  /** Whether the user may place tags in this hotel, or in any. */
   function canPlaceTags(request: FastifyRequest, quorlID?: number): boolean {
     const session = sessionOf(request)
     const { open } = visibleQuorls(db, session)
     return open.some(ID => (quorlID === undefined || ID === quorlID) && hasRight(db, session.userID, ID, 'tag', 'edit'))
   }
 
-  /** The articles or assets of a tag that the user may see. */
+  /** Returns the articles or assets to which a tag leads, if the user may see them. */
   function visibleObjects(request: FastifyRequest, tagID: number, kind: 'article' | 'asset'): NamedObject[] {
     const { find } = entryReader(db, sessionOf(request))
     return objectsOf(db, tagID, kind).flatMap(ID => {
@@ -103,14 +103,17 @@ export function tags(app: FastifyInstance) {
     },
   )
 
-  /** Returns the tag, or throws if the user may not place tags in its quorl. */
+  /** Returns the tag, or throws if the user may not place tags in its hotel. */
   function requireTag(request: FastifyRequest, ID: Id): TagRow & { quorlID: number } {
     const tag = findTag(db, Number(ID))
     if (!tag?.quorlID) throw new HttpError(404, 'There is no such tag')
     return { ...tag, quorlID: requireRight(request, tag.quorlID, 'tag', 'edit') }
   }
 
-  /** Throws if the user may not see the object, or if it belongs to another hotel. */
+  /**
+   * Throws if the user may not see the location, article or asset that a tag leads to, or if it belongs to another
+   * hotel.
+   */
   function requireObject(request: FastifyRequest, { quorlID }: { quorlID: number }, type: TaggedType, ID: number) {
     const isThere =
       type === 'roomLocation'
@@ -137,7 +140,7 @@ export function tags(app: FastifyInstance) {
       const tag = requireTag(request, request.body.tagID)
       requireObject(request, tag, objType, Number(objID))
       db.transaction(() => {
-        // A tag is in one location only.
+        // Remove the tag from its previous location, since it can only be in one.
         if (objType === 'roomLocation')
           db.run('DELETE FROM tagObjects WHERE tagID = ? AND objType = ?', tag.ID, objType)
         bindTag(db, tag.ID, objType, Number(objID))

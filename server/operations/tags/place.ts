@@ -22,7 +22,7 @@ const maxTasks = 30
 /** A daily task has many future occurrences, so search more than are shown. */
 const maxOccurrences = 1000
 
-/** The current occurrence of each series, unless it is done. */
+/** Returns the current occurrence of each series, unless it is done. */
 const currentOccurrences = (db: Database, quorlID: number, eventIDs: number[]) =>
   db.all<{ eventID: number }>(
     `WITH open AS (SELECT value AS eventID FROM json_each(?))
@@ -38,7 +38,8 @@ interface TaggedLocation {
 }
 
 /**
- * Open tasks at a location, as the user's lists would show them, but only with the current occurrence of each series.
+ * Returns the open tasks at a location, as the user's lists would show them, but only with the current occurrence of
+ * each series.
  */
 function openTasksAt(
   db: Database,
@@ -46,7 +47,7 @@ function openTasksAt(
   list: TaskList,
   { quorlID, locationID }: TaggedLocation,
 ): TaskEvent[] {
-  // Occurrences that were missed over the years would leave no space for today's.
+  // Leave out the past: occurrences that were missed over the years would leave no space for today's.
   const period = list.byDeadline ? { periodStart: `@${unixNow()}` } : {}
   const filters: TaskListRequest = { filter: 'all', sort: 'priority', locationID, ...period }
   const { eventIDs } = findTasks(db, list, listReaderOf(db, session, list), filters, maxOccurrences)
@@ -55,7 +56,7 @@ function openTasksAt(
   return taskEvents(db, session.userID, readOccurrencesForList(db, shownIDs))
 }
 
-/** Everything that a user at this location needs. */
+/** Returns everything that the app shows after a user has scanned the tag of this location. */
 export function placeRecord(
   db: Database,
   session: Session,
@@ -84,7 +85,8 @@ export function placeRecord(
   const today = todayIn(db, quorlID)
   planDay(db, quorlID, 'housekeeping', today)
   const works = worksInRoom(db, unit.ID, today).filter(work => workRightsOn(db, work, session.userID).read)
-  // The room is no longer in use, or the user is external, and may not see the guests of rooms where they don't work.
+  // Don't show any guests: the room is no longer in use, or the user is external, and may not see the guests of rooms
+  // where they don't work.
   if (!works.length && !(unit.isActive && reach.isOfHouse)) return { ...place, works: [] }
   const arrivingStay = findArrivingStay(staysOn(db, [unit.ID], today), today)
   return {

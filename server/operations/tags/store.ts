@@ -15,7 +15,7 @@ export const findTag = (db: Database, ID: number) => db.get<TagRow>('SELECT * FR
 export const findTagByCode = (db: Database, typeName: TagType, code: string) =>
   db.get<TagRow>('SELECT * FROM smartTags WHERE code = ? AND typeName = ?', code, typeName)
 
-/** Short enough to be typed, and can't be guessed from another code. */
+/** Generates the code of a tag, which is short enough to be typed, and can't be guessed from another code. */
 const generateCode = () =>
   Array.from({ length: codeLength }, () => codeCharacters[randomInt(codeCharacters.length)]).join('')
 
@@ -37,7 +37,7 @@ export const objectsOf = (db: Database, tagID: number, objType: TaggedType): num
     .all<{ objID: number }>('SELECT objID FROM tagObjects WHERE tagID = ? AND objType = ?', tagID, objType)
     .map(({ objID }) => objID)
 
-/** The location of the machine that a tag belongs to. */
+/** Returns the location of the machine that a tag is attached to. */
 export const locationOfMachine = (db: Database, tagID: number): number | undefined =>
   db.get<{ locationID: number }>(
     `SELECT locationID FROM tagObjects JOIN assets ON assets.ID = objID

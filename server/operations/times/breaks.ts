@@ -1,7 +1,7 @@
 import type { Database } from '../../core/data/database.ts'
 import { secondsPerHour } from '../../core/time/time.ts'
 
-/** In seconds. Nobody works in a room for longer without a break, so the user forgot to finish it. */
+/** Nobody works in a room for longer without a break. After this time, the user has forgotten to finish the work. */
 export const maxSessionSeconds = 4 * secondsPerHour
 
 export interface Break {
@@ -10,7 +10,7 @@ export interface Break {
   endTime: number | null
 }
 
-/** The breaks of a hotel's users. */
+/** Returns the breaks that users of a hotel have started in a period (Unix seconds). */
 export const breaksBetween = (db: Database, quorlID: number, start: number, end: number) =>
   db.all<Break>(
     `SELECT userID, startTime, endTime FROM workTimes
@@ -21,7 +21,7 @@ export const breaksBetween = (db: Database, quorlID: number, start: number, end:
     quorlID,
   )
 
-/** Returns a function for a user's working time between two times: in seconds, without breaks. */
+/** Returns a function that calculates a user's working time between two times, in seconds and without breaks. */
 export function workedSeconds(breaks: Break[]) {
   const breaksByUser = Map.groupBy(breaks, ({ userID }) => userID)
   return (userID: number | null, start: number, end: number) =>

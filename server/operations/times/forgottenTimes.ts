@@ -4,7 +4,7 @@ import { secondsPerHour, unixNow } from '../../core/time/time.ts'
 /** In seconds. If working time or a break is longer, the user forgot to end it. */
 export const maxTimeSeconds = 14 * secondsPerHour
 
-/** SQL: what user ?1 did after ?2 and until ?3, which are steps, answers and comments. */
+/** SQL: the steps, answers and comments of user ?1 after ?2 and until ?3. */
 const actionsSql = `
   SELECT createTime AS time, newStatus = 'in_progress' AS isBegin FROM workChanges
     WHERE userID = ?1 AND createTime > ?2 AND createTime <= ?3
@@ -14,8 +14,8 @@ const actionsSql = `
     WHERE userID = ?1 AND timestamp > ?2 AND timestamp <= ?3 AND kind IN ('task', 'workGroup')`
 
 /**
- * Ends what users forgot to end. A break ends when the user starts or answers something, at the latest with the working
- * time. Working time ends with the last thing that the user did.
+ * Ends working times and breaks that users forgot to end. A break ends when the user starts or answers something, at
+ * the latest with the working time. Working time ends with the user's last action.
  */
 export function endForgotten(db: Database) {
   const running = db.all<{ ID: number; userID: number; type: 'work' | 'pause'; startTime: number }>(

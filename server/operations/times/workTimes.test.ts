@@ -41,7 +41,7 @@ test("a forgotten working time ends with the user's last action, and a forgotten
     [at(7), at(14)],
     [at(12), at(13)],
   ])
-  // Nothing is known that Ann has done.
+  // Ann has done nothing since she started, so the shift and the break that she forgot to end have no length.
   expect(await times(ann)).toEqual([
     [at(7), at(7)],
     [at(12), at(12)],
@@ -59,7 +59,7 @@ test('with shifts, users who go home leave their rooms to the next shift, but ke
   const benWorks = async (day: number) =>
     (await mine(ben, 2, { day: dayText(day) })).filter(({ userID }) => Number(userID) === 2)
   expect(await benWorks(today)).toHaveLength(2)
-  // The app asks before it ends the shift.
+  // Ben still has rooms to clean, so the app asks before it ends his shift.
   const isAsked = async () => (await post('/workTime/workTime.json', {}, { ...ben })).json().leavesRooms
   expect(await isAsked()).toBe(true)
   await tap('start')
@@ -72,7 +72,8 @@ test('with shifts, users who go home leave their rooms to the next shift, but ke
   const rooms = await benWorks(today + 1)
   await tap('end')
   expect(await benWorks(today + 1)).toEqual(rooms)
-  // A user who cleans after midnight has started that day.
+  // After midnight, Ben already works on the rooms of the new day. At the end of his shift, he keeps only the one that
+  // he has started.
   goTo(22, today + 1)
   await tap('start')
   goTo(0.5, today + 2)

@@ -27,8 +27,8 @@ const isRunning = (db: Database, userID: number, type: Kind, time = unixNow()) =
   )
 
 /**
- * Ends the times that were running at `time`. If one of them was already ended as forgotten, a late request corrects
- * that. If the user has started another one since, the older one ends there.
+ * Ends the work times or breaks that were running at `time`. If one of them was already ended as forgotten, a late
+ * request corrects its end. If the user has started another one since, the older one ends there.
  */
 const endTimes = (db: Database, userID: number, type: Kind, time: number) =>
   db.run(
@@ -64,7 +64,7 @@ function unassignRooms(db: Database, userID: number, quorlID: number, today: Day
 const hasShifts = (db: Database, quorlID: number) =>
   hasValue(basicSettingsOf(db, quorlID, 'housekeeping').activateShiftOption)
 
-/** Maintenance doesn't count, since it stays assigned. */
+/** Whether the user has rooms to clean today. Maintenance doesn't count, since it stays assigned when they go home. */
 const hasRoomsToday = (db: Database, userID: number, quorlID: number) =>
   !!db.get(
     "SELECT 1 FROM works WHERE userID = ? AND day = ? AND quorlID = ? AND flavour = 'housekeeping' LIMIT 1",
@@ -106,7 +106,7 @@ export function workTimes(app: FastifyInstance) {
       return db.transaction(() => {
         endForgotten(db)
         if (state === 'end') endTimes(db, userID, type, tappedTime)
-        // A second tap starts nothing new.
+        // A second tap on "Start" doesn't start another work time or break.
         else if (!isRunning(db, userID, type, tappedTime))
           db.insert('workTimes', { userID, type, startTime: tappedTime })
         const goesHome = type === 'work' && state === 'end'

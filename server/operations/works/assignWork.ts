@@ -6,7 +6,7 @@ import { excerpt } from '../../entries/richText.ts'
 /** SQL: works that others can do when the assignee goes home, including paused ones. */
 export const isReassignableSql = "status IN ('open', 'waiting', 'delay', 'rework', 'failed', 'paused')"
 
-/** The assignee at that time. */
+/** Returns the user to whom a work was assigned at that time. */
 export const assigneeAt = (db: Database, workID: number, time: number): number | undefined =>
   db.get<{ userID: number | null }>(
     'SELECT userID FROM workAssignments WHERE workID = ? AND createTime <= ? ORDER BY ID DESC LIMIT 1',
@@ -24,7 +24,10 @@ interface NamedWork {
   name: string
 }
 
-/** A notification about several assigned rooms stays for those that the recipient still has to do. */
+/**
+ * A notification tells a user that several rooms were assigned to them. Keeps it for the rooms that they still have to
+ * do.
+ */
 function keepAssignedNotification(db: Database, workID: number) {
   const notifications = db.all<SharedNotification>(
     `SELECT notifications.ID, notifications.userID, timestamp
@@ -47,7 +50,10 @@ function keepAssignedNotification(db: Database, workID: number) {
   }
 }
 
-/** A notification about several rooms that were taken from a user stays for the others if one is assigned back. */
+/**
+ * A user has a notification that several rooms were taken from them. If one of these rooms is assigned back, keeps the
+ * notification for the others.
+ */
 function keepLostNotification(db: Database, workID: number) {
   const notifications = db.all<SharedNotification>(
     `SELECT notifications.ID, notifications.userID, timestamp FROM works JOIN notifications USING (userID)
@@ -69,7 +75,10 @@ function keepLostNotification(db: Database, workID: number) {
   }
 }
 
-/** A notification to managers about several unassigned rooms stays for those that are still unassigned. */
+/**
+ * A notification tells managers that several rooms are unassigned. If one of these rooms is assigned, keeps the
+ * notification for the others.
+ */
 function keepUnassignedNotification(db: Database, workID: number) {
   const [lastAssignment, previousAssignment] = db.all<{ userID: number | null; createTime: number }>(
     'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 2',
@@ -109,7 +118,7 @@ function limitNotificationTo(db: Database, { ID, userID }: SharedNotification, w
   invalidateNotifications(db, JSON.stringify([userID]))
 }
 
-/** Ends notifications that requested an action in a room: it was reassigned, or its day has ended. */
+/** Ends notifications that requested an action in a room, because it was reassigned or its day has ended. */
 export function resolveWorkRequests(db: Database, condition: string, ...values: number[]) {
   const recipients = db.all<{ userID: number }>(
     `UPDATE notifications SET isOpen = 0

@@ -5,7 +5,7 @@ import type { UnitRow } from './rows.ts'
 
 type RoomState = Pick<UnitRow, 'housekeepingStatus' | 'frontOfficeStatus' | 'isDnd' | 'lastUse' | 'beforeNight'>
 
-/** Events that are recorded when their condition becomes true. */
+/** Events in the history of a room. Each is recorded when its condition becomes true. */
 const events: [name: string, isTrue: (room: RoomState) => boolean][] = [
   ['came', room => room.frontOfficeStatus === 'occupied'],
   ['left', room => room.frontOfficeStatus !== 'occupied'],
@@ -20,7 +20,7 @@ const events: [name: string, isTrue: (room: RoomState) => boolean][] = [
  * only contains its current state.
  */
 export function changeRoom(db: Database, unit: UnitRow, changes: Partial<RoomState>, time = unixNow()) {
-  // Any change is newer than the state before the night.
+  // After any other change, the state before the night must not be restored any more.
   db.update('workUnits', unit.ID, { beforeNight: null, ...changes })
   const newState = { ...unit, ...changes }
   const newEvents = events.filter(([, isTrue]) => isTrue(newState) && !isTrue(unit))
@@ -28,6 +28,6 @@ export function changeRoom(db: Database, unit: UnitRow, changes: Partial<RoomSta
   if (newEvents.length) invalidateTotals(db, unit.quorlID, time)
 }
 
-/** Nobody slept in the room after all: restores its state, without recording a cleaning. */
+/** Restores the state that the room had before the night, because nobody slept in it after all. Records no cleaning. */
 export const undoNightUse = (db: Database, { ID, beforeNight }: UnitRow) =>
   db.update('workUnits', ID, { housekeepingStatus: beforeNight, beforeNight: null })

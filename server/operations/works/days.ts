@@ -5,7 +5,7 @@ import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 
-/** The date in a quorl at a given time. */
+/** Returns the hotel's local date at a given time. */
 export function dayIn(db: Database, quorlID: number, time: number): Day {
   return localTime(time, timezoneOfQuorl(db, quorlID)).day
 }

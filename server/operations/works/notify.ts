@@ -10,7 +10,7 @@ import { findUnit, workRef, type WorkRow } from './rows.ts'
 
 const entryOf = (work: WorkRow) => ({ ...workRef(work), quorlID: work.quorlID })
 
-/** Several rooms share one notification: it leads to the first one, and names all. */
+/** Returns the names of all rooms for a notification that several works share. The notification opens the first one. */
 const namesOf = (db: Database, works: WorkRow[]) =>
   works.length > 1 ? excerpt([...new Set(works.map(({ unitID }) => findUnit(db, unitID)!.name))].join(', ')) : ''
 
@@ -40,7 +40,7 @@ export function presentManagers(db: Database, quorlID: number, flavour: Flavour)
 }
 
 interface Actor {
-  /** The user who did it. */
+  /** The user who took the action. */
   userID: number
   time?: number
 }
@@ -78,7 +78,10 @@ export function notifyUnassigned(
   )
 }
 
-/** Sends each assignee a single notification about all of their works. It replaces the earlier ones about these. */
+/**
+ * Sends each assignee a single notification about all of their works. It replaces earlier notifications about these
+ * works.
+ */
 export function notifyAssignees(db: Database, works: WorkRow[], action: ActionType, actor: Actor) {
   for (const { ID } of works) resolveWorkNotifications(db, ID)
   for (const [assignee, assigneeWorks] of Map.groupBy(works, ({ userID }) => userID)) {
@@ -86,7 +89,7 @@ export function notifyAssignees(db: Database, works: WorkRow[], action: ActionTy
   }
 }
 
-/** Notifies the assignee that this room comes first now. */
+/** Notifies the assignee that this room now has to be done first, because of its labels. */
 export function notifyRush(db: Database, work: WorkRow, labels: string[], { userID }: Actor) {
   if (!labels.length || !work.userID) return
   requestAction(db, { entry: entryOf(work), action: 'rush', userID, text: labels.join(', ') }, [work.userID])

@@ -11,8 +11,8 @@ import { findWork, type WorkRow } from './rows.ts'
 
 export function workRightsOn(db: Database, work: WorkRow, userID: number): WorkRights {
   const reach = reachIn(db, userID, work.quorlID, work.flavour)
-  // A user who is in a room that was just reassigned may still see what happens there. An unassigned inspection is open
-  // to all internal users, and so is the cleaning before it.
+  // Users who no longer have a room, because it was just reassigned, may still see what happens there. An unassigned
+  // inspection is open to all internal users, and so is the cleaning before it.
   const part = db.get(
     `SELECT 1 FROM works WHERE userID = ?1 AND (ID = ?2 OR previousID = ?3)
      UNION ALL SELECT 1 FROM works WHERE previousID = ?3 AND userID IS NULL AND status != 'waiting' AND ?4
@@ -45,9 +45,9 @@ export function openWork(asker: RequestContext, ID: Id, may: keyof WorkRights = 
 }
 
 /**
- * Like `openWork()`, for a work that the user wants to open, start or accept, and that may have been unassigned in
- * their list. If it was still unassigned at the `time` of the tap, they get it: the new assignee may not have been
- * there.
+ * Like `openWork()`, for a work that the user wants to open, start or accept, and that their list may still show as
+ * unassigned. If it was unassigned at the `time` of the tap, the user gets it, since the new assignee may not be in the
+ * room yet.
  */
 export function openAvailableWork(asker: RequestContext, ID: Id, time = unixNow()): WorkRow {
   const { db } = asker.server
@@ -64,13 +64,16 @@ export function openAvailableWork(asker: RequestContext, ID: Id, time = unixNow(
   return openWork(asker, ID)
 }
 
-/** IDs of works or rooms. */
+/** JSON schema for one or several IDs of works or rooms. */
 export const idsSchema = { anyOf: [...idSchema.anyOf, { type: 'array', items: idSchema, minItems: 1, maxItems: 5000 }] }
 
-/** Rooms or machines. Many requests leave it out for rooms. */
+/** Schema for the kind of work: in rooms, or on machines. Many requests leave it out for rooms. */
 export const flavourSchema = { enum: ['housekeeping', 'ppm', null] }
 
-/** Returns the quorl's ID, or throws if the user has no access to these works. */
+/**
+ * Returns the hotel's ID, or throws if the user has no access to its works of this flavour (housekeeping or
+ * maintenance).
+ */
 export function requireWorkAccess(
   asker: RequestContext,
   quorlID: Id,
@@ -84,7 +87,10 @@ export function requireWorkAccess(
   return allowedQuorlID
 }
 
-/** Returns the quorl's ID, and the flavours of which the user may see all works. Throws if there is none. */
+/**
+ * Returns the hotel's ID, and the flavours (housekeeping or maintenance) of which the user may see all works. Throws if
+ * there is none.
+ */
 export function requireOverviewAccess(asker: RequestContext, quorlID: Id): { quorlID: number; flavours: Flavour[] } {
   const allowedQuorlID = requireQuorl(asker, quorlID)
   const { userID } = sessionOf(asker)

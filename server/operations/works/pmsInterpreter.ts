@@ -2,10 +2,10 @@ import { hasValue } from '../../../api/common.ts'
 import type { PmsFieldItem } from '../../../api/operations/works/pmsFields.ts'
 import type { Database } from '../../core/data/database.ts'
 
-/** What a reservation system sends about a stay, with its own names of fields and values. */
+/** The fields that a reservation system sends about a stay. It has its own names for fields and values. */
 export type PmsFields = Record<string, string>
 
-/** A field, or one of its values if it has a `fieldID`. */
+/** A field of a reservation system, or one of its values if `fieldID` is set. */
 export interface FieldRow extends Pick<PmsFieldItem, 'externalObjID' | 'objType' | 'syncStatus'> {
   ID: number
   fieldID: number | null
@@ -13,14 +13,17 @@ export interface FieldRow extends Pick<PmsFieldItem, 'externalObjID' | 'objType'
   meta: string
 }
 
-/** If a reservation system is connected, the current guests are always known. */
+/** Whether a reservation system is connected to the hotel. If so, the current guests are always known. */
 export const hasSystem = (db: Database, quorlID: number) =>
   Boolean(db.get('SELECT 1 FROM apiCustomers WHERE quorlID = ?', quorlID))
 
 const containsAny = (text: string, phrases: string[]) =>
   phrases.some(phrase => text.toLowerCase().includes(phrase.toLowerCase()))
 
-/** What the fields of reservations mean in a quorl: labels of the room, or notes for the staff. */
+/**
+ * Interprets the fields of reservations as the hotel has configured them: as labels of the room, or as notes for the
+ * staff.
+ */
 export function pmsInterpreter(db: Database, quorlID: number) {
   const rows = db.all<FieldRow>(
     `SELECT pmsFields.* FROM apiCustomers JOIN pmsFields ON customerID = apiCustomers.ID

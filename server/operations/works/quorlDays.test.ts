@@ -20,7 +20,7 @@ async function openSummer() {
     ...hotel,
     at,
     goTo: (hours: number, day = today) => void vi.setSystemTime(at(hours, day) * 1000),
-    /** The totals of past days, after another server has started and counted them. */
+    /** Starts another server, and returns the totals of past days after it has counted them. */
     async daysAfterRestart() {
       const server = await createApp(app.settings)
       const days = () => db.all<{ day: number; checkins: number | null }>('SELECT * FROM quorlDays ORDER BY day')

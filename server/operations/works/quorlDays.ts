@@ -3,7 +3,7 @@ import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
 
-/** Starts a day in the totals for analytics. Days on which the server was off are added, too. */
+/** Adds the days up to today to the daily totals for analytics, including days on which the server was off. */
 export function addQuorlDays(db: Database, quorlID: number, today: Day) {
   const last = db.get<{ day: Day | null }>('SELECT max(day) AS day FROM quorlDays WHERE quorlID = ?', quorlID)!.day
   for (let day = last === null ? today : last + 1; day <= today; day++) db.insert('quorlDays', { quorlID, day })
@@ -36,7 +36,10 @@ const plannedCountsSql = `
 export const plannedCountsOf = (db: Database, quorlID: number, day: Day) =>
   db.get<Record<(typeof countColumns)[number], number>>(plannedCountsSql, quorlID, day)
 
-/** Stores the plan of a day once, since it changes with guests who arrive and leave. */
+/**
+ * Stores how many works of each kind are planned on a day. Only once, since guests who arrive and leave change the plan
+ * later.
+ */
 export const storePlannedCounts = (db: Database, quorlID: number, day: Day) =>
   db.run(
     `UPDATE quorlDays SET (${countColumns.join()}) = (${plannedCountsSql})
@@ -46,8 +49,8 @@ export const storePlannedCounts = (db: Database, quorlID: number, day: Day) =>
   )
 
 /**
- * Something has happened in a room at this time. If that becomes known late, the totals since that day are counted
- * again.
+ * Marks the hotel's daily totals since this time as outdated, so that they are counted again. Call this when something
+ * in a room has changed, since such changes may become known late.
  */
 export function invalidateTotals(db: Database, quorlID: number, time: number) {
   const timezone = timezoneOfQuorl(db, quorlID)

@@ -4,7 +4,7 @@ import type { Database } from '../../core/data/database.ts'
 import { basicSettingsOf } from '../module.ts'
 import type { WorkRow } from './rows.ts'
 
-/** The users and groups ("u_12", "g_3") for this kind of maintenance. */
+/** Returns the keys ("u_12", "g_3") of the users and groups who get this kind of maintenance. */
 function recipientKeys(db: Database, { roomTypeID, quorlID }: Pick<WorkRow, 'roomTypeID' | 'quorlID'>): string[] {
   const type = db.get<{ options: string; recipients: string }>(
     'SELECT options, recipients FROM roomTypes WHERE ID = ?',
@@ -16,7 +16,7 @@ function recipientKeys(db: Database, { roomTypeID, quorlID }: Pick<WorkRow, 'roo
   return usesDefault ? (basicSettingsOf(db, quorlID, 'ppm').defaultTaskRecipients ?? []) : ownRecipients
 }
 
-/** The active users among them, including the members of the groups. */
+/** Returns the active users who can get this maintenance work, including the members of groups. */
 export function possibleRecipients(db: Database, work: WorkRow): number[] {
   const keys = recipientKeys(db, work)
   const IDs = (kind: string) =>
@@ -34,7 +34,10 @@ export function possibleRecipients(db: Database, work: WorkRow): number[] {
     .map(({ userID }) => userID)
 }
 
-/** Whether a user may accept unassigned work. With pre-assignment, only possible recipients may. */
+/**
+ * Returns a function that checks whether a user may accept an unassigned work. With pre-assignment, only its possible
+ * recipients may.
+ */
 export function acceptanceCheck(db: Database) {
   const recipientsByType = new Map<number, number[]>()
   return (work: WorkRow, userID: number): boolean => {

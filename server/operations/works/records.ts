@@ -12,7 +12,10 @@ export const dayText = (day: Day): string => formatDay(day).split('-').reverse()
 
 const splitWords = <Word extends string>(words: string) => words.split(',').filter(Boolean) as Word[]
 
-/** Why a room is cleaned. A refresh has no such reason: its checklist is only stored under "checkin" or "checkout". */
+/**
+ * Returns why a room is cleaned: for an arrival, during a stay, or after a departure. A refresh has none of these
+ * reasons, although its checklist is stored under "checkin" or "checkout".
+ */
 export const conditionsOf = ({ conditions, flags }: Pick<WorkRow, 'conditions' | 'flags'>): Condition[] =>
   splitWords<WorkFlag>(flags).includes('isRefresh') ? [] : splitWords(conditions)
 
@@ -76,7 +79,7 @@ export interface StayRow {
   fields: string
 }
 
-/** Stays that include this day, also as arrival or departure. */
+/** Returns the stays that include this day, also as the day of arrival or departure. */
 export const staysOn = (db: Database, unitIDs: number[], day: Day) =>
   db.all<StayRow>(
     `SELECT * FROM stays WHERE unitID IN (SELECT value FROM json_each(?1)) AND arrival <= ?2 AND departure >= ?2
@@ -152,7 +155,7 @@ export function checklistMetas(db: Database, entries: EntryRow[], labels: LabelR
   return metas
 }
 
-/** The number of checkpoints in all checklists of a work. */
+/** Returns the number of items in all checklists of a work. */
 export function checkpointsOf(db: Database, work: WorkRow): number {
   const entries = entriesOf(db, [work.ID])
   const labels = labelsOf(db, entries)
@@ -161,7 +164,7 @@ export function checkpointsOf(db: Database, work: WorkRow): number {
 
 const noAnswers: ChecklistMeta = { questCount: 0, done: 0, problem: 0, skipped: 0 }
 
-/** Works in the format of lists. */
+/** Returns works in the format that the API uses for lists. */
 export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
   const [first] = rows
   if (!first) return []
@@ -217,7 +220,7 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
   })
 }
 
-/** Adds the locations of the machines. */
+/** Adds the locations of the machines to their work units. */
 export function addMachineLocations(db: Database, units: Map<number, WorkUnit>) {
   const rows = db.all<{ unitID: number; locationID: number }>(
     `SELECT workUnits.ID AS unitID, locationID FROM workUnits JOIN assets ON assets.ID = objID
@@ -258,7 +261,7 @@ export const baseRecord = (row: WorkRow, workUnit: WorkUnit) => ({
   }),
 })
 
-/** Maintenance tasks by ID. */
+/** Returns the maintenance tasks of these works, by ID. */
 export const readTasks = (db: Database, rows: WorkRow[]) =>
   new Map(
     db

@@ -5,7 +5,7 @@ import { unitRecord } from './records.ts'
 import { reachIn } from '../rights.ts'
 import type { UnitRow } from './rows.ts'
 
-/** The states of the guest rooms at these locations, if the user has access to housekeeping there. */
+/** Returns the states of the guest rooms at these locations, as far as the user has access to housekeeping there. */
 export function roomStates(db: Database, userID: number, quorlIDs: number[], locationIDs: number[]) {
   const accessibleIDs = quorlIDs.filter(
     ID => productsOf(db, ID).includes('housekeeping') && reachIn(db, userID, ID, 'housekeeping').own,

@@ -18,11 +18,11 @@ export interface UnitRow {
   isDnd: 0 | 1
   isShared: 0 | 1
   lastUse: Day | null
-  /** The state before a night in which the room may or may not have been used. */
+  /** The room's status before the last night, if it isn't known whether the room was used in that night. */
   beforeNight: HousekeepingStatus | null
   /**
-   * When the room last became dirty during the day: by a user, or because a guest left unexpectedly. A "done" that was
-   * tapped before may still arrive.
+   * When the room last became dirty during the day, because a user said so or a guest left unexpectedly. A "done" that
+   * was tapped before that time may still arrive: the room stays dirty.
    */
   dirtyAgain: number | null
 }
@@ -32,17 +32,17 @@ export interface WorkRow {
   quorlID: number
   flavour: Flavour
   day: Day
-  /** The day on which maintenance was due, if it has moved on. */
+  /** The day on which maintenance was originally due, if it has moved to a later day since. */
   planned: Day | null
   unitID: number
   routineID: number
   roomTypeID: number
   previousID: number | null
   userID: number | null
-  /** A user chose the assignee, not the app. */
+  /** Whether a user chose the assignee, instead of the automatic assignment. */
   isHandedOver: 0 | 1
   status: WorkStatus
-  /** When the status last changed. It never goes back: see `latestSince()`. */
+  /** Unix seconds of the last status change. This time never goes back: see `latestSince()`. */
   since: number | null
   conditions: string
   flags: string
@@ -51,7 +51,7 @@ export interface WorkRow {
   eta: number | null
   etd: number | null
   routineType: string
-  /** Another work depends on it, as an inspection does on a cleaning. */
+  /** Whether another work depends on this one, as an inspection does on a cleaning. */
   isFollowed: 0 | 1
 }
 
@@ -72,7 +72,7 @@ export const worksOfDay = (db: Database, quorlID: number, flavour: Flavour, day:
   )
 
 /**
- * The user's works of a day, those that are unassigned, and those of the day before that the user still has in
+ * Returns the user's works of a day, the unassigned ones, and those of the day before that the user still has in
  * progress, if they changed after `inProgressSince`.
  */
 export const worksFor = (
@@ -95,7 +95,7 @@ export const worksFor = (
     inProgressSince,
   )
 
-/** In the order in which they are done. */
+/** Returns the works in a room on this day, in the order in which they are done. */
 export const worksInRoom = (db: Database, unitID: number, day: Day) =>
   db.all<WorkRow>(
     `${selectWorksSql} WHERE unitID = ? AND day = ? ORDER BY previousID IS NOT NULL, works.ID`,

@@ -11,18 +11,21 @@ interface StatusChange {
   /** The status in the history, if it differs from the new one. */
   newStatus?: string
   userID?: number | null
-  /** HTML: why it was sent back. */
+  /** Reason why the work was sent back, as HTML. */
   result?: string | null
   time?: number
 }
 
 /**
- * `since` never goes back: devices use it to decide which of two states is newer, and a late step must not undo a newer
- * one.
+ * Returns the new value of `since`, which never goes back: devices use it to decide which of two states is newer, and a
+ * late step must not undo a newer one.
  */
 export const latestSince = ({ since }: WorkRow, time: number) => Math.max(time, since ?? 0)
 
-/** Stores a new status, with the user who caused it. It has no user if it follows from another change. */
+/**
+ * Stores a new status of a work, with the user who caused it. There is no user if the status follows from another
+ * change.
+ */
 export function writeStatus(
   db: Database,
   work: WorkRow,
@@ -45,7 +48,7 @@ export function writeStatus(
   if (isRoomCleaned && (status === 'in_progress' || isFinished(status))) storePlannedCounts(db, work.quorlID, work.day)
 }
 
-/** The state of a room that results from finishing this work. */
+/** Returns the state of a room after this work has been finished. */
 export function resultingRoomStatus({ routineType, flags }: WorkRow): 'clean' | 'inspected' | undefined {
   if (isAdditional({ flags: flags.split(',') as WorkFlag[] })) return undefined
   return routineType === 'housekeeping' ? 'clean' : routineType === 'inspection' ? 'inspected' : undefined

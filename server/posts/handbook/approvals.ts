@@ -29,7 +29,7 @@ export const nextVersion = (db: Database, articleID: number): number =>
 const addApproval = (db: Database, { ID }: VersionRow, userID: number) =>
   db.run('INSERT OR IGNORE INTO versionApprovals VALUES (?, ?)', ID, userID)
 
-/** Records an approval. The version is published as soon as it has enough of them. */
+/** Records a user's approval of a version, and publishes the version once it has enough approvals. */
 export function approve(db: Database, article: ArticleRow, version: VersionRow, userID: number) {
   addApproval(db, version, userID)
   if (approvalsOf(db, article, version).length >= approvalsNeeded(db, article))
@@ -37,13 +37,13 @@ export function approve(db: Database, article: ArticleRow, version: VersionRow, 
 }
 
 /**
- * Checks a pending version again, since rules and approvers may have changed: it may need no more approvals, or those
- * of others.
+ * Checks again whether a pending version needs approval, since the rules or the approvers may have changed. Publishes
+ * it, or requests the missing approvals.
  */
 export function recheckApproval(db: Database, article: ArticleRow) {
   const version = versionRow(db, article.pendingID)!
   const needed = approvalsNeeded(db, article)
-  // The author may have become an approver, and needn't save the version again.
+  // If the author has become an approver, their version is approved by them without being saved again.
   if (relationTo(db, article, version.createrID).isApprover) addApproval(db, version, version.createrID)
   const approvals = approvalsOf(db, article, version)
   if (approvals.length < needed) return requestApproval(db, article, version, needed)
@@ -62,7 +62,8 @@ export function publishVersion(db: Database, article: ArticleRow, version: Versi
   resolveApprovalRequests(db, article)
   if (!isMinor) resolveReviewRequests(db, article)
   db.update('articleVersions', version.ID, { approval: 'approved', feedback: null, version: number, createTime: now })
-  // Approvers have read pending versions, whose numbers are used again for others.
+  // Forget who has read the versions of an unpublished article: approvers have read pending ones, and their numbers are
+  // used again for other versions.
   if (!article.isPublished) db.run('DELETE FROM versionReaders WHERE articleID = ?', article.ID)
   markAuthorsRead(db, version)
   // Pending and declined versions get the numbers after all approved ones.

@@ -42,7 +42,7 @@ export const articleEntry = (db: Database, article: ArticleRow): Entry => {
   }
 }
 
-/** Call this inside a transaction. */
+/** Deletes an article with all of its data. Call this inside a transaction. */
 export function removeArticle(db: Database, ID: number) {
   deleteEntryData(db, { kind: 'article', ID })
   db.run('DELETE FROM articles WHERE ID = ?', ID)

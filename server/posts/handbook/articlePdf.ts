@@ -14,7 +14,7 @@ import { visibleVersions } from './records.ts'
 import { articleRef, partOf, reviewersOf, textOf, versionRow } from './rows.ts'
 import { hasNumber, versionNumber } from './versions.ts'
 
-/** The PDF of an article: of the published version, or of another one by its number. */
+/** The PDF of an article. Without a version number, it contains the published version. */
 export const articlePdf: PdfReport<{ ID: Id; version?: VersionNumber }> = {
   type: 'articlePDF',
   caption: ({ t }) => t('Article', 'handbook'),
@@ -45,7 +45,8 @@ export const articlePdf: PdfReport<{ ID: Id; version?: VersionNumber }> = {
       names.time(createTime),
     ]
     const approverNames = new Intl.ListFormat(texts.locale).format(approvers.map(names.person))
-    // The number isn't enough: another version may later be published under that of a pending or declined one.
+    // Print the state of the version, because its number isn't unique: the number of a pending or declined version may
+    // later belong to a published one.
     const state = {
       approved: approverNames && texts.t('Approved by %names', 'activity', { '%names': approverNames }),
       pending: texts.t('Waiting for approval', 'handbook'),

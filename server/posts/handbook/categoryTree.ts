@@ -23,7 +23,7 @@ export function approvalRule(path: HandbookCategory[]): { permission: Recipients
 const actions = { read: 'readPermission', edit: 'editPermission', approve: 'approvalPermission' }
 
 /**
- * Stores who has which permission in each category of the quorl, including inherited ones. Call this after each change
+ * Stores who has which permission in each category of the hotel, including inherited ones. Call this after each change
  * of the tree.
  */
 export function updateCategoryRights(db: Database, quorlID: number) {
@@ -39,7 +39,7 @@ export function updateCategoryRights(db: Database, quorlID: number) {
   }
   function write(categoryID: number, action: string, { user = [], group = [] }: RecipientsJson) {
     db.insert('handbookRights', { categoryID, action })
-    // Some users and groups may have been deleted since they were named.
+    // Ignore users and groups that were deleted after they had been selected.
     for (const [key, table, IDs] of [
       ['userID', 'users', user],
       ['groupID', 'groups', group],
@@ -80,7 +80,7 @@ export function copyRulesDown(db: Database, categoryID: number) {
   db.run('UPDATE articles SET readBase = 2 WHERE categoryID = ?', categoryID)
 }
 
-/** Returns the categories of these quorls that the user may see, including those above them. */
+/** Returns the categories of these hotels that the user may see, including those above them. */
 export const visibleCategories = (db: Database, userID: number, quorlIDs: number[]): Set<number> =>
   new Set(
     db

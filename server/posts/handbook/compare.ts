@@ -4,7 +4,7 @@ import { diffArrays, type ChangeObject } from 'diff'
 
 interface Content {
   title: string
-  /** Markup. */
+  /** The text as HTML. */
   text: string
   /** Separated by commas. */
   tags: string
@@ -24,10 +24,10 @@ const blockPattern = new RegExp(
 const blocksOf = (markup: string) => markup.match(blockPattern) ?? []
 
 const isTag = (token: string) => /^<[^>]+>$/.test(token)
-/** Pictures are marked like words. */
+/** Whether a token is a picture. Pictures are marked like words. */
 const isPicture = (token: string) => token.startsWith('<img')
 
-/** Marks a change. Its tags stay outside of the marks. */
+/** Wraps the text of a change in `<ins>` or `<del>`. The HTML tags of the text stay outside. */
 function markTokens(tokens: string[], mark: 'ins' | 'del'): string {
   let markup = ''
   let words = ''
@@ -45,7 +45,7 @@ function markTokens(tokens: string[], mark: 'ins' | 'del'): string {
   return markup
 }
 
-/** Whether all opened tags are closed as well. Only then the tokens can be inserted anywhere. */
+/** Whether all opened tags are closed as well. Only then can the tokens be inserted anywhere. */
 function isBalanced(tokens: string[]): boolean {
   const open: string[] = []
   for (const token of tokens) {
@@ -93,7 +93,7 @@ const renderChanges = (changes: Change[]) =>
 
 const contentOf = (block: string) => new Set(block.replace(/<[^>]*>/g, ' ').match(/[\p{L}\p{N}]+/gu))
 
-/** Returns how many words both have in common, as a fraction of the longer one. */
+/** Returns how many words two texts have in common, as a fraction of the longer text. */
 function similarity(one: Set<string>, other: Set<string>): number {
   let common = 0
   for (const word of one) if (other.has(word)) common++
@@ -103,7 +103,7 @@ function similarity(one: Set<string>, other: Set<string>): number {
 /** How many paragraphs ahead to search for the one that was changed. */
 const maxDistance = 30
 
-/** Returns which previous paragraph became which new one, as pairs of indexes. */
+/** Matches the paragraphs of the previous text with those of the new one. Returns pairs of indexes. */
 function matchParagraphs(previous: string[], current: string[]): [number, number][] {
   const known = previous.map(contentOf)
   const pairs: [number, number][] = []
@@ -163,7 +163,7 @@ const comparePlain = (previous: string, current: string, pieces: (text: string) 
     })
     .join(glue)
 
-/** Returns markup in which `<ins>` and `<del>` mark the differences. */
+/** Compares two versions of an article. `<ins>` and `<del>` mark the differences. */
 export const compare = (previous: Content, current: Content): Content => ({
   title: comparePlain(previous.title, current.title, wordsOf),
   text: compareMarkup(previous.text, current.text),

@@ -52,7 +52,8 @@ export function decisions(app: FastifyInstance) {
       const readTime = versionTime ?? findReader(db, articleRef(article), userID)?.readTime ?? 0
       if (readTime < version.createTime) throw editConflict()
       db.transaction(() => {
-        // Forms that are open elsewhere are based on the previous version.
+        // Other forms that are open for this article are based on the previous version, so saving them must cause an
+        // edit conflict.
         recordChange(request, articleRef(article))
         if (hasValue(approval)) return approve(db, article, version, userID)
         resolveApprovalRequests(db, article)
@@ -65,7 +66,9 @@ export function decisions(app: FastifyInstance) {
     },
   )
 
-  /** Returns the version that an approver has edited and thereby replaced by this one, if any. */
+  /**
+   * If an approver has edited the author's version and thereby replaced it by `version`, returns the author's version.
+   */
   const replacedVersion = ({ ID, isPublished, currentID }: ArticleRow, version: VersionRow) =>
     db.get<Pick<VersionRow, 'ID' | 'title' | 'feedback'>>(
       `SELECT ID, title, feedback FROM articleVersions WHERE articleID = ? AND ID < ? AND ID > ?

@@ -11,8 +11,8 @@ const activeAdmins = (db: Database, { ID, quorlID }: ArticleRow) =>
   adminsOf(db, quorlID).filter(userID => mayRead(db, ID, userID))
 
 /**
- * Returns how many administrators must agree to a deletion: as many as a new version needs approvals, but never more
- * than there are.
+ * Returns how many administrators must agree to the deletion of an article: as many as have to approve a new version,
+ * but at most all of them.
  */
 export function deletionApprovalsNeeded(db: Database, article: ArticleRow): number {
   const needed = article.isPublished ? approvalsNeeded(db, article) : 0

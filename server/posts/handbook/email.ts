@@ -21,16 +21,19 @@ import { articleRef, partOf, textOf, versionRow } from './rows.ts'
 
 type EncodedFile = NonNullable<Mail['attachments']>[number]
 
-/** Maximum size of all files in bytes. Once they are encoded, many mail servers accept no more. */
+/** Maximum size of all attachments in bytes. Many mail servers reject larger emails, since encoding adds a third. */
 const maxBytes = 10_000_000
 
-/** Pictures in the text can't be loaded without signing in, so they are attached, or else left out. */
+/**
+ * Replaces the pictures in a text with the attached ones. Pictures that aren't attached are left out: they can't be
+ * loaded without signing in.
+ */
 const withPictures = (html: string, sent: Set<string | undefined>) =>
   html.replace(/<img[^>]*uploads\/(?:f\/([\w.-]+))?[^>]*>/g, (_all, file?: string) =>
     sent.has(file) ? `<img src="cid:${file}" alt="" style="max-width: 100%">` : '',
   )
 
-/** Sends the published version of an article to any email address. */
+/** Route that sends the published version of an article to any email addresses. */
 export function emailArticles(app: FastifyInstance) {
   const { db, settings } = app
   const form = objectSchema<SendArticleRequest>({
@@ -55,7 +58,7 @@ export function emailArticles(app: FastifyInstance) {
 
   const sizeOf = (files: EncodedFile[]) => files.reduce((sum, { content }) => sum + content.length * 0.75, 0)
 
-  /** Returns the pictures in the text, as far as they fit in besides the selected files. */
+  /** Returns the pictures in the text, as far as there is space for them besides the selected files. */
   async function picturesOf(html: string, poolID: number | undefined, chosen: EncodedFile[], texts: Texts) {
     const pictures: EncodedFile[] = []
     const files = db.all<AttachmentRow>(

@@ -59,7 +59,7 @@ export async function openHandbook() {
     call,
     get,
     form,
-    /** Returns the ID of the article. */
+    /** Creates an article, and returns its ID. */
     write: async (who: number, title: string, fields?: Partial<SaveArticleRequest>): Promise<number> => {
       const { article, error } = await call(who, 'article/create', form(title, fields))
       if (!article) throw new Error(error)

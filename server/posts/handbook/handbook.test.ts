@@ -24,14 +24,14 @@ test('groups the languages of an article', async () => {
   await call(dora, `article.json/${german}/setLang`, { lang: 'en_US.utf8.stavora' })
   expect(await group(fay, english)).toEqual([['Towels', 'Handtücher', ''], ['en_US.utf8.stavora']])
 
-  // The article that started the group leaves it, and starts another one.
+  // The original article leaves the group, and starts another one.
   await call(dora, `article.json/${english}/remove`)
   const sheets = await write(dora, 'Towels again', { langGroup: (await read(dora, english)).article.langGroup })
   expect([await group(fay, german), await group(fay, sheets)]).toEqual([
     [['Handtücher', ''], []],
     [['Towels', 'Towels again'], ['en_US.utf8.stavora']],
   ])
-  // The original was deleted while somebody translated it.
+  // The original article was deleted while somebody translated it.
   expect(await group(fay, await write(dora, 'Serviettes', { langGroup: 999 }))).toEqual([['Serviettes'], []])
 })
 
@@ -70,7 +70,7 @@ test('moves what the user may move, and returns the rest', async () => {
   expect(unsuccessfulEdits).toMatchObject([{ curentVersion: { title: 'Not mine' } }, { name: 'Fire' }])
   expect((await move(ann, [`${kitchen}category`], kitchen)).unsuccessfulEdits).toHaveLength(1)
   expect((await move(ann, [`${fire}category`], kitchen)).unsuccessfulEdits).toEqual([])
-  // A form of the category that was opened before would undo the move.
+  // A form of the category that was opened before the move would undo it, so it is rejected.
   const form = { categoryID: fire, name: 'Fire', newParent: root, editVersion: 0 }
   expect(await call(ann, 'handbook/changeCategory', form)).toMatchObject({ success: false, isOwn: true })
   const names = async (categoryID: number, who = fay) =>
@@ -85,7 +85,7 @@ test('moves what the user may move, and returns the rest', async () => {
   await move(ann, [`${await write(ben, 'Of Ben')}article`, `${foreign}article`], categories.staff)
   expect(await names(categories.staff, ben)).toEqual(['Of Ben'])
 
-  // So would a form with the previous parent, which was deleted meanwhile.
+  // A form is also rejected if it contains the previous parent category, which was deleted in the meantime.
   const { editVersion } = await call(ann, 'handbook/changeCategory', { categoryID: fire, name: 'Fire' })
   await call(ann, 'handbook/deleteCategory', { categoryID: kitchen })
   const late = { ...form, newParent: kitchen, editVersion }
@@ -124,7 +124,7 @@ test('sends an article by email, with its files', async () => {
     await send(cem, {}),
   ]
   expect(rejected.map(({ success }) => success)).toEqual([false, false, false, false])
-  // A retry after a lost response.
+  // The second request is a retry after a lost response, which must not send another e-mail.
   const headers = { ...enter(dora), 'x-request-key': 'one' }
   const ask = async () => (await post('/article/sendAsEmail', form, headers)).json().success
   expect([await ask(), await ask()]).toEqual([true, true])
@@ -227,7 +227,7 @@ test('users follow, mute and review articles, and are reminded of them', async (
   expect(actionsByUser()).toEqual({
     [ann]: 'create remind',
     [ben]: 'create edit',
-    // Reminders ignore mutes.
+    // Reminders are also sent to users who have muted the article.
     [eli]: 'create remind',
     [fay]: 'create edit',
   })

@@ -15,7 +15,7 @@ import { articleRef, type ArticleRow } from './rows.ts'
 /** Articles can also be written in languages that the app itself doesn't have. */
 const articleLanguages = [...mainLanguages, ...['ar_EG.utf8', 'vi_VN.utf8'].map(ID => ({ ID, name: languageName(ID) }))]
 
-/** Returns the selected language, or else that of the quorl. */
+/** Returns the selected language, or else that of the hotel. */
 export const articleLanguage = (db: Database, quorlID: number, selected?: string | null): string =>
   articleLanguages.find(({ ID }) => ID === selected)?.ID ??
   (db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language || defaultLanguage)
@@ -29,14 +29,17 @@ const membersOf = (db: Database, { quorlID }: ArticleRow, group: number) =>
     quorlID,
   )
 
-/** Adds an article to a group as another language of the same content. Call this inside a transaction. */
+/**
+ * Adds an article to a language group, whose articles have the same content in different languages. Call this inside a
+ * transaction.
+ */
 export function joinGroup(request: FastifyRequest, article: ArticleRow, groupID: Id) {
   const { db } = request.server
   const { userID } = sessionOf(request)
   const group = Number(groupID)
   if (article.langGroup === group) return
   const members = membersOf(db, article, group)
-  // The original was deleted.
+  // All articles of the group have been deleted.
   if (!members.length) return
   const mayAdd = members.some(one => mayRead(db, one.ID, userID) && articleRights(relationTo(db, one, userID)).edit)
   if (!mayAdd) throw new HttpError(403, 'You are not allowed to do this.')
@@ -121,5 +124,5 @@ export function languageGroups(app: FastifyInstance) {
   )
 }
 
-/** Higher than all article IDs. */
+/** IDs for new language groups are above this number, which is higher than all article IDs. */
 const minGroupID = 1_000_000_000_000

@@ -50,8 +50,8 @@ const categoriesBelow = (
     .filter(({ ID }) => known.has(ID))
 
 /**
- * Returns the main categories of several handbooks, sorted by the name of their quorl. That of the quorl `first` comes
- * first.
+ * Returns the main categories of several handbooks, sorted by the names of their hotels. That of the hotel `first`
+ * comes first.
  */
 const handbooksIn = (db: Database, quorlIDs: number[], known: Set<number>, first: number) =>
   db

@@ -6,7 +6,10 @@ import { deleteIfApproved } from './deletions.ts'
 import { articleRef, type ArticleRow } from './rows.ts'
 import { requestReview } from './notify.ts'
 
-/** Batch size. The rest follows a minute later, so that no request has to wait. */
+/**
+ * Number of pending versions that are checked in one run. The others follow a minute later, so that no request has to
+ * wait for a long check.
+ */
 const batchSize = 20
 
 /** Checks the pending versions again, another batch each minute. */

@@ -29,7 +29,7 @@ export function moveSelection(app: FastifyInstance) {
       const mayWrite = writesInCategory(db, target.ID, userID)
       const mayMoveCategories = hasRight(db, userID, quorlID, 'handbook', 'category')
 
-      /** Returns the article if it can't be moved. */
+      /** Moves an article, or returns it if the user may not move it. */
       function moveArticle(ID: number) {
         const article = articleRow(db, ID)
         if (!article || article.isTemplate || !mayRead(db, ID, userID)) return []

@@ -55,7 +55,7 @@ export function notifyVersion(
   const choices: ArticleNotify[] = JSON.parse(article.notify)
   const readers = new Set(readersOf(db, article))
   const recipients = [...choices.flatMap(one => recipientsByChoice[one](db, article)), ...notifiedUsers(db, entry)]
-  // Approvers have read the version already.
+  // Don't notify the approvers, since they have already read this version.
   const approvers = [userID, ...reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)]
   notify(
     db,
@@ -65,7 +65,10 @@ export function notifyVersion(
   if (userID !== version.createrID) notify(db, { entry, action: 'approve', userID }, [version.createrID])
 }
 
-/** Requests an action only from users who weren't asked since then. Some may have been added later. */
+/**
+ * Requests an action from users who haven't been asked since the time `since`. This way, users who were added later are
+ * asked, too, and nobody is asked twice.
+ */
 function requestActionOnce(db: Database, entryActivity: EntryActivity, people: number[], since: number) {
   const { entry, action } = entryActivity
   const alreadyAsked = new Set(
@@ -86,8 +89,8 @@ function requestActionOnce(db: Database, entryActivity: EntryActivity, people: n
 }
 
 /**
- * Requests approval of a pending version from those who may still give it, once each. The notification has no text,
- * since it remains readable for users who may no longer see the version.
+ * Requests approval of a pending version from all users who may still approve it, once from each. The notification
+ * contains no text, since users can still read it after losing access to the version.
  */
 export function requestApproval(
   db: Database,
@@ -105,11 +108,11 @@ export function requestApproval(
   requestActionOnce(db, { entry, action: 'submit', userID }, eligible(areEnough ? named : all), since)
 }
 
-/** Resolves the approval requests: the version was approved, declined or withdrawn. */
+/** Resolves the requests to approve a pending version, since it was approved, declined or withdrawn. */
 export const resolveApprovalRequests = (db: Database, article: ArticleRow) =>
   resolveActionRequests(db, articleRef(article), { actions: ['submit'] })
 
-/** Resolves the review requests: the article was reviewed or rewritten. */
+/** Resolves the requests to review an article, since it was reviewed or rewritten. */
 export const resolveReviewRequests = (db: Database, article: ArticleRow) =>
   resolveActionRequests(db, articleRef(article), { actions: ['review'] })
 

@@ -78,7 +78,7 @@ export function articleRecord(db: Database, article: ArticleRow, userID: number)
   const current = versionRow(db, article.currentID)!
   const pending = pendingVersion(db, article, relation, userID)
   const { user, group } = rights.edit ? namedPeople(db, article, 'notify') : { user: [], group: [] }
-  // Only one user can have pending changes at a time.
+  // Whether somebody else's version is pending. Only one user can have pending changes at a time.
   const isTaken = !pending && versionRow(db, pendingID)?.approval === 'pending'
   return {
     ID,

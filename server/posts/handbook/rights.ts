@@ -4,7 +4,7 @@ import { isAdminSql, hasRight, areaAccessSql, isInternalSql } from '../../core/o
 import { mayEditContent, mayUseContentSql } from '../../entries/templates/rights.ts'
 import { reviewersOf, type ArticleRow, type VersionRow } from './rows.ts'
 
-// SQL conditions about the user $reader.
+// The SQL conditions in this file are about the user $reader.
 
 const forReaderSql = (sql: string) => sql.replaceAll('?1', '$reader')
 const ownGroupsSql = '(SELECT groupID FROM groupMembers WHERE userID = $reader)'
@@ -17,7 +17,10 @@ const isNamedInCategorySql = (category: string, action: string) =>
   isNamedSql('handbookRights', `handbookRights.categoryID = ${category}`, action)
 const isNamedInArticleSql = (action: string) => isNamedSql('articlePeople', 'articleID = articles.ID', action)
 
-/** True for the users whom a category names or, if it names nobody, for those who meet the other condition. */
+/**
+ * SQL condition: true for the users whom a category names or, if it names nobody, for those who meet the condition
+ * `otherwise`.
+ */
 const hasPermissionSql = (category: string, action: string, otherwise: string) => `CASE
   WHEN EXISTS (SELECT 1 FROM handbookRights WHERE categoryID = ${category} AND action = '${action}')
   THEN ${isNamedInCategorySql(category, action)} ELSE ${otherwise} END`
@@ -36,7 +39,10 @@ const editsCategorySql = (category: string, quorl: string) =>
 
 const isApproverSql = `(${isHandbookAdminSql('articles.quorlID')} OR ${isNamedInCategorySql('articles.categoryID', 'approve')})`
 
-/** The user may read a row of `articles`. `seesVersion` decides which of its versions. */
+/**
+ * SQL condition: the user $reader may read this row of `articles`. `seesVersion` decides which of its versions they
+ * see.
+ */
 export const mayReadArticleSql = `(${isMemberSql('articles.quorlID')} AND CASE
   WHEN articles.isTemplate THEN articles.createrID = $reader OR ${forReaderSql(mayUseContentSql("'article'", 'articles.ID'))}
   ELSE articles.createrID = $reader OR ${isApproverSql} OR articles.isPublished AND (
@@ -46,10 +52,10 @@ export const mayReadArticleSql = `(${isMemberSql('articles.quorlID')} AND CASE
 
 const nodeColumns = ['treeNodes.ID', 'treeNodes.quorlID'] as const
 
-/** The user may write articles in a category. */
+/** SQL condition: the user $reader may write articles in this category. */
 const mayWriteInSql = `(${isHandbookAdminSql('treeNodes.quorlID')} OR ${editsCategorySql(...nodeColumns)})`
 
-/** The user may see a category. */
+/** SQL condition: the user $reader may see this category. */
 export const maySeeCategorySql = `(${isMemberSql('treeNodes.quorlID')} AND (
   ${isHandbookAdminSql('treeNodes.quorlID')} OR ${readsCategorySql(...nodeColumns)}
   OR ${isNamedInCategorySql('treeNodes.ID', 'edit')} OR ${isNamedInCategorySql('treeNodes.ID', 'approve')}
@@ -82,8 +88,8 @@ export const readersOf = (db: Database, { ID }: Pick<ArticleRow, 'ID'>): number[
     .map(({ userID }) => userID)
 
 /**
- * Returns who may approve versions of an article: `named` are the users whom its category names or, if none of them is
- * left, all. `all` includes the administrators.
+ * Returns who may approve versions of an article. `all` includes the administrators. `named` are only the users whom
+ * its category names or, if none of them is left, all.
  */
 export function approversOf(db: Database, { ID }: Pick<ArticleRow, 'ID'>): { named: number[]; all: number[] } {
   const people = db.find<{ userID: number; isNamed: 0 | 1 }>(
@@ -106,19 +112,19 @@ export function approvalsOf(db: Database, article: ArticleRow, { ID }: VersionRo
   return reviewersOf(db, ID).filter(({ reviewerID }) => all.includes(reviewerID))
 }
 
-/** A user's relation to an article. */
+/** How a user is related to an article. This decides what they may do with it. */
 export interface ArticleRelation {
   isCreater: boolean
   isAdmin: boolean
-  /** May approve its versions. */
+  /** The user may approve versions of the article. */
   isApprover: boolean
-  /** May edit it, since the article or its category says so. */
+  /** The permissions of the article or its category let the user edit it. */
   isEditor: boolean
-  /** May choose who reads and edits any article. */
+  /** The user may choose who reads and edits any article. */
   canManageRights: boolean
-  /** May choose who reads their own articles. */
+  /** The user may choose who reads their own articles. */
   canRestrictReaders: boolean
-  /** May edit the template whose content the article is. */
+  /** The article is the content of a template that the user may edit. */
   canEditTemplate: boolean
 }
 
@@ -155,7 +161,10 @@ export function articleRights(relation: ArticleRelation): Record<ArticleRight, b
   }
 }
 
-/** Versions that aren't approved are only visible to approvers and to their author. */
+/**
+ * Whether the user may see a version of an article. Versions that aren't approved are only visible to approvers and to
+ * their author.
+ */
 export const seesVersion = (
   { approval, createrID }: Pick<VersionRow, 'approval' | 'createrID'>,
   { isApprover }: Pick<ArticleRelation, 'isApprover'>,

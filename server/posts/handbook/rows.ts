@@ -29,7 +29,7 @@ export interface ArticleRow {
   lastChange: number
 }
 
-/** Without its text, which can be long: see `textOf`. */
+/** A version of an article, without its text, which can be long: see `textOf`. */
 export interface VersionRow {
   ID: number
   articleID: number
@@ -59,7 +59,7 @@ export const textOf = (db: Database, { ID }: Pick<VersionRow, 'ID'>): string =>
 
 export const articleRef = ({ ID }: Pick<ArticleRow, 'ID'>): EntryRef => ({ kind: 'article', ID, dayID: 0 })
 
-/** Each version has its own files. */
+/** Returns the key for the files of a version, since each version has its own. */
 export const partOf = ({ ID }: Pick<VersionRow, 'ID'>): Part => `version/${ID}`
 
 /** Returns the users who have approved a version. */

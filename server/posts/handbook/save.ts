@@ -149,8 +149,8 @@ export function saveArticles(app: FastifyInstance) {
   }
 
   /**
-   * Whether the user may choose who reads and edits the article. Otherwise its settings stay, and a new article is for
-   * everybody whom its category lets read.
+   * Whether the user may choose who reads and edits the article. If not, an existing article keeps its settings, and a
+   * new one is for everybody who can read its category.
    */
   function mayChooseReaders(request: FastifyRequest<Body>, quorlID: number, previous?: ArticleRow): boolean {
     const { userID } = sessionOf(request)
@@ -182,7 +182,8 @@ export function saveArticles(app: FastifyInstance) {
   const options = { bodyLimit: 2 * maxTextLength, schema: { body: articleForm } }
   app.post('/article/create', options, request => {
     const { quorlID, type, isDraft } = request.body
-    // The category decides who may write an article, and nobody else sees a draft.
+    // Only templates for others require the right "write": the category decides who may write an article, and nobody
+    // else sees a draft.
     const isForOthers = type === 'TEMPLATE' && !hasValue(isDraft)
     return save(
       request,

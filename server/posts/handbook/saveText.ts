@@ -34,7 +34,10 @@ export interface Author {
   userID: number
   /** Ticket of the upload session, if the text comes from a form. */
   ticket?: string | null
-  /** Stored with the version, so that an import recognises what it has created. Null for texts of users. */
+  /**
+   * Hash of an imported text, by which the next import recognises the version that it has created. Null for texts of
+   * users.
+   */
   hash: string | null
 }
 
@@ -96,7 +99,7 @@ export function saveText(db: Database, article: ArticleRow, text: ArticleText, a
     ...(!article.isPublished && { currentID: version.ID, title: text.title, words: titleSortKey(text.title) }),
   })
   if (relation.isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
-  // Approvers of the previous text have to look again, and its requests are resolved.
+  // Resolve the requests to approve the previous text, and ask the approvers to look at the new one.
   resolveApprovalRequests(db, article)
   requestApproval(db, article, version, needed, unixNow() + 1)
   return version.ID
@@ -118,7 +121,7 @@ function overwriteVersion(db: Database, version: VersionRow, text: ArticleText, 
 }
 
 /**
- * An approver has edited a pending version: the result replaces it, and the text of its author stays as a declined
+ * Replaces a pending version with the one that an approver has made of it. The original text stays as a declined
  * version.
  */
 function replacePending(db: Database, article: ArticleRow, previous: VersionRow, { ID, createrID }: VersionRow) {
@@ -148,7 +151,7 @@ function addVersion(
     createTime: unixNow(),
     ticket: hash,
     ...text,
-    // Some users have yet to read the comments on the version that this one corrects.
+    // A small correction keeps the comments of the version it corrects, since some users have yet to read them.
     comments: text.comments ?? (number.subversion ? current!.comments : null),
   })
   return versionRow(db, ID)!

@@ -1,6 +1,6 @@
 import { searchTriggers } from '../../search/searchTriggers.ts'
 
-/** Approved versions are never overwritten. */
+/** The articles of the handbook, their versions and rights. Approved versions are never overwritten. */
 export const handbookSchema = `
   -- Rights for a category, including those inherited from its parents. An action without any row is allowed to everybody.
   CREATE TABLE handbookRights (
@@ -103,7 +103,7 @@ export const articlesInSearch = searchTriggers(
   row => `VALUES ('article', ${row}.ID)`,
 )
 
-/** The app has these languages by now, so articles use the names of their catalogs. */
+/** The app has been translated to more languages since. Articles in these languages now use the IDs of the catalogs. */
 export const renameArticleLanguages = `
   UPDATE articles SET lang = lang || '.stavora' WHERE lang LIKE '%.utf8' AND lang NOT IN ('ar_EG.utf8', 'vi_VN.utf8');
 `

@@ -30,7 +30,7 @@ export function singleArticles(app: FastifyInstance) {
     const row = openArticle(request, request.params.ID)
     const relation = relationTo(db, row, userID)
     const article = articleRecord(db, row, userID)
-    // An article that was loaded in the background hasn't been read yet.
+    // An article that the app prefetches in the background doesn't count as read.
     if (!request.query.background) {
       const until = readTime(request)
       markEntryRead(db, articleRef(row), userID, until)
@@ -80,7 +80,7 @@ export function singleArticles(app: FastifyInstance) {
       if (!article.isPublished) throw new HttpError(400, 'Nobody can read this article yet')
       const entryActivity = { entry: articleEntry(db, article), userID: sessionOf(request).userID }
       const current = versionRow(db, article.currentID)!
-      // Some may have read it since the user loaded the list of those who haven't.
+      // Skip users who have read the article since the list of those who haven't was loaded.
       const isAsked = (ID: number) => !hasRead(db, article, current, ID) && mayRead(db, article.ID, ID)
       await remind(db, entryActivity, request.body.unreadID.map(Number), isAsked)
       return { success: true }

@@ -1,13 +1,13 @@
 import type { VersionRow } from './rows.ts'
 
 export interface Situation {
-  /** The content of a template or draft, which has no versions. */
+  /** Whether the text belongs to a template or draft, which has no versions. */
   isTemplate: boolean
-  /** The text needs approvals besides that of its author. */
+  /** Whether the text needs approvals besides that of its author. */
   needsApproval: boolean
-  /** The author wants a new version number for this change. */
+  /** Whether the author wants a new version number for this change. */
   isNew: boolean
-  /** The version that is pending or was declined. `isContinued`: the form started with it. */
+  /** The version that is pending or was declined. `isContinued` means that the form started with its text. */
   pending?: Pick<VersionRow, 'approval'> & { isContinued: boolean; isOwn: boolean }
 }
 
@@ -39,7 +39,7 @@ export function choosePlacement({
 }: Situation): 'same' | 'pending' | 'new' | 'small' | 'taken' {
   if (isTemplate) return 'same'
   if (pending?.isContinued) return pending.isOwn ? 'pending' : 'new'
-  // Also if no approval is needed any more: then the pending changes are published within a minute.
+  // This applies even if no approval is needed any more: the pending changes are then published within a minute.
   if (pending?.approval === 'pending') return 'taken'
   return needsApproval || isNew ? 'new' : 'small'
 }

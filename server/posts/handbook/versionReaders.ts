@@ -3,9 +3,9 @@ import { unixNow } from '../../core/time/time.ts'
 import type { ArticleRow, VersionRow } from './rows.ts'
 
 /**
- * Records that a user has read the published version. `until` is set if they have read a cached copy: the time of that
- * copy, in Unix seconds. It only counts if the version was published by then. That is so if somebody had read it: its
- * author and approvers are recorded as readers when it is published.
+ * Records that a user has read the published version. If they have read a cached copy, `until` is the time of that copy
+ * (Unix seconds). It only counts if somebody had read this version by then: its author and approvers are recorded as
+ * readers when it is published.
  */
 export const markVersionRead = (db: Database, { ID, currentID }: ArticleRow, userID: number, until?: number) =>
   db.run(

@@ -22,7 +22,7 @@ test('a version is published after two approvals, and is never overwritten', asy
   expect([await titles(fay), await titles(eli)]).toEqual([false, ['Alarm', 'Alarm']])
   expect([actionsFor(ben), actionsFor(eli), actionsFor(fay)]).toEqual([['submit'], ['submit'], []])
   expect((await decide(dora, true)).success).toBe(false)
-  // It was loaded in the background, so Ben hasn't read it yet.
+  // The article was loaded in the background, so Ben hasn't read it yet.
   await get(ben, `article.json/${ID}?background=true`)
   expect((await decide(ben, true)).error).toMatch('read it again')
   expect((await decide(ben, false, 'No')).error).toMatch('read it again')
@@ -33,7 +33,7 @@ test('a version is published after two approvals, and is never overwritten', asy
   app.db.run('UPDATE articleVersions SET createTime = 1')
   await decide(eli, true)
   expect([await titles(fay), actionsFor(fay)]).toEqual([['Alarm', null], ['create']])
-  // It counts from now on, since nobody could read it before.
+  // The version is dated from its approval, since nobody could read it before.
   expect((await read(fay, ID)).article.curentVersion.createTime).toBeGreaterThan(unixNow() - secondsPerDay)
 
   // Ben is an approver, so his own version needs only one more approval.
@@ -103,7 +103,7 @@ test('an approver who edits a pending version creates another one, and the text 
     action: 'edit',
   })
 
-  // The same with an article that is published already.
+  // If a change is discarded, the previous pending version also returns in an article that is published already.
   await change(dora, ID, 'Alarm at night')
   await change(ben, ID, 'Alarm by night')
   await discard(ben)
@@ -112,7 +112,7 @@ test('an approver who edits a pending version creates another one, and the text 
   await discard(dora)
   expect((await read(dora, ID)).article.pendingVersion).toBeNull()
 
-  // Ben had read the pending version before the first one was published, but not this one.
+  // Ben read the previous version while it was still pending. He hasn't read this one, so it is new to him.
   await change(dora, ID, 'Alarm, slowly')
   for (const who of [ann, eli]) {
     await read(who, ID)
@@ -136,7 +136,7 @@ test('an approver who has declined a change continues with the published version
     curentVersion: { title: 'Alarm!!', version: 2 },
     pendingVersion: { title: 'Alarm at night', approval: 'declined' },
   })
-  // So does the author of the declined version, whose text stays.
+  // The author of the declined version continues with the published one, too. The declined text stays.
   app.db.run("UPDATE articleVersions SET createTime = 1 WHERE approval = 'declined'")
   await change(dora, ID, 'Alarm, slowly')
   const waiting = "SELECT title FROM articleVersions WHERE approval != 'approved' ORDER BY ID"
@@ -197,7 +197,7 @@ test('pending versions follow the current rules and approvers', async () => {
   expect(requestedUsers('review', alarm)).toEqual([dora])
   leave(dora)
   expect(requestedUsers('review', alarm)).toEqual([ann])
-  // Ben has only corrected a word, and isn't responsible for the rest.
+  // Ben has only corrected a word, so he isn't responsible alone: the next review is requested from Ann, too.
   await change(ben, alarm, 'Alarm.')
   expect(requestedUsers('review', alarm)).toEqual([])
   db.run('UPDATE articles SET reviewTime = ?, isReviewTold = 0', unixNow())

@@ -66,7 +66,7 @@ export function versions(app: FastifyInstance) {
       const visible = visibleVersions(db, article, sessionOf(request).userID)
       const pools = poolsOf(db, articleRef(article))
       const named = requested === null ? visible : visible.filter(hasNumber(requested))
-      // The texts of all versions together would be too long.
+      // Returns the text only if a single version is requested: the texts of all versions would be too long.
       const text = withText && requested !== null && named[0] ? { text: textOf(db, named[0]) } : {}
       const groups = onlyNewVersions
         ? [...Map.groupBy(named, ({ version }) => version).values()]
@@ -93,12 +93,12 @@ export function versions(app: FastifyInstance) {
     async (request): Promise<ArticleComparisonAnswer> => {
       const article = openArticle(request, request.params.ID)
       const visible = visibleVersions(db, article, sessionOf(request).userID)
-      // If the previous version was deleted, use the one before.
+      // If a requested version was deleted, compare the one before it.
       const versionUpTo = (requested: VersionNumber) =>
         visible.find(hasNumber(requested)) ?? visible.find(({ version }) => version < Number(requested))
       const chosen = [versionUpTo(request.body.versionA), versionUpTo(request.body.versionB)].flatMap(one => one ?? [])
-      // Additions are marked as such, in whichever order the versions were requested. Pending versions are newer than
-      // published ones.
+      // Compare the older version with the newer one, in whichever order they were requested, so that additions are
+      // marked as such. Pending versions are newer than published ones.
       const order = ({ approval, version, subversion }: VersionRow) =>
         (approval === 'approved' ? 0 : 1e9) + version + subversion / 1e6
       const [previous, current] = chosen.sort((a, b) => order(a) - order(b))

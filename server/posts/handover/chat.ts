@@ -24,7 +24,7 @@ import {
 
 const guestOptions = (post: PostHeader) => (optionsOf(post) as HandoverOptions).guest
 
-/** Returns the guest of a handover. All guests of a quorl share the ID of one user, who isn't a member. */
+/** Returns the guest of a handover. All guests of a hotel share the ID of one user, who isn't a member. */
 export function guestOf(db: Database, post: PostHeader): Guest | undefined {
   const { name, picture } = guestOptions(post) ?? {}
   const { facebookUser } = quorlOptions(db, post.quorlID)
@@ -40,7 +40,7 @@ const chatThreadID = (db: Database, postID: number) =>
     postID,
   )?.ID
 
-/** Returns what the chat shows besides its messages. */
+/** Returns the names and pictures that the guest chat shows, and the delivery status of its messages. */
 export function messengerInformation(db: Database, post: PostRow): MessengerInformation {
   const { name, logo } = db.get<{ name: string; logo: string | null }>(
     'SELECT name, logo FROM quorls WHERE ID = ?',
@@ -97,10 +97,14 @@ export function guestChats(app: FastifyInstance) {
     }
   }
 
-  /** Returns true if nothing more has to be done for this message: it was sent, or has failed for good. */
+  /**
+   * Sends a message to a guest. Returns true if nothing more has to be done for it: it was sent, or has failed for
+   * good.
+   */
   async function send(postID: number, comment: CommentRow): Promise<boolean> {
     const { ID, text, contentType, createTime, writtenTime } = comment
-    // The text may be wrong by now, and nobody expects it any more.
+    // Don't send a message that has been queued for a day: its text may be outdated, and the guest no longer expects
+    // it.
     if ((writtenTime ?? createTime) < unixNow() - secondsPerDay) return markFailed(postID, comment)
     const post = postRow(db, postID)!
     const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)

@@ -43,7 +43,7 @@ export const handoverChecklists: ChecklistHost = {
   isChecklistOf: () => false,
 }
 
-/** Returns the checklist with its answers, or undefined if there is none. */
+/** Returns the checklist of a handover with its answers, or undefined if there is none. */
 export function answeredChecklist(
   db: Database,
   entryRef: EntryRef,

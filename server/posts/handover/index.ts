@@ -4,7 +4,7 @@ import { guestChats } from './chat.ts'
 import { handoverChecklists } from './checklist.ts'
 import { partners } from './partners.ts'
 
-/** Registers what only handovers have: checklists, partners, and chats with guests. */
+/** Registers the routes that only handovers have: for checklists, partners, and chats with guests. */
 export function handoverParts(app: FastifyInstance) {
   checklistRoutes(app, handoverChecklists)
   partners(app)

@@ -24,7 +24,9 @@ const isConnected = (post: PostRow) => externalSystems.partners.has(partnerOf(po
 
 const isHidden = (field: ApiField) => field.type === 'hidden'
 
-/** Returns the actions that are possible now, without their hidden fields: those are only for the partner. */
+/**
+ * Returns the partner's actions that are possible now. Hidden fields are left out, since they are only for the partner.
+ */
 export const shownActions = (post: PostRow): ApiAction[] =>
   isConnected(post)
     ? partnerOf(post)!.actions.map(({ fields = [], ...action }) => {
@@ -33,7 +35,7 @@ export const shownActions = (post: PostRow): ApiAction[] =>
       })
     : []
 
-/** Oldest first. */
+/** Returns the results of all actions that users took with a partner's post, the oldest first. */
 export const jobResults = (db: Database, postID: number): ApiActionResult[] =>
   db
     .all<JobRow>('SELECT * FROM partnerJobs WHERE postID = ? ORDER BY ID', postID)
@@ -51,7 +53,9 @@ type FieldValues = Record<string, unknown>
 const isFilled = (value: unknown) =>
   typeof value === 'string' ? hasContent(value) : value !== null && value !== undefined
 
-/** Returns the fields that the partner has asked for, and no others. Throws if one is missing. */
+/**
+ * Returns the values for the fields that an action of the partner requires, and no others. Throws if one is missing.
+ */
 function requestedFields({ fields = [] }: ApiAction, sent: FieldValues): FieldValues {
   return Object.fromEntries(
     fields.flatMap(field => {

@@ -2,7 +2,10 @@ import type { ApiAction } from '../../../api/posts/handovers.ts'
 import { setTimeout } from 'node:timers/promises'
 import { secondsPerMinute } from '../../core/time/time.ts'
 
-/** A job for a partner. If it is unclear whether it has arrived, it is sent again with the same `ID`. */
+/**
+ * A job for the external system of a partner. If it is unclear whether the job has arrived, it is sent again with the
+ * same `ID`.
+ */
 export interface PartnerJob {
   ID: number
   /** The partner's own ID for the subject of the handover. */
@@ -21,8 +24,8 @@ export interface Partner {
 }
 
 /**
- * A partner or messenger has rejected a job or message, so it isn't sent again. The error message of a partner is
- * markup for the user.
+ * Thrown if a partner or messenger has rejected a job or message, so that it isn't sent again. The error message of a
+ * partner is markup for the user.
  */
 export class FinalRejection extends Error {}
 

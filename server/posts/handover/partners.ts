@@ -15,7 +15,7 @@ import { withTimeout, FinalRejection, externalSystems } from './partnerConnector
 /** How long a request waits for a partner, in milliseconds. Then the app asks again. */
 const maxWaitMs = 20_000
 
-/** Routes for the actions that partners carry out. */
+/** Routes for the actions that external partners carry out for a handover. */
 export function partners(app: FastifyInstance) {
   const { db } = app
   const open = (request: Parameters<typeof sessionOf>[0], ID: Id = 0) =>
@@ -58,7 +58,7 @@ export function partners(app: FastifyInstance) {
   )
 
   const running = new Map<number, Promise<void>>()
-  /** Runs a job once, however often it is requested. */
+  /** Runs a partner job. Simultaneous calls for the same job share one run. */
   function run(job: JobRow): Promise<void> {
     const work =
       running.get(job.ID) ??
@@ -71,7 +71,7 @@ export function partners(app: FastifyInstance) {
 
   async function execute({ ID, postID, action, fields, createTime }: JobRow) {
     const { apiType = '', reference = '' } = partnerOf(postRow(db, postID)!) ?? {}
-    // An earlier attempt may have succeeded late.
+    // Don't overwrite "done": an earlier attempt may have succeeded late.
     const finish = (status: 'done' | 'failed', results: string[]) =>
       db.run(
         "UPDATE partnerJobs SET status = ?, results = ? WHERE ID = ? AND status != 'done'",
@@ -86,7 +86,8 @@ export function partners(app: FastifyInstance) {
       await withTimeout(results.then(results => finish('done', results)))
     } catch (error) {
       if (error instanceof FinalRejection) finish('failed', [error.message])
-      // The partner may have carried it out or not, so the job stays pending, and nobody can start another one.
+      // The partner may have carried out the action or not. So the job stays pending for an hour, and nobody can start
+      // another one.
       else if (createTime < unixNow() - secondsPerHour) finish('failed', [])
     }
   }

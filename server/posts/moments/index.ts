@@ -59,7 +59,7 @@ export function moments(app: FastifyInstance) {
         Number(first ?? Number.MAX_SAFE_INTEGER),
       )
       const shown = rows.slice(0, pageSize)
-      // The list shows moments in full, but their comments are collapsed.
+      // The list shows moments in full, but their comments are collapsed, so mark only the moments as read.
       db.tryToWrite(() => {
         for (const row of shown)
           markNotificationsRead(db, momentEntry(db, row), session.userID, { withComments: false })
@@ -119,7 +119,7 @@ export function moments(app: FastifyInstance) {
         applyUploads(db, { ticket: body.ticket, userID }, entry)
         if (!previous) {
           markEntryRead(db, entry, userID)
-          // Without a text, since its title has the same.
+          // Record the activity without a text, since the title of a moment already contains it.
           recordActivity(db, { entry, userID, action: 'create' })
         }
         const mentionedUsers = newlyMentioned(db, cleaned, before).filter(one => entry.mayRead(one))

@@ -72,7 +72,7 @@ export function momentRecord(db: Database, moment: MomentRow, readerID: number):
   }
 }
 
-/** Describes moments for comments, reactions, files and notifications. */
+/** Describes moments to the code for comments, reactions, files and notifications. */
 export const momentKind: EntryKind = {
   name: 'moment',
   commentBase: 'moments/comments',

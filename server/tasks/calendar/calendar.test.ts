@@ -49,7 +49,7 @@ test('occurrences of a series share their files until one of them is edited', as
 
   expect((await rows(ben, 1, 3)).map(({ title }) => title)).toEqual(['Briefing', 'Longer briefing', 'Briefing'])
 
-  // Open forms refer to these pools.
+  // Open forms refer to the attachment pools, so their IDs must not change.
   const pools = () =>
     Promise.all([event, second].map(async day => (await detail(ann, day as typeof event)).attachementPoolID))
   const previous = await pools()
@@ -164,7 +164,7 @@ test('reminders are sent once, but not to users who declined or muted the appoin
   }
   expect([open(13.5), open(15.5)]).toEqual([1, 0])
 
-  // They are also resolved if it is postponed, unless it still begins soon.
+  // Reminders are also resolved if the appointment is postponed, unless it still begins soon.
   const dinner = (begins: number, editOptions = {}) =>
     edit(ann, 'Dinner', {
       editOptions,
@@ -179,7 +179,7 @@ test('reminders are sent once, but not to users who declined or muted the appoin
   await dinner(at(5, 18), place)
   expect(open(17.6)).toBe(0)
 
-  // If the server clock was a month ahead, reminders still work afterwards.
+  // Reminders still work after the server's clock was a month ahead and has been corrected.
   simulateLongUptime()
   await create('Lunch', {
     timeOptions: { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },

@@ -16,7 +16,7 @@ export function createSharedCalendar(db: Database, quorl: Pick<VisibleCalendar, 
   return calendarID
 }
 
-/** Creates the user's personal calendar in their home quorl when they first open the calendars. */
+/** Creates the user's personal calendar in their home hotel when they first open the calendars. */
 function createPersonalCalendar(db: Database, userID: number, writable: Set<number>) {
   const { homequorlID } = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!
   if (!writable.has(homequorlID)) return
@@ -39,7 +39,7 @@ function subscriptionsOf(members: MemberRow[] = [], owner: number | null): Calen
   }
 }
 
-/** Returns who can also read private appointments in a calendar. In a personal one, nobody else can. */
+/** Returns who else can read private appointments in a calendar. In a personal calendar, nobody else can. */
 const readersOf = (db: Database, { quorlID, userID }: VisibleCalendar, members: MemberRow[] = []): RecipientsJson => {
   if (userID) return {}
   const editors = members.filter(({ isEditor }) => isEditor)
@@ -47,7 +47,7 @@ const readersOf = (db: Database, { quorlID, userID }: VisibleCalendar, members: 
   return { user: [...new Set(people)], group: editors.flatMap(({ groupID }) => groupID ?? []) }
 }
 
-/** Returns the calendars that the user sees, their own first. */
+/** Returns the calendars that the user sees, beginning with their own. */
 function calendarRecords(db: Database, userID: number, quorlIDs: number[]): CalendarRecord[] {
   const open = quorlsWithArea(db, userID, quorlIDs, 'noCalendar')
   const writable = writableQuorls(db, userID, open)

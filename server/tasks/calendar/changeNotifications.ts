@@ -39,7 +39,7 @@ export interface News {
 export interface Pair {
   was?: SnapshotDay
   now?: SnapshotDay
-  /** If it was deleted: another occurrence that is now at its time. */
+  /** If the occurrence was deleted: another one that is now at its time. */
   replacement?: SnapshotDay
 }
 
@@ -48,11 +48,11 @@ export interface Change {
   mode: EditMode
   /** The answers to the invitations before the change. */
   answers: Answers
-  /** Users are notified of every change to this occurrence: the edited one, or the next if that has ended. */
+  /** The edited occurrence, or the next one if that has ended. Users are notified of every change to it. */
   main?: Pair
   /** Only the invited users have changed, so those who were invited before aren't notified. */
   hasOnlyNewGuests?: boolean
-  /** New creators, who were already notified of that. */
+  /** New creators of the appointment. They have already been notified of this role. */
   newCreators?: number[]
 }
 
@@ -63,7 +63,10 @@ const laterVariants: Partial<Record<ActionType, ActionType>> = {
   takeOff: 'takeOffAll',
 }
 
-/** Returns the occurrences that exist, in their order, and then those that were deleted. */
+/**
+ * Compares each occurrence before and after the change. Existing occurrences come first, in their order, then the
+ * deleted ones.
+ */
 export function pairsOf(before: SnapshotDay[], after: SnapshotDay[]): Pair[] {
   const were = new Map(before.map(was => [was.eventID, was]))
   const existingIDs = new Set(after.map(now => now.eventID))
@@ -79,7 +82,7 @@ const hasMoved = ({ was, now }: Pair) => !!was && !!now && isMoved(was, now)
 export const isAskedAgain = (pair: Pair): boolean =>
   hasMoved(pair) && pair.now!.settings.hasParticipation && !isOver(pair.now!)
 
-/** The fields that matter to a user who only comes to this occurrence. */
+/** The fields whose changes matter to users who only come to this occurrence. */
 const relevantFields = ['title', 'text', 'locationID', 'locExtra', 'startTime', 'endTime'] as const
 
 const hasRelevantChange = ({ was, now }: Pair) =>
@@ -161,8 +164,8 @@ const isLostTo = (userID: number, { was, now, replacement }: PreviousPair) => {
 }
 
 /**
- * Returns the users who have lost future occurrences. Users with the same losses are grouped: thousands may lose the
- * same hundreds.
+ * Returns which users have lost which future occurrences. Users with the same losses are grouped, since thousands of
+ * users may lose the same hundreds of occurrences.
  */
 function lossesOf(pairs: Pair[]): { people: number[]; lost: PreviousPair[] }[] {
   const previous = pairs
@@ -174,7 +177,10 @@ function lossesOf(pairs: Pair[]): { people: number[]; lost: PreviousPair[] }[] {
   return [...byLosses.values()].map(people => ({ people, lost: previous.filter(pair => isLostTo(people[0]!, pair)) }))
 }
 
-/** `notifiedUsers` are the users who are notified that the series has changed. */
+/**
+ * Returns the notifications about lost occurrences. `notifiedUsers` are the users who are also notified that the series
+ * has changed.
+ */
 function newsOfLosses({ pairs, answers }: Change, notifiedUsers: Set<number>): News[] {
   const last = lastOccurrences(pairs)
   return lossesOf(pairs).flatMap(({ people, lost }) => {
@@ -187,7 +193,7 @@ function newsOfLosses({ pairs, answers }: Change, notifiedUsers: Set<number>): N
       const comes = (pair: PreviousPair) => answerTo(pair) === 'accepted' || answerTo(pair) === 'maybe'
       const isNotified = !now && notifiedUsers.has(userID) && was.settings.hasParticipation
       const losses = isNotified ? answered.filter(comes) : lost
-      // This is also true if `losses` is empty.
+      // Don't notify users who had declined all lost occurrences, or who have lost none.
       if (losses.every(pair => answerTo(pair) === 'denied')) return []
       const day = losses[0]!.was
       const isOfAllLater =
@@ -202,6 +208,6 @@ function newsOfLosses({ pairs, answers }: Change, notifiedUsers: Set<number>): N
 export function newsOf(change: Change): News[] {
   const ofDays = newsOfDays(change)
   const notifiedUsers = new Set([...(change.newCreators ?? []), ...ofDays.map(item => item.userID)])
-  // The notification that is sent last is shown first.
+  // Notifications about existing occurrences come last, since the notification that is sent last is shown first.
   return [...newsOfLosses(change, notifiedUsers), ...ofDays]
 }

@@ -51,7 +51,7 @@ function requireCalendar(
   else throw new HttpError(403, 'You may not add appointments to this calendar')
 }
 
-/** Throws if users were invited, but none of them has access to the calendars of this quorl. */
+/** Throws if users were invited, but none of them has access to the calendars of this hotel. */
 function requireRecipients(db: Database, quorlID: number, { options, isTemplate }: AppointmentInput) {
   if (isTemplate || options.recipients.all || !hasPeople(options.recipients)) return
   if (!usersIn(db, quorlID, options.recipients, 'noCalendar').length) throw formError('NO_VALID_USER_LEFT')

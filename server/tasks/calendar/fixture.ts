@@ -10,7 +10,7 @@ export type Place = Pick<CalendarEvent, 'taskID' | 'dayID'>
 
 export const timezone = 'Europe/London'
 export const today = localTime(unixNow(), timezone).day
-/** Returns the unix time of a local hour, so many days from today. */
+/** Returns the Unix time of an hour in the hotel's time zone, `days` days from today. */
 export const at = (days: number, hour: number) => momentOf({ day: today + days, seconds: hour * 3600 }, timezone)
 
 /**

@@ -9,7 +9,7 @@ import { parseCommonFields, parseSeries, readTime } from '../changing/formInput.
 import type { AppointmentOptions } from './rows.ts'
 import { momentsOn, type Moments, type Times } from './times.ts'
 
-/** Content of a version. */
+/** The content of an appointment. Occurrences of a series share it until one of them is edited. */
 export interface Content extends Times {
   calendarID: number | null
   title: string

@@ -45,7 +45,7 @@ export function offeredActions(
   }
 }
 
-/** Returns everybody who is asked whether they come, with their answers. */
+/** Returns all users who are asked whether they will attend, with their answers. */
 export function invitationsOf(db: Database, day: AppointmentDay) {
   if (!optionsOf(day).hasParticipation || day.isTemplate) return []
   const answers = answersOf(db, day)

@@ -8,18 +8,21 @@ import { isInvolvedSql, isInvitedSql, visibleCalendarsSql, type VisibleCalendar 
 const week = 7 * secondsPerDay
 const maxLengthSeconds = 367 * secondsPerDay
 
-/** More than any view of the calendar shows. */
+/** Maximum number of appointments in a response. No view of the calendar shows that many. */
 const maxRows = 5000
 
-/** `end` is the start of the last requested day, except in requests for the next 24 hours, where it is the end. */
+/**
+ * Returns the requested period. `end` is the start of the last requested day, except in requests for the next 24 hours,
+ * where it is the end of the period.
+ */
 export function periodOf({ start, end }: { start: number; end: number }) {
   // All-day appointments are stored in UTC, so today's may have ended up to 12 hours ago.
   if (end - start === secondsPerDay) return { from: Math.floor(start - 12 * secondsPerHour), to: Math.ceil(end) }
-  // The day on which daylight saving time ends has 25 hours.
+  // The last day has 25 hours if daylight saving time ends.
   return { from: Math.floor(start), to: Math.ceil(end + secondsPerDay + secondsPerHour) }
 }
 
-/** Returns the appointments of these quorls that the user sees in a period, sorted by time. */
+/** Returns the appointments in these hotels that the user sees in a period, sorted by time. */
 export function appointmentsIn(
   db: Database,
   userID: number,

@@ -30,7 +30,7 @@ const followSecond: TestStep = async ({ call, detail }, { taskID, repeats }) => 
   await detail(dora, second)
   await call(dora, 'tasks2/observe', second)
 }
-/** Invites Ben and Dora to one occurrence. They have read it afterwards. */
+/** Returns a test step that invites Ben and Dora to one occurrence, and then opens it for both. */
 const inviteTo =
   (which: number): TestStep =>
   async ({ detail, edit }, event) => {
@@ -48,7 +48,7 @@ const inviteToSecond = inviteTo(1)
 
 const hours = (from: number) => ({ start: `@${at(1, from)}`, end: `@${at(1, from + 1)}` })
 const daily = { ...hours(10), repeatType: 'daily', repeatEndDate: `@${at(3, 23)}` } as const
-/** The default settings of the form. */
+/** Notification settings that the form sends by default, with Dora as an observer. */
 const watched: Changes = {
   basicData: { notificationConfig: { createSubscriber: 0, commentSubscriber: 0 } },
   observers: { user: [dora] },

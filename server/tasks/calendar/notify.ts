@@ -87,7 +87,7 @@ function resolveObsolete(db: Database, pairs: Pair[], { taskID }: AppointmentDay
     if (isAskedAgain(pair))
       resolveNotifications(db, appointmentRef(now), { actions: [...ofAnswers, 'invite', 'move', 'moveAll'] })
   }
-  // The user who moved it knows the new time, so keep their answer.
+  // Keep the answer of the user who moved the appointment: they know the new time.
   db.run(
     'DELETE FROM appointmentAnswers WHERE userID != ? AND eventID IN (SELECT value FROM json_each(?))',
     userID,
@@ -96,8 +96,8 @@ function resolveObsolete(db: Database, pairs: Pair[], { taskID }: AppointmentDay
 }
 
 /**
- * Returns the function that notifies of a cancelled appointment. If users weren't notified when it was created, it only
- * notifies those who know of it.
+ * Returns the function that notifies users of a cancelled appointment. If they weren't notified when it was created,
+ * only those who know of it are notified.
  */
 function cancellationNotifier({ day, hasAnswered }: News) {
   const { notificationType, notificationConfig } = day.settings
@@ -105,7 +105,10 @@ function cancellationNotifier({ day, hasAnswered }: News) {
   return isSilent && !hasAnswered ? notifyRemoved : notifyRemovedTo
 }
 
-/** Sends the notifications. `existing` is an occurrence that still exists. */
+/**
+ * Sends notifications of changes to an appointment. Those of a cancellation refer to `existing`, an occurrence that
+ * still exists.
+ */
 function send(db: Database, all: News[], existing: AppointmentDay, userID: number, isWanted = true) {
   for (const news of Map.groupBy(
     all,
@@ -121,7 +124,7 @@ function send(db: Database, all: News[], existing: AppointmentDay, userID: numbe
   }
 }
 
-/** An appointment before an edit. */
+/** The state of an appointment before an edit. */
 export interface PreviousState extends Pick<Change, 'mode' | 'answers' | 'hasOnlyNewGuests'> {
   before: SnapshotDay[]
 }
@@ -161,8 +164,8 @@ export function notifyOfDeletion(db: Database, day: AppointmentDay, dayIDs: numb
 }
 
 /**
- * Notifies the creator of an answer; everybody else finds it in the appointment. Resolves the notification of the
- * user's previous answer.
+ * Notifies the creator of an appointment when a user answers the invitation; everybody else finds the answer in the
+ * appointment. Resolves the notification of the user's previous answer.
  */
 export function notifyOfAnswer(db: Database, day: AppointmentDay, userID: number, action: ActionType) {
   resolveNotifications(db, appointmentRef(day), { actions: ofAnswers, doers: [userID] })

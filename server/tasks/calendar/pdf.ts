@@ -90,7 +90,6 @@ async function edgeOf(reader: ReportContext, slots: PdfEdge | undefined, event: 
   return { left, center, right }
 }
 
-/** PDF of an appointment. */
 export const appointmentPdf: PdfReport<{ taskID: Id; dayID?: Id }> = {
   type: 'appointmentPDF',
   caption: ({ t }) => t('Appointment', 'calendar'),

@@ -11,7 +11,7 @@ export const namesUserSql = (row: string, person: string, isOfHouse: string) => 
 
 const hasStateSql = (state: string) => `instr(',' || states || ',', ',${state},')`
 
-/** SQL: memberships of quorl ?1 with access to its calendars. Other users aren't notified. */
+/** SQL condition: memberships of hotel ?1 with access to its calendars. Other users aren't notified. */
 const mayUseCalendarsSql = `quorlID = ?1 AND isActivated != '0' AND NOT ${hasStateSql('noCalendar')}`
 
 /**

@@ -11,7 +11,7 @@ import { marksOf, observersOf, invitedUsers } from './people.ts'
 import { rightsOn } from './rights.ts'
 import { filesOfVersion, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
 
-/** Columns that the month view needs. */
+/** Database columns of an appointment that the month view needs. */
 export type RowColumns = Pick<
   AppointmentDay,
   'taskID' | 'dayID' | 'eventID' | 'quorlID' | 'calendarID' | 'title' | 'startTime' | 'endTime' | 'isAllDay'

@@ -5,10 +5,13 @@ import { invitedUsers } from './people.ts'
 import { readDays } from './rows.ts'
 import { notifyOfStart } from './notify.ts'
 
-/** All-day appointments count from 8 am, so that nobody is reminded at night. */
+/** Reminders of all-day appointments are relative to 8 am, so that nobody is notified at night. */
 const allDayReminderSeconds = 8 * secondsPerHour
 
-/** Returns the different reminder times. There are only a few, even with many appointments. */
+/**
+ * Returns the distinct reminder times in use, in minutes before an appointment. The query jumps from one value to the
+ * next in the index, instead of reading all reminders.
+ */
 const usedMinutes = (db: Database) =>
   db
     .all<{ minutes: number }>(
@@ -20,7 +23,9 @@ const usedMinutes = (db: Database) =>
     )
     .map(({ minutes }) => minutes)
 
-/** Returns the appointments that have ended since then and asked users whether they come. */
+/**
+ * Returns the appointments that ended between `since` and `now`, and asked their participants whether they would come.
+ */
 const endedAppointments = (db: Database, since: number, now: number) =>
   readDays(
     db,
@@ -35,8 +40,8 @@ const endedAppointments = (db: Database, since: number, now: number) =>
   )
 
 /**
- * Scheduled job: reminds users once of appointments that begin soon. Skips those that ended while the server wasn't
- * running.
+ * Scheduled job: reminds users of appointments that begin soon, once for each appointment. Skips appointments that
+ * ended while the server wasn't running.
  */
 export function remindOfAppointments(db: Database) {
   const now = unixNow()

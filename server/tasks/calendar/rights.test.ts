@@ -146,7 +146,7 @@ test('appointments are only added to permitted calendars, with users and locatio
   expect((await place(kitchen, ben)).success).toBe(false)
   expect((await place(kitchen, ben, mine)).success).toBe(true)
 
-  // Administrators can't see personal calendars, either.
+  // Even administrators can't see personal calendars.
   const secret = await edit(dora, 'Doctor', { basicData: { calendarID: personal }, recipients: { user: [] } })
   expect(await detail(ann, secret.event)).toBeUndefined()
 
@@ -177,9 +177,10 @@ test('when a user leaves, appointments in their personal calendar pass to the co
   expect(await mayDelete([ben, otto])).toEqual([false, false])
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", dora)
   expect(await mayDelete([ben, otto])).toEqual([true, false])
-  // Administrators take over appointments for everybody.
+  // If everybody was invited, an administrator takes over the appointment of a user who has left.
   expect(await mayDelete([ann, ben], meeting.event)).toEqual([true, false])
-  // They also take over those that no colleague knows of, but not the user's private ones.
+  // If only external users were invited, no colleague knows of the appointment, so administrators take it over, too.
+  // The user's private appointments stay private.
   expect(await mayDelete([ann, otto], windows.event)).toEqual([true, false])
   expect((await rows(ann)).map(({ title }) => title)).toEqual(['All of us', 'Windows'])
   const taken = await edit(ben, 'Briefing', {

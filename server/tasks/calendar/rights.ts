@@ -71,14 +71,14 @@ export interface AppointmentRelation {
   isAdmin: boolean
   isCreater: boolean
   isParticipant: boolean
-  /** Manages the calendar that contains the appointment. */
+  /** Whether the user manages the calendar that contains the appointment. */
   editsCalendar: boolean
-  /** May edit the template whose content this appointment holds. */
+  /** If the appointment holds the content of a template: whether the user may edit that template. */
   editsTemplate: boolean
 }
 
 export interface AppointmentRights extends EntryRights {
-  /** Be responsible for it: delete it, remind users, choose another creator. */
+  /** Whether the user is responsible for the appointment: may delete it, remind users, and choose another creator. */
   manage: boolean
 }
 
@@ -143,7 +143,7 @@ export const visibleCalendarsSql = `SELECT calendars.*, ${isEditorSql} AS isEdit
 export const calendarFor = (db: Database, userID: number, calendarID: number): VisibleCalendar | undefined =>
   db.get<VisibleCalendar>(`${visibleCalendarsSql} AND calendars.ID = ?2`, userID, calendarID)
 
-/** Returns the quorls in which the user may create appointments. */
+/** Returns the hotels in which the user may create appointments. */
 export function writableQuorls(db: Database, userID: number, quorlIDs: number[]): Set<number> {
   const granted = rightsTable(db, userID, quorlIDs)
   const mayWrite = (quorlID: number) =>

@@ -5,7 +5,7 @@ import type { Entry, EntryRef } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'
 import type { Moments, Times } from './times.ts'
 
-/** Settings of a version, stored as JSON in its column `options`. */
+/** Settings of a version of an appointment, stored as JSON in its column `options`. */
 export interface AppointmentOptions {
   recipients: RecipientsJson
   observers: RecipientsJson
@@ -13,10 +13,10 @@ export interface AppointmentOptions {
   finishType?: string
   notificationType?: string
   notificationConfig: Record<string, boolean>
-  /** "no" or minutes before it begins. */
+  /** When each role is reminded: "no", or minutes before the appointment begins. */
   reminder: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', string>>
   hasParticipation: boolean
-  /** Invited users may edit the appointment. */
+  /** Whether invited users may edit the appointment. */
   recipientEdit: boolean
   templateID?: number
 }
@@ -54,7 +54,7 @@ const selectDays = (text: string) => `
     JOIN appointments ON appointments.ID = appointmentDays.taskID JOIN quorls ON quorls.ID = appointmentDays.quorlID`
 
 const selectWithText = selectDays('text')
-/** Without the text, which can be as long as a book. */
+/** Selects occurrences without their text, which can be as long as a book. */
 export const selectWithoutText = selectDays("'' AS text")
 
 export const isAppointment = (db: Database, taskID: number): boolean =>
@@ -78,7 +78,7 @@ export function readDays(db: Database, eventIDs: number[]): AppointmentDay[] {
 export const laterOccurrences = (db: Database, { taskID, planned }: AppointmentDay): AppointmentDay[] =>
   db.all<AppointmentDay>(`${selectWithoutText} WHERE appointmentDays.taskID = ? AND planned > ?`, taskID, planned)
 
-/** Returns exactly this occurrence. */
+/** Returns exactly this occurrence of an appointment. `dayID` 0 finds an appointment that doesn't repeat. */
 export const findDay = (db: Database, taskID: number, dayID: number, select = selectWithText) =>
   db.get<AppointmentDay>(
     `${select} WHERE appointmentDays.taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`,
@@ -87,12 +87,13 @@ export const findDay = (db: Database, taskID: number, dayID: number, select = se
   )
 
 /**
- * Returns this occurrence for reading. Links without a `dayID` lead to the next one, or to the last if all have ended.
+ * Returns this occurrence of an appointment for reading. Links without a `dayID` lead to the next occurrence, or to the
+ * last if all have ended.
  */
 export const findAnyOccurrence = (db: Database, taskID: number, dayID: number, select = selectWithText) =>
   findDay(db, taskID, dayID, select) ?? (dayID ? undefined : nextOf(db, 'appointmentDays.taskID', taskID, select))
 
-/** Returns the next occurrence with this version, or the last if all have ended. */
+/** Returns the next occurrence with this version of an appointment, or the last if all have ended. */
 export const occurrenceOfVersion = (db: Database, versionID: number): AppointmentDay | undefined =>
   nextOf(db, 'appointmentDays.versionID', versionID, selectWithoutText)
 

@@ -167,7 +167,7 @@ export const addIsKept = `
   ALTER TABLE appointmentDays ADD isKept INTEGER NOT NULL DEFAULT 0; -- whether it has ended, and appointmentAnswers has a row for each invited user
 `
 
-/** For a job that runs every minute and resolves the reminders of appointments that have ended. */
+/** Index for a scheduled job that resolves the reminders of ended appointments every minute. */
 export const indexStartReminders = `
   CREATE INDEX beginningSoon ON notifications (entryID) WHERE action = 'start' AND isOpen = 1;
 `

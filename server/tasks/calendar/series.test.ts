@@ -54,7 +54,7 @@ test('a weekly appointment is stored two years ahead, at the same local time in 
 
 test('all-day appointments keep their dates when daylight saving changes', async () => {
   const { create } = await createHotel()
-  // The last Sunday of March has 23 hours in London.
+  // The clocks change on the last Sunday of March, so that day has only 23 hours in London.
   const { year } = dateOf(today)
   const lastOfMarch = dayOf({ year: year + 1, month: 3, dayOfMonth: 31 })
   const sunday = lastOfMarch - (weekdayOf(lastOfMarch) % 7)
@@ -116,7 +116,8 @@ test('an occurrence changes alone, or with all later ones', async () => {
   await call(ben, 'calendar2/doAction', { ...place(4), userID: ben, action: 'accept' })
   await call(ben, 'calendar/comments/create', { ...place(4), text: 'Which wine?', contentType: 'text/plain' })
 
-  // From the third one on, it is on Tuesdays. The deleted occurrence stays deleted, and users are asked again.
+  // Moves the third and all later occurrences to Tuesdays. The deleted occurrence stays deleted, and the participants
+  // have to respond again.
   const moved = { ...from(nextMonday + 15, 11, 12), ...until(end + 8), dayOfWeek: [2] }
   expect((await change(place(2), 'Wine tasting', 'future', moved)).success).toBe(true)
   expect(starts(series)).toEqual(on([0, 9], [9, 15], [15, 11], [29, 11], [36, 11]))
@@ -234,7 +235,7 @@ test('an appointment becomes a series, and a scheduled job adds occurrences to i
   expect(after.length - before.length).toBeGreaterThan(2)
   expect(new Set(after).size).toBe(after.length)
 
-  // If the series ends with this occurrence, the others don't change.
+  // If the edited series ends with this occurrence, the other ones don't change.
   const [, second] = (await detail(ann, single)).repeats!
   await change(second!, 'Last one', 'future', from(nextMonday + 14, 7, 8))
   expect(starts(single)).toEqual(before.slice(0, 2))

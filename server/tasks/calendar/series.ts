@@ -11,7 +11,7 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
   days: 'appointmentDays',
   moment: 'begins',
   isOpen: 'TRUE',
-  // Hotels plan the next two seasons.
+  // Create the occurrences of a series two years ahead, since hotels plan the next two seasons.
   horizon: (today, firstDay) => Math.max(today, firstDay) + 2 * 366,
   maxPastDays: 366,
   momentsOn,

@@ -8,7 +8,7 @@ import { optionsOf, readDays, type AppointmentDay, type AppointmentOptions } fro
 interface People {
   number: number
   invited: Set<number>
-  /** Without those who have muted it. */
+  /** Users who follow the appointment, without those who have muted it. */
   followers: Set<number>
 }
 
@@ -35,7 +35,7 @@ function namedIn(db: Database, versions: Omit<SnapshotDay, 'people'>[]) {
 }
 
 /**
- * Returns a snapshot of the future occurrences, in their order, and the users whom they concern. If the opened one has
+ * Returns the future occurrences of an appointment in their order, with the users whom they concern. If `opened` has
  * ended, it comes last.
  */
 export function takeSnapshot(db: Database, opened: AppointmentDay): SnapshotDay[] {
@@ -46,7 +46,7 @@ export function takeSnapshot(db: Database, opened: AppointmentDay): SnapshotDay[
     unixNow(),
     opened.eventID,
   )
-  // Everything else is the same in all occurrences with the same version.
+  // Load the rest once per version, since all occurrences with the same version share it.
   const occurrenceIDs = new Map(days.map(day => [day.versionID, day.eventID]))
   const versions = new Map(
     readDays(db, [...occurrenceIDs.values()]).map(day => [day.versionID, { ...day, settings: optionsOf(day) }]),

@@ -85,7 +85,8 @@ export function changeAppointment(
   const files = filesIn(db, filesOfVersion(day.versionID))
   const invited = invitedUsers(db, day)
   const [content, before] = [serializeContent(db, day), takeSnapshot(db, day)]
-  // If only this occurrence changes, nobody loses another one, so other answers don't matter.
+  // The responses to the invitation, for notifying users who lose an occurrence. If only this one changes, the others
+  // stay.
   const answers = answersTo(db, mode === 'future' ? before : [day])
   const versionID = writeVersion(db, taskID, adjusted, { createrID, createTime }, previous)
   passFiles(db, day.versionID, versionID, day, mode)

@@ -1,12 +1,12 @@
 import { momentOf, type Day } from '../../core/time/localTime.ts'
 import { secondsPerDay as secondsOfDay, unixNow } from '../../core/time/time.ts'
 
-/** Times of day in the hotel, in seconds since midnight. */
+/** Start and end of an appointment as times of day in the hotel, in seconds since midnight. */
 export interface Times {
   isAllDay: 0 | 1
   startSeconds: number
   endSeconds: number
-  /** Number of days after the start on which it ends. */
+  /** Number of days between the start and the end. */
   laterDays: number
 }
 
@@ -18,7 +18,7 @@ export const timesOf = ({ isAllDay, startSeconds, endSeconds, laterDays }: Times
 })
 
 export interface Moments {
-  /** Start in the time zone of the hotel, also for all-day appointments. */
+  /** Start in the time zone of the hotel. For all-day appointments, only `startTime` and `endTime` are in UTC. */
   begins: number
   startTime: number
   endTime: number
@@ -35,7 +35,7 @@ export function momentsOn(date: Day, times: Times, timezone: string): Moments {
     return { begins, startTime: date * secondsOfDay, endTime: (date + laterDays) * secondsOfDay + endSeconds }
   }
   const endTime = momentOf({ day: date + laterDays, seconds: endSeconds }, timezone)
-  // The whole appointment may be in the hour that daylight saving time skips.
+  // An appointment in the hour that daylight saving time skips would otherwise end before it begins.
   return { begins, startTime: begins, endTime: Math.max(endTime, begins) }
 }
 

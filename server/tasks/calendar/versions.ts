@@ -11,7 +11,7 @@ import { timesOf } from './times.ts'
 
 type Origin = Pick<AppointmentDay, 'createrID' | 'createTime'>
 
-/** Stores the content in the version `previous`, or in a new one. Returns its ID. */
+/** Stores the content of an appointment in the version `previous`, or in a new one. Returns the ID of the version. */
 export function writeVersion(
   db: Database,
   taskID: number,
@@ -66,8 +66,8 @@ const visibilityOf = ({ isPublic, options }: Content) => (options.recipients.all
 const readVersion = (row: AppointmentDay): Content & Origin => ({ ...row, options: optionsOf(row), isTemplate: false })
 
 /**
- * Call this after version `to` has replaced `from` in an occurrence, or also in all later ones. If none is left with
- * `from`, `to` gets its pool of files, so that open forms can still add files to it.
+ * Call this after version `to` has replaced `from` in one occurrence, or also in all later ones. If no occurrence is
+ * left with `from`, `to` gets its pool of files, so that open forms can still add files to it.
  */
 export function passFiles(db: Database, from: number, to: number, day: AppointmentDay, mode: EditMode) {
   const isLeft = db.get(
@@ -81,7 +81,10 @@ export function passFiles(db: Database, from: number, to: number, day: Appointme
   if (!isLeft) db.run("UPDATE attachmentPools SET entryID = ? WHERE kind = 'calendarVersion' AND entryID = ?", to, from)
 }
 
-/** Creates a version from `row`, with the changes that were made in `day` since `before`. Returns its ID. */
+/**
+ * Creates a version of an appointment from `row`, with the changes that were made in `day` since `before`. Returns its
+ * ID.
+ */
 export function renewVersion(
   db: Database,
   row: VersionRow<AppointmentDay>,
@@ -91,7 +94,7 @@ export function renewVersion(
 ) {
   const [own, previous, now] = [readVersion(row), readVersion(before), readVersion(day)]
   const renewed = mergeChange(own, previous, now, all.map(readVersion))
-  // The times belong together, so they are merged as one value.
+  // Merge the start and end of an appointment as one value, since they belong together.
   const times = isDeepStrictEqual(timesOf(previous), timesOf(now)) ? timesOf(own) : timesOf(now)
   if (visibilityOf(previous) !== visibilityOf(now)) {
     renewed.isPublic = now.isPublic

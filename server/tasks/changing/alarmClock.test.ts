@@ -26,7 +26,7 @@ test('deadline reminders are sent once, and again if the server clock was ahead'
       .map(({ action }) => action)
   }
   const soon = deadline - 1800
-  // A server that has just started can't be sure that its clock is right.
+  // Right after its start, the clock of the server may be behind, so reminders aren't sent again.
   expect([
     remindersAt(deadline + 30 * secondsPerDay),
     remindersAt(deadline - secondsPerDay),

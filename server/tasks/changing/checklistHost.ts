@@ -100,7 +100,7 @@ function afterAnswer(
       userID,
       ...rightsOn(db, current, userID),
     })
-    // If every recipient has a checklist of their own, it says nothing about the others.
+    // If every recipient has a checklist of their own, completing it says nothing about the other recipients.
     const isSeparate = work.finishType === 'all'
     const lists = isSeparate ? [String(recipientID)] : [String(userID), 'global', ...Object.keys(elements)]
     const list = lists.find(key => elements[key]?.some(({ action }) => action === 'do'))

@@ -52,9 +52,9 @@ function checklistProblems(
 }
 
 /**
- * If a task is done again, the problems and missing answers of the previous time are obsolete: changes their
- * notifications to a plain "Done". If every recipient does the task separately, only those about `doer`. Requests to
- * evaluate the result stay open.
+ * Call this if a task is done again: problems and missing answers of the previous time are obsolete, so their
+ * notifications are changed to a plain "Done". If every recipient does the task separately, only those about `doer`
+ * change. Requests to evaluate the result stay open.
  */
 export function clearEarlierProblems(db: Database, day: OccurrenceRow, step: HistoryRow, doer?: number) {
   const doers = db.all<{ createrID: number }>(

@@ -46,7 +46,7 @@ export function addDay(
 export const dispatchersFor = (db: Database, day: OccurrenceRow) =>
   usersIn(db, day.quorlID, optionsOf(day).dispatcher ?? {}, lockOfList(day.list))
 
-/** Replaces the dispatchers. If there are none, the task goes to its recipients directly. */
+/** Replaces the dispatchers of a task. Without dispatchers, it goes to its recipients directly. */
 export function setDispatchers(db: Database, { eventID }: OccurrenceRow, people: number[]) {
   db.run('DELETE FROM taskDispatchers WHERE eventID = ?', eventID)
   for (const userID of people) db.insert('taskDispatchers', { eventID, userID })
@@ -105,8 +105,8 @@ const previousRecipients = (db: Database, { taskID, planned }: OccurrenceRow): n
     .map(({ userID }) => userID)
 
 /**
- * Users who are no longer involved stop observing the task, and their notifications of it are marked as read, except
- * for the creator's.
+ * Ends the observation of a task by users who are no longer involved, and marks their notifications of it as read,
+ * except for the creator's.
  */
 function removeUninvolved(db: Database, day: OccurrenceRow, previousIDs: number[], currentIDs: number[]) {
   const involved = new Set(currentIDs)
@@ -122,7 +122,10 @@ export function daysAgo(db: Database, { deadline, quorlID }: OccurrenceRow): num
   return localTime(unixNow(), timezone).day - localTime(deadline, timezone).day
 }
 
-/** Whether this is a past occurrence of a series: nobody catches up on it. Without a deadline, it never is. */
+/**
+ * Whether this is an occurrence of a series that was due before today, so that nobody has to do it any more.
+ * Occurrences without a deadline never expire.
+ */
 export const isPastOccurrence = (db: Database, day: OccurrenceRow): boolean =>
   repeats(day) && day.deadline > 0 && daysAgo(db, day) > 0
 
@@ -149,8 +152,8 @@ export function updateState(
 }
 
 /**
- * Schedules the reminders and the escalation. An escalation that isn't relative to the deadline is counted from
- * `since`; without `since`, it keeps its time.
+ * Schedules the reminders and the escalation of a task. An escalation that isn't relative to the deadline is counted
+ * from `since`; without `since`, it keeps its time.
  */
 export function scheduleAlarms(db: Database, day: OccurrenceRow, since?: number) {
   const { reminder, escalationType, escalationTime } = optionsOf(day)
@@ -174,8 +177,8 @@ export function scheduleAlarms(db: Database, day: OccurrenceRow, since?: number)
 }
 
 /**
- * Copies the columns that lists are filtered by from the versions. Call this after occurrences have got another
- * version, or after theirs has changed.
+ * Copies the columns by which lists are filtered from the versions to these occurrences. Call this after the
+ * occurrences have got another version, or after their version has changed.
  */
 export const copyVersionColumns = (db: Database, eventIDs: number[]) =>
   db.run(

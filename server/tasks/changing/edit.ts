@@ -65,7 +65,8 @@ const body = formBody(
 )
 
 /**
- * Overrides what the user may not decide: an existing task keeps it, a new one is public and assigned to its author.
+ * Overrides the fields that the user may not change: an existing task keeps their values, a new one is public and
+ * assigned to its author.
  */
 function applyRights(input: TaskInput, rights: FormRights, userID: number, previous?: OccurrenceRow) {
   const isPublished = input.isTemplate && !input.isDraft && (!previous || previous.isDraft)
@@ -82,8 +83,8 @@ function requireRecipients(db: Database, quorlID: number, { lock }: TaskList, { 
 }
 
 /**
- * Returns what the user may decide in this form. A task can't move to another list, and another type may need another
- * permission.
+ * Returns which fields the user may change in this form. A task can't move to another list, and another type may need
+ * another permission.
  */
 function rightsInForm(db: Database, userID: number, day: OccurrenceRow, list: TaskList): FormRights {
   const previous = listOfType(db, day.type, day.quorlID)
@@ -93,7 +94,7 @@ function rightsInForm(db: Database, userID: number, day: OccurrenceRow, list: Ta
   return rights
 }
 
-/** Fills in what the form leaves out from the stored task. */
+/** Fills in the values that the form doesn't send, from the stored task. */
 function fillFromStored(input: TaskInput, day: OccurrenceRow, userID: number) {
   input.isTemplate = !!day.isTemplate
   if (input.keepsEscalation) {
@@ -104,7 +105,7 @@ function fillFromStored(input: TaskInput, day: OccurrenceRow, userID: number) {
   if (day.createrID !== userID) input.isDraft = !!day.isDraft
 }
 
-/** Serializes everything that a form can change, to see whether it has. */
+/** Serializes everything that a form can change, to detect whether a task has changed. */
 const serializeContent = (db: Database, day: OccurrenceRow) =>
   JSON.stringify([
     { ...day, versionID: 0, stateTime: 0, customFieldPoolID: 0 },
@@ -113,8 +114,8 @@ const serializeContent = (db: Database, day: OccurrenceRow) =>
   ])
 
 /**
- * Call this before a change. Remembers the current state, and returns a function that notifies users of the difference.
- * If the occurrence is done, the notifications refer to the next one that changes with it.
+ * Remembers the state of a task before a change, and returns a function that notifies users of the difference. If the
+ * occurrence is done, the notifications refer to the next one that changes with it.
  */
 function prepareNotifications(db: Database, day: OccurrenceRow, mode: EditMode) {
   const [shown = day] =
@@ -155,8 +156,8 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       const save = () => {
         if (!previous) {
           const rights = formRights(db, userID, quorlID, list)
-          // Drafts don't need the permission to create tasks: users who may edit tasks need them, too, and nobody else
-          // can see them.
+          // Creating a draft needs no permission to create tasks: users who may only edit tasks need drafts, too, and
+          // nobody else can see them.
           if (input.isDraft) requireArea(request, quorlID, list.lock)
           else if (!rights.create) throw new HttpError(403, 'You are not allowed to do this.')
           applyRights(input, rights, userID)

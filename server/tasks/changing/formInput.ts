@@ -12,7 +12,7 @@ import type { TaskList } from '../kinds.ts'
 import { priorities } from '../reading/record.ts'
 import type { TaskOptions } from '../rows.ts'
 
-/** Content of a version. */
+/** Content of one version of a task. The occurrences of a series may have different versions. */
 export interface Content {
   type: string
   title: string
@@ -26,7 +26,7 @@ export interface Content {
   options: TaskOptions
 }
 
-/** Input of the form, converted for the database. */
+/** Input of the task form, converted for the database. */
 export interface TaskInput extends Content {
   /** Unix seconds; 0 without a deadline. */
   deadline: number
@@ -37,7 +37,7 @@ export interface TaskInput extends Content {
   isDraft: boolean
   /** Undefined if the form doesn't say: older apps only send `true`. */
   includeInAnalytics?: boolean
-  /** The user hasn't changed the escalation, so it keeps its time. */
+  /** Whether the escalation keeps its time, because the user hasn't changed it. */
   keepsEscalation: boolean
 }
 
@@ -49,7 +49,7 @@ function parseTitle(head: string): string {
   return title
 }
 
-/** Returns the minutes before the deadline, by role. */
+/** Returns when to send reminders: the minutes before the deadline, by role. */
 const parseReminders = (options: TaskEditRequest['notificationOptions']): TaskOptions['reminder'] =>
   Object.fromEntries(
     Object.entries(options?.role ?? {}).flatMap(([role, minutes]) =>
@@ -60,7 +60,7 @@ const parseReminders = (options: TaskEditRequest['notificationOptions']): TaskOp
 /** Parses a time such as "@1735689600". Returns unix seconds, or 0. */
 export const readTime = (text: string | undefined) => Math.round(Number(text?.replace('@', ''))) || 0
 
-/** Parses what the forms of tasks and appointments have in common. */
+/** Parses the fields that the forms of tasks and appointments have in common. */
 export function parseCommonFields(db: Database, request: TaskEditRequest | AppointmentEditRequest) {
   const { basicData, stateOptions } = request
   const quorlID = Number(basicData.quorlID)
@@ -83,8 +83,8 @@ export function parseCommonFields(db: Database, request: TaskEditRequest | Appoi
 }
 
 /**
- * Returns the ID of a type or location if it belongs to this quorl: otherwise the name of a foreign one would be
- * revealed.
+ * Returns the ID of a type or location if it belongs to this hotel. Otherwise, the task would reveal the name of
+ * another hotel's type or location.
  */
 const nodeInQuorl = (db: Database, quorlID: number, nodeID: Id | undefined): number | null =>
   db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND quorlID = ?', Number(nodeID) || 0, quorlID)?.ID ??
@@ -146,7 +146,10 @@ const serializeFields = (fields: TaskEditRequest['basicData']['additionalFields'
       )
     : undefined
 
-/** Enough for thousands of recipients. Every list that shows the task has to parse this. */
+/**
+ * Maximum length of a task's options as JSON. Enough for thousands of recipients, but every list that shows the task
+ * has to parse them.
+ */
 const maxOptionsLength = 200_000
 
 export function serializeOptions(options: object): string {

@@ -14,7 +14,7 @@ const people = objectSchema(
 )
 /** Unix seconds, usually with an "@" in front. */
 export const time = { type: 'string', pattern: '^(@?[0-9]{1,11}([.][0-9]*)?)?$', nullable: true }
-/** Up to 19 years, or "no". */
+/** A duration in minutes, up to 19 years; or "no". */
 export const minutes = {
   anyOf: [
     { type: 'integer', minimum: 0, maximum: 9_999_999 },

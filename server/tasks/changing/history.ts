@@ -13,14 +13,14 @@ export interface Step {
   target: ActionTarget
   result?: string
   fields?: ActionFieldValue[]
-  /** When the user acted. Default: now. */
+  /** When the user acted, in Unix seconds. Default: now. */
   time?: number
 }
 
 /** Maximum size of one user's results in a task, in bytes. Every list that shows the task returns all of them. */
 const maxResultBytes = 200_000
 
-/** Adds a step to the history. `state` is the state of the task after it. */
+/** Adds a status action to the history of a task. `state` is the state of the task after it. */
 export function addHistory(
   db: Database,
   { eventID }: Pick<OccurrenceRow, 'eventID'>,
@@ -44,7 +44,7 @@ export function addHistory(
   return added
 }
 
-/** Stores a step, and the new states of the recipients and the task. */
+/** Stores a status action, and the new states of the recipients and the task. */
 export function storeStep(
   db: Database,
   day: OccurrenceRow,

@@ -54,7 +54,7 @@ function requestReassignment(db: Database, { userID: leaver, quorlID, name }: Le
     const titles = userRequests.map(({ day }) => day.title).join(', ')
     const [{ day }] = userRequests as [(typeof userRequests)[0]]
     const entry = { ...taskRef(day), quorlID }
-    // There may be an earlier request: users can be locked out before they leave, or leave twice.
+    // Resolve an earlier request to reassign the tasks: users can be locked out before they leave, or leave twice.
     for (const request of userRequests) {
       resolveActionRequests(db, taskRef(request.day), { people: [userID], actions: ['cancel'], doers: [leaver] })
     }
@@ -62,7 +62,7 @@ function requestReassignment(db: Database, { userID: leaver, quorlID, name }: Le
   }
 }
 
-/** Asks somebody else to evaluate the results that waited for this user. */
+/** Asks other users to evaluate the results that were waiting for the user who has left. */
 function requestEvaluation(db: Database, { userID: leaver, quorlID }: Leaver) {
   const pending = db.all<{ eventID: number }>(
     "SELECT eventID FROM taskDays WHERE createrID = ? AND isDone = 0 AND state = 'inEvaluation' AND quorlID = ?",

@@ -52,9 +52,9 @@ export interface Involved {
   includesLater: boolean
   /** Recipients who have to do any of the later occurrences. */
   later: number[]
-  /** The dispatchers as long as the task has to be dispatched, then its recipients. */
+  /** The users who are responsible for the task: its dispatchers until it is dispatched, and then its recipients. */
   people: number[]
-  /** Those of them who are still involved: if one has done the task for all, the others aren't. */
+  /** Those of `people` who are still involved: if one recipient has done the task for all, the others aren't. */
   participants: number[]
   duties: Map<number, 'handOut' | 'do' | 'judge'>
 }
@@ -122,7 +122,7 @@ export const subscribersOf = (db: Database, { taskID, dayID }: Pick<OccurrenceRo
     )
     .map(({ userID }) => userID)
 
-/** Returns who is notified of such an event. */
+/** Returns the users to notify of an event, according to the settings of the task. */
 export const usersToNotify = (db: Database, { day, participants }: Involved, event: NotificationEvent): number[] => [
   ...(isWanted(day, `${event}Creater`) ? responsibleUsers(db, day) : []),
   ...(isWanted(day, `${event}Recipient`) ? participants : []),
@@ -137,7 +137,8 @@ function except(people: number[], others: number[]): number[] {
 }
 
 /**
- * Resolves the requests to users who no longer have to act. Returns the users who have to act now, and didn't before.
+ * Resolves the action requests to users who no longer have to act. Returns the users who have to act now, and didn't
+ * before.
  */
 function updateActionRequests(db: Database, now: Involved, before: Involved): number[] {
   const onlyIn = (involved: Involved, other: Involved) =>
@@ -152,13 +153,13 @@ function updateActionRequests(db: Database, now: Involved, before: Involved): nu
 
 interface News {
   action: ActionType
-  /** The user who did it. */
+  /** The user who took the action. */
   userID: number
   /** HTML */
   text?: string
   /** Whether a user may read the text. Undefined if everybody may. */
   mayReadText?: (userID: number) => boolean
-  /** If every recipient does the task separately: the only one whom this concerns. */
+  /** The only recipient whom the action concerns, if every recipient has to do the task separately. */
   onlyTo?: number
   hasWaited?: boolean
 }
@@ -172,7 +173,7 @@ export function notifyAndRecord(
   actors: number[] = [],
 ) {
   const happening = { entry: entryOf(day), action, userID, hasWaited, text: beginning(text) }
-  // If every recipient has a checklist of their own, its problems are private, too.
+  // If every recipient has a checklist of their own, the problems in it are private, too.
   const isPrivate = isCompletion(action) && optionsOf(day).finishType === 'all'
   const silent = { ...happening, action: isPrivate ? 'do' : action, text: '' }
   for (const [mayRead, group] of Map.groupBy(people, person => !mayReadText || mayReadText(person))) {
@@ -184,7 +185,10 @@ export function notifyAndRecord(
   recordActivity(db, mayReadText ? silent : happening)
 }
 
-/** Runs `takeStep`, which applies a status action and returns its news, and notifies users by the rules above. */
+/**
+ * Notifies users of a status action, by the rules in the table above. `takeStep` applies the action and returns its
+ * news.
+ */
 export function notifyOfStep(db: Database, day: OccurrenceRow, takeStep: () => News) {
   const before = involvedIn(db, day)
   const previousAudience = usersToNotify(db, before, 'stateChange')
@@ -207,7 +211,7 @@ export function notifyOfStep(db: Database, day: OccurrenceRow, takeStep: () => N
   )
 }
 
-/** Returns those of `people` who have to dispatch the task or do it. */
+/** Returns `people` without those who only have to evaluate a result. */
 const withoutEvaluators = ({ duties }: Involved, people: number[]) =>
   people.filter(person => duties.get(person) !== 'judge')
 
@@ -275,7 +279,10 @@ export function notifyOfDeletion(
   }
 }
 
-/** Notifies users of a new or edited task by the rules above. `previous` is the state before the edit. */
+/**
+ * Notifies users of a new or edited task, by the rules in the table above. `previous` is who was involved before the
+ * edit.
+ */
 export function notifyOfSave(db: Database, day: OccurrenceRow, userID: number, previous?: Involved, isWanted = true) {
   const now = involvedIn(db, day, previous?.includesLater ? 'future' : 'onlyMe')
   // A new task has no previous recipients.
@@ -284,14 +291,14 @@ export function notifyOfSave(db: Database, day: OccurrenceRow, userID: number, p
   const action = previous ? 'edit' : 'add'
   const news = { entry: entryOf(day), userID, text: beginning(day.text) }
   recordActivity(db, { ...news, action })
-  // A user may have declined only this one of all the occurrences that change.
+  // Also notify the recipients of later occurrences: they may have declined only this one.
   const concerned = { ...now, participants: [...now.participants, ...except(now.later, before.people)] }
   // The creator is notified of each edit by another user.
   const audience = new Set([...usersToNotify(db, concerned, 'create'), createrID])
   const actors = withoutEvaluators(now, updateActionRequests(db, now, before)).filter(person => audience.has(person))
   requestAction(db, { ...news, action: assignment(day) }, actors)
   const newCreators = notifyNewOwner(db, news, createrID, before.day.createrID)
-  // A colleague may have taken over only this occurrence of the series.
+  // Include the previous recipients of later occurrences: a colleague may have taken over only this one.
   const previousUsers = before.includesLater
     ? [...before.people, ...except(before.later, now.later)]
     : before.duties.keys()

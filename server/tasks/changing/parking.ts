@@ -11,7 +11,7 @@ import { involvedIn, usersToNotify, notifyAndRecord } from './notify.ts'
 export const parkingStatesOf = (db: Database, quorlID: number) =>
   (quorlOptions(db, quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
 
-/** Parks a repair for one of the reasons that its hotel defines, or resumes it if `state` is empty. */
+/** Puts a repair on hold for one of the reasons that its hotel defines, or resumes it if `state` is empty. */
 export function park(db: Database, day: OccurrenceRow, userID: number, request: { state: string; reason: string }) {
   const { state } = request
   const reason = cleanHtml(request.reason)
@@ -22,8 +22,8 @@ export function park(db: Database, day: OccurrenceRow, userID: number, request: 
     db.update('taskDays', day.eventID, { secondaryState: state, parkingReason: state ? reason : '' }, 'eventID')
     const action = state ? 'park' : 'unpark'
     const text = [states[state]?.label, reason].filter(Boolean).join(': ')
-    // Keep the reason in the history: it contains order numbers and prices, which are needed long after the part has
-    // arrived.
+    // Keep the reason in the history: it may contain order numbers and prices, which are needed long after the spare
+    // part has arrived.
     addHistory(db, day, { userID, action, target: 'global', result: text }, day.state)
     notifyAndRecord(db, day, { action, userID, text }, usersToNotify(db, involvedIn(db, day), 'stateChange'))
   })

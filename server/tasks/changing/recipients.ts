@@ -33,19 +33,23 @@ import { taskProgress, type OccurrenceRow, type RecipientRow } from '../rows.ts'
 export type RecipientProgress = Pick<RecipientRow, 'userID' | 'state' | 'stepID'>
 
 /**
- * What the recipients depend on. `chosen` are the users whom the author chose, alone or by group, and who work here.
+ * Everything that decides who gets the task. `chosen` are the users whom the author selected, individually or by group,
+ * and who work in the hotel.
  */
 export interface RecipientChoice {
   chosen: number[]
   /** Users whom the author has added in this edit. They become recipients even if they had declined before. */
   added: number[]
-  /** The author has removed somebody in this edit. */
+  /** Whether the author has removed a recipient in this edit. */
   hasRemoved: boolean
   /** Whether a user works in the hotel, and isn't locked out of this kind of task. */
   isHere: (userID: number) => boolean
-  /** This is a past occurrence of a series. */
+  /** Whether this is a past occurrence of a series. */
   isOver: boolean
-  /** A later occurrence of the series is due, too. Only checked when a group or membership changes, not for edits. */
+  /**
+   * Whether a later occurrence of the series is due, too. Only checked when a group or membership changes, not for
+   * edits.
+   */
   isOvertaken: boolean
 }
 
@@ -56,7 +60,8 @@ export const isUntouched = ({ state, stepID }: RecipientProgress) =>
   stepID === null && (state === 'pending' || state === 'inProgress')
 
 /**
- * Returns the recipients by the rules above, from the current ones. Those who declined stay in the list as "inactive".
+ * Returns the new recipients of an occurrence, based on the current ones. Users who declined stay in the list as
+ * "inactive".
  */
 export function nextRecipients(
   day: OccurrenceRow,
@@ -99,12 +104,13 @@ export function nextRecipients(
   return withInitialStates(day, next.some(isActive) ? next : withAdded(next, chosen))
 }
 
-/** Whether the recipient has left the hotel, and not declined the task. */
+/** Whether the recipient is inactive because they have left the hotel, not because they declined the task. */
 const hasLeft = ({ state, stepID }: RecipientProgress) => state === 'inactive' && stepID === null
 
 /**
- * For tasks that every recipient does separately: deactivates those who have left, and reactivates those who are back.
- * If all others are done, nothing changes: the task would become done just because somebody has left.
+ * For tasks that every recipient does separately: deactivates recipients who have left the hotel, and reactivates those
+ * who are back. Changes nothing if nobody else still has to do the task: it would become done just because somebody has
+ * left.
  */
 function withoutLeavers(holders: RecipientProgress[], isHere: RecipientChoice['isHere']): RecipientProgress[] {
   const isUnfinished = (recipient: RecipientProgress) => isOpen(recipient) || hasLeft(recipient)
@@ -118,7 +124,7 @@ function withoutLeavers(holders: RecipientProgress[], isHere: RecipientChoice['i
   })
 }
 
-/** Adds those of these users who aren't active recipients yet. */
+/** Adds the users in `people` as pending recipients, unless they are active recipients already. */
 function withAdded(holders: RecipientProgress[], people: number[]): RecipientProgress[] {
   const active = new Set(holders.filter(isActive).map(recipient => recipient.userID))
   const added = new Set(people.filter(userID => !active.has(userID)))
@@ -126,7 +132,7 @@ function withAdded(holders: RecipientProgress[], people: number[]): RecipientPro
   return [...others, ...[...added].map(userID => ({ userID, state: 'pending' as const, stepID: null }))]
 }
 
-/** Gives recipients without a step the initial state, which depends on who else does the task. */
+/** Sets the state of recipients who haven't done anything yet. It depends on who else does the task. */
 function withInitialStates(day: OccurrenceRow, holders: RecipientProgress[]): RecipientProgress[] {
   const work = taskProgress(day, holders)
   return holders.map(recipient =>

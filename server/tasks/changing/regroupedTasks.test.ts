@@ -8,7 +8,7 @@ import { addDueOccurrences } from './series.ts'
 
 const kitchen = 3
 
-/** Ben is in the kitchen, Dora isn't yet. */
+/** Creates a hotel with a kitchen group that has Ben as a member, but not Dora yet. */
 async function createHotelWithKitchen() {
   const hotel = await openTaskHotel()
   const { db } = hotel.app
@@ -34,7 +34,7 @@ async function createHotelWithKitchen() {
       db.run('UPDATE tasks SET nextDay = ?', last)
       addDueOccurrences(db)
     },
-    /** Returns the recipients of each occurrence. */
+    /** Returns the recipients of each occurrence of the task with this title. */
     people: (title: string) =>
       db
         .all<{ people: string | null }>(
@@ -83,7 +83,7 @@ test('recipients of tasks that nobody has started follow the members of their gr
   expect(people('Oven')).toEqual(['2'])
   activate(dora, '1')
   expect(people('Oven')).toEqual(['2,4'])
-  // Nobody has started the task any more, so it follows the group.
+  // Nobody is working on the task any more, so its recipients follow the group again.
   regroup(ben, [])
   expect(people('Oven')).toEqual(['4'])
 })
@@ -240,10 +240,10 @@ test('new group members do not get past occurrences of a series', async () => {
   db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * secondsPerDay)
   regroup(dora, [kitchen])
   expect([people('Count the eggs'), people('Oven')]).toEqual([['2', '2', '2,4'], ['2,4']])
-  // Somebody has to do the last one that was due, but the earlier one stays with Ben.
+  // Dora gets the last occurrence that was due, since somebody has to do it. The earlier one stays with Ben.
   regroup(ben, [])
   expect(people('Count the eggs')).toEqual(['2', '4', '4'])
-  // As if these occurrences had been created while the group was empty.
+  // Simulates occurrences that were created while the group was empty.
   regroup(dora, [])
   db.run('DELETE FROM taskRecipients')
   regroup(ben, [kitchen])
@@ -322,7 +322,7 @@ test('a task that everybody has to do does not wait for users who left, until th
   activate(dora, '1')
   expect(await states()).toBe('done,inProgress,inProgress')
   activate(dora, '0')
-  // Dora comes back first, though Ben was the last to leave.
+  // Dora is reactivated first, although Ben was deactivated last.
   activate(ben, '0')
   activate(dora, '1')
   expect(await states()).toBe('done,inactive,inProgress')
@@ -391,7 +391,7 @@ test('when a user leaves, others get one notification per shared series, and one
   for (const title of ['Water the plants', 'Wake up guests']) {
     const { taskID, repeats } = await detail(ann, await create(title, shared))
     for (const { dayID } of repeats!) await act(ben, { taskID, dayID }, 'accept')
-    // As if this series belonged to a tool.
+    // Turn this series into the entries of a custom tool.
     if (title === 'Wake up guests') db.run("UPDATE taskDays SET list = 'WAKE' WHERE taskID = ?", taskID)
   }
   await create('Oil the lift', { timeOptions: daily })
@@ -401,7 +401,7 @@ test('when a user leaves, others get one notification per shared series, and one
   await act(dora, await create('Paint the gate', { recipients: { user: [ben, dora] } }), 'process')
   db.run('DELETE FROM notifications')
   activate(ben, '0')
-  // All open tasks are checked again whenever somebody joins a group.
+  // Whenever somebody joins a group, all open tasks are checked again. That must not repeat the notifications.
   regroup(dora, [kitchen])
   regroup(cem, [kitchen])
   const notified = db.all(
@@ -440,11 +440,11 @@ test('if all recipients of a task leave together, this is reported once, even if
   expect(reassignRequests()).toEqual([
     { userID: ann, text: expect.stringContaining('2 open entries are for Ben Bo alone') },
   ])
-  // The user was deactivated by mistake.
+  // Ben is activated again, since he was deactivated by mistake.
   activate(ben, '1')
   expect(reassignRequests()).toEqual([])
   await create('Lift', { recipients: { user: [ben] }, timeOptions: { start: `@${unixNow() + 60}` } })
-  // Ben created this task for himself, but it may have to be done anyway.
+  // Tasks that users have created for themselves count, too: somebody else may have to do them.
   await edit(ben, 'Pay the tax', { timeOptions: { start: `@${unixNow() + 30}` } })
   activate(ben, '0')
   expect(reassignRequests()).toEqual([
@@ -469,7 +469,7 @@ test('dispatchers follow their group; without any, repairs go to their recipient
   expect((await detail(ann, repair)).stateString).toBe('inProgress')
   expect(db.all("SELECT userID FROM notifications WHERE action = 'assign'")).toEqual([{ userID: dora }])
 
-  // These have no recipients.
+  // Turn both tasks into repairs without recipients, which somebody has to dispatch.
   regroup(dora, [kitchen])
   for (const who of [ben, ann]) await edit(who, 'Door', { editOptions: { type: 'REPAIR' }, recipients: { user: [] } })
   regroup(dora, [])

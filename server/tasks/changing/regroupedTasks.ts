@@ -55,7 +55,8 @@ const isOvertaken = (db: Database, day: OccurrenceRow) =>
   )
 
 function updateRecipients(db: Database, day: OccurrenceRow) {
-  // Nobody catches up on such an occurrence: users who left don't have to decline it, and nobody is notified.
+  // Nobody will do an occurrence that a later one has overtaken. So users who left don't have to decline it, and nobody
+  // is notified.
   const isPast = isOvertaken(db, day)
   const recipients = recipientsOf(db, [day.eventID])
   if (!isPast && declineForLeavers(db, day, recipients)) return

@@ -12,8 +12,8 @@ import { notifyAndRecord } from './notify.ts'
 const minIntervalSeconds = 10
 
 /**
- * Sends a reminder, once if the user taps twice. Throws if none of the recipients works here any more: the user must
- * not rely on them.
+ * Reminds recipients of a task, only once if the user taps twice. Throws if none of them works here any more, so that
+ * the user doesn't wait in vain.
  */
 export function remind(db: Database, day: OccurrenceRow, userID: number, people: number[]) {
   const isReachable = !people.length || usersIn(db, day.quorlID, { user: people }, lockOfList(day.list)).length > 0

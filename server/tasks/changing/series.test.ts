@@ -11,7 +11,7 @@ afterEach(() => void vi.useRealTimers())
 type Rule = Partial<TaskEditRequest['timeOptions']>
 const weekly: Rule = { repeatType: 'weekly' }
 
-/** Creates a hotel in a time zone, with a clock that the test sets. Times are local, such as "2027-01-04 09:00". */
+/** Creates a hotel in a time zone, with a clock that the test controls. Times are local, such as "2027-01-04 09:00". */
 async function createHotelOn(today: string, timezone = 'Europe/Berlin') {
   const at = (text: string): number => {
     const [year, month, dayOfMonth, hours = 9, minutes = 0] = text.split(/[- :]/).map(Number) as [
@@ -141,7 +141,7 @@ test('an occurrence cannot be moved to the date of another one, even if that is 
   const collision = { errors: ['DAYID_COLLISION'] }
   expect(await change(task, '2027-01-11', 'onlyMe', weekly, '2027-01-13')).toMatchObject({ success: true })
   expect(await change(task, '2027-01-18', 'onlyMe', weekly, '2027-01-13')).toMatchObject(collision)
-  // Not stored yet.
+  // The series also takes place on this date, but the occurrence isn't stored yet.
   expect(await change(task, '2027-01-18', 'onlyMe', weekly, '2027-03-01')).toMatchObject(collision)
   expect(await change(task, '2027-01-18', 'future', weekly, '2027-01-04')).toMatchObject(collision)
   expect(await dates(task)).toEqual(['01-04', '01-13', '01-18', '01-25', '02-01', '02-08'])
@@ -263,7 +263,7 @@ test('occurrences of an ended series are independent of each other', async () =>
   await change(task, '2027-01-11', 'onlyMe', { repeatType: 'noRepeat' })
   expect((await detail(ann, task)).title).toBe('Round')
   expect(await dates(task)).toEqual(['01-04', '01-11'])
-  // An action on a deleted occurrence must not affect the one that is left, either.
+  // An action on a deleted occurrence must not affect the remaining one, either.
   const second = await dayOn(task, '2027-01-11')
   await change(task, '2027-01-04', 'future', { repeatType: 'noRepeat' })
   expect((await act(ben, second, 'do')).success).toBe(false)
@@ -349,7 +349,7 @@ test('the creator of one occurrence cannot delete others of the series', async (
   expect((await remove(own, other)).success).toBe(false)
   expect(await dates(round)).toEqual(before)
   expect((await remove(own)).success).toBe(true)
-  // A second tap has no effect.
+  // Deleting the occurrence again, as by a double tap, has no effect.
   expect((await remove(own)).success).toBe(true)
   expect(await dates(round)).toEqual(before.filter(date => date !== '03-09'))
 })
@@ -517,7 +517,7 @@ test.for(['TASK', 'WALK', 'REPAIR'])(
     await change('2027-01-11', 'future', { timeOptions: { start: `@${at('2027-01-11 08:00')}` } })
     expect((await times(task)).slice(2, 5)).toEqual(['01-18 08:00', '01-26 08:00', '02-01 08:00'])
 
-    // If an occurrence had its own title, and it is changed for all later ones, these get it, too.
+    // If an occurrence has its own title, an edit of all later occurrences gives them this title, too.
     await change('2027-01-26', 'future', { basicData: { head: 'Tour', tags: 'papers' } })
     expect((await contentOn('2027-02-01'))[0]).toBe('Tour')
 

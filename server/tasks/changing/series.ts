@@ -10,7 +10,7 @@ import { addDay, copyVersionColumns, scheduleAlarms, updateParticipants } from '
 import { renewVersion } from './versions.ts'
 
 /**
- * Where the files are stored that each new occurrence gets. `dayID` is -1, so that they aren't deleted with an
+ * Key of the files that each new occurrence of a series gets. `dayID` is -1, so that they aren't deleted with an
  * occurrence.
  */
 const seriesFilesKey = (taskID: number) => ({ kind: 'task', ID: taskID, dayID: -1 })
@@ -24,8 +24,9 @@ const isStarted = (db: Database, { eventID }: SeriesDay) =>
   Boolean(db.get(`SELECT 1 FROM taskDays WHERE eventID = ? AND ${isBegun}`, eventID))
 
 /**
- * If a task repeats every few months, its next occurrence may not have been stored when its recipient left. Queues that
- * user again, so that somebody is notified to reassign it. If the previous occurrence is still open, they know already.
+ * If a task repeats every few months, its next occurrence may not have been stored yet when its recipient left. Queues
+ * this user again, so that a notification asks to reassign that occurrence. This is unnecessary if the previous
+ * occurrence is still open.
  */
 function queueLeavers(db: Database, taskID: number) {
   const [next, previous] = db.all<{ eventID: number; isDone: 0 | 1 }>(
@@ -46,7 +47,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Oc
   days: 'taskDays',
   moment: 'deadline',
   isOpen: 'isDone = 0',
-  // Recipients are the members that the groups have when an occurrence is created, so don't do that too early.
+  // Create occurrences at most 35 days ahead: their recipients are the members that the groups have at that time.
   horizon: today => today + 35,
   maxPastDays: 35,
   momentsOn: (date, { seconds }, timezone) => ({ deadline: momentOf({ day: date, seconds }, timezone) }),

@@ -19,8 +19,8 @@ import { openRecipients, remind } from './reminders.ts'
 import { notifyOfStep } from './notify.ts'
 
 /**
- * Applies a status action, or throws if it isn't allowed. `now` is when the user tapped: queued actions arrive later.
- * Call this inside a transaction.
+ * Applies a status action to a task, such as "accept", or throws if it isn't allowed. `now` is when the user tapped:
+ * queued actions arrive later. Call this inside a transaction.
  */
 export function applyStatusAction(
   db: Database,
@@ -123,8 +123,8 @@ const recipientsDoneByOthers = (db: Database, { eventID }: OccurrenceRow): numbe
     .map(({ userID }) => userID)
 
 /**
- * Ends what is no longer true after a step: parking, deadline notifications, and "Accepted" notifications of a user who
- * declines.
+ * Ends what a status action has made obsolete: the parking of the task, deadline notifications, and the "Accepted"
+ * notifications of a user who declines.
  */
 function resolveObsolete(
   db: Database,
@@ -140,13 +140,12 @@ function resolveObsolete(
     day,
     isDone ? undefined : after.recipients.flatMap(recipient => (isOpen(recipient) ? [] : recipient.userID)),
   )
-  // A user who declines the task is no longer the one who accepted it.
+  // If a user declines the task, resolve the notifications that this user accepted it.
   if (action === 'cancel') resolveNotifications(db, taskRef(day), { actions: ['accept', 'process'], doers: [userID] })
 }
 
-/** Returns the type of the notification for a step. */
 export function notificationTypeOf(action: string, { list }: Pick<OccurrenceRow, 'list'>): ActionType {
-  // For lost property, "given back" would mean that the owner has it.
+  // For lost property, "given back" would mean that the owner has it, so say that the task was declined.
   if (action === 'cancel' && !builtInLists.includes(list)) return 'decline'
   return notificationTypes[action] ?? 'edit'
 }

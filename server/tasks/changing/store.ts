@@ -45,7 +45,7 @@ export function createTask(
   const versionID = writeVersion(db, input, { ...extra, createrID: author.userID, createTime: unixNow() })
   const taskID = db.insert('tasks', {
     quorlID,
-    // Templates are in no list.
+    // Templates have a list of their own, so that they don't appear among the tasks.
     list: input.isTemplate ? 'template' : list,
     versionID,
     ticket: hasTickets && !input.isTemplate ? nextTicket(db, quorlID, list) : null,

@@ -5,7 +5,7 @@ import { optionsOf, type OccurrenceRow } from '../rows.ts'
 import { mergeChange } from '../series/mergeChange.ts'
 import { serializeOptions, type Content } from './formInput.ts'
 
-/** Columns of a version that the form doesn't contain. */
+/** Columns of a task version that the task form doesn't contain. */
 export interface VersionExtra {
   createrID: number
   createTime: number
@@ -61,7 +61,7 @@ export function renewVersion(
 ): number {
   const own = readVersion(row)
   const renewed = mergeChange(own, readVersion(before), readVersion(day), all.map(readVersion))
-  // If this leaves no recipients, use those of the edited occurrence.
+  // If the change leaves this occurrence without recipients, use those of the edited one.
   if (hasPeople(own.options.recipients) && !hasPeople(renewed.options.recipients)) {
     renewed.options.recipients = optionsOf(day).recipients
   }

@@ -47,7 +47,7 @@ const columns = ({ t }: Texts): Column<Row>[] => [
   { label: t('Unit', 'checklist'), width: 9, cell: ({ quest }) => quest.asset?.unit ?? '' },
   { label: t('Note', 'checklist'), width: 40, cell: ({ answer }) => answer?.comment ?? '' },
   {
-    // Only shown if every recipient has answers of their own.
+    // Only filled if every recipient answers the checklist separately.
     label: t('Recipient', 'tasks'),
     width: 22,
     cell: ({ day, answer, names }) =>
@@ -119,11 +119,11 @@ function placeNames(db: Database, days: OccurrenceRow[]): Map<number, string> {
   return new Map(rows.map(({ ID, name }) => [ID, name]))
 }
 
-/** Spreadsheet programs become slow with more rows. */
+/** Maximum number of rows. Spreadsheet programs become slow with more. */
 const maxRows = 200_000
 const boolean = { type: 'boolean' }
 
-/** Table of the answers in checklists. */
+/** Exports the answers in checklists as a table. */
 export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> = {
   type: 'taskExport',
   caption: ({ t }) => t('Checklist', 'checklist'),

@@ -20,7 +20,7 @@ const subjectFields = {
 }
 const periodFields = { duration: stringSchema(60), minDate: stringSchema(20), maxDate: stringSchema(20) }
 export const occurrencesSchema = { subject: objectSchema({}, subjectFields), ...periodFields }
-/** The same fields without a separate `subject`. */
+/** Schema fields of an `OccurrencesRequest` whose `subject` isn't a separate object. */
 export const flatOccurrenceFields = { ...subjectFields, ...periodFields }
 
 export interface OccurrencesRequest {
@@ -54,12 +54,12 @@ const requireSubject = (asker: RequestContext, { taskID, taskGroupID, dayID }: C
 export const mayReadSubject = (asker: RequestContext, subject: ChecklistDays) =>
   isOpen(() => requireSubject(asker, subject))
 
-/** Whether the user may read all results, too. Generated files can contain private ones. */
+/** Whether the user may read all results of a task. Files generated from it can contain private ones. */
 export const mayReadResults = (asker: RequestContext, subject: ChecklistDays) =>
   mayReadSubject(asker, subject) &&
   rightsOn(asker.server.db, requireSubject(asker, subject), sessionOf(asker).userID).readResults
 
-/** Returns the quorls that use the template of this task, as far as the user has access. */
+/** Returns the hotels that use the template of this task, among those that the user has access to. */
 export function quorlsOfTemplate(asker: RequestContext, subject: ChecklistDays): number[] {
   const { db } = asker.server
   const day = requireSubject(asker, subject)

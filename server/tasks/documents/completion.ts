@@ -2,11 +2,11 @@ import type { CompletionStatisticRow, Grouping } from '../../../api/tasks/checkl
 import type { RepeatRule } from '../../../api/time/repeats.ts'
 import { dateOf, dayOf, weekOf, writeDay, type Day } from '../../core/time/localTime.ts'
 
-/** How far the checklist of one occurrence was answered. */
+/** How many items of an occurrence's checklist were answered, and with which state. */
 export interface AnsweredDay extends Pick<CompletionStatisticRow, 'questCount' | 'states'> {
   taskID: number
   dayID: number
-  /** By the calendar of the hotel. */
+  /** The date in the hotel's time zone. */
   date: Day
 }
 

@@ -19,7 +19,7 @@ import { widths } from './pdfContent.ts'
 function dateFormats(locale: string): DateWords {
   const formatOf = (options: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(locale, { timeZone: 'UTC', ...options })
-  // Create the formats once: that takes longer than formatting a hundred dates.
+  // Create the date formats only once, since that takes longer than formatting a hundred dates.
   const day = formatOf({ weekday: 'short', day: '2-digit', month: '2-digit', year: 'numeric' })
   const month = formatOf({ month: 'long' })
   return {
@@ -33,7 +33,7 @@ const coloured = (cells: string[], { backgroundColor, color }: CellColors, bold 
 
 const rowsPerTable = 100
 
-/** Splits a long table into several ones that look like one, so that the PDF is generated in batches. */
+/** Splits a long table into several that look like one, so that the PDF is generated in batches. */
 const tablesOf = (rows: TableCell[][]): PdfPart[] =>
   Array.from({ length: Math.ceil(rows.length / rowsPerTable) }, (_, at) => ({
     table: { widths: widths(5, 2, 2, 7), body: rows.slice(at * rowsPerTable, (at + 1) * rowsPerTable) },

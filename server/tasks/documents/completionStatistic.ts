@@ -86,7 +86,7 @@ async function loadStatistic(asker: RequestContext, request: CompletionStatistic
   return { day, answer }
 }
 
-/** PDF: how far the checklists of a series were answered. */
+/** Exports as a PDF how completely the checklists of a series were answered. */
 export const completionPdf: PdfReport<Pick<CompletionPdfRequest, 'filters'>> = {
   type: 'checklistCompletionStatisticsPDF',
   caption: ({ t }) => t('How complete the checklists were', 'tasks'),
@@ -116,7 +116,7 @@ export const completionPdf: PdfReport<Pick<CompletionPdfRequest, 'filters'>> = {
   },
 }
 
-/** Route that returns the same data to the app. */
+/** Route that returns the completion of checklists to the app, with the same data as the PDF. */
 export function completionStatistic(app: FastifyInstance) {
   app.post(
     '/tmExport/checklistCompletionStatistic',

@@ -62,7 +62,7 @@ function stageOf({ history }: TaskEvent, { recipientID, stateString, since = 0 }
     : texts.t(`${stateString}TaskState`, 'tasks')
 }
 
-/** If every recipient does the task separately, returns them grouped by state. */
+/** Returns the recipients grouped by state, if each of them has to do the task separately. */
 function progressOfEach(event: TaskEvent, words: Words): [label: string, people: string][] {
   const { options, recipients } = event
   if (options.finishType !== 'all' || recipients.length < 2) return []
@@ -81,7 +81,7 @@ export function factsOf(event: TaskEvent, words: Words): Content {
     ['Priority', names.priority(event.priority)],
     ['Location', joined(event.locName, event.locExtra)],
     ['Category', joined(event.catName, event.catExtra)],
-    // With the user and time of each value: lost property may have been brought back since.
+    // Print who set each value, and when, since it may be outdated: lost property may have been brought back since.
     ...Object.values(event.boxes ?? []).flatMap(({ values = [], user = 0, time = 0 }) =>
       values.map(value => {
         const text = valueText(value, names)
@@ -102,7 +102,7 @@ export function factTable(facts: [label: string, value: string][]): Content {
   return { table: { widths: widths(1, 4), body }, layout: 'rows', margin: [0, 0, 0, 12] }
 }
 
-/** An item of a checklist as text. */
+/** A checklist item as text. */
 interface PrintedQuest {
   title: string
   isHeadline: boolean
@@ -111,8 +111,8 @@ interface PrintedQuest {
 }
 
 /**
- * Returns the checkbox of an item. If every recipient does the task separately, it is ticked when all of them have
- * answered, and shows before how many have.
+ * Returns the checkbox of a checklist item. If every recipient does the task separately, it is ticked when all of them
+ * have answered. Until then, it shows how many have.
  */
 function markOf(given: QuestResponse[], recipients: Id[] | undefined): string {
   const answers = recipients ? given.filter(({ userID }) => recipients.includes(userID)) : given
@@ -124,7 +124,10 @@ function markOf(given: QuestResponse[], recipients: Id[] | undefined): string {
   return done && needed > 1 ? `☐ ${done}/${needed}` : '☐'
 }
 
-/** Returns an answer as text. Numbers are formatted for the reader's language, and measurements have their unit. */
+/**
+ * Returns the answer to a checklist item as text. Numbers are formatted for the reader's language, and measurements
+ * have their unit.
+ */
 function responseText(quest: Quest, response: unknown, { locale }: Texts): string {
   const value = responseValue(quest, response)
   if (value === null) return ''
@@ -143,7 +146,7 @@ export function followUpOf({ item }: Pick<QuestResponse, 'item'>, { texts: { t }
 interface AnsweredChecklist extends Pick<Checklist, 'quests'> {
   /** Undefined if the user may not read the answers. The checklist is then printed without checkboxes. */
   responses?: QuestResponse[]
-  /** Set if every recipient has to answer all items. */
+  /** The recipients, if each of them has to answer all items. */
   recipients?: Id[]
 }
 
@@ -270,7 +273,9 @@ const listColumns: ListColumn[] = [
 const shownColumns = ({ table = {} }: TaskPdfOptions) =>
   listColumns.filter(({ key }) => key === undefined || table[key] !== false)
 
-/** Returns the table header. In lists without deadlines, that column shows when the entry was created. */
+/**
+ * Returns the table header. In lists without deadlines, the column for the deadline shows when the entry was created.
+ */
 export function listHead({ t }: Texts, options: TaskPdfOptions, type: string): Pick<ListPage, 'head' | 'widths'> {
   const columns = shownColumns(options)
   return {

@@ -75,7 +75,6 @@ function withChanges(db: Database, event: TaskEvent, day: OccurrenceRow): TaskEv
   return { ...event, history: [...event.history, ...changes].sort((a, b) => a.createTime - b.createTime) }
 }
 
-/** PDF of a task. */
 export const taskPdf: PdfReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<TaskPdfRequest, 'taskID'>> = {
   type: 'taskPDF',
   caption: ({ t }) => t('Task', 'tasks'),
@@ -106,7 +105,7 @@ export const taskPdf: PdfReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<
 const maxEntries = 1000
 const batchSize = 50
 
-/** Loads the whole list in batches, not only what the app has loaded. */
+/** Loads all tasks of a list in batches. The app may have loaded only the first ones. */
 async function* eventsOf(
   { server: { db }, session }: ReportContext,
   list: TaskList,
@@ -162,7 +161,6 @@ function periodOfList(filters: NonNullable<TaskPdfRequest['filters']>): string {
 /** Schema: the filters of a search if there is a `q`, otherwise those of a list. */
 const filters = { if: objectSchema({ q: {} }), then: searchRequest, else: listRequest }
 
-/** PDF of a list. */
 export const taskListPdf: PdfReport<TaskPdfRequest> = {
   type: 'taskListPDF',
   caption: ({ t }) => t('Tasks', 'home'),

@@ -3,7 +3,7 @@ import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import { localTime } from '../../core/time/localTime.ts'
 
 export interface Section {
-  /** The key that the app uses, too; "-" in a list without sections. */
+  /** The key of the section, as in the app. "-" in a list without sections. */
   name: string
   events: TaskEvent[]
 }
@@ -19,7 +19,7 @@ function sectionOf(event: TaskEvent, { sort, now, timezone }: View): string {
   if (sort === 'deadline') {
     return deadlineSection(event.deadline, event.stateString === 'done', now, time => localTime(time, timezone).day)
   }
-  // There is also an older order called "priority_old".
+  // `startsWith()` includes an older sort order, "priority_old".
   return (sort.startsWith('priority') && prioritySection(event, event.type !== 'GUEST')) || '-'
 }
 

@@ -95,7 +95,7 @@ test('the table of a tool contains its fields, and those filled in for a status 
   const request = { type: 'FOUND', quorlID: 1, cols: { storage: true, owner: true }, format: 'csv' }
   const exportedRows = async () => (await call(ann, 'tmExport/tmToolExport', request)).csv.split('\r\n')
   expect(await exportedRows()).toEqual(['"Kept at","Given to"', '"Safe","Mrs Holm"'])
-  // The ring wasn't hers, so it was brought back.
+  // Reopen the entry, as if the ring had been given to the wrong guest.
   await act(ben, ring, 'reopen')
   expect(await exportedRows()).toEqual(['"Kept at","Given to"', '"Safe",""'])
 })

@@ -39,8 +39,8 @@ interface Row {
 }
 
 /**
- * Returns since when the task could be done. Occurrences of a series are created ahead of time, so they count from the
- * start of their own day.
+ * Returns the time from which the task could be done, in Unix seconds. Occurrences of a series are created ahead of
+ * time, so they count from the start of their planned day.
  */
 const startTimeOf = ({ day, timezone }: Row) =>
   day.repeatType === 'noRepeat'
@@ -73,7 +73,7 @@ const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
   deadline: { width: 18, cell: ({ event, names }) => names.clock(event.deadline) },
   timeProcess: {
     width: 12,
-    // In hours.
+    // Hours from the time when the task could be done until its completion.
     cell: row =>
       row.day.state === 'done'
         ? Math.max(0, Math.round((row.day.stateTime - startTimeOf(row)) / (secondsPerHour / 100)) / 100)
@@ -95,7 +95,7 @@ const toolFieldCell =
   ({ day, actionFieldValue }: Row): Cell =>
     String(optionsOf(day).additionalFields?.[name] ?? actionFieldValue(name) ?? '')
 
-/** Spreadsheet programs become slow with more rows. */
+/** Maximum number of rows. Spreadsheet programs become slow with more. */
 const maxRows = 50_000
 const batchSize = 50
 
@@ -146,7 +146,7 @@ function commentsOf(db: Database, day: OccurrenceRow, userID: number): string {
 
 type Asked = Omit<TaskExportRequest, 'format'>
 
-/** Table of a list: tasks, repairs, guest requests, or the entries of a tool. */
+/** Exports a list of tasks, repairs, guest requests or the entries of a tool as a table. */
 export const taskTable: TableReport<Asked> = {
   type: 'taskListExport',
   caption: ({ t }) => t('Tasks', 'home'),
@@ -184,7 +184,8 @@ export const taskTable: TableReport<Asked> = {
           comments: () => commentsOf(db, day, userID),
           actionFieldValue: fieldName =>
             actionFieldValues(db, userID, day)
-              // Lost property that was brought back has no owner any more.
+              // Ignore the result of a task that was reopened: lost property that was brought back has no owner any
+              // more.
               .filter(({ action }) => action !== 'do' || ['inEvaluation', 'done'].includes(day.state))
               .flatMap(({ fields }) => fields)
               .findLast(({ name }) => name === fieldName)?.value,

@@ -7,7 +7,7 @@ import { filterEntries, Filters, partsOf, type Part } from './listFilters.ts'
 import { readerIn, sourcesOf, reachSql, type Reader, type Source } from './listSources.ts'
 
 interface Order {
-  /** Columns to sort by. The index contains them after `quorlID`, `list` and `isDone`. */
+  /** Columns to sort by. In the index, they come after `quorlID`, `list` and `isDone`. */
   keys: string[]
   index: string
   isDescending?: true
@@ -55,7 +55,8 @@ export function findTasks(
   const rows = search(query, sourcesOf(db, order.index, reader, request))
   const shown = rows.slice(0, limit)
   const showMore = rows.length > limit
-  // Loading more beyond the period continues after its end, even if the list ends with tasks that were done long ago.
+  // If the user loads more entries than those of the selected period, continue after the end of the period, even if the
+  // list ends with tasks that were done long ago.
   const periodEnd = [0, Number(filters.values.end), lowestKey]
   const next = showMore || !list.byDeadline ? shown.at(-1) : periodEnd
   return { eventIDs: shown.map(row => row.at(-1)!), ...(shown.length && { next: JSON.stringify(next) }), showMore }
@@ -106,7 +107,7 @@ interface Query {
   after?: number[]
 }
 
-/** Lower and higher than every key. */
+/** Sort keys that are lower and higher than any key in the database. */
 const [lowestKey, highestKey] = [-1, Number.MAX_SAFE_INTEGER]
 
 const compare = (row: number[], other: number[]): number => {
@@ -131,12 +132,18 @@ function search(query: Query, sources: Source[]): number[][] {
   return found
 }
 
-/** Returns the rows of one source and part. The query always contains both limits, so that it can use the index. */
+/**
+ * Returns the rows of one source that belong to one part of the list. The query always contains a lower and an upper
+ * limit, so that it can use the index.
+ */
 function select({ db, filters, order, keys, limit, after }: Query, source: Source, part: Part, last?: number[]) {
   const { isDescending } = order
   const place = Number(part.isLast ?? false)
   if ((after && after[0]! > place) || (last && last[0]! < place)) return []
-  /** Rows of other parts are sorted before or after this whole part. */
+  /**
+   * Returns the sort keys of a row, if it belongs to this part. Rows of other parts are no limit here, since they are
+   * sorted before or after this whole part.
+   */
   const within = (row?: number[]) => (row?.[0] === place ? row.slice(1) : undefined)
   const fill = (first: number) => keys.map((_, at) => (at ? lowestKey : first))
   const smaller = (a: number[], b: number[]) => (compare(a, b) < 0 ? a : b)

@@ -36,7 +36,9 @@ const isOverdueSql = '(deadline BETWEEN 1 AND $now AND isDone = 0)'
  * expired ones still shows them.
  */
 const isExpiredSql = "(deadline BETWEEN 1 AND $now AND state IN ('pending', 'inProgress'))"
-/** SQL: an occurrence that nobody catches up on, because a later one of its series is due. */
+/**
+ * SQL condition for an expired occurrence that nobody will catch up on, because a later one of its series was due, too.
+ */
 const isMissedSql = `(${isExpiredSql} AND EXISTS (
   SELECT 1 FROM taskDays AS later WHERE later.taskID = taskDays.taskID AND later.dayID > taskDays.dayID
     AND later.deadline BETWEEN taskDays.deadline + 1 AND $now))`
@@ -84,18 +86,18 @@ const typeConditions: Record<TaskTypeFilter, string> = {
   TASK: "type IN ('TASK', 'TODO')",
 }
 
-/** Tasks that are next to each other in the list, between two values of its first sort column. */
+/** A section of the sorted list: the tasks between two values of its first sort column. */
 export interface Part {
   condition: string
   from?: number
   to?: number
-  /** They are sorted after all other parts. */
+  /** Whether these tasks are sorted after those of all other parts. */
   isLast?: true
 }
 
 /**
- * Returns the parts of the list for a period. Open tasks without a deadline, and overdue ones that nobody has missed,
- * are in every period.
+ * Returns the sections of a task list for a period. Open tasks without a deadline, and overdue ones, are in every
+ * period, except for missed occurrences (`isMissedSql`).
  */
 export function partsOf(
   { byDeadline }: TaskList,
@@ -121,7 +123,7 @@ export function partsOf(
   const { type = '' } = request
   if (Object.hasOwn(typeConditions, type)) filters.add(typeConditions[type as TaskTypeFilter])
   const showsExpired = request.showExpired === undefined || hasValue(request.showExpired)
-  // A list of one series, or of today alone, also contains what was missed there.
+  // Hide expired tasks, except in the list of a single series, and in periods that begin today or later.
   const hidden = request.taskGroupID || start >= today ? '' : `AND NOT ${isExpiredSql}`
   const inTime = showsExpired
     ? `(deadline >= $start OR deadline < $now AND NOT ${isMissedSql})`
@@ -135,7 +137,7 @@ export function partsOf(
             { condition, from: Math.max(start, today), to: end },
             { condition, from: Math.max(start, 1), to: Math.min(end, today), isLast: true },
           ]),
-          // To-dos have no deadline, so the time when they were done counts.
+          // To-dos have no deadline, so find them by the time when they were done.
           ...wasDoneThen.map(part => ({ ...part, to: 1 })),
         ]),
   ]
@@ -143,7 +145,7 @@ export function partsOf(
 
 const day = nullableStringSchema(20)
 
-/** Schema of the request for a list. */
+/** JSON schema of the requests for lists of tasks. */
 export const listRequest = objectSchema<TaskListRequest>(
   {},
   {

@@ -12,20 +12,22 @@ import { showsDone } from './listFilters.ts'
 /** The user who requests a list, and what it may contain. */
 export interface Reader {
   userID: number
-  /** The quorls in which the user has access to the list. */
+  /** The hotels in which the user has access to the list. */
   quorls: Map<number, Reach>
   /** Time zone of the requested period. */
   timezone: string
 }
 
-/** Returns the user with all quorls in which they have access to the list. */
+/** Returns the user with all hotels in which they have access to the list. */
 export const listReaderOf = (db: Database, session: Session, list: TaskList): Reader => ({
   userID: session.userID,
   quorls: reachInQuorls(db, session.userID, list, visibleQuorls(db, session).open),
   timezone: timezoneOf(db, session.userID),
 })
 
-/** Limits the list to one quorl if the request names one. The period is in its time zone then. */
+/**
+ * Limits the list to one hotel if the request names one. The requested period is then in the time zone of that hotel.
+ */
 export function readerIn(db: Database, reader: Reader, { quorlID }: TaskListRequest): Reader {
   const quorl = Number(quorlID)
   if (!quorl) return reader
@@ -80,21 +82,24 @@ export function sourcesOf(db: Database, index: string, reader: Reader, request: 
   return [...quorls]
     .filter(([quorl]) => filteredQuorl === undefined || quorl === filteredQuorl)
     .map(([quorl, reach]) => ({
-      // Searching all tasks of the quorl for the few that an external user may read would be slow.
+      // Searching all tasks of the hotel for the few that an external user may read would be slow.
       from: reach === 'own' ? involvedTasksSql : `taskDays INDEXED BY ${index}`,
       condition: `quorlID = $quorl AND ${reachSql(reach)}`,
       values: { quorl, reader: userID },
     }))
 }
 
-/** Returns the quorl of the type, location or group that the list is filtered by. */
+/** Returns the hotel of the type, location or group that the list is filtered by. */
 function quorlOfFilter(db: Database, { categoryID, locationID, groupID }: TaskListRequest): number | undefined {
   const [table, ID] = groupID ? ['groups', groupID] : ['treeNodes', categoryID || locationID]
   if (!Number(ID)) return undefined
   return db.get<{ quorlID: number }>(`SELECT quorlID FROM ${table} WHERE ID = ?`, Number(ID))?.quorlID ?? 0
 }
 
-/** Returns SQL for the IDs of matching tasks, if there is a filter that only few tasks match. */
+/**
+ * Returns SQL for the IDs of matching tasks, if the request has a filter that only few tasks match, such as a ticket
+ * number.
+ */
 function selectiveFilter({ singleItem, taskID, dayID, taskGroupID, ticket, parkingState }: TaskListRequest) {
   const find = (condition: string, values: Source['values'] = {}) => ({
     sql: `SELECT eventID FROM taskDays WHERE ${condition}`,
@@ -105,7 +110,7 @@ function selectiveFilter({ singleItem, taskID, dayID, taskGroupID, ticket, parki
   }
   if (taskGroupID) return find('taskID = $task', { task: Number(taskGroupID) })
   if (ticket) {
-    // The search shows ticket numbers with a "#".
+    // Users may type the number with a "#", as the search shows it.
     const number = Number(String(ticket).replace('#', '')) || 0
     return find('taskID IN (SELECT ID FROM tasks WHERE ticket = $ticket)', { ticket: number })
   }
@@ -117,7 +122,7 @@ function selectiveFilter({ singleItem, taskID, dayID, taskGroupID, ticket, parki
 /** Returns SQL for the tasks that a user is involved in, or undefined if the request isn't limited to one user. */
 function tasksOfUser({ userID }: Reader, request: TaskListRequest) {
   const withDone = showsDone(request)
-  // Recipients who have done their part are finished, even if others aren't.
+  // A task is done for recipients who have done their part, even if others haven't.
   const assigned = `SELECT eventID FROM taskRecipients
     WHERE userID = $person AND state ${withDone ? "!= 'inactive'" : "NOT IN ('inactive', 'done')"}`
   const created = `SELECT eventID FROM taskDays WHERE createrID = $person ${withDone ? '' : 'AND isDone = 0'}`

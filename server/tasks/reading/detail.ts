@@ -47,7 +47,7 @@ export function taskDetail(db: Database, userID: number, day: OccurrenceRow): Ta
   const assigners = usersWhoAssigned(db, day).map(giver => [giver, ['DISPATCHER']])
   return {
     ...event!,
-    // These users are notified of comments, too, so the app has to offer them to mute the task.
+    // Include the users who assigned the task: they are notified of comments, so the app has to let them mute the task.
     roles: { ...Object.fromEntries(assigners), ...event!.roles },
     attachements: (poolsOf(db, place).get('') ?? noFiles).attachements.flatMap(file =>
       shownFile(db, userID, day, file),

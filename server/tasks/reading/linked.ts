@@ -45,7 +45,10 @@ export const createFollowUpLoader =
 const withItem = (file: AttachmentRecord, item?: { title: string }): AttachmentRecord[] =>
   item ? [{ ...file, item, title: item.title }] : []
 
-/** Adds the linked entry to a link. Returns nothing if it was deleted, or if the user may not read it. */
+/**
+ * Adds the linked entry to an attached link. Returns an empty list if the entry was deleted, or if the user may not
+ * read it.
+ */
 export function linkedFile(db: Database, userID: number, file: AttachmentRecord): AttachmentRecord[] {
   const { taskID, itemType, type, ID } = (file.item ?? {}) as Record<string, unknown>
   if (file.role === 'template') return withItem(file, linkedTemplate(db, userID, ID))

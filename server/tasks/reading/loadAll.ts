@@ -9,7 +9,7 @@ import { toolOf } from './boxes.ts'
 import { loadRooms } from './rooms.ts'
 import { optionsOf, taskRef, recipientsOf, type OccurrenceRow, type HistoryRow } from '../rows.ts'
 
-/** Loads the lengths and the progress of the checklists of these tasks. */
+/** Loads the number of items and the progress of the checklists of these tasks. */
 export function loadProgress(db: Database, days: OccurrenceRow[]) {
   const questCounts = db.all<{ ID: number; questCount: number }>(
     'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
@@ -89,7 +89,7 @@ export function loadAll(db: Database, userID: number, days: OccurrenceRow[]) {
     ),
     files: groupByEvent(
       db.all<AttachmentRow & { eventID: number; part: string }>(
-        // Without linked entries, which only the details contain.
+        // Leaves out linked entries, which only the task's own page shows.
         `SELECT eventID, part, attachments.ID, poolID, role, mimeType, title, file, hash, link, hidden, meta
          FROM taskDays
            CROSS JOIN attachmentPools ON kind = 'task' AND entryID = taskID AND attachmentPools.dayID = taskDays.dayID

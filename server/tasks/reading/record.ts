@@ -112,7 +112,10 @@ const stateOptions = (options: TaskOptions): TaskEvent['options'] => {
   }
 }
 
-/** If one recipient has done the task for all, the others are shown as inactive. */
+/**
+ * Returns the recipients as the API sends them. If one recipient has done the task for all, the others are shown as
+ * inactive.
+ */
 function toRecipientRecords(work: TaskProgress, recipients: RecipientRow[]): TaskEvent['recipients'] {
   const isOver = work.finishType === 'one' && activeRecipientsOf(work).some(recipient => recipient.state === 'done')
   return recipients.map(({ userID, state, since }) => ({
@@ -184,5 +187,8 @@ function distributionOf(work: TaskProgress): Pick<TaskEvent, 'stateDistribution'
   return { stateDistribution: counts }
 }
 
-/** The user may have no access to a linked entry. The details check that. */
+/**
+ * Removes the linked entry from an attachment, since the user may have no access to that entry. Only the details of a
+ * task check this.
+ */
 const withoutItem = ({ item: _, ...file }: AttachmentRecord): AttachmentRecord => file

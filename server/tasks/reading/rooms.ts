@@ -10,7 +10,7 @@ type LoadRoomStates = (
 ) => Map<number, RoomStates>
 let loadRoomStates: LoadRoomStates = () => new Map()
 
-/** Injects the function: `tasks/` must not import from `operations/`. */
+/** Injects `loadRooms()`, since `tasks/` must not import from `operations/`. */
 export const injectRoomStates = (load: LoadRoomStates) => void (loadRoomStates = load)
 
 export const loadRooms: LoadRoomStates = (...args) => loadRoomStates(...args)

@@ -22,8 +22,8 @@ export function occurrenceAdder<Times, Moments, Row extends FullDay>(kind: Serie
     )!
 
   /**
-   * Adds the next occurrences of a series that is due for it. Returns false if there is none. A series that fails
-   * doesn't block the others: those of all hotels are due at the same time.
+   * Adds the next occurrences of one series that needs them. Returns false if no series does. A series that fails
+   * doesn't block the others, because the series of all hotels are due at the same time.
    */
   function addNextOccurrences(db: Database): boolean {
     const due = db.all<{ ID: number; nextDay: Day }>(
@@ -55,11 +55,11 @@ export function occurrenceAdder<Times, Moments, Row extends FullDay>(kind: Serie
       momentOf({ day: from, seconds: 0 }, timezone),
     )
     const usedDayIDs = new Set(existing.map(({ dayID }) => dayID))
-    // Another occurrence may have been moved to that date.
+    // Dates of existing occurrences: the planned ones, and those to which occurrences were moved.
     const takenDates = new Set(
       existing.flatMap(occurrence => [occurrence.planned, localTime(occurrence.moment, timezone).day]),
     )
-    // An occurrence between others gets the content of the previous ones, but not of one that was edited alone.
+    // A new occurrence between existing ones gets the content of the last one before it that wasn't edited on its own.
     const shared = existing.filter(occurrence => occurrence.isShared)
     const contentOn = (date: Day): Times & Pick<LaterDay, 'versionID'> => {
       const previous = shared.findLast(occurrence => occurrence.planned < date)

@@ -27,15 +27,15 @@ import { withEnd, requireEnd, ruleOn, cutRulesAfter, weekdaysOf, type Rules } fr
 export interface Continuation {
   rules: Rules
   lastDay: Day | null
-  /** The date in the series that the edited occurrence has now. */
+  /** The new date of the edited occurrence in its series. */
   planned: Day
-  /** Set if a new rhythm begins with this occurrence. Otherwise all others keep their dates, up to `lastDay`. */
+  /** The new rhythm, if one begins with this occurrence. Otherwise all others keep their dates, up to `lastDay`. */
   rhythm?: Rhythm
 }
 
 interface Rhythm {
   series: Series
-  /** The first date that can change. */
+  /** The first date of the series that can change. */
   from: Day
   /**
    * Days by which later occurrences move along. Undefined if the type of repetition changes, such as from weekly to

@@ -9,7 +9,7 @@ export interface SeriesDay {
   versionID: number
   taskID: number
   dayID: number
-  /** Its date in the series, even if the occurrence was moved. Days since 1970. */
+  /** The date of the occurrence in its series, even if it was moved to another date. Days since 1970. */
   planned: Day
 }
 
@@ -25,16 +25,16 @@ export type PreviousDay<Row> = Row & { files: AttachmentRow[] }
 
 /** A later occurrence that changes together with an edited one. */
 export interface LaterDay extends SeriesDay {
-  /** When it is due or begins. Unix seconds. */
+  /** When the occurrence is due or begins, in Unix seconds. */
   moment: number
-  /** The options of its version before the change. */
+  /** The options of the occurrence's version before the change. */
   options: string
 }
 
 /** The content of an occurrence, as a row of `taskVersions` or `appointmentVersions`. */
 export type VersionRow<Row> = Row & { ID: number }
 
-/** Input of a form. */
+/** The values that a user has entered in the form of a task or appointment. */
 export type SeriesInput<Times> = Times & { title: string; series: Series }
 
 /** A task or appointment with the content for its next occurrences. */
@@ -50,8 +50,8 @@ export type Entry<Times> = Times &
   }
 
 /**
- * What differs between tasks and appointments. `Times` are times of day in the hotel; `Moments` are the columns of an
- * occurrence with its unix times.
+ * The differences between tasks and appointments, for the code that they share. `Times` are times of day in the hotel;
+ * `Moments` are the columns of an occurrence with its unix times.
  */
 export interface SeriesKind<Times, Moments, Row extends FullDay> {
   name: 'task' | 'calendar'
@@ -60,7 +60,7 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
   days: 'taskDays' | 'appointmentDays'
   /** The column with the time at which an occurrence is due or begins. */
   moment: 'deadline' | 'begins'
-  /** SQL: whether an occurrence still changes, or is deleted, together with an earlier one. */
+  /** SQL condition: the occurrence is still changed or deleted together with an earlier one. */
   isOpen: string
   /** Returns the date up to which occurrences are stored now. */
   horizon(today: Day, firstDay: Day): Day
@@ -73,13 +73,13 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
   span(day: Times & Moments): { start: number; end: number }
   addDays(db: Database, entry: Entry<Times>, days: (Omit<SeriesDay, 'eventID' | 'taskID'> & Moments)[]): void
   /**
-   * Stores what the next occurrences need besides the version, such as files. With `before`, only what has changed
-   * since.
+   * Stores the data that the next occurrences need besides the version, such as files. With `before`, only stores what
+   * has changed since.
    */
   prepareNext?(db: Database, day: Row, times: Times, before?: PreviousDay<Row>): void
   /**
-   * Creates a version from `own`, with the changes that were made in `day` since `before`. `all` are the versions of
-   * the other occurrences.
+   * Creates a version for a later occurrence: its own version `own`, merged with the changes that a user has made to
+   * `day` since `before`. `all` are the versions of the other occurrences.
    */
   mergeVersion(db: Database, own: VersionRow<Row>, day: Row, before: PreviousDay<Row>, all: VersionRow<Row>[]): number
   /**

@@ -104,7 +104,8 @@ test.for([
         taskID,
       )!
       const following = before.filter(day => time && day.moment > time)
-      // If this was the only occurrence with its title, the others don't keep theirs.
+      // A new title also applies to later occurrences with the same previous title or, if there are none, to all later
+      // ones.
       const stoodApart = ![toCome, ...following].some(day => day.title === title)
       const word = `Round ${step}`
       expect(await save(later, word, date, rule), JSON.stringify(log)).toMatchObject({ success: true })

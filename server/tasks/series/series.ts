@@ -77,7 +77,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     for (const occurrence of remaining) {
       const planned = dateOf(occurrence) ?? occurrence.planned
       const { day: actual } = localTime(occurrence.moment, timezone)
-      // An occurrence that was moved alone stays there, unless the edited one is on that date now.
+      // An occurrence that was moved on its own keeps its date, unless the edited occurrence is on that date now.
       const keepsDate = planned === occurrence.planned ? actual !== input.series.firstDay : fixed.has(occurrence)
       const moments =
         !(keepsDate && keepsTime) && momentsOn(keepsDate ? actual : planned, timesOf(occurrence), timezone)
@@ -171,7 +171,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   function removeDays(db: Database, taskID: number, dayIDs: number[]) {
     if (!dayIDs.length) return
     const entry = { kind: name, ID: taskID }
-    // Most occurrences have no comments, files or the like that would have to be deleted, too.
+    // Only some occurrences have comments, files and the like that have to be deleted, too.
     const withTraces = occurrencesWithData(db, entry)
     for (const dayID of dayIDs) db.run(`DELETE FROM ${days} WHERE taskID = ? AND dayID = ?`, taskID, dayID)
     const touched = dayIDs.filter(dayID => withTraces.has(dayID))
@@ -183,8 +183,8 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   }
 
   /**
-   * Throws if an occurrence is moved to the date of another one of its series. Later ones that change with it make way,
-   * unless users have commented or answered there.
+   * Throws if an occurrence is moved to a date that another occurrence of its series has. Later occurrences that change
+   * together with it make way, unless users have commented on them or answered.
    */
   function requireFreeDay(db: Database, day: Row, input: SeriesInput<Times>, mode: EditMode) {
     const date = input.series.firstDay
@@ -224,8 +224,8 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   const endBefore = (db: Database, day: Row) => endSeries(db, day.taskID, cutRulesAfter(rulesOf(day), day.planned - 1))
 
   /**
-   * Returns the later occurrences that change together with this one. If it has no deadline, its date in the series
-   * counts.
+   * Returns the later occurrences that change together with this one. If this one has no deadline, its date in the
+   * series decides which ones are later.
    */
   const laterOccurrences = (db: Database, day: Row, after = 0) =>
     db.all<LaterDay>(

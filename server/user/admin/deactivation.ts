@@ -21,8 +21,8 @@ const leaveHome = (db: Database, userID: number, quorlID: number) =>
   )
 
 /**
- * Restores the previous home quorl if the user was deactivated only recently, maybe by mistake. After a longer time the
- * new home stays: a hotel that somebody has left long ago must not control their password.
+ * Restores the previous home hotel if the user was deactivated only recently, maybe by mistake. After a longer time the
+ * new home hotel stays: a hotel that somebody has left long ago must not control their password.
  */
 const restoreHome = (db: Database, userID: number, quorlID: number) =>
   db.run(

@@ -22,7 +22,7 @@ export function devices(app: FastifyInstance) {
       const { quorlID, deviceID } = request.body
       if (deviceID !== session.deviceID) throw new HttpError(403, 'You are not allowed to do this.')
       if (!visibleQuorls(db, session).locked[quorlID]) throw new HttpError(403, 'This hotel is not locked for you')
-      // Repeating the request changes nothing, not even after it was rejected.
+      // Repeating the request changes nothing, not even if the administrator has already rejected the device.
       db.run(
         `INSERT OR IGNORE INTO devices (quorlID, deviceID, state, userID, requestTime) VALUES (?, ?, 'requested', ?, ?)`,
         Number(quorlID),

@@ -6,14 +6,14 @@ export interface Item {
   title: string
   text?: string
   link: string
-  /** Address of a public picture. */
+  /** URL of a picture that can be loaded without signing in. */
   picture?: string
 }
 
 export interface MailContent {
   to: string
   subject: string
-  /** Each has a heading, if there are several. */
+  /** Sections of the email. Each has a heading if there are several. */
   parts: { heading?: string; items: Item[] }[]
   /** The hotel's colour, such as "0b6b62". */
   color: string

@@ -25,7 +25,7 @@ import { composeMail, type Item } from './composeMail.ts'
  * user.
  */
 const delaySeconds = 15 * secondsPerMinute
-/** A user whose app has polled within this time is using it. */
+/** A user counts as active if their app has polled the server within this time. */
 const activeSeconds = 3 * secondsPerMinute
 /** Maximum age of the notifications in an email. */
 const maxAgeSeconds = 3 * secondsPerDay
@@ -46,7 +46,7 @@ interface Reader {
   email: string | null
   color: string
   isNew: 0 | 1
-  /** Other users have the same address. */
+  /** Whether other users have the same email address. */
   isShared: 0 | 1
 }
 
@@ -102,9 +102,9 @@ export function noticeMails(app: FastifyInstance) {
   }
 
   /**
-   * Notifications for a certain time, such as reminders, are sent at once, together with all others that are unread.
-   * Users who are using the app are left out. The plus keeps SQLite from reading all notifications that were ever
-   * unread.
+   * Queues notifications for a certain time, such as reminders, to be sent immediately, together with all others that
+   * are unread. Users who are using the app are left out. The plus keeps SQLite from reading all notifications that
+   * were ever unread.
    */
   const queueUrgent = () =>
     db.run(
@@ -118,7 +118,7 @@ export function noticeMails(app: FastifyInstance) {
       JSON.stringify(usersActiveSince(db, unixNow() - activeSeconds)),
     )
 
-  /** Emails need an address, and users get none before they have completed their first steps. */
+  /** Whether the user can get emails: only with an email address, and after completing the first steps in the app. */
   const canGetEmails = ({ email, isNew }: Reader) => Boolean(email) && !isNew
 
   const findReader = (condition: string, ...values: number[]) =>
@@ -140,7 +140,7 @@ export function noticeMails(app: FastifyInstance) {
     lastUse: unixNow(),
   })
 
-  /** Users with push messages have been notified already. */
+  /** Whether the user gets push messages. If so, they have been notified already. */
   const hasPushMessages = ({ userID }: Reader) =>
     readPushOptions(db, userID).switch &&
     !!db.get('SELECT 1 FROM sessions JOIN pushClients ON session = hash WHERE userID = ? LIMIT 1', userID)
@@ -154,14 +154,14 @@ export function noticeMails(app: FastifyInstance) {
     const items: (Item & { place: string })[] = []
     for (const { ID, isUrgent, place } of unreadEntries(db, reader.userID, range)) {
       if (items.length === maxItems) break
-      // Other requests are served in between.
+      // Let the server handle other requests between two notifications.
       await setImmediate()
       const message = isWanted(isUrgent) ? externalMessage(db, session, ID) : undefined
       if (!message || off.includes(noticeKindOf(message.entry) ?? '')) continue
       const { title, text, record } = message
-      // Messages without details are all the same, so one of them is enough.
+      // Notifications without details all look the same, so list only one of them.
       if (!record && items.some(item => item.title === title && item.text === text)) continue
-      // Pictures of guests are on the servers of their messenger.
+      // Guests' profile pictures have complete URLs, on the servers of their messenger.
       const picture = record?.userPic && record.userPic.replace(/^(?!https:)\/?/, publicBaseUrl(app))
       items.push({ place, title, text, link: address(`/fwd/${ID}`), ...(picture && { picture }) })
     }
@@ -192,8 +192,8 @@ export function noticeMails(app: FastifyInstance) {
   }
 
   /**
-   * If the server is killed before the result is stored, it writes the same email again. The outbox recognises that by
-   * the key.
+   * Sends a user's unread notifications by email. If the server is killed before the result is stored, it creates the
+   * same email again, and the outbox recognises it by its key.
    */
   async function sendNotifications(reader: Reader) {
     const { userID, toldUntil } = reader
@@ -222,7 +222,7 @@ export function noticeMails(app: FastifyInstance) {
   async function sendSummary(reader: Reader) {
     const { userID } = reader
     const nextSummary = reader.nextSummary ?? 0
-    // Skipped if it is too late, because the server was down, or had no mail server yet.
+    // Skip the summary if it would be too late, because the server was down or had no mail server.
     if (canGetEmails(reader) && nextSummary > unixNow() - maxSummaryDelay) {
       const session = sessionFor(reader)
       const texts = textsFor(db, userID)
@@ -231,7 +231,7 @@ export function noticeMails(app: FastifyInstance) {
       const sinceLast = { from: 0, until: Number.MAX_SAFE_INTEGER, since: nextSummary - secondsPerDay }
       const notices = await unreadItems(reader, sinceLast, () => true)
       const listed = new Set(notices.map(({ place }) => place))
-      // Names only what notifications may name, since the email can be read anywhere.
+      // Only include details that notifications may show, since other people may see the email.
       const { find } = entryReader(db, session)
       const mayShowDetails = !blockingStep(db, userID)
       const itemsOf = async (what: 'unread' | 'due') => {
@@ -265,7 +265,8 @@ export function noticeMails(app: FastifyInstance) {
       const nextSummary = reader.nextSummary === null ? null : Math.max(reader.nextSummary, later)
       db.update('noticeMails', reader.userID, { mailTime: unixNow(), nextSummary }, 'userID')
     })
-    // Most users get no email, and thousands may be due at the same time.
+    // Without this, the loop would block the server: thousands of users may be due at the same time, and most of them
+    // get no email.
     await yieldToEventLoop()
   }
 
@@ -278,8 +279,8 @@ export function noticeMails(app: FastifyInstance) {
 
   async function sendAll() {
     while (!isClosing && queueNotifications()) await setImmediate()
-    // While the mail server is unavailable, more notifications may arrive, and users may read some. Later, one email
-    // covers the rest.
+    // While the mail server is unavailable, don't write emails: more notifications may arrive, and users may read some
+    // of them. Later, one email covers the rest.
     if (!isClosing && !isMailServerUnreachable(db)) await sendAllNotifications()
     for (let next; !isClosing && (next = findReader('nextSummary <= ?', unixNow()));)
       await sendOrRetry(sendSummary, next)

@@ -40,7 +40,7 @@ async function openMails(greetings: string[] = []) {
     tell: (people: number[]) => notify(db, { entry, action: 'create', userID: ann }, people),
     ask: (people: number[]) => requestAction(db, { entry, action: 'remind', userID: ann }, people),
     pass,
-    /** Returns the recipients of all emails since the last call. */
+    /** Advances the clock by `seconds`, and returns the recipients of the emails that were sent meanwhile. */
     async after(seconds: number) {
       mails.length = 0
       pass(seconds)

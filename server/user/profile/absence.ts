@@ -28,7 +28,8 @@ export function absence(app: FastifyInstance) {
 
   app.get('/user/endAbsence', { config: { staysOpen: true, changes: true } }, (request): Answer => {
     const { userID } = sessionOf(request)
-    // The device may not know yet that the absence has ended. A later one must stay.
+    // Only end a current absence. If it has already ended, which the device may not know yet, an absence planned for
+    // later must stay.
     const isAway = db.get('SELECT 1 FROM absences WHERE userID = ? AND startTime <= ?', userID, unixNow())
     if (isAway) db.transaction(() => setAbsence(db, userID))
     return { success: true }

@@ -11,18 +11,21 @@ export interface AbsencePlan {
 }
 
 /**
- * Called when a user is absent from now on, or present after all. `start` and `end` are the first and last second of
- * that time. Without a `quorlID` it applies to all quorls where the user works.
+ * Called when a user becomes absent, or is present after all. `start` and `end` are the first and last second of that
+ * time. Without a `quorlID` it applies to all hotels where the user works.
  */
 type PresenceListener = (db: Database, userID: number, start: number, end: number, quorlID?: number) => unknown
 let onPresenceChange: PresenceListener = () => undefined
 
-/** Injected by `server/areas.ts`: `operations/` plans the work of users, and `user/` must not import from there. */
+/**
+ * Sets the function that plans the work of users again. Called by `server/areas.ts`, since that function belongs to
+ * `operations/`, and `user/` must not import from there.
+ */
 export const setPresenceListener = (listener: PresenceListener) => void (onPresenceChange = listener)
 
 /** Call this when a user is absent or present at other times than before, so that their work is planned again. */
 export const replanForPresence: PresenceListener = (...time) => onPresenceChange(...time)
-/** Gives a user who starts or returns a share of the work, also on days that are planned already. */
+/** Assigns work to a user who starts or returns, also on days that are planned already. */
 export const joinsPlanningNow = (db: Database, userID: number, quorlID: number) =>
   replanForPresence(db, userID, unixNow(), unixNow() + 365 * secondsPerDay, quorlID)
 

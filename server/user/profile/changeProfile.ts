@@ -37,7 +37,10 @@ const changeSettings = objectSchema<ChangeUserSettingsRequest>(
   },
 )
 
-/** Settings and absences that users may always change for themselves. The rest of their profile needs a right. */
+/**
+ * Fields of the profile that users may always change for themselves, such as settings and absences. All others need a
+ * right.
+ */
 const ownSettings = new Set([
   'userID',
   'language',
@@ -96,7 +99,10 @@ function profileResponse(request: ChangeRequest, isChanged: boolean): ChangeUser
   return { success: true, userChanged: describeChange(request, userID) }
 }
 
-/** Returns the changed user. The app merges this into its own data, so cleared fields must be included. */
+/**
+ * Returns the changed user for the response. The app merges this record into its own data, so it must include cleared
+ * fields.
+ */
 function describeChange(request: FastifyRequest, userID: number): UserDetails | undefined {
   const { db } = request.server
   const session = sessionOf(request)
@@ -110,8 +116,8 @@ function describeChange(request: FastifyRequest, userID: number): UserDetails | 
 }
 
 /**
- * Returns the fields that the form may not change: those that another system manages, and those that are hidden from
- * the requesting user, and therefore empty in the form.
+ * Returns the fields that the profile form may not change: those that another system manages, and those that are hidden
+ * from the requesting user, and therefore empty in the form.
  */
 function closedFields(request: FastifyRequest, userID: number): string[] {
   const { db } = request.server
@@ -138,8 +144,8 @@ export function saveOptions(
 }
 
 /**
- * Saves groups, locked areas and connected quorls. Only administrators of the quorl in which the form is open may
- * change them.
+ * Saves a user's groups, locked areas and connected hotels. Only administrators of the hotel in which the form is open
+ * may change them.
  */
 function saveMemberships(request: ChangeRequest): boolean {
   const { db } = request.server
@@ -147,11 +153,11 @@ function saveMemberships(request: ChangeRequest): boolean {
   const ownID = sessionOf(request).userID
   const { groups, isExternal, connect: connections = {}, former: previous = {} } = request.body
   const quorlID = namedQuorl(request)
-  // Forms may send these fields for every user.
+  // The form may send these fields for every user: ignore them unless an administrator has sent them.
   if (!(groups || isExternal !== undefined || request.body.connect) || !isAdmin(db, ownID, quorlID)) return false
   requireQuorl(request, quorlID)
-  // Administrators can send users of their own quorl to others. Users of other quorls can only be moved where the
-  // administrator manages both.
+  // Administrators can add users of their own hotel to any other hotel. Users of other hotels can only be added where
+  // the administrator manages both hotels.
   const isFromHere = homeOf(db, userID) === quorlID
   const open = Object.entries(connections).filter(([place]) => isFromHere || isAdmin(db, ownID, Number(place)))
   const isHere = isMember(db, userID, quorlID)
@@ -159,7 +165,7 @@ function saveMemberships(request: ChangeRequest): boolean {
     mergeList(wanted.map(Number), previous.groups?.map(Number), groupsIn(db, userID, quorlID))
   const parts = [
     isHere && !!groups && setGroups(db, userID, quorlID, latestGroups(groups)),
-    // The home quorl decides whether its users are external.
+    // A user who is external in their home hotel is external in all hotels.
     isHere &&
       !!isExternal &&
       (isFromHere || isExternalAtHome(db, userID)) &&

@@ -36,7 +36,7 @@ export const isExternalAtHome = (db: Database, userID: number): boolean =>
   statesOf(db, userID, homeOf(db, userID)!).includes('external')
 
 /**
- * Returns the quorls to which the settings for an external user apply. Those of the home quorl apply wherever the user
+ * Returns the hotels to which the settings for an external user apply. Those of the home hotel apply wherever the user
  * works.
  */
 const quorlsGovernedBy = (db: Database, userID: number, quorlID: number): number[] =>
@@ -49,7 +49,7 @@ const quorlsGovernedBy = (db: Database, userID: number, quorlID: number): number
     )
     .map(place => place.quorlID)
 
-/** Makes a user external, without access to these areas. */
+/** Makes a user external in this hotel, without access to `lockedAreas`. */
 export function setExternal(
   db: Database,
   userID: number,
@@ -80,7 +80,7 @@ const showImage = (db: Database, userID: number, quorlID: number, isShown: boole
     ...(isShown ? ['showUserImage'] : []),
   ])
 
-/** Sets whether the user's picture is visible, for each quorl. */
+/** Sets in which hotels the user's picture is visible. Returns whether anything has changed. */
 export const showImages = (db: Database, userID: number, isShown: Record<string, boolean> = {}): boolean =>
   Object.entries(isShown)
     .map(([quorlID, shown]) => showImage(db, userID, Number(quorlID), shown))
@@ -93,7 +93,10 @@ export function mergeList<T>(wanted: T[], previous: T[] | undefined | null, now:
   return [...new Set([...now, ...wanted])].filter(one => (isOwnChange(one) ? wanted : now).includes(one))
 }
 
-/** Puts a user into these public groups of a quorl, and removes them from its others. Groups of administrators stay. */
+/**
+ * Puts a user into these public groups of a hotel, and removes them from its other public groups. Groups of
+ * administrators stay.
+ */
 export function setGroups(db: Database, userID: number, quorlID: number, groupIDs: number[]): boolean {
   const wanted = JSON.stringify(groupIDs)
   const left = db.run(
@@ -114,8 +117,8 @@ export function setGroups(db: Database, userID: number, quorlID: number, groupID
 }
 
 /**
- * If a user has left the home quorl and works in another one, that becomes the new home, whose administrators manage
- * the account.
+ * Changes the home hotel of a user who has left it and works in another one. The administrators of the home hotel
+ * manage the account.
  */
 export const moveHome = (db: Database, userID: number) =>
   db.run(
@@ -132,12 +135,13 @@ interface ConnectedGroup {
   name: string
   isPublic: 1 | 2
   meta: string
-  /** Whether the administrator may put users of their own quorl into it. */
+  /** Whether the administrator may put users of their own hotel into this group. */
   isOpen: 0 | 1
 }
 
 /**
- * Returns the groups of the other quorls in the same chain. Administrators of such a quorl may use all of its groups.
+ * Returns the groups of the other hotels in the same chain. Administrators of a hotel in a chain may use all of its
+ * groups.
  */
 export const connectedGroups = (db: Database, adminID: number, quorlID: number) =>
   db.all<ConnectedGroup>(
@@ -148,7 +152,7 @@ export const connectedGroups = (db: Database, adminID: number, quorlID: number) 
     quorlID,
   )
 
-/** Whether the user has left a quorl that isn't their home. Former members stay in its groups. */
+/** Whether the user has left a hotel that isn't their home hotel. Its groups still contain former members. */
 const hasLeft = (db: Database, userID: number, quorlID: number): boolean =>
   !!db.get(
     `SELECT 1 FROM memberships JOIN users ON users.ID = userID
@@ -158,7 +162,7 @@ const hasLeft = (db: Database, userID: number, quorlID: number): boolean =>
   )
 
 /**
- * Sets the groups of a user in connected quorls. Users with a first group there become members, and those without any
+ * Sets the groups of a user in connected hotels. Users with a first group there become members, and those without any
  * group no longer are. Groups that the administrator may not use stay, unless the user had left: then only the new ones
  * count.
  */
@@ -201,7 +205,7 @@ export function setConnectedGroups(
       const isActivated = groupsIn(db, userID, quorlID).length ? '1' : '0'
       db.run('UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?', isActivated, userID, quorlID)
     }
-    // Today the user may still work in another quorl.
+    // Plan from tomorrow on, because today the user may still work in another hotel.
     if (isNew || hasReturned)
       replanForPresence(db, userID, unixNow() + secondsPerDay, unixNow() + 365 * secondsPerDay, quorlID)
   }
@@ -209,7 +213,10 @@ export function setConnectedGroups(
   return isChanged
 }
 
-/** Returns the groups with which the form was opened, if it says what has changed since. */
+/**
+ * Returns the groups that the user had when the form was opened. Undefined if the request doesn't say what has changed
+ * since.
+ */
 const previousGroups = ({ groups, addedGroups, removedGroups }: ConnectedGroups): number[] | undefined =>
   removedGroups && [
     ...groups.map(Number).filter(groupID => !addedGroups.map(Number).includes(groupID)),

@@ -21,7 +21,10 @@ export const portraitRef = (userID: number) => ({ kind: 'person', ID: userID, da
 const portraitPool = (request: FastifyRequest, person: Id | null | undefined): number =>
   person == null ? 0 : (findPool(request.server.db, portraitRef(requireEditing(request, person)))?.ID ?? 0)
 
-/** New users upload their picture before they can do anything else. */
+/**
+ * Routes to upload a profile picture. They are always open, since new users upload their picture before they can do
+ * anything else.
+ */
 export const portrait = (app: FastifyInstance) =>
   uploadRoutes(app, 'user/image', {
     staysOpen: true,
@@ -29,7 +32,7 @@ export const portrait = (app: FastifyInstance) =>
     initialPool: (request, { userID }) => portraitPool(request, userID),
   })
 
-/** Returns the ID by which the form refers to the current picture, to crop or remove it. */
+/** Returns the ID of the user's current profile picture. The form sends it to crop or remove the picture. */
 export const portraitIndex = ({ server: { db } }: FastifyRequest, userID: number): number =>
   db.get<{ ID: number }>(
     'SELECT max(ID) AS ID FROM attachments WHERE poolID = ?',

@@ -173,8 +173,8 @@ test('administrators assign groups, locked areas and connected quorls; nobody ca
   app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (2, 1)')
   await save(ann, { connect })
   expect((await groupsAndQuorls())[0]).toEqual([3, 7, 8])
-  // Former members return by getting a group, and lose all previous ones. Losing one of several groups doesn't bring
-  // them back.
+  // Adding a former member to a group makes them active again, and removes them from all previous groups. Removing them
+  // from one of several groups doesn't make them active.
   app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (2, 2)')
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE quorlID = 2 AND userID = 2")
   for (const [groups, addedGroups, removedGroups, isActivated, present] of [

@@ -19,7 +19,7 @@ type ProfileRow = Omit<Profile, 'hasImage' | 'passwordsDisabled'> & {
   signsOn: number
 }
 
-/** Returns the profile as its form needs it. */
+/** Route that returns a user's profile for the profile form. */
 export function profile(app: FastifyInstance) {
   const { db } = app
 

@@ -56,7 +56,7 @@ interface Fields {
   startingPage: string | null
 }
 
-/** Stored as midnight UTC, so that it is the same day everywhere. */
+/** Parses a date field. Dates are stored as midnight UTC, so that they are the same day everywhere. */
 const readDayField = (date: string | undefined) => (date === undefined ? undefined : (readDay(date) ?? null))
 const toSeconds = (days: number | null | undefined) => (days ? days * secondsPerDay : days)
 
@@ -76,7 +76,7 @@ function readFields(request: Partial<ProfileRequest>): Partial<Fields> {
     language: language === undefined ? undefined : language || null,
     birthDate: toSeconds(readDayField(request.birthDate)),
     startDate: toSeconds(readDayField(request.startDate)),
-    // Users who may not see the address send this instead.
+    // Forms send "N/A" instead of an email address that the user may not see. Don't save that.
     email: email === undefined || email === 'N/A' ? undefined : email.trim() || null,
   }
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))

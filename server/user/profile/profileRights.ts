@@ -13,8 +13,8 @@ export const ranksBelow = (db: Database, userID: number, otherID: number, quorlI
   rank(db, userID, quorlID) < rank(db, otherID, quorlID)
 
 /**
- * Throws if the user has more rights in any quorl than the requesting one. Whoever sets a password, or the address to
- * which a link for one is sent, can sign in as that user.
+ * Throws if `userID` has more rights in any hotel than the requesting user, who could sign in as that user after
+ * changing their password or e-mail address.
  */
 export function requireEqualRank(request: FastifyRequest, userID: number) {
   const { db } = request.server
@@ -34,8 +34,8 @@ export const homeOf = (db: Database, userID: number) =>
   db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)?.homequorlID
 
 /**
- * Returns the user's ID, or throws if the requesting user may not edit that profile. Everybody may edit their own.
- * Others need a right in the home quorl of that user.
+ * Returns the user's ID, or throws if the requesting user may not edit that profile. Everybody may edit their own. For
+ * others, a right in their home hotel is needed.
  */
 export function requireEditing(request: FastifyRequest, person: Id): number {
   const { db } = request.server
@@ -51,8 +51,8 @@ export function requireEditing(request: FastifyRequest, person: Id): number {
 }
 
 /**
- * Whether the user works here, but has another home quorl in which the requesting user may not edit profiles.
- * Administrators can open such a profile, but only change groups and locked areas in this quorl.
+ * Whether the user works in this hotel, but has another home hotel in which the requesting user may not edit profiles.
+ * Administrators can open such a profile, but only change groups and locked areas in this hotel.
  */
 export function isGuestHere(request: FastifyRequest, person: Id): boolean {
   const { db } = request.server

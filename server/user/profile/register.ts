@@ -72,7 +72,7 @@ export function register(app: FastifyInstance) {
 }
 
 /**
- * Returns the errors in a registration. A quorl may let its administrators register only internal or only external
+ * Returns the errors in a registration. A hotel may let its administrators register only internal or only external
  * users.
  */
 function registrationErrors(db: Database, quorlID: number, request: RegisterRequest, texts: Texts): string[] {
@@ -93,7 +93,7 @@ function registrationErrors(db: Database, quorlID: number, request: RegisterRequ
 function addPerson(db: Database, quorlID: number, managerID: number, name: string) {
   const { login, loginWords } = unusedLogin(db, name)
   const added = db.run(
-    // The welcome is in the language of the administrator.
+    // The welcome message is in the language of the administrator who adds the user.
     `INSERT INTO users (login, loginWords, name, homequorlID, lastChange, browserLanguage)
      VALUES (?, ?, ?, ?, ?, (SELECT browserLanguage FROM users WHERE ID = ?))`,
     login,
@@ -113,7 +113,7 @@ function addPerson(db: Database, quorlID: number, managerID: number, name: strin
   return { userID, login }
 }
 
-/** Sends the login by email. It may differ from the name, since others can have the same one. */
+/** Sends a new user their login by email. It may differ from their name, since other users can have the same name. */
 async function sendLogin(
   app: FastifyInstance,
   quorlID: number,

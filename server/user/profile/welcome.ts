@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
 
-/** A user who was just registered, and the administrator who did it. */
+/** A user who was just registered, and the administrator who registered them. */
 export interface Newcomer {
   userID: number
   quorlID: number
@@ -10,8 +10,11 @@ export interface Newcomer {
 type SendWelcome = (db: Database, newcomer: Newcomer) => unknown
 let sendWelcome: SendWelcome = () => undefined
 
-/** Injected by `server/areas.ts`: `posts/` writes the welcome, and `user/` must not import from there. */
+/**
+ * Injects the function that sends the welcome. Called by `server/areas.ts`, since `posts/` writes the welcome, and
+ * `user/` must not import from there.
+ */
 export const setWelcomeSender = (sender: SendWelcome) => void (sendWelcome = sender)
 
-/** Call this inside a transaction. */
+/** Sends the welcome to a new user. Call this inside a transaction. */
 export const welcomeNewcomer: SendWelcome = (db, newcomer) => sendWelcome(db, newcomer)

@@ -24,7 +24,7 @@ function subscriptionOf(registerID: string): PushSubscription {
       return { endpoint, keys: { p256dh: keys.p256dh, auth: keys.auth } }
     }
   } catch {
-    // The same error as for a subscription that is readable but invalid.
+    // An unreadable subscription gets the same error as one that is readable but invalid.
   }
   throw new HttpError(400, 'There is no way to reach this phone')
 }
@@ -57,8 +57,8 @@ export function clients(app: FastifyInstance) {
         'SELECT userID FROM pushClients JOIN sessions ON hash = session WHERE endpoint = ?',
         endpoint,
       )
-      // The subscription belongs to another user, who hasn't signed out on this phone. The app creates a new one, which
-      // ends this one.
+      // The subscription belongs to another user, who hasn't signed out on this phone. Reply that it isn't valid: the
+      // app then creates a new one, which ends this one.
       if (previous && previous.userID !== userID) return { success: true, isValid: 0 }
       db.transaction(() => {
         db.run('DELETE FROM pushClients WHERE endpoint = ? OR session = ?', endpoint, hash)

@@ -13,7 +13,10 @@ export function readPushOptions(db: Database, userID: number): Required<PushOpti
   return { ...defaults, timer: { start: 0, end: 24, weekdays: everyDay }, ...readOptions(db, userID).push }
 }
 
-/** Hours after midnight belong to the day on which the interval begins, so that a night shift has one weekday. */
+/**
+ * Whether the user wants push messages at this time. If the interval ends after midnight, those hours belong to the day
+ * on which it begins, so that a night shift has one weekday.
+ */
 export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }: LocalTime): boolean {
   const now = seconds / secondsPerHour
   const isOn = (date: number) => Boolean(weekdays[weekdayOf(date)])

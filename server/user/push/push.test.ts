@@ -19,7 +19,7 @@ const phone = (name: string) => ({
   deviceID: 'd',
 })
 
-/** Ben's phone is registered, and Ann writes news for everybody. */
+/** Opens a hotel in which Ben's phone is registered for push messages, and Ann writes news for everybody. */
 async function openPhones() {
   const hotel = await openHotel()
   hotel.app.db.run(`UPDATE quorls SET products = '["news"]'`)
@@ -36,7 +36,7 @@ async function openPhones() {
   const set = (type: string, value: unknown) =>
     hotel.post('/pushService/updatePushSettings', { type, value: JSON.stringify(value) }, ben)
   const titles = () => sentMessages.map(({ message }) => message.title)
-  /** Resolves when nothing is queued any more. */
+  /** Resolves when all push messages are sent. */
   const waiting = `SELECT notificationID FROM pushes
     UNION ALL SELECT ID FROM notifications WHERE ID > (SELECT notificationID FROM pushedUntil)`
   const allSent = () => vi.waitFor(() => expect(hotel.app.db.all(waiting)).toEqual([]), { timeout: 10_000 })
@@ -115,7 +115,8 @@ test('a phone only gets what its user may read and wants to know', async () => {
   }
   expect(titles()).toEqual([])
 
-  // Content that is restricted to the hotel's network: the phone may be anywhere.
+  // The hotel's content is restricted to its own network. The phone may be anywhere, so messages must not contain the
+  // post's text.
   app.db.run(`UPDATE quorls SET networks = '["127.0.0.1"]' WHERE ID = 1`)
   await set('sound', false)
   await write('Secret')

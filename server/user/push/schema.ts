@@ -21,7 +21,8 @@ export const pushSchema = `
 `
 
 /**
- * A post may be for thousands of users. Their phones are found in one statement, after its author has got the response.
+ * Migration: finds the phones for push messages in one statement, after the author has got the response. A post may be
+ * for thousands of users.
  */
 export const queuePushesInBatches = `
   DROP TRIGGER pushNotification;

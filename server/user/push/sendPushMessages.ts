@@ -25,7 +25,7 @@ interface Push {
 }
 
 interface QueuedPush extends Pick<Push, 'notificationID' | 'endpoint'> {
-  /** What has happened, for new notifications. Messages about the same event are in one queue. */
+  /** Identifies what has happened, for new notifications. Messages about the same event are in one queue. */
   event?: string
 }
 const keyOf = ({ notificationID, endpoint }: QueuedPush) => `${notificationID} ${endpoint}`
@@ -54,7 +54,10 @@ export function sendPushMessages(app: FastifyInstance) {
 
   /** Number of entries with unread notifications for each session, valid until the user's notifications change. */
   const badges = new Map<string, { count: number; change: number }>()
-  /** Cached, since it reads all unread notifications, and a user may get many messages at the same time. */
+  /**
+   * Returns the number for the badge on the app icon. Cached, since counting reads all unread notifications, and a user
+   * may get many messages at the same time.
+   */
   function badgeOf(session: Session): number {
     const { userID, hash } = session
     const row = db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
@@ -67,7 +70,7 @@ export function sendPushMessages(app: FastifyInstance) {
   }
 
   async function deliver(push: Push): Promise<Delivery> {
-    // The user has read it elsewhere, or it is too old.
+    // Skip the message if the user has read the notification on another device, or if it is too old.
     if (!push.isOpen || push.timestamp < unixNow() - pushLifetimeSeconds) return 'sent'
     const message = pushMessageOf(
       db,
@@ -80,7 +83,7 @@ export function sendPushMessages(app: FastifyInstance) {
     return app.webPush.send(to, JSON.stringify(message), hashOf(message.tag).slice(0, 32))
   }
 
-  /** Returns true if nothing more has to be sent. */
+  /** Sends a push message. Returns true if it was delivered, or if it is no longer needed. */
   async function processPush(waiting: QueuedPush): Promise<boolean> {
     if (sentUndeleted.has(keyOf(waiting))) return true
     const { notificationID, endpoint } = waiting
@@ -95,7 +98,7 @@ export function sendPushMessages(app: FastifyInstance) {
       notificationID,
       endpoint,
     )
-    // The user has signed out.
+    // Without a session there is no message to send: the user has signed out.
     if (!push) return false
     const delivery = await deliver(push).catch((err): Delivery => {
       app.log.error({ err }, 'A push service has rejected a message')
@@ -109,7 +112,7 @@ export function sendPushMessages(app: FastifyInstance) {
     return true
   }
 
-  /** Deletes messages in one statement, since each write delays everybody until it is on the disk. */
+  /** Deletes sent messages in a single statement: every write to the disk delays all other requests. */
   function deletePushes(sent: QueuedPush[]) {
     for (const push of sent) sentUndeleted.add(keyOf(push))
     db.run(
@@ -124,14 +127,14 @@ export function sendPushMessages(app: FastifyInstance) {
 
   async function processQueue(name: string, queue: QueuedPush[]) {
     queues.set(name, queue)
-    // The queue may grow meanwhile.
+    // New messages may be added to the queue in the meantime.
     for (let at = 0; at < queue.length && !isClosing;) {
       const batch = queue.slice(at, at + maxParallel)
       at += batch.length
       const sent: QueuedPush[] = []
       const handled: Promise<void>[] = []
       for (const push of batch) {
-        // Other requests are served in between, however many queues there are.
+        // Handle other requests in between, however many queues there are.
         await yieldToEventLoop()
         if (isClosing) break
         const handling = processPush(push).then(isDone => void (isDone && sent.push(push)))
@@ -147,8 +150,8 @@ export function sendPushMessages(app: FastifyInstance) {
   }
 
   /**
-   * Each push service has its own queues, so that a slow one doesn't delay the others. So does each event, so that a
-   * message to one user needn't wait for one to a large group.
+   * Adds messages to the queues. Each push service and each event has its own queue, so that neither a slow service nor
+   * a message to a large group delays the others.
    */
   function sendAll(pushes: QueuedPush[]) {
     const newPushes = pushes.filter(push => !queued.has(keyOf(push)))
@@ -183,7 +186,8 @@ export function sendPushMessages(app: FastifyInstance) {
     sendAll(pushes)
   }
 
-  // Requests that have arrived meanwhile come first. Other hooks don't wait for this.
+  // After each response, look for new notifications, but handle requests that have arrived meanwhile first. Other hooks
+  // don't wait for this.
   app.addHook('onResponse', async () => void setImmediate().then(queueNewNotifications).catch(logError))
   app.addHook('onSend', async (request, reply) => {
     if (request.session && expiredSessions.delete(request.session.hash)) reply.header('x-reregister-push', '1')

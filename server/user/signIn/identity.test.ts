@@ -37,7 +37,8 @@ test('signs in through the identity provider', async () => {
 
   const { headers } = await signOn(hotel, { appToken: ownToken })
   const [, appToken = ''] = /^\/#!\/login\?appToken=(\w{20,})$/.exec(String(headers.location)) ?? []
-  // Whoever has created the link knows only the token in it.
+  // The token from the link isn't enough to sign in. Whoever has created the link doesn't know the second token, which
+  // only this browser has received.
   expect(await enter('dora', ownToken)).toBe(false)
   expect(await enter('ann', appToken)).toBe(false)
   expect(await enter('dora', appToken)).toBe(true)

@@ -9,7 +9,7 @@ import { secondsPerMinute } from '../../core/time/time.ts'
 
 interface SignOn {
   name: string
-  /** Where the browser goes afterwards. */
+  /** Address to which the browser returns after the user has signed in. */
   origin: string
 }
 
@@ -29,8 +29,8 @@ export function signOnAddress(name: string, origin: string, appOS: string): stri
 }
 
 /**
- * Returns the address to redirect to, or throws if it isn't the app. Otherwise a forged link could lead users to
- * another site right after they have entered their password.
+ * Returns the address for redirecting the user after they have signed in, or throws if it doesn't belong to the app.
+ * Otherwise a forged link could lead users to another site right after they have entered their password.
  */
 function requireRedirect(request: FastifyRequest, origin: string): string {
   if (origin === phoneApp) return `${phoneApp}/`
@@ -62,12 +62,13 @@ export function identity(app: FastifyInstance) {
     async (request, reply) => {
       const { name, password, origin } = request.body
       const back = requireRedirect(request, origin)
-      // The app would send the ID of the device. This page only has the cookie.
+      // Get the device ID from the cookie, since this page, unlike the app, can't send it.
       const [, deviceID = ''] = /(?:^|; *)deviceID=([^;]{1,200})/.exec(request.headers.cookie ?? '') ?? []
       try {
         const userID = await app.signIn({ name, password, address: request.ip, deviceID }, true)
         if (!userID) return sendForm(reply, request.body, 'Wrong name or password', 403)
-        // Created only now, and sent only to the user: whoever created the link to this page doesn't know it.
+        // The token is created only now, and sent only to the user, so that the creator of the link to this page
+        // doesn't know it.
         const appToken = randomHex()
         issueTicket(app.db, 'signOn', userID, appToken, 5 * secondsPerMinute)
         return reply.redirect(back + appToken, 303)

@@ -35,7 +35,10 @@ const jsonLogin = objectSchema<LoginRequest>(
   },
 )
 
-/** The app of an edition opens the quorls of that edition. The main app opens all. */
+/**
+ * Whether a user may sign in with this app. The app of an edition opens only the hotels of that edition, the main app
+ * opens all.
+ */
 function isAllowedByEdition(db: Database, appType: string, userID: number): boolean {
   if (appType === '' || appType === 'stavora') return true
   const home = db.get<{ edition: string }>(

@@ -20,7 +20,7 @@ test('a link by email sets a new password, once', async () => {
     const answer = await post('/user/requestNewPWD', { name, givenName: '', surName: '' }, { host: 'evil.example' })
     expect(answer.json()).toEqual({ success: true })
   }
-  // Ben has no address. Without a mail server, its operator gives him the link.
+  // Ben has no email address. Without a mail server, its operator gives him the link.
   const readers = () => mails(hotel).map(mail => /To: (.*)\r/.exec(mail)?.[1])
   await vi.waitFor(() => expect(readers().toSorted()).toEqual(['', 'ann@hotel.example']))
   const mail = mails(hotel).find(one => one.includes('Ann Lee'))!
@@ -110,7 +110,7 @@ test('on the phone of another user, the link is sent to the user with the given 
     db.insert('memberships', { quorlID: 1, userID: person.ID, isActivated: at < working.length ? '1' : '0' })
   }
   await hotel.post('/user/requestNewPWD', { name: 'login 4' })
-  // He works in another hotel, whose users have the same sign-in page.
+  // User 15 works in another hotel, too, whose users have the same sign-in page.
   db.insert('memberships', { quorlID: 2, userID: 15 })
   // Ina was called May before her wedding, and still signs in with that name.
   db.run("UPDATE users SET login = 'ina may', loginWords = 'ina may' WHERE ID = 13")
@@ -119,7 +119,7 @@ test('on the phone of another user, the link is sent to the user with the given 
     ['Ivo', 'Horák'],
     [' tomas ', 'Mueller'],
     ['Eva', 'Novák'],
-    // This could be either of them, unless the login is given, too.
+    // Matches two users, unless the login is given, too.
     ['Eva', 'Novak'],
     ['Eva', 'Novak', 'login 2'],
     ['In', 'Ott'],

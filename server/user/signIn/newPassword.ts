@@ -26,7 +26,7 @@ export function newPassword(app: FastifyInstance) {
   acceptForms(app)
 
   app.post('/user/requestNewPWD', { config: { isPublic: true }, schema: { body: requestSchema } }, ({ body, log }) => {
-    // After the response, so that its duration doesn't reveal whether the user exists.
+    // Send the link after the response, so that the response time doesn't reveal whether the user exists.
     setImmediate(() => sendLink(app, body).catch(error => log.error({ err: error }, 'A mail could not be sent')))
     return { success: true }
   })
@@ -102,8 +102,8 @@ function matchesName(name: string, typed: string): boolean {
 }
 
 /**
- * Returns the ID of the user who is meant. First and last name count more than the login, which may be that of the
- * phone's previous user.
+ * Returns the ID of the user who wants a new password. First and last name count more than the login, which may be that
+ * of the phone's previous user.
  */
 function findPerson(
   db: Database,
@@ -140,14 +140,15 @@ function findPerson(
 async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {
   const { db } = app
   const now = unixNow()
-  // Without a mail server, the email stays on this one, and its operator passes on the link.
+  // Without a mail server, the email is stored on this server, and its operator passes on the link. So the user needs
+  // no email address.
   const needsEmail = !!app.settings.smtpUrl
   const person = db.get<{ ID: number; name: string; email: string | null }>(
     `SELECT ID, name, ${emailForLinksSql} AS email FROM users
      WHERE ID = ?1 AND (${emailForLinksSql} IS NOT NULL OR NOT ?4) AND ${isActiveUserSql}
        AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = ?1 AND purpose = 'newPassword' AND createTime > ?2)`,
     findPerson(db, request, needsEmail) ?? null,
-    // So that nobody can fill the mailbox of another user.
+    // Send at most one link in five minutes, so that nobody can fill the mailbox of another user.
     now - 5 * secondsPerMinute,
     now,
     Number(needsEmail),

@@ -90,7 +90,7 @@ export function passwords(app: FastifyInstance) {
       const hash = await hashPassword(newPWD)
       db.transaction(() => {
         setPassword(db, userID, hash)
-        // Two people know this password, so it has to be changed at the next sign-in.
+        // The administrator knows this password, too, so the user has to change it at the next sign-in.
         db.run('UPDATE users SET needsPassword = 1 WHERE ID = ?', userID)
       })
       request.log.warn({ userID, byUserID: session.userID, reason }, 'A password was changed')
@@ -100,7 +100,7 @@ export function passwords(app: FastifyInstance) {
   )
 }
 
-/** Whether the administrator may reset the user's password. Each quorl defines who may. */
+/** Whether the administrator may reset the user's password. Each hotel defines who may do so. */
 function mayReset(db: Database, adminID: number, quorlID: number, userID: number): boolean {
   const person = db.get<{ homequorlID: number; signsOn: number }>(
     'SELECT homequorlID, signsOn FROM users WHERE ID = ?',

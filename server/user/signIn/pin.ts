@@ -33,7 +33,7 @@ export function pin(app: FastifyInstance) {
       const { newPin, pwd = '' } = request.body
       const ownID = sessionOf(request).userID
       const userID = requireEditing(request, request.body.userID ?? ownID)
-      // The first steps send this even if no PIN is required.
+      // The first-login wizard sends this request even if no PIN is required.
       if (!newPin) return { success: true }
       if (!isPin(newPin)) return { success: false, error: 'A PIN has at least 4 digits' }
 

@@ -4,7 +4,7 @@ import type { UserOptions } from '../../core/accounts/userOptions.ts'
 import { omitNulls, type Database } from '../../core/data/database.ts'
 import { isAdmin, areaAccessSql } from '../../core/org/rights.ts'
 
-/** The latest app for each system. Older ones ask to be updated. */
+/** The latest version of the phone app for each system. Older apps ask the user to update. */
 export const appVersions: AppVersions = { android: 62, ios: 62 }
 
 interface Row extends SessionUser {

@@ -5,13 +5,17 @@ const blocks =
 const keptAttributes = ['href', 'src', 'alt', 'colspan', 'rowspan', 'start']
 const size = ['width', 'height']
 
-/** Office programs format with classes. Moves those rules into the elements, because the style sheets are removed. */
+/**
+ * Copies the rules of the style sheets into the elements, since the style sheets are removed. Office programs format
+ * text with classes.
+ */
 function applyStyleSheets(page: Document) {
   if (!('replaceSync' in CSSStyleSheet.prototype)) return
   const sheet = new CSSStyleSheet()
   for (const style of page.querySelectorAll('style')) {
     sheet.replaceSync(style.textContent!.replace(/<!--|-->/g, ''))
-    // Later rules take precedence over earlier ones, and inline styles over both.
+    // Start with the last rule, and never overwrite a property: later rules take precedence over earlier ones, and
+    // inline styles over all rules.
     for (const rule of [...sheet.cssRules].reverse()) {
       if (!(rule instanceof CSSStyleRule)) continue
       for (const element of page.body.querySelectorAll<HTMLElement>(rule.selectorText)) {
@@ -27,7 +31,7 @@ function applyStyleSheets(page: Document) {
 const plainColors =
   /^(black|white|gr[ae]y|silver|windowtext|window|canvastext|currentcolor|inherit|initial|transparent)$/i
 
-/** Drops black, white and grey, which are just the default look. Other colours carry a meaning. */
+/** Returns the colour if it carries a meaning. Black, white and grey are just the default look, and are dropped. */
 function meaningfulColor(color: string): string {
   if (/^[a-z]+$/i.test(color)) return plainColors.test(color) ? '' : color
   const [red = 0, green = 0, blue = 0, alpha = 1] = (color.match(/[\d.]+/g) ?? []).map(Number)
@@ -42,7 +46,7 @@ function wrapContent(element: Element, tag: string) {
   element.append(inner)
 }
 
-/** Converts meaningful styles, such as bold, to elements. */
+/** Converts meaningful styles to elements, such as bold text to `<strong>`. */
 function convertStyles(element: HTMLElement) {
   const { fontWeight, fontStyle, textDecorationLine, textDecoration, color, backgroundColor } = element.style
   const isText = !element.matches('table, tbody, tr, ul, ol, a')
@@ -65,7 +69,7 @@ function convertStyles(element: HTMLElement) {
   if (element.matches('table')) element.className = 'frames'
 }
 
-/** Replaces layout containers with paragraphs, or with their content. */
+/** Replaces a layout container with a paragraph, or with its content. */
 function unwrapContainer(element: Element) {
   if (element.querySelector(blocks) || element.matches(':is(li, td, th) > :only-child')) {
     element.replaceWith(...element.childNodes)

@@ -12,7 +12,7 @@ export function hasMark({ selection, storedMarks, doc }: EditorState, type: Mark
   return empty ? Boolean(type.isInSet(storedMarks ?? $from.marks())) : doc.rangeHasMark(from, to, type)
 }
 
-/** The closest block of one of these types around the cursor, with its position. */
+/** Returns the closest block of one of these types around the cursor, with its position. */
 function closestBlock({ selection: { $from } }: EditorState, ...types: NodeType[]) {
   for (let depth = $from.depth; depth > 0; depth--) {
     const node = $from.node(depth)
@@ -84,7 +84,7 @@ export const breakLine: Command = chainCommands(exitCode, (state, dispatch) => {
   return true
 })
 
-/** The address of the link at the cursor or in the selection. */
+/** Returns the URL of the link at the cursor or in the selection. */
 export function currentLink({ selection: { $from, from, to }, doc }: EditorState): string {
   let found = marks.link!.isInSet($from.marks())
   doc.nodesBetween(from, to, node => void (found ??= marks.link!.isInSet(node.marks)))
@@ -99,7 +99,7 @@ function completeAddress(typed: string): string {
   return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(text) ? '' : `https://${text}`
 }
 
-/** The selection, or the whole link around the cursor. */
+/** Returns the selection, or the whole link around the cursor if nothing is selected. */
 function linkedRange({ selection: { $from, from, to, empty } }: EditorState) {
   const range = { from, to }
   if (!empty) return range
@@ -115,7 +115,7 @@ function linkedRange({ selection: { $from, from, to, empty } }: EditorState) {
 }
 
 /**
- * Sets the link at the cursor or selection. An empty address removes it. Without a text to link, the address is
+ * Sets the link at the cursor or selection. An empty URL removes the link. Without any text to link, the URL itself is
  * inserted.
  */
 export const setLink =

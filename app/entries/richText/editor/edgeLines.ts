@@ -4,7 +4,9 @@ import { schema } from './schema.ts'
 
 const { nodes } = schema
 
-/** Whether a text begins or ends with something before or after which the cursor can't be placed. */
+/**
+ * Whether a text begins or ends with a table or a horizontal rule. The cursor can't be placed before or after these.
+ */
 function blocksCursor(block: TextNode | null | undefined, side: 'firstChild' | 'lastChild'): boolean {
   if (!block || block.isTextblock) return false
   return block.type === nodes.table || block.type === nodes.horizontal_rule || blocksCursor(block[side], side)
@@ -22,7 +24,7 @@ export const withEdgeLines = (text: TextNode): TextNode =>
     ]),
   )
 
-/** Removes these lines if they are still empty. */
+/** Removes the lines that `withEdgeLines()` has added, if they are still empty. */
 export function withoutEdgeLines(blocks: readonly TextNode[]): readonly TextNode[] {
   const isEmpty = (block: TextNode | undefined) => Boolean(block?.eq(emptyLine()))
   const start = isEmpty(blocks[0]) && blocksCursor(blocks[1], 'firstChild') ? 1 : 0

@@ -19,7 +19,7 @@ export interface TextFieldProps {
   error?: string
   /** Maximum length of the HTML. */
   charCount?: number
-  /** Returns suggestions for mentions. Without it, there are none. */
+  /** Returns the users and groups to suggest after "@". Without this function, there are no suggestions. */
   searchPeople?: (text: string) => Promise<Mentionable[]> | Mentionable[]
   /** Uploads pictures and videos that were pasted or selected. Without it, the text can't contain any. */
   savePictures?: (pictures: File[]) => Promise<StoredPicture[]>

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 
-/** Height in pixels of the part of the page that a phone's keyboard covers. */
+/** Returns the height in pixels of the part of the page that a phone's keyboard covers. */
 export function useKeyboardEdge() {
   const covered = ref(0)
   const viewport = window.visualViewport

@@ -32,7 +32,7 @@ function linkTo({ ID, meta }: Mentionable): Record<string, string> {
   return { href: `#!/user?groupID=${ID}`, class: 'group', ...(style && { style }) }
 }
 
-/** Replaces the typed text with a mention. */
+/** Returns an editor command that replaces the typed "@…" with a mention. */
 export const insertMention =
   (who: Mentionable): Command =>
   (state, dispatch) => {

@@ -1,4 +1,7 @@
-/** The nesting level of a list item. Word processors write list items as paragraphs with a special style. */
+/**
+ * Returns the nesting level of a list item, or 0 for other paragraphs. Word processors write list items as paragraphs
+ * with a special style.
+ */
 const levelOf = (paragraph: Element) =>
   Number(/mso-list:[^;]*level(\d)/.exec(paragraph.getAttribute('style') ?? '')?.[1] ?? 0)
 
@@ -10,7 +13,7 @@ function removeMarker(paragraph: Element): string {
   return text
 }
 
-/** Converts these paragraphs to nested lists. */
+/** Converts pasted paragraphs that a word processor has styled as list items to nested HTML lists. */
 export function listOfficeParagraphs(body: HTMLElement) {
   let open: HTMLElement[] = []
   for (const paragraph of [...body.querySelectorAll('p, h1, h2, h3, h4, h5, h6')]) {

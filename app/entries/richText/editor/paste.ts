@@ -11,7 +11,7 @@ interface PasteHooks {
   takesPictures(): boolean
   /** Starts uploading a picture. Returns the marker for its position in the text. */
   startUpload(picture: File): string
-  /** Whether the file belongs to this text. */
+  /** Whether the file already belongs to the text that is being edited. */
   isOwnFile(address: string): boolean
   /** Copies a file from another entry. Returns whether that succeeded. */
   copy(address: string, name: string): Promise<boolean>
@@ -24,14 +24,17 @@ function fileOf(address: string): File | undefined {
   const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.*)$/s.exec(address) ?? []
   if (!type || !data) return undefined
   try {
-    // Some web pages encode it as in an address.
+    // Some web pages encode the data as in a URL.
     return new File([Uint8Array.from(atob(decodeURIComponent(data)), sign => sign.charCodeAt(0))], '', { type })
   } catch {
     return undefined
   }
 }
 
-/** Copied content includes the access tokens of its files, so that they can be pasted into another text. */
+/**
+ * Serializes copied text so that its file URLs include their access tokens. The files can then be pasted into another
+ * text.
+ */
 export function createCopySerializer(opened: (address: string) => string): DOMSerializer {
   const { nodes, marks } = DOMSerializer.fromSchema(schema)
   const serializer = new DOMSerializer(nodes, marks)
@@ -68,7 +71,10 @@ export function createPasteHandlers({ takesPictures, startUpload, isOwnFile, cop
     }
   }
 
-  /** Pictures from the web stay linked. Those that others couldn't open are uploaded, or left out. */
+  /**
+   * Processes the pictures in pasted HTML. Pictures from the web stay linked. Pictures that other users couldn't open
+   * are uploaded, or left out.
+   */
   function adoptPictures(body: HTMLElement) {
     const files = clipboardFiles.filter(isPicture)
     const pictures = body.querySelectorAll('img')

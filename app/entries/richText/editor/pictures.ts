@@ -19,8 +19,8 @@ export const isPicture = (file: File) => file.type.startsWith('image/')
 export const fitsIntoText = (file: File) => isPicture(file) || file.type.startsWith('video/')
 
 /**
- * The address of a video's preview ends with the time of the frame to show. Pictures have none, so it also tells them
- * apart.
+ * Selects the frame that the preview of a video shows. Also distinguishes videos from pictures, whose previews don't
+ * end with it.
  */
 const videoPreviewSuffix = '#t=0.1'
 export const isPendingVideo = (pending: string) => pending.endsWith(videoPreviewSuffix)
@@ -30,7 +30,10 @@ export const isPendingVideo = (pending: string) => pending.endsWith(videoPreview
  * server has returned their address.
  */
 export function pendingPictures(view: () => EditorView, save: () => TextFieldProps['savePictures']) {
-  /** The picture may have been moved or deleted meanwhile. */
+  /**
+   * Replaces the placeholder of a picture that was being uploaded. The user may have moved or deleted it in the
+   * meantime.
+   */
   function replacePending(mark: string, saved?: StoredPicture) {
     const { state } = view()
     const change = state.tr.setMeta('addToHistory', false)
@@ -53,14 +56,14 @@ export function pendingPictures(view: () => EditorView, save: () => TextFieldPro
   /** Starts uploading a picture. Returns the marker for its position in the text. */
   function startUpload(file: File): string {
     const pending = URL.createObjectURL(file) + (isPicture(file) ? '' : videoPreviewSuffix)
-    // Only after the caller has inserted it.
+    // Start the upload only after the caller has inserted the picture into the text.
     setTimeout(() => upload(pending, file))
     return pending
   }
 
   /**
-   * Copies a file from another entry. Until that is done, the picture is shown with the user's own access token.
-   * Returns whether it succeeded.
+   * Replaces a picture from another entry with a copy of the file. Until that is done, it is shown with the user's own
+   * access token. Returns false if the file couldn't be loaded.
    */
   async function copy(address: string, name: string): Promise<boolean> {
     const file = await fetchFile(address, name).catch(() => undefined)

@@ -18,7 +18,10 @@ const write = ({ attrs }: { attrs: { tag?: string; attributes?: Attributes } }):
   0,
 ]
 
-/** `tags` lists the elements of this type. The editor itself writes the first one. */
+/**
+ * Describes a kind of block in the editor. `tags` are the HTML elements that become such a block; new blocks are
+ * written as the first one.
+ */
 const block = (tags: string, content: string, more: Partial<NodeSpec> = {}): NodeSpec => ({
   group: 'block',
   content,
@@ -67,7 +70,7 @@ export const schema = new Schema({
           tag: 'p',
           getAttrs(element) {
             const { attributes } = tagAndAttributes(element)
-            // At the top level, `bare` changes nothing, until the paragraph becomes a list item.
+            // `bare` has no effect on a paragraph at the top level, until that becomes a list item.
             const isOnTop = !element.parentElement?.parentElement
             return { attributes, bare: isOnTop && !Object.keys(attributes).length }
           },
@@ -119,7 +122,7 @@ export const schema = new Schema({
       toDOM: ({ attrs }) => ['img', attrs.pending ? { 'data-pending': attrs.pending } : attrs.attributes],
     },
   },
-  // Earlier marks are written as the outer elements.
+  // The order matters: earlier marks become the outer HTML elements.
   marks: {
     link: mark('a[href]', { inclusive: false, attrs: attrs('a') }),
     strong: mark('strong,b'),

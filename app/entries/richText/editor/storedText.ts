@@ -12,12 +12,12 @@ const blocks = (reader.rules.filter(rule => 'tag' in rule) as { tag: string; nod
   .join()
 
 /**
- * HTML of each block. A block stays the same object until it changes. So unchanged blocks are written exactly as they
- * were read, and typing only converts one paragraph, however long the text is.
+ * The stored HTML of each block in the editor. A block stays the same object until it changes. So unchanged blocks are
+ * written exactly as they were read, and typing only converts one paragraph, however long the text is.
  */
 const markupOf = new WeakMap<TextNode, string>()
 
-/** Splits the text into its blocks and the inline content between them. */
+/** Splits a text into its top-level blocks, and the inline content between them. */
 function splitBlocks(page: ParentNode): HTMLElement[] {
   const found: HTMLElement[] = []
   let inlineContent: HTMLElement | undefined
@@ -31,8 +31,8 @@ function splitBlocks(page: ParentNode): HTMLElement[] {
 }
 
 /**
- * Moves what the editor's schema can't represent, such as table sections, into data attributes. `toStoredForm()`
- * restores it.
+ * Moves table sections and other content that the editor's schema can't represent into data attributes.
+ * `toStoredForm()` restores it.
  */
 function toEditorForm(piece: HTMLElement) {
   for (const table of piece.querySelectorAll('table')) {
@@ -41,7 +41,7 @@ function toEditorForm(piece: HTMLElement) {
     for (const one of head) one.remove()
     for (const row of table.rows) row.dataset.section = row.parentElement!.localName
   }
-  // A `<br>` at the end of a block only gives an empty block its height.
+  // Remove a `<br>` at the end of a block: it only gives an empty block its height.
   for (const end of piece.querySelectorAll(':is(p, h1, h2, h3, h4, h5, h6, li, td, th, div) > br:last-child')) {
     if (!end.nextSibling) end.remove()
   }
@@ -51,7 +51,7 @@ function toStoredForm(piece: HTMLElement) {
   for (const picture of piece.querySelectorAll('[data-pending]')) picture.remove()
   const bare = [...piece.querySelectorAll('[data-bare]')]
   for (const words of bare.filter(one => one.parentElement !== piece)) {
-    // Two neighbours without elements would run into each other.
+    // Keep an element around text beside other bare text: without elements, the two texts would run into each other.
     const isAlone = ![words.previousElementSibling, words.nextElementSibling].some(one => one && bare.includes(one))
     if (isAlone) words.replaceWith(...words.childNodes)
   }
@@ -86,7 +86,7 @@ export function readText(markup: string): TextNode {
     const read = piece.hasChildNodes() && source.trim() ? reader.parse(piece).children : []
     const [only] = read
     if (only && read.length === 1) markupOf.set(only, source)
-    // Whitespace between blocks is added to the previous one.
+    // Whitespace between two blocks belongs to the first one.
     else if (!only && found.length) markupOf.set(found.at(-1)!, (markupOf.get(found.at(-1)!) ?? '') + source)
     found.push(...read)
   }
@@ -108,7 +108,7 @@ function markup(block: TextNode): string {
   return known
 }
 
-/** Without text, pictures or lines, the stored text is empty. */
+/** Whether a block contains text, a picture or a horizontal line. If no block does, an empty text is stored. */
 const hasContent = (block: TextNode) => block.textContent.trim() !== '' || /<(img|hr)\b/.test(markup(block))
 
 export const writeText = (text: TextNode): string =>

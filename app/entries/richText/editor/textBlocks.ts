@@ -3,7 +3,9 @@ import { readText, writeText } from './storedText.ts'
 const lists = 'ul, ol'
 const read = (markup: string) => new DOMParser().parseFromString(markup, 'text/html').body
 
-/** Splits a text into its top-level blocks, normalized by the editor. Each list item becomes a list of its own. */
+/**
+ * Splits a text into its top-level blocks, as the editor would write them. Each list item becomes a list of its own.
+ */
 export function textBlocks(markup: string): string[] {
   return [...read(writeText(readText(markup))).childNodes].flatMap(node => {
     if (!(node instanceof HTMLElement)) {

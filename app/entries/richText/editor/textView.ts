@@ -42,7 +42,7 @@ export interface TextHooks {
   textChanged(markup: string): void
   /** Maximum length of the HTML. 0 for no limit. */
   maxLength(): number
-  /** Called when a change was rejected because of the limit. */
+  /** Called when a change was rejected because the text would exceed `maxLength()`. */
   tooLong(): void
   /** Called after every change of the text or the selection. */
   changed(state: EditorState): void
@@ -56,7 +56,7 @@ export const scrollMargins = (bottom = 64) => {
   return { scrollMargin: free, scrollThreshold: free }
 }
 
-/** Creates the editor. Unchanged parts of the text are written exactly as they were. */
+/** Creates the rich text editor. Parts of the text that the user doesn't change keep exactly the same HTML. */
 export function createTextView(
   place: HTMLElement,
   markup: string,

@@ -41,7 +41,7 @@ export interface Tool {
   icon: string
   label: string
   command: Command
-  /** For tools that toggle something. */
+  /** Whether the tool is active at the cursor. Only set for tools that toggle something, such as bold text. */
   isActive?: (state: EditorState) => boolean
 }
 

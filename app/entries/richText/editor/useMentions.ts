@@ -9,7 +9,7 @@ interface Hooks {
   mentioned(who: Mentionable): void
 }
 
-/** Suggestions for the text after "@". */
+/** Suggests users and groups for the text after "@". */
 export function useMentions({ search, run, mentioned }: Hooks) {
   const id = useId()
   const found = shallowRef<Mentionable[]>([])
@@ -23,13 +23,13 @@ export function useMentions({ search, run, mentioned }: Hooks) {
   function update(state: EditorState) {
     typed.value = search() && mentionText(state)?.text
   }
-  // `search()` may depend on data that is still loading. The watcher then runs again.
+  // `search()` may depend on data that is still loading. When the data arrives, this watcher runs again.
   watch(
     () => (typed.value === undefined ? [] : search()!(typed.value)),
     async hits => {
       const requestedText = typed.value
       const arrived = await hits
-      // The user may have typed more meanwhile.
+      // Ignore the response if the user has typed more since the request.
       if (typed.value !== requestedText) return
       found.value = arrived
       active.value = 0
@@ -42,7 +42,7 @@ export function useMentions({ search, run, mentioned }: Hooks) {
     mentioned(who)
   }
 
-  /** Handles keys for the list of suggestions. Returns whether the key was used. */
+  /** Handles keys while the suggestions are visible. Returns whether the key was used. */
   function handleKey({ key }: KeyboardEvent): boolean {
     const count = found.value.length
     if (!count) return false

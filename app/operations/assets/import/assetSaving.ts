@@ -4,7 +4,8 @@ import { rowsPerRequest, type AssetImportRequest, type AssetImportRow } from '@a
 import type { Answer, Id } from '@api/common.ts'
 
 /**
- * Saves rows in batches. After an error, calling `goOn` again retries the failed batch with the same idempotency key.
+ * Saves imported assets in batches. After an error, calling `goOn` again retries the failed batch with the same
+ * idempotency key.
  */
 export function assetSaving(quorlID: Id, rows: AssetImportRow[]) {
   const key = makeid()

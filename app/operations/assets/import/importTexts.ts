@@ -53,7 +53,7 @@ export const summarizeWarnings = (rows: AssetImportRow[]): string[] =>
     return count ? text(count) : []
   })
 
-/** Errors prevent the import of a row, warnings don't. */
+/** Returns what is wrong with a row. Errors prevent its import, warnings don't. */
 export const rowProblems = (row: AssetImportRow) => ({
   errors: [
     ...row.problems,
@@ -71,7 +71,7 @@ export const rowProblems = (row: AssetImportRow) => ({
 
 const dateText = (day: string) => getDateText(getDateFromText(day) || null)
 
-/** The other values of a row, in one line. */
+/** Returns the less important values of an imported row in one line. */
 export const rowDetails = (row: AssetImportRow, fields: CustomField[]): string =>
   [
     [lang.t('Description', 'asset'), row.description],

@@ -6,7 +6,7 @@ import type { OperationsConfig } from '../../qvFinishSetup.ts'
 
 type Flag = 'miniWork' | 'stay' | 'hasDeparture' | 'hasArrival' | 'is_shared' | 'dnd'
 
-/** For rooms without work, only `workUnit` is set. */
+/** A room and what its icons depend on. For rooms without work, only `workUnit` is set. */
 export type FlaggedWork = { workUnit?: WorkUnit } & Partial<Pick<WorkGroup, 'flags' | 'conditions'>>
 
 const icons: Record<Flag, string> = {
@@ -18,7 +18,7 @@ const icons: Record<Flag, string> = {
   dnd: mdiMinusCircleOutline,
 }
 
-/** Returns what is special about a room and its guests. */
+/** Returns the flags that a room shows as icons, such as a departure. */
 export function flagsOf({ flags, conditions = [], workUnit }: FlaggedWork, flavour: Flavour): Flag[] {
   const roomStatuses = (workUnit?.roomStatus ?? '').split(',')
   const stays = conditions.includes('stay')

@@ -38,7 +38,7 @@ const colorKeys: Partial<Record<TileColor, string>> = {
   clean: 'inspection_pending',
 }
 
-/** To save space, these statuses don't include the kind of work. */
+/** Statuses whose text on a tile leaves out the kind of work, to save space. */
 const shortStatuses = new Set<WorkStatus>(['in_progress', 'paused', 'waiting'])
 
 function tileColorOf({ state, frontendWork }: OverviewRoomRow, house: OperationsConfig): TileColor {
@@ -67,7 +67,7 @@ function workStatusText(
 
 const commonStatuses = workStatuses.filter(status => status !== 'failed' && status !== 'inactive')
 
-/** The status texts that are common on tiles. */
+/** Returns the status texts that are common on tiles, so that the tiles can be made wide enough for them. */
 export const commonStatusTexts = (house: OperationsConfig): string[] => [
   ...new Set([
     ...housekeepingStatuses.map(house.translateWorkUnitStatus),

@@ -62,7 +62,7 @@ const ofCleaning: Partial<Record<WorkStatus, RoomState>> = {
   rework: 'pickup',
   failed: 'failed',
 }
-/** Inspections start with a clean room. */
+/** The state of the room for each status of its inspection. Inspections start with a clean room. */
 const ofInspection: Partial<Record<WorkStatus, RoomState>> = {
   unassigned: 'unassigned',
   done: 'cleanInspected',

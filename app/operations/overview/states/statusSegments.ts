@@ -8,9 +8,9 @@ export interface StatusChartSegment {
   value: number
   label: string
   color: string
-  /** States that are counted in it. */
+  /** Room states that are counted in this part. */
   states: RoomState[]
-  /** Set if rooms with and without guests are separate parts. */
+  /** Set if occupied and vacant rooms are separate parts of the chart. */
   frontOfficeStatus?: 'vacant' | 'occupied'
 }
 
@@ -29,11 +29,11 @@ interface Part {
   states: RoomState[]
   label: string
   color: string
-  /** Closed rooms have no guests, so they are not split. */
+  /** Whether the part is for closed rooms. These have no guests, so they aren't split into occupied and vacant. */
   isClosed?: true
 }
 
-/** Returns the parts in reading order, beginning with rooms that need somebody. */
+/** Returns the parts of the status chart in reading order, beginning with the rooms that need work. */
 function partsOf(house: Texts, { routineType = 'housekeeping', splitDirtyPickup }: SegmentOptions): Part[] {
   const textOf = (workStatus: WorkStatus, type = 'housekeeping') =>
     house.translateWorkStatusToText({ workStatus, routineType: type })
@@ -62,7 +62,7 @@ function partsOf(house: Texts, { routineType = 'housekeeping', splitDirtyPickup 
           color: 'done',
         },
       ]
-  // For inspectors, clean rooms are still to do.
+  // For inspectors, clean rooms still have to be inspected, so only inspected rooms are done.
   if (isInspection) done[0]!.states = ['cleanInspected']
   return [
     { states: ['unassigned'], label: textOf('unassigned'), color: 'unassigned' },
@@ -101,7 +101,10 @@ function partsOf(house: Texts, { routineType = 'housekeeping', splitDirtyPickup 
 const sum = (counts: HousekeepingStatusCounts, states: RoomState[], guest?: 'vacant' | 'occupied') =>
   states.reduce((total, state) => total + countOf(counts, state, guest), 0)
 
-/** Without inspections, a clean room is finished, so count both states as clean. */
+/**
+ * Returns the counts for a hotel without inspections, where a clean room is finished: inspected rooms count as clean,
+ * too.
+ */
 function withoutInspection(counts: HousekeepingStatusCounts): HousekeepingStatusCounts {
   const merged = { ...counts }
   for (const guest of ['', 'occupied_', 'vacant_'] as const) {
@@ -112,7 +115,7 @@ function withoutInspection(counts: HousekeepingStatusCounts): HousekeepingStatus
   return merged
 }
 
-/** Returns the parts of the chart: one for every state that occurs. */
+/** Returns the segments of the status chart, one for each room state that occurs. */
 export function segmentsOf(
   allCounts: HousekeepingStatusCounts,
   house: Texts,
@@ -137,7 +140,10 @@ export function segmentsOf(
     .filter(({ value, label }) => value > 0 || label === options.chosen)
 }
 
-/** Order in the ring, clockwise from the top: finished rooms, then the others, and closed rooms last. */
+/**
+ * Returns the segments in the order of the ring chart, clockwise from the top: finished rooms, then the others, and
+ * closed rooms last.
+ */
 export const ringOrder = (segments: StatusChartSegment[]) => {
   const isClosed = ({ states }: StatusChartSegment) => states[0] === 'outOfOrder' || states[0] === 'outOfService'
   return [...segments.filter(one => !isClosed(one)).reverse(), ...segments.filter(isClosed)]

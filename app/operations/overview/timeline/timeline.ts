@@ -17,11 +17,11 @@ export interface TimelineBubble {
 }
 
 export interface Timeline {
-  /** By user ID. */
+  /** The bars of each user, by user ID. */
   bubbles: Map<string, TimelineBubble[]>
   startTimestamp: number
   endTimestamp: number
-  /** One for each full hour, including the first and the last. */
+  /** Unix seconds of each full hour on the axis, including the first and the last. */
   hours: number[]
 }
 
@@ -32,7 +32,7 @@ const minAxisSeconds = 6 * hour
 interface TimelineInput {
   statusChanges: DayStatusChange[]
   breaks?: WorkTimeEntry[]
-  /** Only this user's row. */
+  /** Shows only the row of this user. */
   userId?: Id
   /** Only changes in routines of this type. */
   routineType?: string
@@ -44,7 +44,7 @@ interface TimelineInput {
 interface Span {
   unitName: string
   begin: number
-  /** Undefined while it is in progress. */
+  /** Unix seconds. Undefined while the work is in progress. */
   end?: number
 }
 
@@ -55,7 +55,7 @@ interface Span {
 function spansOf(changes: DayStatusChange[]): Span[] {
   const spans: Span[] = []
   let begin: number | undefined
-  /** Start of the current pause. */
+  /** Start of the current pause. If the work isn't continued afterwards, it counts as ended at this time. */
   let end: number | undefined
   for (const { newStatus, createTime, unitName } of changes) {
     if (newStatus === 'in_progress') {
@@ -79,7 +79,9 @@ function fullHour(time: number): number {
   return time - date.getMinutes() * minute - date.getSeconds()
 }
 
-/** Returns who did what and when, on one axis of whole hours. Undefined if there is nothing to show. */
+/**
+ * Returns when each user worked in which room, on a common axis of whole hours. Undefined if there is nothing to show.
+ */
 export function timelineOf({
   statusChanges,
   breaks = [],

@@ -14,12 +14,12 @@ export interface FieldContext {
   isNew: boolean
   /** The current category. Editors of the article may leave it there, even if the category doesn't let them write. */
   ownCategoryID?: Id
-  /** Root of the handbook, which contains articles without a category. */
+  /** ID of the handbook's root category, which contains articles without a category. */
   topID?: Id
   hasFiles: boolean
-  /** Whether the user may select who reads and edits it. */
+  /** Whether the user may select who reads and edits the article. */
   choosesReaders: boolean
-  /** Who can read it even if it is only for selected people. */
+  /** Hint that says who can read the article even if it is only for selected people. */
   readersHint: string
   hasReview: boolean
   needsComment: boolean
@@ -123,7 +123,7 @@ const intervals = (): FieldOption[] => [
 export function articleFields(values: ArticleForm, at: FieldContext): FormEntry<ArticleForm>[] {
   return [
     { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
-    // The handbook may have no categories yet.
+    // Leave out the category if the handbook has none yet.
     (values.category.length > 0 || handbookCategories.get(at.quorlID)?.children?.length !== 0) && category(values, at),
     { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: !at.hasFiles },
     !at.isNew && {
@@ -133,7 +133,7 @@ export function articleFields(values: ArticleForm, at: FieldContext): FormEntry<
       required: at.needsComment,
       maxlength: 5000,
     },
-    // Approval always needs a new version.
+    // If changes in this category need approval, they always become a new version, so don't offer this option.
     !at.isNew &&
       !needsApprovalIn(values.category[0]?.ID ?? at.topID) && {
         name: 'isSmall',

@@ -12,7 +12,7 @@ export interface ArticleForm {
   /** At most one. Without a category, the article is at the top of the handbook. */
   category: TagInputItem[]
   lang: string | null
-  /** Shared by all translations of an article. */
+  /** ID that all translations of an article share. */
   langGroup: Id | null
   readBase: ArticleBase
   readers: TagInputItem[]
@@ -23,11 +23,11 @@ export interface ArticleForm {
   /** Who else is notified of a new version: nobody, everybody, or the people in `notified`. */
   notifies: 'none' | 'everyone' | 'individualSelection'
   notified: TagInputItem[]
-  /** In days. */
+  /** Days between two reviews of the article. */
   reviewInterval: number | null
-  /** What has changed. */
+  /** The author's description of the changes. */
   comments: string
-  /** Users who have read the article don't have to read it again. */
+  /** Whether this is a small change: users who have read the article don't have to read it again. */
   isSmall: boolean
 }
 
@@ -56,10 +56,10 @@ const without = (items: TagInputItem[], others: TagInputItem[]) => {
   return items.filter(item => !keys.has(itemKey(item)))
 }
 
-/** Returns what else has to change, because only readers can edit an article or be notified of it. */
+/** Returns the other fields that have to change, because only readers can edit an article or be notified of it. */
 export function consequencesOf(now: ArticleForm, before: ArticleForm): Partial<ArticleForm> {
   const next: Partial<ArticleForm> = {}
-  // A smaller value stands for fewer people.
+  // In `readBase` and `editBase`, a smaller number stands for fewer people.
   if (now.readBase < before.readBase) {
     if (now.editBase > now.readBase) next.editBase = now.readBase
     if (now.notifies === 'everyone') next.notifies = 'individualSelection'

@@ -4,9 +4,9 @@ import type { ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/pos
 import type { Id } from '@api/common.ts'
 import { newArticleForm, type ArticleForm } from './articleForm.ts'
 
-/** What a request needs in addition to the form values. */
+/** Data that a request to save an article needs in addition to the form values. */
 export interface SaveContext extends SaveDetails {
-  /** Root of the handbook, for articles that were removed from their category. */
+  /** ID of the handbook's root, where articles are saved that were removed from their category. */
   topID?: Id
   versionDeletionDays: number | null
   /** Whether a draft or template is based on an existing article. */

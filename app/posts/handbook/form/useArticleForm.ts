@@ -23,7 +23,7 @@ import { articleFields } from './articleFields.ts'
 import { consequencesOf, newArticleForm, type ArticleForm } from './articleForm.ts'
 import { fromArticle, toRequest } from './articleRequest.ts'
 
-/** An article, and the version that is edited. */
+/** An article, together with the version that the form edits. */
 type WrittenArticle = ArticleRecord & { version: ArticleVersion }
 
 const snapshotOf = (form: ArticleForm): ArticleForm => ({
@@ -37,7 +37,7 @@ const topOf = (ID?: Id) => (ID ? handbookCategories.getPath(ID)?.[0]?.ID : undef
 const templateOf = ([category]: ArticleForm['category']) =>
   (category?.ID && handbookCategories.findDefaultTemplateID(category.ID)) || undefined
 
-/** These questions are asked before saving, since the mistakes are easy to miss. */
+/** Questions that are asked before saving an article, since these mistakes are easy to miss. */
 const askUnchanged = () =>
   confirmModal.ask({
     headline: lang.t('Nothing has changed', 'handbook'),
@@ -115,21 +115,21 @@ export function useArticleForm() {
     stored: ID => ajax(`article.json/${ID}`).getStored<ArticleAnswer>(),
     entryIn(answer) {
       const { article } = answer
-      // Edit the version that the user has just read.
+      // Edit the version that the user has just read, which may still be waiting for approval.
       const version = versionToShow(answer, user.get()?.ID)
       return { entry: { ...article, version }, files: version, savedTime: article.lastChange }
     },
     async valuesOf(entry, { as, options, replaces }) {
       const { version, pendingVersion, categoryID } = entry
       await handbookCategories.readyWith(categoryID).catch(() => undefined)
-      // A template may be in a category that the author of a new article can't access.
+      // If a template is used for a new article, its category may be one that the author can't access.
       const { getFormItem, getSearchInputValue } = handbookCategories
       const initialCategory = as === 'template' ? getSearchInputValue(categoryID) : getFormItem(categoryID)
       const { category, lang, langGroup, ...content } = fromArticle(entry, version, initialCategory)
       return {
         ...content,
         ...(as === 'itself' && { langGroup }),
-        // A new version needs a new comment.
+        // Don't copy the comment on the version: a new version needs a new one.
         ...((as === 'draft' || version === pendingVersion) && { comments: version.comments ?? '' }),
         // If the user has selected a category, and the template was loaded for it, keep this category.
         ...((category.length || as !== 'template') && !replaces && { category }),

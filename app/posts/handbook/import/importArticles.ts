@@ -5,9 +5,9 @@ import type { Id } from '@api/common.ts'
 import { showImportResult } from './showImportResult.ts'
 
 export interface ImportOptions {
-  /** Quorl whose handbook gets the articles. */
+  /** The hotel whose handbook gets the articles. */
   quorlID: Id
-  /** Saved web pages, or the external wiki. */
+  /** Where the articles come from: saved web pages, or the external wiki. */
   type: 'files' | 'wiki'
   /** The category that was open. It is the default target. */
   categoryID?: Id

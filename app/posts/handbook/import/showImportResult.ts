@@ -2,7 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { ImportAnswer } from '@api/posts/articles.ts'
 
-/** Summarises the result of an import, with one line for each kind of result. */
+/** Returns a summary of an import, with one line for each kind of result. */
 function linesOf({ created, changed = 0, waiting, missing, left = [], inactive = 0 }: ImportAnswer): string[] {
   const lines = [
     created > 0 && lang.tn('1 new article.', '%count new articles.', created, 'handbook', { '%count': created }),

@@ -14,7 +14,7 @@ export const targetField = (quorlID: Id) => ({
   required: true,
 })
 
-/** The category that was open, if it belongs to this quorl. */
+/** Returns the category that was open, if it belongs to this hotel. */
 export function defaultTarget(quorlID: Id, categoryID?: Id): TagInputItem[] {
   const node = categoryID && handbookCategories.getSearchInputValue(categoryID)
   return node && sameId(node.quorlID, quorlID) ? [node] : []

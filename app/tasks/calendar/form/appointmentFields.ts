@@ -32,12 +32,16 @@ export interface FieldContext {
   onStartChange: (start: number | null) => void
 }
 
-/** Returns who can be invited: only subscribers of the calendar, but everybody if it is a personal one. */
+/**
+ * Returns which users and groups can be invited: only subscribers of the calendar, but everybody if it is a personal
+ * one.
+ */
 function participantOptions(calendar: CalendarRecord | undefined, quorlID: Id): RecipientsOptions {
   const everybody = { quorlID, exclusionStates: [areas.calendar.lock] }
   if (!calendar || calendar.subscriptions.all || calendar.personalCalendarForUser) return everybody
   const { user, groups } = calendar.subscriptions
-  // An empty list would mean no restriction.
+  // If the calendar has no subscribed users or groups, none of them can be selected. An empty list alone would mean no
+  // restriction.
   return {
     ...everybody,
     users: user.length > 0,
@@ -68,14 +72,14 @@ function endError({ startTime, endTime, allDay }: Times): string | false {
     : lang.t('The end is before the start.', 'calendar')
 }
 
-/** The last occurrence may end on the day after the series ends. */
+/** Returns an error text if a series ends too early. Its last occurrence may still end on the day after that. */
 function repeatError({ startTime, endTime, repeat }: Times): string | false {
   const [end, last] = [toDate(endTime), toDate(repeat.repeatEnd)]
   const isCut = repeat.useRepeats && end && last && dateToDay(end) > dateToDay(last) + 1
   return (isCut || isEndInvalid(repeat, startTime)) && lang.t('The last day is before the first one.', 'tasks')
 }
 
-/** Returns all fields of the form, with their validation. The page arranges them. */
+/** Returns all fields of the appointment form, with their validation. The page arranges them. */
 export function appointmentFields(values: AppointmentForm, context: FieldContext): FormEntry<AppointmentForm>[] {
   const { quorlID, calendars, calendar } = context
   const when = { type: 'own' as const, component: values.allDay ? DateInput : DateTimeInput, required: true }
@@ -85,7 +89,7 @@ export function appointmentFields(values: AppointmentForm, context: FieldContext
     type: 'choice',
     label,
     options: remindOptions(),
-    // Reminders of all-day appointments are sent in the morning.
+    // No warning for all-day appointments, since their reminders are sent in the morning.
     hint: values.allDay || values.repeat.useRepeats ? undefined : lateReminderWarning(values.startTime, values[name]),
   })
   return [
@@ -114,7 +118,7 @@ export function appointmentFields(values: AppointmentForm, context: FieldContext
       ...when,
       name: 'endTime',
       label: lang.t('End', 'calendar'),
-      // The time zone is already shown at the start.
+      // No hint with the time zone: the field for the start already shows it.
       hint: '',
       settings: { withWeekday: true, isPlanned: true, required: true },
       check: () => endError(values),
@@ -134,7 +138,7 @@ export function appointmentFields(values: AppointmentForm, context: FieldContext
     },
     flagField('toAll', lang.t('Everybody in the hotel', 'tasks')),
     { name: 'participation', type: 'slot', label: lang.t('Ask them if they are coming', 'calendar') },
-    // Nobody else can read a personal calendar.
+    // Personal calendars need no field for the readers, since nobody else can read them.
     !calendar?.personalCalendarForUser &&
       !values.toAll &&
       readersField(values.public === false ? readersHint(calendar?.alwaysReading) : undefined),

@@ -20,18 +20,18 @@ export interface AppointmentForm {
   recipientList: TagInputItem[]
   /** Whether everybody in the hotel is invited. */
   toAll: boolean
-  /** Whether participants are asked if they will come. */
+  /** Whether participants are asked if they will attend. */
   participation: boolean
-  /** Whether everybody may read it; null until that is decided. */
+  /** Whether all users may read the appointment; null until the author has decided that. */
   public: boolean | null
   recipientEdit: boolean
   location: TagInputItem[]
   tags: TagInputItem[]
-  /** Minutes before the start, or "no". */
+  /** When to remind the recipients: minutes before the start, or "no". */
   remindRecipients: string
   remindCreater: string
   remindSubscriber: string
-  /** Not editable here: sent back as it was loaded. */
+  /** Can't be edited in this form. Saving sends it back unchanged. */
   finishType: string
   notificationConfig: Record<string, boolean>
   sendCreateNotification: boolean
@@ -120,7 +120,10 @@ export function adjustedEnd(start: number, end: number, previousStart: number | 
 export const areTimesValid = ({ startTime, endTime, allDay, repeat }: AppointmentForm): boolean =>
   Boolean(startTime && (allDay || (endTime && endTime > startTime))) && !isEndInvalid(repeat, startTime)
 
-/** Returns inconsistent times. They are stored beside the draft, since its entry can't hold them. */
+/**
+ * Returns the times of the form if they are inconsistent. They are stored beside the draft, because its hidden entry
+ * can't hold them.
+ */
 export function invalidTimes(form: AppointmentForm): InvalidTimes {
   const { startTime, endTime, allDay, repeat } = form
   return areTimesValid(form) ? {} : { startTime, endTime, allDay, ...repeat }
@@ -142,7 +145,7 @@ export interface AppointmentTiming extends TemplateTiming {
   allDay?: boolean
   /** Minutes from start to end. */
   timeUntilEnd?: number | string | null
-  /** The template doesn't change the time. */
+  /** Whether the template leaves the time of the appointment unchanged. */
   ignoreTimeOptions?: boolean
 }
 

@@ -10,9 +10,9 @@ import { occurrenceOf } from '../../occurrenceEntries.ts'
 import { flagsToJson, nodeAndText, separateNodes, unixParam, type Names } from '../../form/formRequest.ts'
 import { areTimesValid, defaultNotifications, type AppointmentForm } from './appointmentForm.ts'
 
-/** What a request needs besides the form's values. */
+/** The data that a request needs besides the form's values. */
 export interface SaveContext extends SaveDetails<OccurrenceRef> {
-  /** Whether it repeated already when the form was opened. */
+  /** Whether the appointment already repeated when the form was opened. */
   wasRepeated?: boolean
   /** Time zone of the hotel. */
   timezone?: string
@@ -46,7 +46,7 @@ export function toRequest(form: AppointmentForm, context: SaveContext): Appointm
   const { quorlID, changed, role, wasRepeated, templateID, ticket, timezone } = context
   const time = timeOptions(form, timezone)
   const location = separateNodes(form.location)
-  // A new repeat rule begins with this occurrence.
+  // A single appointment that starts to repeat is sent like a change to all later occurrences.
   const startsRepeating = time.repeatType !== 'noRepeat' && !wasRepeated
   return {
     editOptions: {

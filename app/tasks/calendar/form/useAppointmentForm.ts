@@ -44,7 +44,7 @@ export function useAppointmentForm() {
   const requested: RequestedTime & { calendarID?: Id } = urlParams
   const changed = editedOccurrence(urlParams)
   const tags = usedTags('calendar2')
-  /** Without a valid quorl in the URL, the calendars of all the user's hotels are offered. */
+  /** Whether to offer the calendars of all the user's hotels, because the URL has no valid hotel. */
   const isAnyQuorl = !changed && !quorls.get()?.[urlParams.quorlID ?? '']
 
   const offeredIn = (quorlID: Id) =>
@@ -61,7 +61,7 @@ export function useAppointmentForm() {
     return calendar ? String(calendar.ID) : null
   }
 
-  /** The last valid start. */
+  /** The last valid start. When the start changes, the end moves by the difference. */
   let lastStart: number | null = null
 
   const appointment = useEntryForm<AppointmentForm, CalendarEvent, DayAnswer<CalendarEvent>, OccurrenceRef>({
@@ -83,8 +83,8 @@ export function useAppointmentForm() {
         needsNewAuthor: needsNewAuthor(entry),
         authorReminderLabel: authorReminderLabel(entry),
         usedTags: tags,
-        // Only the user's own changes of the start move the end. Templates and changes by colleagues bring their own
-        // end.
+        // If the user changes the start, move the end, too, so that the duration stays the same. Templates and changes
+        // by colleagues contain the right end already.
         onStartChange(start) {
           lastStart = values.startTime || lastStart
           if (start && values.endTime) values.endTime = adjustedEnd(start, values.endTime, lastStart)

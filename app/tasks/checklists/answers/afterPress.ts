@@ -1,6 +1,6 @@
-/** Number of presses so far. Events of the same press see the same number. */
+/** Number of mouse clicks and taps so far. All events of the same press see the same number. */
 export let pressCount = 0
-/** Whether a pointer is down, or its click hasn't arrived yet. */
+/** Whether a mouse button or finger is down, or was released and its click event is still to come. */
 let isPressed = false
 window.addEventListener(
   'pointerdown',

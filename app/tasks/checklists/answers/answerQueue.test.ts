@@ -7,7 +7,7 @@ import { answerQueue } from './answerQueue.ts'
 import { answerStore } from './answerStore.ts'
 import { pendingFiles, type KeptFile } from './pendingFiles.ts'
 
-/** Requests without a response yet. */
+/** Requests that the mocked server hasn't answered yet. */
 const server: { questID: unknown; answer(status: number, reply?: unknown): Promise<void> }[] = []
 /** Lets the app run until it waits for a response, or has nothing to do. */
 const settle = () => vi.advanceTimersByTimeAsync(0)

@@ -47,7 +47,10 @@ async function attempt(next: PendingAnswer): Promise<Attempt> {
   return 'gone'
 }
 
-/** Answers of one checklist are sent in order, even if they are in different queues. */
+/**
+ * Creates a queue for a part of the answers. All answers of a checklist are sent in order, even if they are in
+ * different queues.
+ */
 const createQueue = (name: string, isOwn: (answer: PendingAnswer) => boolean) =>
   outbox({
     name,
@@ -70,7 +73,7 @@ function sendNext(place: string) {
  * order, and kept until the server has confirmed or rejected it.
  */
 export const answerQueue = {
-  /** Also sends answers of earlier sessions, now and after every login. */
+  /** Starts sending answers, now and after every login. This includes answers from earlier sessions. */
   start() {
     textQueue.start()
     fileQueue.start()
@@ -90,13 +93,16 @@ export const answerQueue = {
   /** Deletes a rejected answer after the user has seen the reason. */
   forget: (answer: RejectedAnswer) => answerStore.change(local => discardRejected(local, answer)),
 
-  /** Retries at once. Returns true if no answers of this checklist, or of any, are queued any more. */
+  /**
+   * Sends the queued answers of a checklist immediately, or of all checklists if `place` is missing. Returns true if
+   * none are left.
+   */
   async retrySending(place?: string): Promise<boolean> {
     let before: number
     do {
       before = countWaiting(place)
       if (before) await Promise.all([textQueue.send(), fileQueue.send()])
-      // Answers in one queue may have waited for an answer in the other.
+      // Repeat this, since answers in one queue may have waited for an answer in the other.
     } while (countWaiting(place) < before)
     return !countWaiting(place)
   },
@@ -106,7 +112,7 @@ export const answerQueue = {
     return !countWaiting(place)
   },
 
-  /** Subscribes until the current component is unmounted. */
+  /** Calls the listener when an answer was confirmed, until the current component is unmounted. */
   onConfirmed(listener: Listener) {
     listeners.add(listener)
     if (getCurrentScope()) onScopeDispose(() => listeners.delete(listener))

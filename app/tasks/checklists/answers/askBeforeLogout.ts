@@ -10,9 +10,9 @@ import { answerStore } from './answerStore.ts'
 /** The last answer may still be on its way: wait a moment before asking the user. */
 const sendTimeoutMs = 2000
 
-/** Resolves when everything that can be sent has been sent. */
+/** Sends all pending answers and changes. Resolves when everything that can be sent now has been sent. */
 export const sendAll = () =>
-  // Changes that wait for a photo of an answer are sent after it.
+  // Sends pending changes a second time after the photos of checklist answers, since some changes wait for a photo.
   Promise.all([answerQueue.retrySending().then(pendingChanges.send), pendingChanges.send(), untilChangesAreStored()])
 
 async function confirmLogout(): Promise<boolean> {
@@ -40,7 +40,7 @@ async function confirmLogout(): Promise<boolean> {
   })
 }
 
-/** Avoids a second question if the user taps twice. */
+/** The open confirmation, so that a second tap on "Log out" doesn't open another one. */
 let openQuestion: Promise<boolean> | undefined
 
 /** Asks for confirmation before a logout if something hasn't been sent yet. */

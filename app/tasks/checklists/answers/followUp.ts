@@ -11,7 +11,7 @@ import { answeredChecklist } from './respond.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { asTags, locationOf } from '../quests.ts'
 
-/** Returns the kind of entry to create after a negative answer. */
+/** Returns the kind of entry, such as a repair, that the user is asked to create after a negative answer. */
 export function followUpKind(quest: Quest): FollowUpKind | undefined {
   const { createEntry, createRepair } = metaOf(quest)
   return createEntry ?? (hasValue(createRepair) ? 'repair' : undefined)
@@ -22,8 +22,8 @@ const trees = { repair: repairType, guest: guestRequestTypes, task: taskCategori
 type FollowUpLocation = Pick<IntentInfos, 'locationID' | 'locExtra' | 'locName'>
 
 /**
- * Returns the location of a follow-up entry: by default that of the checkpoint above, else that of the checklist's
- * entry.
+ * Returns the location of a follow-up entry. By default, that is the location of the checkpoint above the item, or else
+ * that of the checklist's entry.
  */
 function locationFor({ checklist, locationID, locExtra }: ChecklistApi, quest: Quest): FollowUpLocation {
   const { locationOption } = metaOf(quest)
@@ -52,7 +52,7 @@ export function followUpInfos(api: ChecklistApi, quest: Quest, kind: FollowUpKin
   }
 }
 
-/** Titles have up to 250 characters, and may begin with the location. */
+/** Maximum length of the generated title. Titles can have 250 characters, but may also contain the location. */
 const maxTitleLength = 150
 
 /**
@@ -71,7 +71,7 @@ export async function createFollowUp(api: ChecklistApi, quest: Quest) {
     attachementPoolID,
     pendingFiles: files = [],
   } = answeredChecklist(api).answerOf(quest)
-  // A number means nothing without its question.
+  // Leave out a number: it means nothing without its question.
   const text = [quest.response === 'number' ? '' : response, comment].filter(hasValue).join('. ')
   const title = text.split('\n', 1)[0]!.slice(0, maxTitleLength)
   const values = {

@@ -10,9 +10,11 @@ export interface PendingAnswer {
   place: string
   apiBase: string
   request: Omit<QuestRespondRequest, 'responseTime' | 'ticket'> & Pick<QuestResponse, 'userID' | 'activeUserID'>
-  /** Unix seconds since when it has been delayed: sending it, or an answer before it, has failed. */
+  /**
+   * Time in Unix seconds since which the answer has been delayed, because sending it or an earlier answer has failed.
+   */
   responseTime?: number
-  /** How often the server failed to process it, and when it first did. */
+  /** How often the server failed to process the answer, and when it first failed. */
   faults?: number
   firstFault?: number
   files?: KeptFile[]
@@ -38,7 +40,7 @@ export interface Doubt {
   userID: Id
   text: string
   reason: string
-  /** The answer that it would replace, as returned by `answerSummary()`. */
+  /** The answer that the reading would replace, as returned by `answerSummary()`. */
   former: string
 }
 
@@ -85,8 +87,8 @@ const maxTaken = 300
 
 /**
  * Returns the key under which the answers to a checklist are stored. It consists of IDs, since titles change.
- * Occurrences of a series share their checklist, but not their answers. The quorl's ID is omitted: it identifies no
- * entry.
+ * Occurrences of a series share their checklist, but not their answers. The hotel's ID is left out, since it doesn't
+ * identify an entry.
  */
 export function checklistKey(apiBase: string, subject: ChecklistSubject): string {
   const ids = Object.entries(subject).filter(([name, id]) => /ID$/.test(name) && name !== 'quorlID' && hasValue(id))
@@ -103,7 +105,10 @@ export const add = (local: LocalAnswers, answer: PendingAnswer): LocalAnswers =>
   refused: local.refused.filter(rejected => !isSameItem(rejected, answer)),
 })
 
-/** Limited, since some rooms are never started. */
+/**
+ * Maximum number of answers that wait for a room's tag. Some rooms are never started, so their answers would wait
+ * forever.
+ */
 const maxHeld = 100
 
 export const hold = (local: LocalAnswers, answer: PendingAnswer): LocalAnswers => ({
@@ -112,7 +117,8 @@ export const hold = (local: LocalAnswers, answer: PendingAnswer): LocalAnswers =
 })
 
 /**
- * Queues held answers with the current time: work on a room starts with its first answer, and couldn't start earlier.
+ * Queues the held answers of a room after its tag was scanned. They get the current time, since work on the room starts
+ * with its first answer, and couldn't start before.
  */
 export const release = (local: LocalAnswers, place: string, now: number): LocalAnswers =>
   local.held
@@ -194,7 +200,8 @@ export function reject(
   existing: QuestResponse[] = [],
 ): LocalAnswers {
   const { place, request } = answer
-  // The next answer to the item replaces what the rejected one would have replaced.
+  // The next queued answer to this item refers to the rejected one as its predecessor. Let it refer to the answer
+  // before that instead.
   const goBack = (answers: PendingAnswer[]) =>
     updatePreviousAnswer(answers, place, request.questID, () => request.formerResponse)
   const waiting = goBack(withoutKey(local.waiting, answer.key))
@@ -210,12 +217,15 @@ export function reject(
   }
 }
 
-/** Files need a queue of their own: on a weak connection they take minutes, or fail where texts get through. */
+/**
+ * Whether an answer has files. These need their own queue: on a weak connection they take minutes, or fail where texts
+ * get through.
+ */
 export const hasFiles = ({ files }: PendingAnswer) => Boolean(files?.length)
 
 /**
- * Marks answers as delayed after a failed attempt: all when offline, but only those of the same checklist after a
- * server error, or if the answer has files, since these may fail where texts get through. The order stays.
+ * Marks answers as delayed after a failed attempt to send one. Offline, these are all answers. After a server error, or
+ * if the answer has files, they are only those of the same checklist, since others may get through. The order stays.
  */
 export const postpone = (
   local: LocalAnswers,

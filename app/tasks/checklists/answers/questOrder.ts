@@ -28,7 +28,7 @@ export function activeCheckpoint({ quests, fixedOrder, isWalk, answerOf }: Answe
 
 const checkpointAbove = (quests: Quest[], quest: Quest) => quests.slice(0, quests.indexOf(quest)).findLast(isCheckpoint)
 
-/** Returns the items that can be answered now. */
+/** Returns the checklist items that can be answered now. In a fixed order or a walk, the others have to wait. */
 export function getPossibleQuests(checklist: AnsweredChecklist): Set<Quest> {
   const { quests, fixedOrder, isWalk, answerOf } = checklist
   if (fixedOrder) {

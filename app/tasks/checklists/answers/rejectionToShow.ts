@@ -1,4 +1,4 @@
 import { ref } from 'vue'
 
-/** The rejected answer to scroll to, now or as soon as its entry is open. */
+/** Key of a rejected answer. The checklist scrolls to it, now or as soon as the entry is open. */
 export const rejectionToShow = ref('')

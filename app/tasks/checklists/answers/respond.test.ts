@@ -50,7 +50,7 @@ it("takes over a colleague's checkpoint only if its tag is scanned", () => {
     responses: ownResponses,
   } as ChecklistApi
   expect(respond(limited, quests[3]!, { state: 'done' })).toBeUndefined()
-  // At the bar, the user can add notes to items at the pool, but can't answer them.
+  // While the user is at the bar, they can add notes to checklist items at the pool, but can't answer them.
   const later = {
     ...api,
     checklist: { ...api.checklist, quests: quests.filter(({ ID }) => ID !== 2) },

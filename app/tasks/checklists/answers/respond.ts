@@ -82,7 +82,7 @@ export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): st
   const isScan = isRepeated && needsTag(quest)
   const active = activeCheckpoint(checklist)
   const isReturning = isScan && active && active !== quest
-  // Being back is no change of the answer, so the checks for changes must not apply.
+  // Returning to a checkpoint doesn't change its answer, so the checks for changes must not apply.
   const answerToReplace: ShownAnswer = isReturning ? { state: 'unset' } : current
   const isTooOld = blockedByReadOnly(answerToReplace, timeLimitOf(api), now)
   if (isScan && (isTooOld || isAnsweredByOther(api, answerToReplace, me))) return undefined
@@ -95,7 +95,8 @@ export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): st
 
   if (isUnchanged && !addsSomething && !isRepeated) return undefined
   api.showRequirement?.()
-  // Hold only texts and photos until the requirement is met: a mere tap is easily repeated.
+  // Until the user has met the requirement, such as scanning the tag of the room, hold only texts and photos. A mere
+  // tap is easily repeated.
   if (api.showRequirement && isSameText && !addsSomething) return undefined
   answerQueue[api.showRequirement ? 'hold' : 'add']({
     place: checklistKey(api.apiBase, api.subject),

@@ -11,7 +11,7 @@ import { pendingFiles, type KeptFile } from './pendingFiles.ts'
 /** Outcome of an attempt to send an answer. */
 export type Outcome =
   | { kind: 'taken'; answer: QuestRespondAnswer }
-  /** `files` has the remaining files if some are missing. */
+  /** The server has rejected the answer. `files` contains the remaining files if some are missing. */
   | { kind: 'refused'; reasons: string[]; existing: QuestResponse[]; files?: KeptFile[] }
   /**
    * Not processed: there is no connection, or the server refuses all requests at the moment, for example because the
@@ -22,14 +22,20 @@ export type Outcome =
   | { kind: 'fault' }
 
 type Faults = Pick<PendingAnswer, 'faults' | 'firstFault'>
-/** After that many errors the answer counts as rejected, so that the user learns of it. */
+/** Number of internal server errors after which an answer counts as rejected, so that the user is notified. */
 const maxErrors = 5
-/** Minimum time that a server has to recover before an answer counts as rejected, in seconds. */
+/**
+ * Minimum time since the first server error before an answer counts as rejected, in seconds. It lets the server
+ * recover.
+ */
 const recoverySeconds = 60
 const isFinalError = ({ faults = 0, firstFault = 0 }: Faults) =>
   faults + 1 >= maxErrors && toSeconds(new Date()) - firstFault >= recoverySeconds
 
-/** Only the hotel's server can reject an answer, in its own format. Errors of a proxy count as offline. */
+/**
+ * Returns how sending an answer has failed. Only the hotel's server can reject an answer, in its own format. Errors of
+ * a proxy count as offline.
+ */
 export function outcomeOf(failure: RequestError, faults: Faults = {}): Outcome {
   const { status } = failure
   const { success, error = 'Unkown error', errors } = errorBody<QuestRespondAnswer>(failure)

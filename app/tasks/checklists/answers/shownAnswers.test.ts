@@ -124,7 +124,7 @@ it('shows an implausible reading also to users without an answer of their own', 
   const doubts = [{ place, questID: 3, userID: 7, text: '12', reason: 'Too little', former: answerSummary(before) }]
   const shown = (waiting: LocalAnswers['waiting']) =>
     answerLookup(checklist, { ...noLocalAnswers, doubts, waiting }, 7)(quests[2]!).doubt?.text
-  // A note or a photo is no answer.
+  // A note or a photo alone doesn't count as an answer.
   expect([shown([]), shown([waits(3, 'unset', 200, 7)])]).toEqual(['12', '12'])
 })
 

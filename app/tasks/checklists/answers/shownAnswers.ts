@@ -6,11 +6,13 @@ import { previousAnswerOf, checklistKey, type LocalAnswers, type Doubt, type Con
 import type { ChecklistApi } from '../checklistApi.ts'
 import type { KeptFile } from './pendingFiles.ts'
 
-/** An answer as a certain user sees it. */
+/** The answer to an item, as the signed-in user sees it. */
 export interface ShownAnswer extends Omit<Partial<QuestResponse>, 'state'> {
-  /** "partial" if each recipient answers, and some have. */
+  /** "partial" if every recipient has to answer, and only some have. */
   state: QuestState | 'partial'
-  /** Whether it waits for a connection, or for something that has to be done first. */
+  /**
+   * Whether the answer is stored on this device, because there is no connection or something else has to be done first.
+   */
   isWaiting?: boolean
   /** Files that are not uploaded yet. */
   pendingFiles?: KeptFile[]
@@ -20,13 +22,14 @@ export interface ShownAnswer extends Omit<Partial<QuestResponse>, 'state'> {
 
 const unset: ShownAnswer = { state: 'unset' }
 
-/** An item with an implausible reading counts as open. */
+/** Returns the state that counts for the progress. An item with an implausible reading is still open. */
 export const stateOf = ({ state, doubt }: ShownAnswer) => (doubt ? 'unset' : state)
 export const isOpen = (answer: ShownAnswer) => stateOf(answer) === 'unset'
 
 /**
- * Summary of an answer. If it has changed since an implausible reading was entered, the reading no longer matters.
- * Progress of other users, shown to those without an answer of their own, counts as no answer.
+ * Returns the state and value of an answer as a text, to detect whether it has changed since an implausible reading was
+ * entered: then the reading no longer matters. Progress of other users, shown to those without an answer of their own,
+ * counts as no answer.
  */
 export const answerSummary = ({ activeUserID, state, response }: ShownAnswer) =>
   [activeUserID === undefined ? 'unset' : state, response ?? ''].join(' ')
@@ -36,8 +39,8 @@ const contentOf = ({ state, response, comment, activeUserID, createTime }: Parti
   [state, response ?? '', comment ?? '', activeUserID, createTime].join('\n')
 
 /**
- * Whether an answer confirmed by the server is newer than the loaded one. Times alone aren't enough: two answers may
- * have the same second, and device clocks differ.
+ * Whether an answer confirmed by the server is newer than the one in the loaded entry. Comparing the times isn't
+ * enough: two answers may be from the same second, and device clocks differ.
  */
 export function isNewer(
   { response, replaced = [] }: Omit<ConfirmedAnswer, 'place'>,
@@ -68,13 +71,14 @@ export function currentAnswers({ apiBase, subject, checklist, responses }: Check
   const { quests, mode } = checklist
   const place = checklistKey(apiBase, subject)
   const answers = new Map<string, ShownAnswer>()
-  // If the checklist was edited since, the answer goes to the item that replaced the old one.
+  // Finds the item that an answer belongs to. If the checklist was edited since, that is the item that replaced the
+  // answered one.
   const questOf = (questID: Id) =>
     quests.find(quest => sameId(quest.ID, questID)) ?? quests.find(quest => sameId(quest.formerQuestID, questID))
   const keyOf = (quest: Quest, userID?: Id) => (mode === 'each' ? `${quest.ID} ${userID}` : String(quest.ID))
 
-  // Unless each recipient answers, the first answer to an item counts, as on the server. There can be others from a
-  // time when each recipient had to answer.
+  // Unless each recipient has to answer, the first answer to an item counts, as on the server. Other answers may exist
+  // from a time when each recipient had to answer.
   for (const response of responses) {
     const quest = questOf(response.questID)
     if (quest && !answers.has(keyOf(quest, response.userID))) answers.set(keyOf(quest, response.userID), response)
@@ -105,7 +109,7 @@ export function currentAnswers({ apiBase, subject, checklist, responses }: Check
     const quest = questOf(doubt.questID)
     const key = quest && keyOf(quest, doubt.userID)
     const current = (key && answers.get(key)) || unset
-    // Only if the item hasn't been answered otherwise since, including "not needed".
+    // Show the implausible reading only if the item hasn't got another answer since, including "not needed".
     if (key && answerSummary(current) === doubt.former) answers.set(key, { ...current, doubt })
   }
   return { answers, keyOf }
@@ -138,7 +142,7 @@ export const hasUnansweredItems = (api: ChecklistApi, local: LocalAnswers, peopl
     userID => countAnswers(api.checklist.quests, answerLookup(api, local, userID)).open > 0,
   )
 
-/** Returns a function that finds the answer to an item as this user sees it. */
+/** Returns a function that finds the answer to an item, as the viewer sees it. */
 export function answerLookup(api: ChecklistApi, local: LocalAnswers, viewer: Id): (quest: Quest) => ShownAnswer {
   const { answers, keyOf } = currentAnswers(api, local)
   const recipients = recipientsOf(api)
@@ -152,19 +156,22 @@ export function answerLookup(api: ChecklistApi, local: LocalAnswers, viewer: Id)
   }
 }
 
-/** Returns the time of the newest answer from the server. It tells the server what the user had seen when answering. */
+/**
+ * Returns the creation time of the newest answer from the server. Requests contain it, so that the server knows which
+ * answers the user had seen.
+ */
 export function latestAnswerTime(api: ChecklistApi, local: LocalAnswers): number | 'unset' {
   const { answers } = currentAnswers(api, { ...local, waiting: [], held: [] })
   return Math.max(0, ...[...answers.values()].map(({ createTime }) => createTime ?? 0)) || 'unset'
 }
 
-/** Returns the replaced answer in the format of requests. */
+/** Returns the answer that is being replaced, in the format of requests. */
 export const replacedBy = (shown: ShownAnswer) => previousAnswerOf(shown as PartialResponse)
 
 export interface ChecklistCounts {
-  /** Without subheadings. */
+  /** Number of items, without subheadings. */
   quests: number
-  /** Unanswered. */
+  /** Number of unanswered items. */
   open: number
   done: number
   problem: number

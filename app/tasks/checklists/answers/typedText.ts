@@ -12,8 +12,8 @@ const key = 'checklistTyped'
 const store = () => localStorageCache(String(ajax.getUID() ?? ''))
 
 /**
- * Stores the text of the field that the user is typing in. It becomes an answer when the field loses the focus, so
- * there is only one at a time.
+ * Stores the text that the user is typing into a checklist. It becomes an answer when the field loses the focus, so
+ * there is only one such text at a time.
  */
 export const typedText = {
   keep: (typed: TypedText) => store().setItem(key, typed, true),

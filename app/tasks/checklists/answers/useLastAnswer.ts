@@ -2,18 +2,18 @@ import type { QuestRespondAnswer } from '@api/tasks/checklists.ts'
 import { onScopeDispose, watch } from 'vue'
 import type { PendingAnswer } from './localAnswers.ts'
 
-/** How long to wait for the server to confirm that the checklist is complete. */
+/** Maximum time to wait for the server to confirm that the checklist is complete. */
 const confirmTimeoutMs = 3000
 
 /**
- * Asks the user once, after answering the last open item, whether all is done: when the server confirms that the
- * checklist is complete, or without that (`ask`) if it takes too long or there is no connection. Other viewers are not
- * asked.
+ * Asks the user once, after answering the last open item, whether the task is done. The question comes when the server
+ * confirms that the checklist is complete, or by `ask` if that takes too long or there is no connection. Other viewers
+ * are not asked.
  *
- * Returns a function to call for each confirmed answer, which says whether to ask now.
+ * Returns a function to call for each confirmed answer. It returns whether to ask now.
  */
 export function useLastAnswer(openItems: () => number, sending: () => PendingAnswer[], ask: () => void) {
-  /** `due`: the last answer is on its way. `asked`: the user was asked without waiting for the server. */
+  /** `due`: the last answer is being sent. `asked`: the user was asked before the server had confirmed it. */
   let question: 'none' | 'due' | 'asked' = 'none'
   let timer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(timer))
@@ -28,7 +28,7 @@ export function useLastAnswer(openItems: () => number, sending: () => PendingAns
     clearTimeout(timer)
     const unsent = sending()
     question = !open && before > 0 && unsent.length ? 'due' : 'none'
-    // A problem may open the form of a follow-up entry when the server has confirmed it: don't ask before.
+    // After a problem, wait for the server: the form of a follow-up entry may open when the problem is confirmed.
     if (unsent.every(({ request }) => request.state !== 'problem')) timer = setTimeout(askNow, confirmTimeoutMs)
   })
   watch(
@@ -36,11 +36,14 @@ export function useLastAnswer(openItems: () => number, sending: () => PendingAns
     (count, before) => count > before && askNow(),
   )
 
-  /** `isInDoubt`: whether an item still has an implausible reading, which the server doesn't know. */
+  /**
+   * Call this for each confirmed answer. `isInDoubt` is whether an item still has an implausible reading, which the
+   * server doesn't know. Returns whether to ask now if the task is done.
+   */
   return ({ request, responseTime }: PendingAnswer, { info }: QuestRespondAnswer, isInDoubt: boolean): boolean => {
     const hasMore = sending().length > 0
-    // An implausible reading had kept an item open that the server counts as answered, so the server doesn't report
-    // that the checklist was completed by confirming the reading.
+    // An item with an implausible reading was shown as open, although the server had counted it as answered. So when
+    // the user confirms the reading, the server doesn't report that this completes the checklist.
     const wasInDoubt = question === 'due' && !hasMore && (request.formerResponse?.state ?? 'unset') !== 'unset'
     const isComplete = !responseTime && !isInDoubt && (info === 'checklistCompleted' || wasInDoubt)
     const shouldAsk = isComplete && question !== 'asked'

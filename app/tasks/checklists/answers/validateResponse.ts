@@ -23,7 +23,7 @@ messages.noChangeAllowed = messages.NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK!
 
 export const messageOf = (reason: string) => messages[reason]?.() ?? lang.t(reason, 'checklist')
 
-/** Errors that answering again can't resolve. */
+/** Whether the server will never accept this answer, not even if the user answers again. */
 export const isFinalRejection = (reason: string) => ['userIsNotARecipient', 'noChangeAllowed'].includes(reason)
 
 const has = ({ recipients }: Pick<ChecklistApi, 'recipients'>, userID: Id, ...roles: ChecklistRole[]) =>
@@ -39,17 +39,17 @@ export const isAnsweredByOther = (api: Pick<ChecklistApi, 'recipients'>, answer:
   !sameId(answer.activeUserID, userID) &&
   !has(api, userID, 'creater', 'admin')
 
-/** Whether an answer is too old to be changed. Without a limit, none is. */
+/** Whether an answer is too old to be changed. `limit` is in seconds, undefined if there is none. */
 export const blockedByReadOnly = (answer: ShownAnswer, limit: number | undefined, now: number) =>
   limit !== undefined && !isOpen(answer) && Boolean(answer.createTime) && now - answer.createTime! > limit
 
-/** Returns the state of an item after a tap. */
+/** Returns the new state of a checklist item after a tap. */
 export const stateAfterTap = (state: ShownAnswer['state']): QuestState =>
   state === 'done' || state === 'problem' || state === 'skipped' ? 'unset' : 'done'
 
 export const withoutPartial = (state: ShownAnswer['state']): QuestState => (state === 'partial' ? 'done' : state)
 
-/** Returns the state of an item after a text was entered. Inspections are passed only by their buttons. */
+/** Returns the new state of a checklist item after a text was entered. Inspections are passed only by their buttons. */
 export function stateAfterText({ questType, response }: Quest, state: ShownAnswer['state'], text: string): QuestState {
   if (text && state === 'unset' && questType !== 'status') return 'done'
   return !text && state === 'done' && response !== 'optional' ? 'unset' : withoutPartial(state)
@@ -82,8 +82,8 @@ export function normalizeAnswer(quest: Quest, answer: AnswerValues): AnswerValue
 }
 
 /**
- * Whether the text is no number, or is out of range, which only a problem may be. An empty field is valid: it clears
- * the number.
+ * Whether the text isn't a number, or is out of range. A number that reports a problem may be out of range. An empty
+ * field is valid, since it clears the number.
  */
 export function isInvalidNumber(quest: Quest, text: string, state: ShownAnswer['state']): boolean {
   if (quest.response !== 'number' || !text.trim()) return false

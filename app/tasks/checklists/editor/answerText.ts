@@ -23,7 +23,7 @@ export const followUpTexts = (): Record<FollowUpKind, string> => ({
   handover: ucfirst(currentGlobals.value?.wording?.handover || lang.t('Handover', 'checklist')),
 })
 
-/** Formats a limit in the user's language. Returns the text itself if it is no number. */
+/** Formats the minimum or maximum of a number in the user's language. Returns the text itself if it isn't a number. */
 export const boundText = (bound = '') => (parseStoredNumber(bound) ? lang.number(parseStoredNumber(bound)!) : bound)
 
 function numberText({ numberMin, numberMax }: QuestMeta): string {
@@ -43,7 +43,7 @@ function statusText(quest: Quest): string {
 const tagText = (quest: Quest) =>
   needsNfc(quest) ? lang.t('NFC tag required', 'checklist') : lang.t('QR tag or NFC tag required', 'checklist')
 
-/** Describes the answer that an item takes. Empty if it is a mere checkbox. */
+/** Describes the kind of answer that an item expects, such as a number. Empty for a mere checkbox. */
 export function answerText(quest: Quest): string {
   const { questType, response } = quest
   if (questType === 'status') return statusText(quest)

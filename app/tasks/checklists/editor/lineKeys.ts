@@ -2,16 +2,16 @@
 export interface Line {
   isFilled: boolean
   isFirst: boolean
-  /** Whether no filled item follows. */
+  /** Whether all following items are empty. */
   isEnd: boolean
   isLast: boolean
-  /** Whether the user has typed since the item was opened. */
+  /** Whether the user has typed anything since opening the item. */
   isTyped: boolean
 }
 
 /**
- * Returns what a key does in an item: "next" goes on to the next item, "remove" deletes the empty one. Otherwise the
- * browser handles the key, so that Tab still leads to an item's settings, and out of the list.
+ * Returns what a key does in an item of the checklist editor: "next" goes to the next item, "remove" deletes the empty
+ * item. Otherwise the browser handles the key, so that Tab still leads to the settings of an item, and out of the list.
  */
 export function keyAction(
   key: string,

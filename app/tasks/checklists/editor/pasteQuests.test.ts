@@ -2,7 +2,7 @@ import type { Quest } from '@api/tasks/checklists.ts'
 import { expect, test, vi } from 'vitest'
 import { insertPasted, readPasted } from './pasteQuests.ts'
 
-// Sanitizing needs a real browser: the test environment would lose text.
+// Skip sanitizing, which needs a real browser: the test environment would lose text.
 vi.mock('@/entries/richText/sanitize.ts', async original => ({
   ...(await original<object>()),
   sanitizeHtml: (markup: string) => markup,

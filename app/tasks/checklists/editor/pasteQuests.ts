@@ -30,8 +30,8 @@ function oneLine(markup: string): string {
 const responses: QuestResponseKind[] = ['none', 'optional', 'required', 'number', 'select']
 
 /**
- * Returns the kind of answer of an item in a displayed checklist. If its element doesn't say, the field in its table
- * row does.
+ * Returns the kind of answer of an item that was copied from a displayed checklist. If its element doesn't say, the
+ * field in its table row does.
  */
 function responseOf(text: HTMLElement): QuestResponseKind | undefined {
   const row = text.closest('tr')

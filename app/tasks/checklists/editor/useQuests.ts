@@ -7,11 +7,14 @@ import { keyAction } from './lineKeys.ts'
 import { insertPasted, type PastedQuest } from './pasteQuests.ts'
 
 /**
- * The items in the checklist editor, and the open one. Each change creates a new checklist, but keeps the objects of
- * all other items: only the changed line is rendered again.
+ * State of the checklist editor: the items, and the expanded one. Each change creates a new checklist, but reuses the
+ * objects of the unchanged items, so that only the changed row is rendered again.
  */
 export function useQuests(checklist: Ref<Checklist>, defaultType: () => QuestType) {
-  /** The last checklist passed to the parent. If the user has removed all items from it, no new ones are offered. */
+  /**
+   * The last checklist passed to the parent. Tells apart a new checklist, which starts with empty items, from one whose
+   * items the user has removed.
+   */
   const lastEmitted = shallowRef<Checklist>()
   const initialQuests = computed(() => {
     const empty = newChecklist()
@@ -19,7 +22,10 @@ export function useQuests(checklist: Ref<Checklist>, defaultType: () => QuestTyp
     return empty.quests
   })
   const isNew = computed(() => !checklist.value.quests.length && toRaw(checklist.value) !== lastEmitted.value)
-  /** Empty items are not part of the checklist yet, so leaving the form loses nothing. */
+  /**
+   * The empty items that a new checklist starts with. They are not part of the checklist yet, so leaving the form loses
+   * nothing.
+   */
   const emptyQuests = shallowRef<Quest[]>()
   const quests = computed(() => (isNew.value ? (emptyQuests.value ?? initialQuests.value) : checklist.value.quests))
 
@@ -47,7 +53,7 @@ export function useQuests(checklist: Ref<Checklist>, defaultType: () => QuestTyp
     const at = indexOfQuest(next, quest)
     if (at < 0) return
     const changed = { ...next.quests[at]!, ...fields }
-    // Another kind of answer needs other settings.
+    // Other types of answers need other settings: reset them.
     if (fields.response) changed.meta = initQuestMeta(next, changed)
     next.quests[at] = changed
     isTyped = true
@@ -73,7 +79,7 @@ export function useQuests(checklist: Ref<Checklist>, defaultType: () => QuestTyp
     emitChange(next)
   }
 
-  /** Removes an item. Returns the one that takes its place, or the last one. */
+  /** Removes an item. Returns the item after it, or else the last one. */
   function remove(quest: Quest): Quest | undefined {
     const next = copyChecklist()
     const at = indexOfQuest(next, quest)
@@ -89,7 +95,7 @@ export function useQuests(checklist: Ref<Checklist>, defaultType: () => QuestTyp
     emitChange({ ...next, quests })
   }
 
-  /** Handles a key. Returns false if the browser should handle it. */
+  /** Handles a key that was pressed in an item. Returns false if the browser should handle it. */
   function press(quest: Quest, key: string): boolean {
     const at = indexOfQuest({ quests: quests.value }, quest)
     const following = quests.value[at + 1]

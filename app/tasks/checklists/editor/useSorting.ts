@@ -17,14 +17,14 @@ export function useSorting(
     sortable = new Sortable(list.value, {
       handle,
       animation: 150,
-      // The browser's own drag and drop differs between browsers, and doesn't support touch.
+      // Don't use native drag and drop: it differs between browsers, and doesn't support touch.
       forceFallback: true,
       fallbackTolerance: 4,
       scrollSensitivity: 90,
       ghostClass: 'dragged',
       onStart: ({ item }) => void (nextSibling = item.nextSibling),
       onEnd({ item, oldIndex = 0, newIndex = 0 }) {
-        // Vue renders the order of the data, so put the element back until that has changed.
+        // Put the element back where it was, and move the item in the data instead: Vue then renders the new order.
         list.value!.insertBefore(item, nextSibling)
         if (oldIndex !== newIndex) move(oldIndex, newIndex)
       },

@@ -26,7 +26,10 @@ interface Question {
   required?: boolean
 }
 
-/** Asks for a reason or a note. Without `state`, the answer keeps the state that it has when the user saves. */
+/**
+ * Asks for a reason or a note, and saves it with the answer. Without `state`, the answer keeps the state that it has at
+ * that moment.
+ */
 function explain(checklist: ShownChecklist, quest: Quest, question: Question, state?: QuestState, response?: string) {
   const previousNote = checklist.answerOf(quest).comment ?? ''
   function give({ comment, files }: Reason) {
@@ -43,27 +46,31 @@ function explain(checklist: ShownChecklist, quest: Quest, question: Question, st
   openDialog(() => import('./ReasonModal.vue'), { ...question, about, text, comment: previousNote, give })
 }
 
-/** `outOfRange` is a typed number that is out of range: it is saved with the problem. */
+/**
+ * Returns the menu item that reports a problem as the answer. `outOfRange` is a typed number that isn't allowed: it is
+ * saved with the problem.
+ */
 export function problemItem(checklist: ShownChecklist, quest: Quest, outOfRange?: string): MoreItem {
   const text = lang.t('Problem', 'checklist')
   const question = { headline: text, label: lang.t('Please enter a reason', 'checklist'), required: true }
   return { text, icon: mdiAlertCircleOutline, run: () => explain(checklist, quest, question, 'problem', outOfRange) }
 }
 
-/** Returns the menu of an item: all that can be added besides the answer. */
+/** Returns the menu of an item in a checklist, with everything that the user can add besides the answer. */
 export function questMenu(checklist: ShownChecklist, quest: Quest, outOfRange?: string): MoreItem[] {
   const state = () => withoutPartial(checklist.answerOf(quest).state)
   const attach = async (source: FileSource) => {
     const added = await pendingFiles.choose(source)
     if (!added.length || checklist.give(quest, { state: stateAfterFile(quest, state()), files: added })) return
-    // The item can't be answered yet, but the photo is kept.
+    // The item can't be answered yet. Keep the photo without an answer.
     checklist.give(quest, { state: state(), files: added })
   }
 
   const skipped = lang.t('Not needed / skipped', 'checklist')
   const note = lang.t('Add note', 'checklist')
   const reason = lang.t('Please enter a reason', 'checklist')
-  // All other answers are cleared by a tap or an empty field. A scanned checkpoint can't be cleared.
+  // Only these answers need a menu item to clear them: all others are cleared by a tap or an empty field. A scanned
+  // checkpoint can't be cleared.
   const isTapped = quest.questType === 'status' || (isCheckpoint(quest) && !needsTag(quest))
   const staysAnswered = isTapped && !isOpen(checklist.answerOf(quest))
   const canBeUnderWay = quest.questType === 'quest' || quest.questType === 'measurement'

@@ -5,15 +5,17 @@ import { checkRows, type ImportTarget } from './checkRows.ts'
 
 // Call this in a worker thread: thousands of rows take long.
 
-/** Users can't check more rows at once. The first row contains the names of the columns. */
+/** Maximum number of assets in an imported file. The first row contains the names of the columns. */
 const maxRows = 5000
 const limits = { rows: maxRows + 1, signs: 3_000_000 }
 
-/** Returns the response as JSON, or the reason why there is none. */
+/**
+ * Checks an uploaded list of assets. Returns the server's response as JSON, or the reason why the file can't be read.
+ */
 export async function checkFile(file: string, database: string, target: ImportTarget) {
   const db = openReadOnly(database)
   try {
-    // The hotel's language comes first, since the list was most likely written there, whoever imports it.
+    // Try the hotel's language before that of the user who imports the list: it was most likely written in the hotel.
     const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', target.quorlID)!
     const table = await readSheet(file, limits, language, languageFor(db, target.userID))
     if (typeof table === 'string') return table

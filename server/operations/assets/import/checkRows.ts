@@ -25,7 +25,7 @@ const maxLengths = { name: 250, supplier: 250, description: 10_000, location: 25
 export interface ImportTarget {
   quorlID: number
   userID: number
-  /** The type of all rows, if they don't name their own. */
+  /** The type of the assets whose row doesn't name one. */
   type?: TreeNode
   /** The hotel's custom fields. */
   fields: CustomField[]

@@ -7,7 +7,7 @@ import { textsOf, type Texts } from '../../../core/texts.ts'
 
 export type StandardColumn = 'name' | 'assetType' | 'location' | 'description' | 'supplier' | 'purchaseCost' | AssetDate
 
-/** The same labels as in the form. */
+/** Returns the column names of an import file. They are the same as the labels in the form. */
 export const labelsIn = ({ t }: Texts): Record<StandardColumn, string> => ({
   name: t('Name', 'asset'),
   assetType: t('Type', 'asset'),
@@ -23,7 +23,10 @@ export const labelsIn = ({ t }: Texts): Record<StandardColumn, string> => ({
 
 const keyOf = (label: string) => foldWords(label).join(' ')
 
-/** In all languages, since the table may have been filled in another one than that of the importing user. */
+/**
+ * Returns the standard columns by their names in all languages, since the file may be in another language than that of
+ * the user who imports it.
+ */
 const standardColumns = () =>
   new Map(
     translatedLanguages().flatMap(id =>

@@ -57,7 +57,8 @@ const row = objectSchema(
 )
 
 /**
- * Converts a checked row to the input of the form. Text that matches no location becomes a remark about the location.
+ * Converts a checked import row to the input of the asset form. Text that matches no location becomes a remark about
+ * the location.
  */
 const formOf = (row: AssetImportRow): AssetSaveRequest => ({
   basicData: {
@@ -75,8 +76,8 @@ const formOf = (row: AssetImportRow): AssetSaveRequest => ({
 })
 
 /**
- * Checks the permission. Returns the type of all rows, if one was selected, and the custom fields that may have
- * columns.
+ * Throws if the user may not import assets. Returns the type of all rows, if one was selected, and the custom fields
+ * that may have columns.
  */
 function requireImportTarget(asker: RequestContext, { quorlID, assetTypeOption, assetTypeID }: AssetSampleRequest) {
   const { db } = asker.server
@@ -96,7 +97,7 @@ function requireImportTarget(asker: RequestContext, { quorlID, assetTypeOption, 
   return { quorlID: allowedQuorlID, userID: sessionOf(asker).userID, type, fields }
 }
 
-/** A sample file with all columns and an example row. */
+/** A sample file for the import of assets, with all columns and an example row. */
 const importSample: TableReport<AssetSampleRequest> = {
   type: 'assetSampleExport',
   caption: ({ t }) => t('Assets import sample file', 'asset'),
@@ -114,7 +115,10 @@ const importSample: TableReport<AssetSampleRequest> = {
   },
 }
 
-/** Routes for importing assets from a table. It is checked first, and saved when the user has seen the result. */
+/**
+ * Routes for importing assets from a table. The first request only checks the table. The assets are saved after the
+ * user has seen the result.
+ */
 export function assetImport(app: FastifyInstance) {
   const { db, settings } = app
 

@@ -9,19 +9,19 @@ import { momentOf, writeDay, type Day } from '../../../core/time/localTime.ts'
 export interface CellContext {
   /** If it is a comma, "1.234" is more than a thousand. */
   decimalSign: string
-  /** Day 0 of the file's dates. */
+  /** The day that 0 stands for in the file's date cells. */
   firstDay: Day
-  /** Decides which day "04/05/2027" is. */
+  /** Order of day and month: "04/05/2027" is in April or in May. */
   order: DateOrder
   timezone: string
-  /** In the user's language. */
+  /** The words for "yes" and "no" in the user's language. */
   yes: string
   no: string
 }
 
 export const decimalSignOf = (locale: string) => (new Intl.NumberFormat(locale).format(0.5).includes(',') ? ',' : '.')
 
-/** Also reads amounts such as "1.234,50 €", "CHF 1'234.50" and "1.234,-". */
+/** Converts a cell to a number. Also reads amounts such as "1.234,50 €", "CHF 1'234.50" and "1.234,-". */
 export function readNumber(cell: ReadCell, decimalSign: string): number | undefined {
   if (typeof cell === 'number') return cell
   const text = cell
@@ -44,9 +44,9 @@ interface DateAndTime {
 }
 
 const latestYear = 9999 * 366
-/** Often only the year is known. Read as a date, it would be a day in 1905. */
+/** Whether a date cell contains only a year. Read as a number of days, it would be a day in 1905. */
 const isYear = (cell: number) => cell >= 1900 && cell < 2100
-/** The same as in date inputs. */
+/** The maximum number of years that a date can be ahead, as in date inputs. */
 const yearsAhead = 25
 const secondsOfDay = 86_400
 
@@ -98,7 +98,7 @@ export function readFieldValue(
       return option && { stringValue: option.value }
     }
     case 'text':
-      // This type of field contains HTML.
+      // Fields of type "text" contain HTML.
       return { textValue: escapeHtml(text).replace(/\r?\n/g, '<br>') }
     case 'string':
       return text.length > 1000 ? undefined : { stringValue: text }

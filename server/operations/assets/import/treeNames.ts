@@ -3,11 +3,11 @@ import type { TreeName } from '../../../core/org/trees.ts'
 
 interface NamedNode {
   ID: number
-  /** "Heating > Boilers" */
+  /** The name with those of the nodes above it, such as "Heating > Boilers". */
   path: string
 }
 
-/** Users also write "Cellar, Store". */
+/** Splits a path at ">" and commas, since users also write "Cellar, Store". */
 const keyOf = (path: string) =>
   path
     .split(/[>,]/)
@@ -15,7 +15,7 @@ const keyOf = (path: string) =>
     .join('>')
 
 /**
- * Finds the nodes of a quorl's tree by name. The name can be preceded by its ancestors, as many as needed to make it
+ * Finds the nodes of a hotel's tree by name. The name can be preceded by its ancestors, as many as needed to make it
  * unique.
  */
 export function treeNames(db: Database, tree: TreeName, quorlID: number) {
@@ -28,7 +28,7 @@ export function treeNames(db: Database, tree: TreeName, quorlID: number) {
   const nodesByKey = new Map<string, NamedNode[]>()
   const all: NamedNode[] = []
   for (const { ID, parentID, name } of nodes) {
-    // The root is the quorl itself.
+    // Skip the root, which is the hotel itself.
     if (parentID === null) continue
     const paths = [name]
     for (let above = byID.get(parentID); above?.parentID != null; above = byID.get(above.parentID)) {

@@ -25,7 +25,7 @@ const maxPages = 50
 
 const isAddress = (address: string) => /^https?:\/\//i.test(address) && URL.canParse(address)
 
-/** Returns the category to import articles into, or throws if the user may not write there. */
+/** Returns the category into which articles are imported, or throws if the user may not write there. */
 export function requireTargetCategory(
   request: FastifyRequest,
   { quorlID, categoryID }: { quorlID: Id; categoryID: Id },
@@ -75,7 +75,7 @@ export function importArticles(app: FastifyInstance) {
         throw new HttpError(400, 'Please upload the pages as HTML files')
       if (files.length > maxPages) throw new HttpError(413, 'There are too many pages at once')
 
-      /** Whether a previous attempt has already created this article, and only its response got lost. */
+      /** Whether an earlier attempt, whose response got lost, has already created this article. */
       const isImported = (hash: string) =>
         !!db.get('SELECT 1 FROM articleVersions WHERE ticket = ? AND createrID = ?', hash, userID)
       const lang = articleLanguage(db, quorlID)

@@ -4,11 +4,11 @@ import { isTooDeep } from '../../../entries/richText.ts'
 
 export interface ImportedPage {
   title: string
-  /** Markup that isn't sanitized yet. */
+  /** HTML that isn't sanitized yet. */
   text: string
 }
 
-/** Decodes a page. Unless it is UTF-8, it has the charset that it names, if that is possible. */
+/** Decodes an HTML file with the charset that it names, unless that is UTF-8 or unknown. */
 export function decodePage(file: Buffer): string {
   const head = file.toString('latin1', 0, 4096)
   const charset = /<meta[^>]*?charset\s*=\s*["']?([\w-]+)/i.exec(head)?.[1]
@@ -19,9 +19,9 @@ export function decodePage(file: Buffer): string {
   }
 }
 
-/** Returns the text of a page, and its title. Without one, that is the first headline or the name of the file. */
+/** Returns the text and the title of a page. If it has no title, its first headline or the name of the file is used. */
 export function readPage(html: string, fileName: string): ImportedPage {
-  // `cleanHtml()` will reject it.
+  // Don't parse a page with too many nested elements. `cleanHtml()` will reject it.
   if (isTooDeep(html)) return { title: '', text: html }
   const titles: Record<string, string> = {}
   let open = ''
@@ -74,7 +74,10 @@ export const picturesOf = (html: string, base: string): string[] => [
   ),
 ]
 
-/** Inserts the addresses of the stored pictures. Missing pictures become links to the original. */
+/**
+ * Inserts the addresses of the stored pictures into an imported page. Pictures that couldn't be stored become links to
+ * the original.
+ */
 export const withPictures = (html: string, base: string, stored: Map<string, string>): string =>
   html.replace(picture, (all, source: string) => {
     if (source.startsWith('data:') || !URL.canParse(decoded(source), base)) return all

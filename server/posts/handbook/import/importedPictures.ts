@@ -10,20 +10,20 @@ import { parseInWorker } from '../../../entries/parseLongTexts.ts'
 import { cleanHtml, maxTextLength } from '../../../entries/richText.ts'
 import { articleRef, partOf, type VersionRow } from '../rows.ts'
 
-/** Runs in a worker thread, since pages can be very long. */
+/** Processes imported pages in a worker thread, since they can be very long. */
 export const pages = createWorker<typeof import('./importedPage.ts')>(new URL('./importedPage.ts', import.meta.url))
 
 const batchSize = 10
 const maxPictureBytes = 10_000_000
-/** Maximum number of pictures in all pages of an import. The others are not downloaded, and become links. */
+/** Maximum number of pictures that one import downloads. Any further pictures become links. */
 const maxPictures = 300
 const timeoutMs = 45_000
 
 export interface ImportedContent {
-  /** Sanitized. */
+  /** Sanitized HTML. */
   text: string
   pictures: Map<string, StoredFile>
-  /** How many pictures couldn't be downloaded. */
+  /** Number of pictures that couldn't be downloaded. */
   missing: number
 }
 
@@ -39,12 +39,12 @@ export function createImporter(
   const end = Date.now() + timeoutMs
   let remaining = maxPictures
 
-  /** Leaves out pictures that can't be downloaded. */
+  /** Downloads and stores the pictures. Leaves out those that can't be downloaded. */
   async function fetchPictures(addresses: string[]): Promise<ImportedContent['pictures']> {
     const found: ImportedContent['pictures'] = new Map()
     const fetchOne = async (address: string) => {
       const content = await read(address, maxPictureBytes)
-      // The picture was cut off at the limit.
+      // Skip pictures that exceed the limit: their content was cut off.
       if (content.length >= maxPictureBytes) return
       const claimed = { title: nameOf(address), mimeType: 'image/' }
       found.set(address, await storeFile(settings.dataDir, Readable.from([content]), claimed))
@@ -57,7 +57,7 @@ export function createImporter(
     return found
   }
 
-  /** Links continue to lead to the original site. Pictures are stored on this server. */
+  /** Imports a page, and stores its pictures on this server. Links continue to lead to the original site. */
   return async function importPage(html: string, from: { page: string; pictures: string }): Promise<ImportedContent> {
     if (html.length > maxTextLength) throw new HttpError(413, 'The text is too long.')
     await parseInWorker([html])

@@ -58,7 +58,7 @@ test('an import adds versions to approved articles, and overwrites nothing', asy
     { version: 3, text: '<p>Fresh bread</p>' },
   ])
 
-  // Where versions need approval, imported ones do, too.
+  // If a category requires approval, imported versions need it, too.
   const approvalBy = { user: [ben], group: [] }
   const rule = { categoryID: categories.kitchen, name: 'Kitchen', approvalSetting: 1, approvalBy }
   await call(ann, 'handbook/changeCategory', rule)

@@ -6,7 +6,7 @@ import { fetchPublicUrl, UnexpectedStatus } from '../../../core/sending/outbound
 export interface WikiPage {
   id: string
   title: string
-  /** Markup. */
+  /** Content of the page. */
   html: string
   /** Address of the page. Relative links and pictures in it are resolved against this. */
   url: string
@@ -15,7 +15,7 @@ export interface WikiPage {
 /** Which pages to import into a category. */
 export interface PageFilter {
   tag: string
-  /** For companies with several brands. Empty for all of them. */
+  /** Brand of the pages, for companies with several brands. Empty for all brands. */
   brand: string
 }
 
@@ -37,7 +37,9 @@ export interface Wiki {
 /** The simulated wiki of demo hotels, which works without internet. */
 export const simulated: { wiki?: Wiki } = {}
 
-/** Downloads a picture of a page that a user has uploaded. Only public pictures, since the key isn't sent. */
+/**
+ * Downloads a picture that a wiki page contains. Only works for public pictures, since the key of the wiki isn't sent.
+ */
 export const readPicture: Wiki['read'] = (address, limit) =>
   simulated.wiki && new URL(address).origin === new URL(simulated.wiki.url).origin
     ? simulated.wiki.read(address, limit)
@@ -83,13 +85,13 @@ async function requestPages(wiki: Wiki, address: string, log: FastifyBaseLogger)
     const response: unknown = JSON.parse(content.toString())
     if (isWikiResponse(response)) return response
   } catch {
-    // A response that was cut off is invalid, too.
+    // The response has no valid JSON, for example because it was cut off.
   }
   log.warn(`The wiki returned ${content.length} bytes without valid pages`)
   throw new HttpError(424, 'The wiki gave an answer that can’t be read. Please tell whoever looks after it.')
 }
 
-/** Returns the pages with a tag by their ID. */
+/** Returns the wiki pages that match the filter, by their ID. */
 export async function findPages(
   wiki: Wiki,
   filter: PageFilter,

@@ -43,8 +43,8 @@ function mayUpdate(db: Database, article: ArticleRow, userID: number): boolean {
 }
 
 /**
- * Imports pages into a category. A page that it has already gets a new version if the wiki has changed it since the
- * last import, whatever users have edited in the article.
+ * Imports wiki pages into a category. If a page was imported before and has changed in the wiki since, its article gets
+ * a new version, even if users have edited it.
  */
 export async function importPages(app: FastifyInstance, wiki: Wiki, target: Target, pages: WikiPage[]) {
   const { db } = app
@@ -125,7 +125,7 @@ export async function importPages(app: FastifyInstance, wiki: Wiki, target: Targ
 
 const titleOf = ({ title, id }: WikiPage) => title.replace(/\s+/g, ' ').trim().slice(0, 250) || id
 
-/** A page that can't be imported doesn't stop the others. */
+/** Ignores the error of a page that can't be imported, so that the import continues with the other pages. */
 function skipRejected(error: unknown) {
   if (!(error instanceof HttpError)) throw error
   return undefined

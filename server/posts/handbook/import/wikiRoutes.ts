@@ -109,7 +109,7 @@ export function wikiImport(app: FastifyInstance) {
     },
   )
 
-  // This concerns all users, so it needs the right to edit categories.
+  // Shows or hides inactive articles from the wiki for all users, so it requires the right to edit categories.
   app.post(
     '/handbook/show/confluenceArticles',
     {
