@@ -1,10 +1,12 @@
 import type { SessionUser } from '@api/account/session.ts'
 import { expect, it, vi } from 'vitest'
 import { events } from '../events.ts'
+import { quorls } from '../org/quorls.ts'
 import { router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'
 import { localStorageCache, sessionLists } from '../store/localStorageCache.ts'
 import { initSession } from './initSession.ts'
+import { user } from './user.ts'
 
 const list = {
   success: true,
@@ -40,4 +42,21 @@ it('reloads the directory later if one of its lists could only be read from the 
     await building
     expect(isStale).toHaveBeenCalledTimes(Number(loses))
   }
+})
+
+it('replaces the cached directory by the latest one, even if one of its lists was not cached', async () => {
+  vi.spyOn(user, 'isLoggedIn').mockReturnValue(false)
+  vi.stubGlobal('fetch', async (address: string) => {
+    const isCached = !address.endsWith('/user.json')
+    // Cached lists are only requested once the first page is rendered.
+    if (isCached) await new Promise(done => setTimeout(done, 5000))
+    const latest = isCached ? { ...list, names: { 1: 'New name' } } : { success: true, users: {} }
+    return new Response(JSON.stringify(latest), { headers: { 'Content-Type': 'application/json' } })
+  })
+  ajax.setUID(8)
+  for (const path of sessionLists) if (path !== 'user.json') localStorageCache('8').setItem(path, list)
+  const building = initSession({ ID: 8, name: 'Ben', homequorlID: 1 } as SessionUser)
+  await vi.advanceTimersByTimeAsync(70_000)
+  await building
+  expect(quorls.getName(1)).toBe('New name')
 })

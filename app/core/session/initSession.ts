@@ -5,7 +5,7 @@ import { events } from '../events.ts'
 import { quorlGlobals } from '../org/quorlGlobals.ts'
 import { buildDirectory, quorls } from '../org/quorls.ts'
 import { ajax } from '../requests/ajax.ts'
-import { applyCachedThenFresh, freshOnly } from '../requests/cachedResponse.ts'
+import { applyCachedThenFresh, freshOnly, type CachedResponse } from '../requests/cachedResponse.ts'
 import { sessionLists } from '../store/localStorageCache.ts'
 import { language } from './language.ts'
 import { user } from './user.ts'
@@ -25,6 +25,7 @@ export const loadingFailed = 'Loading data failed'
  * | When                                                   | First build from | Second build from |
  * | ------------------------------------------------------ | ---------------- | ----------------- |
  * | The app starts, and all lists are cached               | the cache        | the server        |
+ * | The app starts, and only some lists are cached         | both             | the server        |
  * | Nothing is cached, for example at the first login      | the server       |                   |
  * | The user is signed in, and the server reports a change | the server       |                   |
  *
@@ -44,9 +45,9 @@ export function initSession(record: SessionUser): Promise<void> {
   })
   const responses: Partial<Record<Path, Answer>> = {}
   const firstLists = new Set<string>()
-  const laterLists = new Set<string>()
-  // Wait a moment for the settings of the user's hotel, so that the first page already has its wording, colour and
-  // language. Settings that arrive later are applied, too.
+  const freshLists = new Set<string>()
+  // Wait a moment for the settings of the user's quorl, so that the first page already has its wording, colour and
+  // language. Later settings are applied, too.
   const settings = Promise.race([quorlGlobals.ready(), new Promise(late => setTimeout(late, settingsTimeoutMs))])
   /**
    * Whether the first build uses a cached list of hotels. The locks in that list are ignored, since this device may
@@ -96,7 +97,7 @@ export function initSession(record: SessionUser): Promise<void> {
     if (!isKnown) fail()
   }
 
-  function handleList(path: Path, response: Answer) {
+  function handleList(path: Path, response: Answer, wasCached: boolean) {
     if (hasFailed) return
     const isLater = firstLists.has(path)
     if (response !== responses[path]) changed = isLater
@@ -104,18 +105,20 @@ export function initSession(record: SessionUser): Promise<void> {
     if (!isLater && !isSignedIn) events.emit('loginProgress', { add: 10 })
     const { lockedQuorls: locked } = response as QuorlList
     if (locked && (isLater || isSignedIn || !hasStoredLocks)) events.emit('quorlsLocked', { locked })
-    const arrivedLists = isLater ? laterLists : firstLists
+    const arrivedLists = isLater ? freshLists : firstLists
     arrivedLists.add(path)
+    // A list that wasn't cached arrives only once.
+    if (!wasCached) freshLists.add(path)
     if (arrivedLists.size === sessionLists.length) void settings.then(() => build(!isLater))
   }
 
   for (const path of sessionLists) {
     // `quiet` hides the progress bar: the login has its own, and later these lists load in the background.
     const response = ajax(path, { quiet: true, canWait: true }).getc<Answer>()
-    const wanted = isSignedIn ? freshOnly(response) : response
+    const wanted: CachedResponse<Answer> = isSignedIn ? freshOnly(response) : response
     void applyCachedThenFresh(
       wanted,
-      list => handleList(path, list),
+      list => handleList(path, list, Boolean(wanted.fresh)),
       () => handleMissingList(path),
     )
   }
