@@ -134,15 +134,19 @@ test('the back button closes what is open, topmost first, and only then leaves t
   // Without a previous page or any click, "back" still works: a new tab has no previous page, and a notification may
   // open the next one.
   const opened = page.waitForEvent('popup')
-  await page.evaluate(() => window.open('/#!/tasks'))
+  await page.evaluate(() => window.open('/#!/news/detail/1'))
   const tab = await opened
-  await tab.getByRole('heading', { name: 'Tasks', exact: true }).click()
+  const entry = tab.getByRole('heading', { name: 'House rules for the staff car park' })
+  await entry.click()
   await tab.evaluate(() => window.history.back())
   await tab.waitForFunction(() => !window.history.state.hasCopy)
   await tab.evaluate(() => void (window.location.hash = '#!/news'))
   await tab.getByRole('heading', { name: 'News', exact: true }).waitFor()
   await tab.goBack()
-  await tab.getByRole('heading', { name: 'Tasks', exact: true }).waitFor()
+  await entry.waitFor()
+  // The app's own button doesn't return to the page that was just left.
+  await tab.getByRole('button', { name: 'Back' }).click()
+  await tab.getByRole('heading', { name: 'Home', exact: true }).waitFor()
 })
 
 test('by keyboard alone, the focus is visible, and returns to where it was', async ({ page, signIn }) => {

@@ -64,9 +64,10 @@ function closeLayerForBrowser(): boolean {
 function pagesBelow(url: string, position: number): Page[] {
   if (pagesBelowTarget) return pagesBelowTarget
   if (browserStep === 'typed') {
-    // Remove the positions, so that `goBack()` opens these pages by their addresses.
-    const withoutPositions = pages.map(page => ({ url: page.url }))
-    return withoutPositions.at(-2)?.url === url ? withoutPositions.slice(0, -2) : withoutPositions
+    // A link to the current page replaces it in the browser, but the router counts a new position. Without positions,
+    // `goBack()` opens the pages below by their addresses.
+    if (pages.at(-1)?.url === url) return pages.map(page => ({ url: page.url }))
+    return pages.at(-2)?.url === url ? pages.slice(0, -2) : pages
   }
   // A page that replaces another one has the same position.
   const index = browserStep ? pages.findIndex(page => page.place === position) : pages.length - 1
