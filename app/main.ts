@@ -144,7 +144,7 @@ events.once('loginComplete', () => void whenIdle(() => prefetchFormTrees().catch
 void loginProcess.then(() =>
   whenIdle(() => {
     void loadModule(() => import('@/tasks/offlineQueues.ts')).then(({ startOfflineQueues }) => startOfflineQueues())
-    void loadModule(() => import('@/entries/restoreDrafts.ts')).then(({ startForms }) => startForms())
+    void loadModule(() => import('@/entries/restoreDrafts.ts')).then(({ restoreUnsentEntries }) => restoreUnsentEntries())
   }),
 )
 

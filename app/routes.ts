@@ -6,7 +6,7 @@ import { routeOfNotification } from '@/core/links/openActivity.ts'
 import { router } from '@/core/pages/router.ts'
 import { autoLogin } from '@/core/session/autoLogin.ts'
 import { user } from '@/core/session/user.ts'
-import { mayInQuorl, worksQuorls } from '@/operations/flavours.ts'
+import { mayInQuorl, quorlsWithFlavour } from '@/operations/flavours.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { Area } from '@api/org/entryTypes.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
@@ -61,7 +61,7 @@ const paintFirst: NavigationGuard = async (_to, from) => {
 const redirectManagers: NavigationGuard = async ({ query }) => {
   if (Object.keys(query).length) return true
   await rights.ready().catch(() => undefined)
-  const oversees = worksQuorls('housekeeping').some(({ ID }) =>
+  const oversees = quorlsWithFlavour('housekeeping').some(({ ID }) =>
     mayInQuorl('housekeeping', ID, 'manage', 'administrate'),
   )
   return oversees ? { path: '/housekeeping/overview', replace: true } : true

@@ -1,5 +1,5 @@
 import type { Area } from '../api/org/entryTypes.ts'
-import { client } from './core/requests/client.ts'
+import { clientRoutes } from './core/requests/client.ts'
 import { scheduleKind } from './analytics/reports/scheduleKind.ts'
 import { analytics } from './analytics/index.ts'
 import { dashboard } from './dashboard/index.ts'
@@ -17,7 +17,7 @@ import { articleKind } from './posts/handbook/articleKind.ts'
 import { momentKind } from './posts/moments/momentKind.ts'
 import { postKind } from './posts/postKind.ts'
 import { sendWelcome } from './posts/welcome.ts'
-import { sphinxSearch } from './search/sphinxSearch.ts'
+import { searchRoutes } from './search/sphinxSearch.ts'
 import { calendarKind, calendarVersionKind } from './tasks/calendar/calendarKind.ts'
 import { tasks } from './tasks/index.ts'
 import { injectRoomStates } from './tasks/reading/rooms.ts'
@@ -54,4 +54,4 @@ setWelcomeSender(sendWelcome)
 setPresenceListener(replanAbsence)
 injectRoomStates(roomStates)
 
-export const routes = [client, entries, sphinxSearch, user, tasks, posts, operations, analytics, dashboard]
+export const routes = [clientRoutes, entries, searchRoutes, user, tasks, posts, operations, analytics, dashboard]

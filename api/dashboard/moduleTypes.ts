@@ -56,12 +56,12 @@ export const listTypes = {
   activities: { product: 'activityStream' },
 } as const satisfies Record<string, { product: string }>
 
-export type HouseListType = keyof typeof listTypes
+export type BuiltInListType = keyof typeof listTypes
 
 /** Returns the product that enables a list, or undefined for an unknown list. */
 const productOfList = (type: string, { tmTools }: DashboardAccess): string | undefined =>
   Object.hasOwn(listTypes, type)
-    ? listTypes[type as HouseListType].product
+    ? listTypes[type as BuiltInListType].product
     : tmTools.find(tool => tool.accessedType === type)?.productName
 
 /** Returns the tool whose entries a statistic with this `tmType` counts. */

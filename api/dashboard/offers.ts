@@ -1,5 +1,5 @@
 import type { TmToolRecord } from '../org/directory.ts'
-import { isShown, listTypes, type DashboardAccess, type HouseListType } from './moduleTypes.ts'
+import { isShown, listTypes, type DashboardAccess, type BuiltInListType } from './moduleTypes.ts'
 import { previousRange } from './ranges.ts'
 import type {
   DashboardListConfig,
@@ -55,7 +55,7 @@ const orderPresets: Preset[] = [
 
 type Preset = Omit<DashboardListConfig, 'type'> & { columns: string[][] }
 
-const presets: Record<HouseListType, Preset[]> = {
+const presets: Record<BuiltInListType, Preset[]> = {
   tasks: [
     { titleType: 'todays', dateRange: 'today', showDone: 1, showExpired: false, ...taskPreset },
     {
@@ -165,7 +165,7 @@ const additionalTrees = ({ trees = [], categoryTreeKey }: TmToolRecord) =>
 export const offersFor = (house: DashboardAccess): BoardOffer[] =>
   [
     ...utilities,
-    ...(Object.keys(listTypes) as HouseListType[]).flatMap(type => listOffers(type, presets[type])),
+    ...(Object.keys(listTypes) as BuiltInListType[]).flatMap(type => listOffers(type, presets[type])),
     ...house.tmTools.flatMap(({ accessedType }) => (accessedType ? listOffers(accessedType, orderPresets) : [])),
     ...chartOffers('REPAIR', entryCharts()),
     ...chartOffers('GUEST', entryCharts()),

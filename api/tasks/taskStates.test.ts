@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { applyAction, entryState, displayedState, type ActionTarget, type TaskProgress } from './taskStates.ts'
+import { applyAction, taskStateOf, displayedState, type ActionTarget, type TaskProgress } from './taskStates.ts'
 
 const [boss, ann, ben] = [1, 2, 3]
 
@@ -88,7 +88,7 @@ test.for<[string, string, Partial<TaskProgress>, string, ActionTarget, number, s
     }
     const moved = applyAction(work, action, target, actor)
     expect(moved.recipients.map(one => one.state).join(' ')).toBe(after)
-    expect(entryState(moved)).toBe(state)
+    expect(taskStateOf(moved)).toBe(state)
   },
 )
 

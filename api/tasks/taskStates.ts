@@ -63,7 +63,7 @@ export const isOpenState = (state: RecipientState): state is OpenState => Object
 
 export const isOpen = ({ state }: Pick<Recipient, 'state'>) => isOpenState(state)
 
-export function entryState(work: TaskProgress): Exclude<TaskState, 'expired'> {
+export function taskStateOf(work: TaskProgress): Exclude<TaskState, 'expired'> {
   if (work.inDispatch) return 'inDispatch'
   const states = new Set(activeRecipientsOf(work).map(one => one.state))
   if (!states.size) return work.isDone ? 'done' : 'inProgress'

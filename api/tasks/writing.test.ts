@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { TmToolRecord } from '../org/directory.ts'
-import { writableKinds } from './writing.ts'
+import { creatableKinds } from './writing.ts'
 
 const products = ['tasks2', 'repairTool', 'guestRequest', 'found']
 const tool: TmToolRecord = {
@@ -13,7 +13,7 @@ const tool: TmToolRecord = {
 }
 const hotel = { products, tmTools: [tool] }
 
-it.each<[string, Parameters<typeof writableKinds>, string]>([
+it.each<[string, Parameters<typeof creatableKinds>, string]>([
   ['none without rights', [hotel], ''],
   [
     'one right is enough, to create for oneself or for others',
@@ -38,5 +38,5 @@ it.each<[string, Parameters<typeof writableKinds>, string]>([
     'TASK',
   ],
 ])('writable types: %s', (_, [quorl, granted], kinds) => {
-  expect(writableKinds(quorl, granted).join(' ')).toBe(kinds)
+  expect(creatableKinds(quorl, granted).join(' ')).toBe(kinds)
 })

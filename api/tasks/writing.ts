@@ -3,7 +3,7 @@ import { areas, type RightsModule } from '../org/entryTypes.ts'
 import type { TaskKind } from './tasks.ts'
 
 /** What a user needs to create tasks of a type: a product of the hotel, and rights. */
-export interface WritingRule {
+export interface CreationRule {
   /** Product that a hotel needs for this type. */
   product: string
   /** Module whose rights apply. */
@@ -13,7 +13,7 @@ export interface WritingRule {
 }
 
 /** Rule for a built-in type, which every hotel can have, unlike the types of custom tools. */
-interface StandardRule extends WritingRule {
+interface StandardRule extends CreationRule {
   module: RightsModule
 }
 
@@ -25,7 +25,7 @@ const task: StandardRule = { product: areas.task.module, module: 'tasks', ...cre
  * Rules for the built-in types of tasks, in the order in which users are offered them: things that they notice during
  * the day come first.
  */
-export const writingRules: Record<TaskKind, StandardRule> = {
+export const creationRules: Record<TaskKind, StandardRule> = {
   REPAIR: { product: areas.repair.module, module: 'repair', ...createRights },
   GUEST: { product: areas.guest.module, module: 'guest', ...createRights },
   TASK: task,
@@ -34,7 +34,7 @@ export const writingRules: Record<TaskKind, StandardRule> = {
   INSPECTION: { product: areas.task.module, module: 'inspection', ...writeRight },
 }
 
-export const toolRule = (tool: TmToolRecord): WritingRule => ({
+export const toolRule = (tool: TmToolRecord): CreationRule => ({
   product: tool.productName,
   module: tool.accessedType ?? tool.key,
   ...writeRight,
@@ -48,14 +48,14 @@ export const hasDeadline = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTIO
 /** Actions that the user may take in a hotel, by module. */
 type Granted = Record<string, Record<string, unknown>>
 
-export const mayWrite = (
+export const mayCreateTasks = (
   products: readonly string[],
   granted: Granted = {},
-  { product, module, createOwn, createForOthers }: WritingRule,
+  { product, module, createOwn, createForOthers }: CreationRule,
 ): boolean => products.includes(product) && Boolean(granted[module]?.[createOwn] || granted[module]?.[createForOthers])
 
 /** Returns the types of tasks that a user with these rights may create. To-dos are created as tasks. */
-export function writableKinds({ products, tmTools = [] }: Pick<QuorlEntry, 'products' | 'tmTools'>, granted?: Granted) {
-  const rules = [...Object.entries(writingRules), ...tmTools.map(tool => [tool.v2_tasks_type, toolRule(tool)] as const)]
-  return rules.flatMap(([type, rule]) => (type !== 'TODO' && mayWrite(products, granted, rule) ? type : []))
+export function creatableKinds({ products, tmTools = [] }: Pick<QuorlEntry, 'products' | 'tmTools'>, granted?: Granted) {
+  const rules = [...Object.entries(creationRules), ...tmTools.map(tool => [tool.v2_tasks_type, toolRule(tool)] as const)]
+  return rules.flatMap(([type, rule]) => (type !== 'TODO' && mayCreateTasks(products, granted, rule) ? type : []))
 }

@@ -9,14 +9,14 @@ const names = {
 }
 
 /** A tab of an analytics page: metrics, scheduled reports, or generated documents. */
-export type ScreenPart = keyof typeof names
+export type PageTab = keyof typeof names
 
 /** The selected tab, stored in the URL. */
-export function useScreenParts(offered: () => ScreenPart[]) {
+export function usePageTabs(offered: () => PageTab[]) {
   const { texts, set } = useListFilters<{ part: string }>(() => [{ params: { part: '' }, isSeparate: true }])
   const parts = computed(() => offered().map(name => ({ name, label: names[name]() })))
   const part = computed({
-    get: (): ScreenPart => parts.value.find(({ name }) => name === texts.value.part)?.name ?? 'overview',
+    get: (): PageTab => parts.value.find(({ name }) => name === texts.value.part)?.name ?? 'overview',
     set: name => set({ part: name === 'overview' ? '' : name }),
   })
   return { parts, part }

@@ -5,7 +5,7 @@ import { localOnlyDrafts, serverDrafts } from './drafts/drafts.ts'
 import { intentHandler } from './form/intentHandler.ts'
 
 /** Restores drafts, and reports to the server which entries were read offline. */
-export function startForms() {
+export function restoreUnsentEntries() {
   localDrafts.start()
   countDrafts.value = () => localOnlyDrafts().length + serverDrafts().length
   offlineReads.start()

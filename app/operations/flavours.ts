@@ -27,7 +27,7 @@ export const mayInQuorl = (flavour: Flavour, quorlID: Id, ...actions: Action[]) 
 export const knowsGuests = (quorlID: Id) => hasValue(quorls.get()?.[quorlID]?.knowsGuests)
 
 /** The hotels in which the user has access to housekeeping or maintenance. */
-export const worksQuorls = (flavour: Flavour) =>
+export const quorlsWithFlavour = (flavour: Flavour) =>
   membership
     .getSortedQuorls()
     .filter(
@@ -40,4 +40,4 @@ export const canSeeAllWork = (flavour: Flavour, quorlID: Id) =>
   mayInQuorl(flavour, quorlID, 'readOther', 'manage', 'administrate')
 
 /** The hotels in which the user may see everybody's work. */
-export const overviewQuorls = (flavour: Flavour) => worksQuorls(flavour).filter(({ ID }) => canSeeAllWork(flavour, ID))
+export const overviewQuorls = (flavour: Flavour) => quorlsWithFlavour(flavour).filter(({ ID }) => canSeeAllWork(flavour, ID))

@@ -9,7 +9,7 @@ import type { Day } from '@api/time/days.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
 import { computed, ref } from 'vue'
 import { useRoute, type LocationQueryRaw } from 'vue-router'
-import { worksQuorls } from './flavours.ts'
+import { quorlsWithFlavour } from './flavours.ts'
 import { useOperationsConfig } from './qvFinishSetup.ts'
 
 /** The hotel that was selected last. It is the default on the next page. */
@@ -19,7 +19,7 @@ const lastQuorl = ref<Id>()
  * The selected day and hotel of a page with rooms or assets. Both are in its URL. `offered` returns the hotels that can
  * be selected.
  */
-export function useHotelDay(flavour: Flavour, offered = worksQuorls) {
+export function useHotelDay(flavour: Flavour, offered = quorlsWithFlavour) {
   const route = useRoute()
   const { path } = route
 

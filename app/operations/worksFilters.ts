@@ -4,7 +4,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { FilterField, FilterParams } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import { computed } from 'vue'
-import { worksQuorls } from './flavours.ts'
+import { quorlsWithFlavour } from './flavours.ts'
 import type { HotelDay } from './useHotelDay.ts'
 
 /** Filter for the day, with a summary even if it is today. */
@@ -49,7 +49,7 @@ const quorlFilter = (
         }
       : undefined,
   summary: () =>
-    worksQuorls(flavour).length > 1 && !all?.isOn
+    quorlsWithFlavour(flavour).length > 1 && !all?.isOn
       ? quorls.value.find(({ ID }) => String(ID) === String(quorlID.value))?.name
       : undefined,
 })

@@ -6,7 +6,7 @@ import type { ActionFieldValue, TaskAction } from '@api/tasks/taskActions.ts'
 import type { StatusActionRequest, TaskEvent } from '@api/tasks/tasks.ts'
 import {
   applyAction,
-  entryState,
+  taskStateOf,
   isOpenState,
   openActions,
   displayedState,
@@ -149,7 +149,7 @@ const progressAfter = (
 /** Predicts the status after an action. It is shown until the server has responded. */
 export function predictedState(entry: TaskEvent, { action, userID }: TaskButton, me: Id, now = new Date()) {
   const after = progressAfter(progressOf(entry), { action: action.action, userID }, me)
-  return displayedState(entryState(after), entry.deadline, now.getTime() / 1000)
+  return displayedState(taskStateOf(after), entry.deadline, now.getTime() / 1000)
 }
 
 /** Predicts the state of an entry after queued actions, and the actions that the user can take next. */
@@ -166,7 +166,7 @@ export function withActions(entry: TaskEvent, done: StatusActionRequest[], me: I
   }))
   return {
     ...entry,
-    stateString: displayedState(entryState(after), entry.deadline, now.getTime() / 1000),
+    stateString: displayedState(taskStateOf(after), entry.deadline, now.getTime() / 1000),
     recipients: entry.recipients.map((recipient, at) => {
       const { state } = after.recipients[at]!
       return state === recipient.stateString

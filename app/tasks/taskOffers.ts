@@ -7,7 +7,7 @@ import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
-import { writableKinds } from '@api/tasks/writing.ts'
+import { creatableKinds } from '@api/tasks/writing.ts'
 import { computed } from 'vue'
 import { createUrl } from './formUrls.ts'
 import { kindOf } from './taskKinds.ts'
@@ -16,7 +16,7 @@ import { kindOf } from './taskKinds.ts'
 const writableQuorls = computed(() => {
   const places = new Map<string, Id[]>()
   for (const quorl of membership.getSortedQuorls()) {
-    for (const kind of writableKinds(quorl, rights.of(quorl.ID))) {
+    for (const kind of creatableKinds(quorl, rights.of(quorl.ID))) {
       places.set(kind, [...(places.get(kind) ?? []), quorl.ID])
     }
   }

@@ -57,7 +57,7 @@ export function countActivity(
 }
 
 /** Routes that return the number of users and devices of each hotel. */
-export function activity(app: FastifyInstance) {
+export function activityTableRoutes(app: FastifyInstance) {
   for (const [path, what, moments] of [
     ['getActiveUsers', 'people', 3],
     ['getActiveDevices', 'devices', 2],

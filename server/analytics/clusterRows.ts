@@ -8,7 +8,7 @@ export interface NamedRow {
   tools: AnalyticsTool[]
 }
 
-export interface AreaRow {
+export interface ClusterRow {
   ID: number
   name: string
   quorls: { ID: number; name: string }[]
@@ -16,10 +16,10 @@ export interface AreaRow {
   named: NamedRow[]
 }
 
-export function areaRow(db: Database, areaID: number): AreaRow | undefined {
+export function clusterRow(db: Database, areaID: number): ClusterRow | undefined {
   const area = db.get<{ ID: number; name: string }>('SELECT ID, name FROM analyticsAreas WHERE ID = ?', areaID)
   if (!area) return undefined
-  const quorls = db.all<AreaRow['quorls'][number]>(
+  const quorls = db.all<ClusterRow['quorls'][number]>(
     'SELECT ID, name FROM analyticsAreaQuorls JOIN quorls ON ID = quorlID WHERE areaID = ? ORDER BY folded(name)',
     areaID,
   )
@@ -36,7 +36,7 @@ export function areaRow(db: Database, areaID: number): AreaRow | undefined {
 }
 
 /** Inserts or replaces a cluster. Returns its ID. */
-export function writeArea(
+export function writeCluster(
   db: Database,
   { name, quorlIDs, named }: { name: string; quorlIDs: number[]; named: Pick<NamedRow, 'type' | 'ID' | 'tools'>[] },
   place: { areaID?: number; createrID: number },

@@ -6,7 +6,7 @@ import { quorlsWithArea } from '../core/org/rights.ts'
 import { sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
-import { areaRow, isWithinQuota, usersWithAccess, writeArea, type AreaRow, type NamedRow } from './clusterRows.ts'
+import { clusterRow, isWithinQuota, usersWithAccess, writeCluster, type ClusterRow, type NamedRow } from './clusterRows.ts'
 import { managedQuorls, givesAccessSql } from './rights.ts'
 
 const peopleSchema = {
@@ -52,7 +52,7 @@ const splitIntoParts = ({ name, quorls, users, groups }: Content) =>
   ])
 
 /** Three-way merge: applies the user's changes since `former` to the current cluster. */
-function mergeWithLatest(changes: Content, former: Content, { name, quorls, named }: AreaRow): Content {
+function mergeWithLatest(changes: Content, former: Content, { name, quorls, named }: ClusterRow): Content {
   const [wanted, found] = [splitIntoParts(changes), splitIntoParts(former)]
   const now = splitIntoParts({
     name,
@@ -78,14 +78,14 @@ function mergeWithLatest(changes: Content, former: Content, { name, quorls, name
 }
 
 /** Routes for clusters: hotels that are analysed together, and the users who have access to their metrics. */
-export function areas(app: FastifyInstance) {
+export function clusterRoutes(app: FastifyInstance) {
   const { db } = app
 
   /**
    * Returns a cluster as this user may see it. Users who have no hotel of their own in the cluster see its hotels, but
    * not who else has access.
    */
-  function visibleArea({ ID, name, quorls, named }: AreaRow, own: Set<number>): AnalyticsArea {
+  function visibleArea({ ID, name, quorls, named }: ClusterRow, own: Set<number>): AnalyticsArea {
     const count = quorls.filter(quorl => own.has(quorl.ID)).length
     if (!count) return { ID, name, quorls, users: [], groups: [] }
     return {
@@ -109,7 +109,7 @@ export function areas(app: FastifyInstance) {
       sessionOf(request).userID,
       JSON.stringify([...own]),
     )
-    return { success: true, areas: rows.map(({ ID }) => visibleArea(areaRow(db, ID)!, own)) }
+    return { success: true, areas: rows.map(({ ID }) => visibleArea(clusterRow(db, ID)!, own)) }
   })
 
   /**
@@ -117,7 +117,7 @@ export function areas(app: FastifyInstance) {
    * don't manage.
    */
   function requireArea(areaID: Id, managed: Set<number>) {
-    const area = areaRow(db, Number(areaID))
+    const area = clusterRow(db, Number(areaID))
     if (!area?.quorls.some(({ ID }) => managed.has(ID))) throw new HttpError(403, 'You are not allowed to do this.')
     return { ...area, foreign: area.quorls.map(({ ID }) => ID).filter(ID => !managed.has(ID)) }
   }
@@ -179,7 +179,7 @@ export function areas(app: FastifyInstance) {
       )
     }
     const all = [...quorlIDs, ...(former?.quorls ?? []).map(({ ID }) => ID)]
-    changeAndInvalidate(all, former?.ID, () => writeArea(db, { name: title, quorlIDs, named }, place))
+    changeAndInvalidate(all, former?.ID, () => writeCluster(db, { name: title, quorlIDs, named }, place))
     return { success: true }
   })
 

@@ -26,7 +26,7 @@ const detailsForNonMembers = (db: Database, quorlID: number, accessibleTools: Se
 })
 
 /** Route that returns the hotels whose metrics the user may see. */
-export function members(app: FastifyInstance) {
+export function analysableHotelRoutes(app: FastifyInstance) {
   app.get('/admin/connectedQuorls/getMembers', (request): AnalysableQuorls => {
     const access = metricAccess(request)
     const quorls = app.db.all<Pick<AnalysableQuorl, 'name' | 'createTime'> & { ID: number }>(

@@ -50,7 +50,7 @@ export function addUp(sums: Sums): Record<string, number> {
 }
 
 /** Returns the names of users or hotels by ID. Check first that the requesting user may see their metrics. */
-export function namesOf(db: Database, who: 'users' | 'quorls', IDs: (number | string)[]): Record<string, string> {
+export function namesByID(db: Database, who: 'users' | 'quorls', IDs: (number | string)[]): Record<string, string> {
   const rows = db.all<{ ID: number; name: string }>(
     `SELECT ID, name FROM ${who} WHERE ID IN (SELECT value FROM json_each(?))`,
     JSON.stringify(IDs.map(Number)),

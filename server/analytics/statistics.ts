@@ -1,14 +1,14 @@
 import type { StatisticsAnswer, StatisticsQuery } from '../../api/analytics/statistics.ts'
 import type { FastifyInstance } from 'fastify'
 import { objectSchema, stringSchema, timeSchema, unused } from '../core/requests/schemas.ts'
-import { addUp, namesOf, toTexts } from './metrics.ts'
+import { addUp, namesByID, toTexts } from './metrics.ts'
 import { hotels, rangeOfTimes } from './requests.ts'
 import { loadMetrics } from './loadMetrics.ts'
 
 const keysSchema = { type: 'array', items: stringSchema(200, 1), minItems: 1, maxItems: 1000 }
 
 /** Routes that return the metrics for tables and charts. */
-export function statistics(app: FastifyInstance) {
+export function metricTableRoutes(app: FastifyInstance) {
   app.post(
     '/qvStatistic/getStatistics',
     {
@@ -31,7 +31,7 @@ export function statistics(app: FastifyInstance) {
       if (!groupQuorls) return { success: true, result: toTexts(addUp(sums)) }
       const result = Object.fromEntries([...sums].map(([ID, figures]) => [ID, toTexts(figures)]))
       if (!isByUser) return { success: true, result }
-      return { success: true, result: { [quorlID]: result }, names: namesOf(app.db, 'users', [...sums.keys()]) }
+      return { success: true, result: { [quorlID]: result }, names: namesByID(app.db, 'users', [...sums.keys()]) }
     },
   )
 }

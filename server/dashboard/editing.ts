@@ -43,7 +43,7 @@ const move = objectSchema<DashboardModuleMove>(
 )
 
 /** Routes that change the user's own dashboards. Modules are found by ID, since another window may have moved them. */
-export function boardArranging(app: FastifyInstance) {
+export function boardEditRoutes(app: FastifyInstance) {
   const { db } = app
 
   /** Returns the user's module with its dashboard. Throws if the user may not make this change. */

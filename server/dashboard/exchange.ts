@@ -24,7 +24,7 @@ interface ImportRequest {
 }
 
 /** Routes that export and import dashboards as text. */
-export function boardExchange(app: FastifyInstance) {
+export function boardExchangeRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
-import { boardArranging } from './editing.ts'
-import { boardExchange } from './exchange.ts'
-import { boardReading } from './reading.ts'
+import { boardEditRoutes } from './editing.ts'
+import { boardExchangeRoutes } from './exchange.ts'
+import { boardReadRoutes } from './reading.ts'
 
 /** Routes for the dashboards, which users arrange for themselves. */
 export function dashboard(app: FastifyInstance) {
-  for (const routes of [boardReading, boardArranging, boardExchange]) routes(app)
+  for (const routes of [boardReadRoutes, boardEditRoutes, boardExchangeRoutes]) routes(app)
 }

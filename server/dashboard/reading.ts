@@ -28,7 +28,7 @@ const boardSchema = objectSchema<BoardRequest>(
 )
 
 /** Routes that return the modules of a dashboard in their order. */
-export function boardReading(app: FastifyInstance) {
+export function boardReadRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post('/dashboard/getDashboard', { schema: { body: boardSchema } }, (request): DashboardBoard =>

@@ -36,7 +36,7 @@ export function withoutIndexes(db: Database, tables: string[], work: () => void)
 /**
  * Sorts the activities and notifications that `work` adds by their time. The app shows them in the order of their IDs.
  */
-export function sortedByTime(db: Database, work: () => void) {
+export function sortNewRowsByTime(db: Database, work: () => void) {
   const tables = ['activities', 'notifications']
   const lastID = (table: string) => db.get<{ ID: number }>(`SELECT coalesce(max(ID), 0) AS ID FROM ${table}`)!.ID
   const before = tables.map(lastID)

@@ -10,7 +10,7 @@ import { grantAccess, memberRights } from '../core/org/memberRights.ts'
 import { departmentRights, type DepartmentKey } from '../core/org/departmentRights.ts'
 import { addStored, poolFor } from '../entries/files/attachments.ts'
 import { portraitRef } from '../user/profile/portrait.ts'
-import type { Department, House } from './hotels.ts'
+import type { Department, DemoHotel } from './hotels.ts'
 import type { Portraits } from './files.ts'
 import { randomName } from './names.ts'
 import type { Colleague } from './people.ts'
@@ -18,7 +18,7 @@ import { createRandom, type Random } from './random.ts'
 import { roles, type Role } from './roles.ts'
 import { addTrees, wordsOf } from './trees.ts'
 
-interface StoredQuorl extends House {
+interface StoredQuorl extends DemoHotel {
   quorlID: number
   /** IDs of the hotel's user groups, by group name. */
   groups: Record<string, number>
@@ -35,7 +35,7 @@ interface FillState {
 }
 
 /** Fills the demo's database with hotels and users. They are the same every time; only the dates depend on today. */
-export function fillDemo(db: Database, dataDir: string, houses: House[], portraits: Portraits, passwordHash: string) {
+export function fillDemo(db: Database, dataDir: string, houses: DemoHotel[], portraits: Portraits, passwordHash: string) {
   const now = unixNow()
   const places = houses.map((house, at) => addHouse(db, dataDir, house, now - (900 + 37 * at) * secondsPerDay))
   const state: FillState = { now, random: createRandom(20), places, portraits, managedBy: '', hired: 0 }
@@ -99,7 +99,7 @@ function addRole(db: Database, { now, places, portraits }: FillState, role: Role
 /** Member states of external users, which hide news, ideas, the handbook and the members from them. */
 const externalStates = ['external', 'noNews', 'noIdeas', 'noHandbook', 'noMembers']
 
-function randomColleague(random: Random, { departments }: House): Colleague {
+function randomColleague(random: Random, { departments }: DemoHotel): Colleague {
   const { givenName, surName, gender } = randomName(random)
   const { name: department, positions } = random.pick(departments)
   const awayFor = random.once(6) ? 1 + random.below(18) : undefined
@@ -138,7 +138,7 @@ function addColleague(db: Database, state: FillState, place: StoredQuorl, collea
 }
 
 /** Returns invented personal data of a demo user. The telephone numbers are from ranges reserved for fiction. */
-function personalData(state: FillState, place: House, look: string) {
+function personalData(state: FillState, place: DemoHotel, look: string) {
   const { random, now } = state
   const at = state.hired++
   const number = String(at % 1000).padStart(3, '0')
@@ -152,10 +152,10 @@ function personalData(state: FillState, place: House, look: string) {
   }
 }
 
-const departmentFor = (house: House, duty: DepartmentKey): Department =>
+const departmentFor = (house: DemoHotel, duty: DepartmentKey): Department =>
   house.departments.find(department => department.duty === duty) ?? house.departments[0]!
 
-function addHouse(db: Database, dataDir: string, house: House, createTime: number): StoredQuorl {
+function addHouse(db: Database, dataDir: string, house: DemoHotel, createTime: number): StoredQuorl {
   const { name, language, mainColor, timezone = machineTimezone(), products, tmTools, wording, departments } = house
   const quorlID = db.insert('quorls', {
     name,
@@ -191,7 +191,7 @@ function addHouse(db: Database, dataDir: string, house: House, createTime: numbe
   return { ...house, quorlID, groups }
 }
 
-function writeLogo(dataDir: string, quorlID: number, { mainColor, logo }: House): string {
+function writeLogo(dataDir: string, quorlID: number, { mainColor, logo }: DemoHotel): string {
   const file = `${pictureFolder}/quorls/${quorlID}.svg`
   mkdirSync(join(dataDir, pictureFolder, 'quorls'), { recursive: true })
   writeFileSync(

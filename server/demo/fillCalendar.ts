@@ -10,10 +10,10 @@ import { createAppointment } from '../tasks/calendar/store.ts'
 import { appointments, calendars, type DemoAppointment } from './entries/appointments.ts'
 import { fillComments } from './entries/comments.ts'
 import { groupID, nodeID, type DemoQuorl } from './fillTasks.ts'
-import type { Stage } from './stage.ts'
+import type { DemoContext } from './stage.ts'
 
 /** Adds the calendars of each hotel, with appointments around today. */
-export function fillCalendar(stage: Stage, places: DemoQuorl[]) {
+export function fillCalendar(stage: DemoContext, places: DemoQuorl[]) {
   const { db, crowd } = stage
   for (const { house, name, color, for: groups, editors, isClosed } of calendars) {
     const place = places[house]!
@@ -59,7 +59,7 @@ function timesOf({ days, hours, repeat }: DemoAppointment, now: number, timezone
   return { start, end, ...rule }
 }
 
-function addAppointment(stage: Stage, place: DemoQuorl, appointment: DemoAppointment) {
+function addAppointment(stage: DemoContext, place: DemoQuorl, appointment: DemoAppointment) {
   const { db, who, crowd, isPerson, when, tell, now } = stage
   const { quorlID, timezone } = place
   const { title, text = '', by, to = [], hoursAgo = 30 } = appointment

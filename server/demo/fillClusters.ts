@@ -1,5 +1,5 @@
 import type { AnalyticsTool } from '../../api/analytics/statistics.ts'
-import { writeArea } from '../analytics/clusterRows.ts'
+import { writeCluster } from '../analytics/clusterRows.ts'
 import type { Database } from '../core/data/database.ts'
 
 const tools: AnalyticsTool[] = ['tasks2', 'repairTool', 'guestRequest', 'housekeeping', 'lostAndFound', 'member']
@@ -20,6 +20,6 @@ export function fillClusters(db: Database) {
     ['Baltic coast', baltic],
   ] as const) {
     const quorlIDs = quorls.map(({ ID }) => ID)
-    if (quorlIDs.length) writeArea(db, { name, quorlIDs, named }, { createrID: idOf('admin') })
+    if (quorlIDs.length) writeCluster(db, { name, quorlIDs, named }, { createrID: idOf('admin') })
   }
 }

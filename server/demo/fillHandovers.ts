@@ -9,13 +9,13 @@ import { optionsOf, postRow } from '../posts/rows.ts'
 import { checklists } from './entries/checklists.ts'
 import type { DemoPost } from './entries/demoPost.ts'
 import { handovers } from './entries/handovers.ts'
-import type { Stage } from './stage.ts'
+import type { DemoContext } from './stage.ts'
 
 /**
  * Adds references, guest chats and partners to the handovers of the demo. Add the tasks first, since some references
  * lead to them.
  */
-export function fillHandovers(stage: Stage) {
+export function fillHandovers(stage: DemoContext) {
   for (const post of handovers) {
     const { ID } = stage.db.get<{ ID: number }>(
       "SELECT ID FROM posts WHERE kind = 'handover' AND title = ?",
@@ -29,7 +29,7 @@ export function fillHandovers(stage: Stage) {
 }
 
 /** Stores references to other entries as hidden attachments, as forms do. */
-function addReferences({ db }: Stage, entry: Entry, { checklist, origins = [], followUps = [] }: DemoPost) {
+function addReferences({ db }: DemoContext, entry: Entry, { checklist, origins = [], followUps = [] }: DemoPost) {
   const { createrID, createTime } = entry
   const add = (role: string, item: object) =>
     addFile(db, { poolID: poolFor(db, entry), role, item: JSON.stringify(item), hidden: 1, createrID, createTime })
@@ -47,12 +47,12 @@ function addReferences({ db }: Stage, entry: Entry, { checklist, origins = [], f
   }
 }
 
-function setOptions({ db }: Stage, { ID }: Entry, options: object) {
+function setOptions({ db }: DemoContext, { ID }: Entry, options: object) {
   db.update('posts', ID, { options: JSON.stringify({ ...optionsOf(postRow(db, ID)!), ...options }) })
 }
 
 /** Returns the user who stands for all guests of a hotel, without being a member. */
-function guestUser({ db, now }: Stage, quorlID: number): number {
+function guestUser({ db, now }: DemoContext, quorlID: number): number {
   const known = db.get<{ ID: number | null }>(
     "SELECT options ->> 'facebookUser' AS ID FROM quorls WHERE ID = ?",
     quorlID,
@@ -63,7 +63,7 @@ function guestUser({ db, now }: Stage, quorlID: number): number {
   return ID
 }
 
-function addChat(stage: Stage, entry: Entry, { messages, ...guest }: NonNullable<DemoPost['guest']>) {
+function addChat(stage: DemoContext, entry: Entry, { messages, ...guest }: NonNullable<DemoPost['guest']>) {
   const { db, who, now } = stage
   const guestID = guestUser(stage, entry.quorlID)
   setOptions(stage, entry, { guest })
@@ -83,7 +83,7 @@ function addChat(stage: Stage, entry: Entry, { messages, ...guest }: NonNullable
   }
 }
 
-function addPartner(stage: Stage, entry: Entry, { done = [], ...partner }: NonNullable<DemoPost['partner']>) {
+function addPartner(stage: DemoContext, entry: Entry, { done = [], ...partner }: NonNullable<DemoPost['partner']>) {
   setOptions(stage, entry, { partner })
   for (const { by, hoursLater, action, result } of done) {
     stage.db.insert('partnerJobs', {

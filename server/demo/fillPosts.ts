@@ -16,10 +16,10 @@ import { ideas } from './entries/ideas.ts'
 import { news } from './entries/news.ts'
 import { fillMoments } from './entries/moments.ts'
 import { fillPoll } from './entries/polls.ts'
-import type { Stage } from './stage.ts'
+import type { DemoContext } from './stage.ts'
 
 /** Adds posts with their comments, files and reactions, and the respective activities and notifications. */
-export function fillPosts(stage: Stage) {
+export function fillPosts(stage: DemoContext) {
   const { db, now } = stage
   const quorls = db.all<Quorl>('SELECT ID, timezone FROM quorls ORDER BY ID LIMIT 3')
   db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(defaultReactions))
@@ -33,7 +33,7 @@ interface Quorl {
   timezone: string
 }
 
-function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost) {
+function addPost(stage: DemoContext, { ID: quorlID, timezone }: Quorl, post: DemoPost) {
   const { db, files, now, who } = stage
   const { kind = 'news', by, hoursAgo, title, groups = [], tags = '', meta = {} } = post
   const metaTypes = db.all<{ ID: number; name: string }>('SELECT ID, name FROM metaTypes WHERE quorlID = ?', quorlID)

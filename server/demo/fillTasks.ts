@@ -21,7 +21,7 @@ import { fillComments } from './entries/comments.ts'
 import type { DemoTask } from './entries/demoTask.ts'
 import { smallGroup } from './hotels.ts'
 import { createRandom } from './random.ts'
-import type { Stage } from './stage.ts'
+import type { DemoContext } from './stage.ts'
 import { tasks } from './entries/tasks.ts'
 
 export interface DemoQuorl {
@@ -31,7 +31,7 @@ export interface DemoQuorl {
 }
 
 /** Adds tasks as if they had been created and completed over the last weeks. */
-export function fillTasks(stage: Stage) {
+export function fillTasks(stage: DemoContext) {
   const { db } = stage
   db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(defaultRepairTypes))
   const places = db
@@ -115,7 +115,7 @@ function backdate(db: Database, time: number, work: () => OccurrenceRow): Occurr
   return findOccurrence(db, taskID, dayID)!
 }
 
-function addTask(stage: Stage, place: DemoQuorl, task: DemoTask) {
+function addTask(stage: DemoContext, place: DemoQuorl, task: DemoTask) {
   const { db, who } = stage
   const { quorlID, timezone } = place
   const author = { userID: who(task.by).ID }
@@ -150,7 +150,7 @@ function addTask(stage: Stage, place: DemoQuorl, task: DemoTask) {
 
 export const noFields = { dataTypeID: null, customFieldPoolID: null }
 
-export function requestOf(stage: Stage, place: DemoQuorl, task: DemoTask, tree?: string): TaskEditRequest {
+export function requestOf(stage: DemoContext, place: DemoQuorl, task: DemoTask, tree?: string): TaskEditRequest {
   const { db, who, isPerson } = stage
   const { due, repeat, asks = [] } = task
   const today = localTime(unixNow(), place.timezone).day
@@ -195,7 +195,7 @@ export function requestOf(stage: Stage, place: DemoQuorl, task: DemoTask, tree?:
  * saved.
  */
 export function addFiles(
-  { db, files }: Stage,
+  { db, files }: DemoContext,
   userID: number,
   { files: titles = [], checklist, finishType }: DemoTask,
 ) {
@@ -212,7 +212,7 @@ export function addFiles(
   return ticket
 }
 
-function answerChecklist({ db, who, when }: Stage, { timezone }: DemoQuorl, day: OccurrenceRow, { answers }: DemoTask) {
+function answerChecklist({ db, who, when }: DemoContext, { timezone }: DemoQuorl, day: OccurrenceRow, { answers }: DemoTask) {
   if (!answers) return
   const userID = who(answers.by).ID
   const createTime = when(answers.hoursAgo, timezone)

@@ -4,20 +4,20 @@ import { createTask } from '../tasks/changing/store.ts'
 import { parseTaskInput } from '../tasks/changing/formInput.ts'
 import { listOfType } from '../tasks/kinds.ts'
 import { addFiles, nodeID, noFields, requestOf, type DemoQuorl } from './fillTasks.ts'
-import type { Stage } from './stage.ts'
+import type { DemoContext } from './stage.ts'
 import { templates, type DemoTemplate } from './entries/templates.ts'
 
 const lastUsed = ['Open the pool', 'Prepare a wedding']
 
 /** Adds templates and drafts of tasks. */
-export function fillTemplates(stage: Stage, places: DemoQuorl[]) {
+export function fillTemplates(stage: DemoContext, places: DemoQuorl[]) {
   for (const template of templates) addTemplate(stage, places[template.content.house]!, template)
   addWelcome(stage, places[0]!)
   remember(stage.db, stage.who('Tomás').ID, stage.now)
 }
 
 /** Adds the message that welcomes new users of the first hotel. */
-function addWelcome({ db, who, when }: Stage, { quorlID, timezone }: DemoQuorl) {
+function addWelcome({ db, who, when }: DemoContext, { quorlID, timezone }: DemoQuorl) {
   const createrID = who('Tomás').ID
   const createTime = when(800, timezone)
   const entryID = db.insert('posts', {
@@ -53,7 +53,7 @@ function addWelcome({ db, who, when }: Stage, { quorlID, timezone }: DemoQuorl) 
   )
 }
 
-function addTemplate(stage: Stage, place: DemoQuorl, { type, content, options, isDraft, ...template }: DemoTemplate) {
+function addTemplate(stage: DemoContext, place: DemoQuorl, { type, content, options, isDraft, ...template }: DemoTemplate) {
   const { db, who } = stage
   const { quorlID, timezone } = place
   const userID = who(content.by).ID

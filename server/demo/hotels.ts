@@ -19,7 +19,7 @@ interface Rooms {
   perFloor: number
 }
 
-export interface House {
+export interface DemoHotel {
   name: string
   /** SVG shapes in a square of 80 pixels, drawn with white lines. */
   logo: string
@@ -42,7 +42,7 @@ export interface House {
   colleagues: Colleague[]
 }
 
-const seaview: House = {
+const seaview: DemoHotel = {
   name: 'Seaview Hotel',
   logo: '<path d="M26 42a14 14 0 0 1 28 0M40 12v7M17 21l5 5M63 21l-5 5M14 52q6.5-7 13 0t13 0 13 0 13 0M25 66q5-6 10 0t10 0 10 0"/>',
   mainColor: '0b6b62',
@@ -115,7 +115,7 @@ const seaview: House = {
   colleagues: staff[0]!,
 }
 
-const amPark: House = {
+const amPark: DemoHotel = {
   name: 'Hotel am Park',
   logo: '<path d="M40 66V38M40 54l-10-9M40 47l9-8"/><path d="M40 14c15 0 23 9 21 20-1 10-9 15-21 15s-20-5-21-15c-2-11 6-20 21-20z"/>',
   mainColor: '7a2e3a',
@@ -166,7 +166,7 @@ const amPark: House = {
   colleagues: staff[1]!,
 }
 
-const headOffice: House = {
+const headOffice: DemoHotel = {
   name: 'Brightquay Head Office',
   logo: '<path d="M32 64l3-34h10l3 34zM30 30h20M35 30v-9h10v9M40 14v7M58 18l-8 4M58 32l-8-3M22 18l8 4M22 32l8-3"/>',
   mainColor: '24476b',
@@ -191,13 +191,13 @@ const towns =
   )
 const colors = ['0b6b62', '7a2e3a', '24476b', '4b3f8f', '8a4b08', '1b7340', '8f2d56']
 
-export const smallGroup: House[] = [seaview, amPark, headOffice]
+export const smallGroup: DemoHotel[] = [seaview, amPark, headOffice]
 
 /**
  * Returns a chain for benchmarks: the hotels of the small group and further ones, 60 in total. `people` is the number
  * of all their users.
  */
-export function largeChain(people: number): House[] {
+export function largeChain(people: number): DemoHotel[] {
   const hotels = towns.map((town, at) => ({
     ...seaview,
     name: `Brightquay ${town}`,

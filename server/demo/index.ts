@@ -3,7 +3,7 @@ import { hashPassword, passwordMatches, setPassword } from '../core/accounts/pas
 import type { Database } from '../core/data/database.ts'
 import { updateSearchIndex } from '../search/searchIndex.ts'
 import type { Settings } from '../settings.ts'
-import { sortedByTime } from './bulk.ts'
+import { sortNewRowsByTime } from './bulk.ts'
 import { createFiles, createPortraits } from './files.ts'
 import { fillDemo } from './fill.ts'
 import { fillCalendar } from './fillCalendar.ts'
@@ -25,7 +25,7 @@ import { fillMachines } from './rooms/fillMachines.ts'
 import { fillRooms } from './rooms/fillRooms.ts'
 import { fillPastDays } from './rooms/pastDays.ts'
 import { connectReservations } from './rooms/reservations.ts'
-import { createStage } from './stage.ts'
+import { createDemoContext } from './stage.ts'
 
 /** Fills an empty database with demo data. Returns a text that explains how to sign in. */
 export async function prepareDemo(db: Database, settings: Settings): Promise<string> {
@@ -46,8 +46,8 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
       fillClusters(db)
       fillDevices(db)
       if (demo === 'large') fillHistory(db)
-      sortedByTime(db, () => {
-        const stage = createStage(db, files)
+      sortNewRowsByTime(db, () => {
+        const stage = createDemoContext(db, files)
         fillPosts(stage)
         const places = fillTasks(stage)
         if (demo === 'small') fillYear(db, places.slice(0, 2))

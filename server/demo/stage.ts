@@ -28,7 +28,7 @@ export interface DemoActivity {
  * Creates the helpers that all parts of the demo need: they find people by first name, convert times, and record
  * activities.
  */
-export function createStage(db: Database, files: DemoFiles) {
+export function createDemoContext(db: Database, files: DemoFiles) {
   const now = unixNow()
   // Users by their first name. The colleagues who are named in the demo have the lowest IDs, so they replace generated
   // users with the same name.
@@ -102,4 +102,4 @@ export function createStage(db: Database, files: DemoFiles) {
   }
 }
 
-export type Stage = ReturnType<typeof createStage>
+export type DemoContext = ReturnType<typeof createDemoContext>

@@ -4,14 +4,14 @@ import { addNode, type TreeName } from '../core/org/trees.ts'
 import { textsOf } from '../core/texts.ts'
 import { addRoot } from '../hotel/provisionQuorls.ts'
 import { addOutline, defaultLists, type GroupsByDuty, type DefaultList } from '../hotel/defaultLists.ts'
-import type { House } from './hotels.ts'
+import type { DemoHotel } from './hotels.ts'
 import { english, german } from './outlines.ts'
 
 /** Returns the texts in the language of the hotel. */
-export const wordsOf = (house: House) => (house.language === defaultLanguage ? english : german)
+export const wordsOf = (house: DemoHotel) => (house.language === defaultLanguage ? english : german)
 
 /** Adds the trees of a hotel: categories, types and locations, with all rooms. */
-export function addTrees(db: Database, quorlID: number, house: House, groups: GroupsByDuty, createTime: number) {
+export function addTrees(db: Database, quorlID: number, house: DemoHotel, groups: GroupsByDuty, createTime: number) {
   const words = wordsOf(house)
 
   function addTree(tree: TreeName, outline: string, { ofRoot, of }: Partial<DefaultList> = {}): number {

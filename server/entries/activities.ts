@@ -8,7 +8,7 @@ import { escapeHtml } from '../core/requests/pages.ts'
 import { HttpError } from '../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
-import { headlineSentence, noticeText, type ActionType } from './notifications/actionTypes.ts'
+import { headlineSentence, notificationBody, type ActionType } from './notifications/actionTypes.ts'
 import { itemOf, type Entry, type EntryRef } from './entry.ts'
 import { linkInfo } from './notifications/unreadNotifications.ts'
 import { entryReader, readablePage } from './requireEntry.ts'
@@ -43,7 +43,7 @@ const listRequest = objectSchema<ActivitiesRequest>(
 const areaOf = ({ itemType, noticeType = itemType }: Entry): Area => findEntryType(noticeType)?.area ?? 'tool'
 
 /** Routes of the activity stream. */
-export function activities(app: FastifyInstance) {
+export function activityStreamRoutes(app: FastifyInstance) {
   const { db } = app
 
   /**
@@ -105,7 +105,7 @@ export function activities(app: FastifyInstance) {
           headline: entry.title,
           actionTypes: [row.action],
           linkedText: escapeHtml(sentence),
-          description: isReadable ? escapeHtml(noticeText(row, texts)) : '',
+          description: isReadable ? escapeHtml(notificationBody(row, texts)) : '',
           userPic: person?.image ?? undefined,
         }
       }),

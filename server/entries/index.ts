@@ -1,45 +1,45 @@
 import type { FastifyInstance } from 'fastify'
 import { everyMinute } from '../core/time/everyMinute.ts'
-import { activities } from './activities.ts'
+import { activityStreamRoutes } from './activities.ts'
 import { announcements } from './announcements/index.ts'
-import { comments } from './comments/comments.ts'
-import { editLocks } from './editing/editLocks.ts'
+import { commentRoutes } from './comments/comments.ts'
+import { editLockRoutes } from './editing/editLocks.ts'
 import { resolveEnded } from './notifications/resolveEnded.ts'
-import { attachements } from './files/attachmentRoutes.ts'
-import { download } from './files/download.ts'
+import { attachmentEditRoutes } from './files/attachmentRoutes.ts'
+import { downloadRoutes } from './files/download.ts'
 import { fitImage } from './files/fitImage.ts'
-import { placeholder } from './files/placeholder.ts'
-import { proxy } from './files/proxy.ts'
-import { uploads } from './files/uploads.ts'
-import { meta } from './meta.ts'
-import { notifications } from './notifications/notifications.ts'
+import { placeholderRoutes } from './files/placeholder.ts'
+import { proxyRoutes } from './files/proxy.ts'
+import { formUploadRoutes } from './files/uploads.ts'
+import { metaRoutes } from './meta.ts'
+import { notificationRoutes } from './notifications/notifications.ts'
 import { cleanUpNotifications } from './notifications/cleanUp.ts'
-import { pdfSettings } from './pdfSettings.ts'
-import { reactions } from './comments/reactions.ts'
+import { pdfSettingRoutes } from './pdfSettings.ts'
+import { reactionRoutes } from './comments/reactions.ts'
 import { templates } from './templates/index.ts'
-import { tipps } from './tipps.ts'
-import { trees } from './trees/trees.ts'
+import { tipRoutes } from './tipps.ts'
+import { treeReadRoutes } from './trees/trees.ts'
 import { watchList } from './watchList.ts'
 
 const routes = [
-  activities,
+  activityStreamRoutes,
   announcements,
-  attachements,
-  comments,
-  download,
-  editLocks,
+  attachmentEditRoutes,
+  commentRoutes,
+  downloadRoutes,
+  editLockRoutes,
   fitImage,
-  meta,
-  notifications,
+  metaRoutes,
+  notificationRoutes,
   cleanUpNotifications,
-  pdfSettings,
-  placeholder,
-  proxy,
-  reactions,
+  pdfSettingRoutes,
+  placeholderRoutes,
+  proxyRoutes,
+  reactionRoutes,
   templates,
-  tipps,
-  trees,
-  uploads,
+  tipRoutes,
+  treeReadRoutes,
+  formUploadRoutes,
   watchList,
 ]
 

@@ -20,7 +20,7 @@ interface MetaRow {
 }
 
 /** Routes for the custom fields that hotels define for their entries. */
-export function meta(app: FastifyInstance) {
+export function metaRoutes(app: FastifyInstance) {
   app.get('/meta/getMetaTypes.json', (request): MetaTypes => {
     const rows = app.db.all<Row>(
       'SELECT ID, type, name, choices FROM metaTypes WHERE quorlID IN (SELECT value FROM json_each(?)) ORDER BY ID',

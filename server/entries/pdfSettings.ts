@@ -15,7 +15,7 @@ const defaultParts = {
 }
 
 /** Route for a hotel's default PDF settings. */
-export function pdfSettings(app: FastifyInstance) {
+export function pdfSettingRoutes(app: FastifyInstance) {
   app.post(
     '/pdf/getDefaultPDFSettings',
     { schema: { body: objectSchema<{ quorlID?: Id }>({}, { quorlID: idSchema }) } },

@@ -17,7 +17,7 @@ interface TippRow {
 }
 
 /** Routes for tips on using the app, and for news about it. */
-export function tipps(app: FastifyInstance) {
+export function tipRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

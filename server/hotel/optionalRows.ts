@@ -1,4 +1,4 @@
-import { dayOf, type DateOrder } from '../core/time/dayOf.ts'
+import { parseTypedDate, type DateOrder } from '../core/time/dayOf.ts'
 import { dateExamples } from './dateFormat.ts'
 
 /** Optional settings in the hotel file. Missing ones are reset to their defaults. */
@@ -26,7 +26,7 @@ const parseDateOrder = (text: string) =>
 /** Day 0 of spreadsheets, as days since 1970. */
 const spreadsheetEpoch = -25_569
 export const parseDate = (text: string, order: DateOrder) =>
-  isDayNumber(text) ? Number(text) + spreadsheetEpoch : dayOf(text, order)
+  isDayNumber(text) ? Number(text) + spreadsheetEpoch : parseTypedDate(text, order)
 
 type ParseCell = (text: string) => string | undefined
 

@@ -13,7 +13,7 @@ import { plainText } from '../entries/richText.ts'
 import { requireDay } from './requestedDays.ts'
 import { openWork } from './works/openWork.ts'
 import { wordingOf } from './documents/wording.ts'
-import { reachIn } from './rights.ts'
+import { workAccessIn } from './rights.ts'
 import { findUnit, type WorkRow } from './works/rows.ts'
 
 const maxRows = 20_000
@@ -24,7 +24,7 @@ const batchSize = 500
  * it.
  */
 function readHistory(db: Database, work: WorkRow, first: Day, last: Day, readerID: number): RoomHistoryRow[] {
-  const { all } = reachIn(db, readerID, work.quorlID, work.flavour)
+  const { all } = workAccessIn(db, readerID, work.quorlID, work.flavour)
   return db
     .all<Omit<RoomHistoryRow, 'flags'> & { flags: string }>(
       `SELECT newStatus, createTime, coalesce(workChanges.userID, 0) AS userID, result, workID, routines.name AS routineName,
@@ -78,7 +78,7 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
 }
 
 /** Routes for the history of a room or machine. */
-export function history(app: FastifyInstance) {
+export function workHistoryRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

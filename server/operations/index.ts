@@ -2,38 +2,38 @@ import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
 import { createBackgroundLoop, runNextStep } from '../core/concurrency/backgroundLoop.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
-import { workActions } from './steps/actions.ts'
+import { workStepRoutes } from './steps/actions.ts'
 import { assets } from './assets/index.ts'
 import { workChecklists } from './steps/checklistHost.ts'
-import { details } from './steps/details.ts'
+import { workDetailRoutes } from './steps/details.ts'
 import { endForgotten } from './times/forgottenTimes.ts'
-import { history } from './history.ts'
+import { workHistoryRoutes } from './history.ts'
 import { labelRoutes } from './labels/labelRoutes.ts'
 import { minibars } from './minibar/index.ts'
-import { workPapers } from './documents/index.ts'
+import { workReports } from './documents/index.ts'
 import { assignmentRoutes } from './steps/assignmentRoutes.ts'
 import { planToday } from './planning/planDay.ts'
 import { pmsFieldRoutes } from './pms/fieldRoutes.ts'
 import { deleteOldStays } from './pms/guests.ts'
-import { outside } from './pms/pmsConnectors.ts'
+import { pmsConnections } from './pms/pmsConnectors.ts'
 import { pollStayLists } from './pms/stayLists.ts'
-import { setup } from './setup.ts'
+import { operationsSetupRoutes } from './setup.ts'
 import { statusChanges } from './steps/statusChanges.ts'
 import { tags } from './tags/index.ts'
-import { workLists } from './workLists.ts'
-import { workTimes } from './times/workTimes.ts'
+import { workListRoutes } from './workLists.ts'
+import { workTimeRoutes } from './times/workTimes.ts'
 
 /** Routes and scheduled jobs for rooms, which are cleaned and inspected, and machines, which are maintained. */
 export function operations(app: FastifyInstance) {
-  setup(app)
-  workLists(app)
+  operationsSetupRoutes(app)
+  workListRoutes(app)
   statusChanges(app)
-  details(app)
-  workActions(app)
+  workDetailRoutes(app)
+  workStepRoutes(app)
   assignmentRoutes(app)
-  history(app)
-  workTimes(app)
-  workPapers(app)
+  workHistoryRoutes(app)
+  workTimeRoutes(app)
+  workReports(app)
   labelRoutes(app)
   pmsFieldRoutes(app)
   minibars(app)
@@ -42,7 +42,7 @@ export function operations(app: FastifyInstance) {
   checklistRoutes(app, workChecklists)
   pollStayLists(app)
   const startBackgroundLoop = createBackgroundLoop(app, 'Moving guests and planning the day', () =>
-    runNextStep([...outside.systems.map(({ bringNews }) => bringNews), planToday], step => step(app.db)),
+    runNextStep([...pmsConnections.systems.map(({ bringNews }) => bringNews), planToday], step => step(app.db)),
   )
   everyMinute(app, 'The scheduled job for rooms', () => {
     // Runs in the background, even if one of the next steps throws.

@@ -3,7 +3,7 @@ import type { Database } from '../core/data/database.ts'
 import { isInternalSql, rightsTable } from '../core/org/rights.ts'
 
 /** The user's rights on all works of one flavour (housekeeping or maintenance) in a hotel. */
-export interface Reach {
+export interface WorkAccess {
   /** See their own works, and unassigned ones. */
   own: boolean
   /** See the works of other users, too. */
@@ -16,7 +16,7 @@ export interface Reach {
   isOfHouse: boolean
 }
 
-export function reachIn(db: Database, userID: number, quorlID: number, flavour: Flavour): Reach {
+export function workAccessIn(db: Database, userID: number, quorlID: number, flavour: Flavour): WorkAccess {
   const granted = rightsTable(db, userID, [quorlID])[quorlID]?.[flavour] ?? {}
   const administrate = Boolean(granted.administrate)
   const manage = administrate || Boolean(granted.manage)
@@ -31,7 +31,7 @@ export function reachIn(db: Database, userID: number, quorlID: number, flavour: 
 }
 
 export interface WorkRelation {
-  reach: Reach
+  reach: WorkAccess
   isAssignee: boolean
   /**
    * Whether the user has the work before or after this one in the same room, can take the one after it, or had this one

@@ -20,7 +20,7 @@ import { labelRecord, labelsOfQuorl } from './labels/labels.ts'
 import { routineRecord, routinesOf, settingsOf } from './module.ts'
 import { flavourSchema, requireWorkAccess } from './works/openWork.ts'
 import { unitRecord } from './works/records.ts'
-import { reachIn } from './rights.ts'
+import { workAccessIn } from './rights.ts'
 import { settingGroups } from './labels/roomTypes.ts'
 import type { UnitRow } from './works/rows.ts'
 
@@ -51,7 +51,7 @@ const openRepairs = (db: Database, quorlID: number, readerID: number) =>
   )
 
 /** Routes for the settings of housekeeping and maintenance. */
-export function setup(app: FastifyInstance) {
+export function operationsSetupRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(
@@ -122,7 +122,7 @@ export function setup(app: FastifyInstance) {
   function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all') {
     const quorlID = requireQuorl(request, request.body.quorlID)
     const { userID } = sessionOf(request)
-    const isIn = (['housekeeping', 'ppm'] as const).some(flavour => reachIn(db, userID, quorlID, flavour)[may])
+    const isIn = (['housekeeping', 'ppm'] as const).some(flavour => workAccessIn(db, userID, quorlID, flavour)[may])
     if (!isIn) throw new HttpError(403, 'You are not allowed to do this.')
     return quorlID
   }

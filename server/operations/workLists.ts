@@ -19,7 +19,7 @@ import { todayIn } from './works/days.ts'
 import { planDay } from './planning/planDay.ts'
 import { workRecords } from './works/records.ts'
 import { acceptanceCheck } from './works/recipients.ts'
-import { reachIn } from './rights.ts'
+import { workAccessIn } from './rights.ts'
 import { roomTypesOf } from './labels/roomTypes.ts'
 import { worksFor, worksOfDay, type WorkRow } from './works/rows.ts'
 
@@ -92,7 +92,7 @@ function planAll({ server, log }: FastifyRequest, quorlIDs: number[], flavour: F
 const noon = 12 * secondsPerHour
 
 /** Routes that list the works of a day, for one user or for the whole hotel. */
-export function workLists(app: FastifyInstance) {
+export function workListRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(
@@ -123,7 +123,7 @@ export function workLists(app: FastifyInstance) {
         visibleQuorls(db, session)
           .open.filter(ID => ID === mainQuorlID || body.otherQuorls?.some(other => Number(other) === ID))
           .filter(ID => productsOf(db, ID).includes(flavour))
-          .map(ID => [ID, reachIn(db, session.userID, ID, flavour)]),
+          .map(ID => [ID, workAccessIn(db, session.userID, ID, flavour)]),
       )
       const quorlIDs = [...accessByQuorl].filter(([, reach]) => (isSelf ? reach.own : reach.all)).map(([ID]) => ID)
       const day = requireDay(body.day)
@@ -153,7 +153,7 @@ export function workLists(app: FastifyInstance) {
       const accessByQuorl = new Map(
         visibleQuorls(db, session)
           .open.filter(ID => productsOf(db, ID).includes('ppm'))
-          .map(ID => [ID, reachIn(db, userID, ID, 'ppm')] as const)
+          .map(ID => [ID, workAccessIn(db, userID, ID, 'ppm')] as const)
           .filter(([, reach]) => reach.own),
       )
       planAll(request, [...accessByQuorl.keys()], 'ppm', day)

@@ -30,7 +30,7 @@ export function addStep(db: Database, post: PostRow, { status, reason, createrID
   db.update('posts', post.ID, { options, lastAction: createTime })
 }
 
-export function ideaSteps(app: FastifyInstance) {
+export function ideaStepRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

@@ -13,7 +13,7 @@ import { tagCloud } from '../entries/tagCloud.ts'
 const pageSize = 20
 
 /** Routes for the list of one kind of post. */
-export function postList(app: FastifyInstance, description: PostDescription) {
+export function postListRoutes(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
   const { path, list } = postFormatOf(kind)

@@ -51,7 +51,7 @@ const pollForm = objectSchema<SavePollRequest>(
 )
 
 /** Routes for polls in posts of one kind. */
-export function polls(app: FastifyInstance, description: PostDescription) {
+export function pollRoutes(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
   const base = `/${postFormatOf(kind).path}/poll`

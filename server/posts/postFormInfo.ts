@@ -31,7 +31,7 @@ const lastContacted = (db: Database, userID: number, quorlID: number) =>
  * Routes that the form of a post calls when it opens: who can always read the post, and for handovers also the user's
  * latest recipients.
  */
-export function postFormInfo(app: FastifyInstance, kind: PostKind) {
+export function postFormRoutes(app: FastifyInstance, kind: PostKind) {
   const { db } = app
   const { path } = postFormatOf(kind)
 

@@ -41,7 +41,7 @@ function writeRecipients(db: Database, postID: number, quorlID: number, request:
 }
 
 /** Routes for creating and changing posts of one kind. */
-export function savePosts(app: FastifyInstance, description: PostDescription) {
+export function postSaveRoutes(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
   const { needsText, needsRecipients, defaultAudience } = postRules[kind]

@@ -10,7 +10,7 @@ import { commentPool } from '../entries/comments/commentPool.ts'
 import type { Entry } from '../entries/entry.ts'
 import { editingOf } from '../entries/editing/editLocks.ts'
 import { poolsOf } from '../entries/files/attachments.ts'
-import { remind, resolveNotifications } from '../entries/notifications/notify.ts'
+import { remindInBatches, resolveNotifications } from '../entries/notifications/notify.ts'
 import { entryReader, requireEntry } from '../entries/requireEntry.ts'
 import { markUnread, markEntryRead, findReader, setReaderFlag } from '../entries/readers.ts'
 import { linkedFile } from '../tasks/reading/linked.ts'
@@ -26,7 +26,7 @@ import { postPermissions } from './permissions.ts'
 type ByID = { Params: { ID: Id } }
 
 /** Routes for a single post. */
-export function singlePosts(app: FastifyInstance, description: PostDescription) {
+export function singlePostRoutes(app: FastifyInstance, description: PostDescription) {
   const { db } = app
   const { kind } = description
   const { path, hasLikes, hasArchive } = postFormatOf(kind)
@@ -160,7 +160,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       const { userID } = sessionOf(request)
       // Remind only users who still haven't read the post: some may have read it since the sender loaded the list.
       const isAsked = (ID: number) => !findReader(db, entry, ID)?.firstReadTime && entry.mayRead(ID)
-      await remind(db, { entry, userID }, request.body.unreadID.map(Number), isAsked)
+      await remindInBatches(db, { entry, userID }, request.body.unreadID.map(Number), isAsked)
       return { success: true }
     },
   )

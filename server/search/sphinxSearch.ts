@@ -5,7 +5,7 @@ import { hitsOf, listRecordsOf } from './hits.ts'
 import { search, searchRequest } from './search.ts'
 
 /** The search over all entries and users. */
-export function sphinxSearch(app: FastifyInstance) {
+export function searchRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

@@ -1,4 +1,4 @@
-import { applyAction, entryState, type RecipientState, type TaskProgress } from '../../api/tasks/taskStates.ts'
+import { applyAction, taskStateOf, type RecipientState, type TaskProgress } from '../../api/tasks/taskStates.ts'
 import { expect, test } from 'vitest'
 import { findOffer, offeredActions, type Viewer } from './actions.ts'
 
@@ -107,7 +107,7 @@ test.for<[string, TaskProgress, string, string, string]>([
     'global: reopen',
   ],
 ])('state of a task and the actions it offers: %s', ([, task, state, forAnn, forBoss]) => {
-  expect(entryState(task)).toBe(state)
+  expect(taskStateOf(task)).toBe(state)
   expect(offered(task, ofAnn)).toBe(forAnn)
   expect(offered(task, ofBoss)).toBe(forBoss)
 })

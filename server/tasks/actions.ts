@@ -2,7 +2,7 @@ import type { GenericField } from '../../api/fields.ts'
 import type { TaskAction, TaskActionName, TaskActions } from '../../api/tasks/taskActions.ts'
 import {
   activeRecipientsOf,
-  entryState,
+  taskStateOf,
   isOpen,
   isOpenState,
   openActions,
@@ -67,7 +67,7 @@ function offers(work: TaskProgress, viewer: Viewer): Offers {
     return [['global', work.recipients.length ? ['dispatch', 'dispatchWithChanges'] : ['dispatchWithChanges']]]
   }
   // If one recipient is enough, or all complete the task together, then a completed task is over for everybody.
-  const isOver = work.finishType !== 'all' && ['inEvaluation', 'done'].includes(entryState(work))
+  const isOver = work.finishType !== 'all' && ['inEvaluation', 'done'].includes(taskStateOf(work))
   const isTaken = createTakenCheck(work)
   const lists: Offers = activeRecipientsOf(work)
     .filter(recipient => !isOver || !isOpen(recipient))

@@ -16,7 +16,7 @@ import { findAnyOccurrence, findOccurrence, laterOccurrences, taskRef, type Occu
 const formatSlashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
 
 /** Routes that delete tasks, and single occurrences of repeating ones. */
-export function deletingTasks(app: FastifyInstance) {
+export function taskDeleteRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post('/tasks2/delete', { schema: { body: deleteBody } }, (request): Answer => {

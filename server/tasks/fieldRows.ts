@@ -90,7 +90,7 @@ export function storeFieldValues(
  * Applies what changed between `before` and `now` to the custom fields of another version (`own`). The data type is
  * that of `now`.
  */
-export function followFieldValues(
+export function mergeFieldValues(
   db: Database,
   quorlID: number,
   own: FieldsOfEntry,

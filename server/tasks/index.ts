@@ -7,40 +7,40 @@ import { pdfRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
 import { calendar } from './calendar/index.ts'
 import { sendDeadlineReminders } from './changing/alarms.ts'
 import { taskChecklists } from './changing/checklistHost.ts'
-import { updateRegroupedTasks } from './changing/regroupedTasks.ts'
+import { updateAfterGroupChanges } from './changing/regroupedTasks.ts'
 import { customField } from './customFields.ts'
 import { dataTypes } from './dataTypes.ts'
-import { deletingTasks } from './deleteRoutes.ts'
+import { taskDeleteRoutes } from './deleteRoutes.ts'
 import { answersExport } from './documents/answerTable.ts'
-import { completionPdf, completionStatistic } from './documents/completionStatistic.ts'
-import { taskLists } from './lists/listRoutes.ts'
+import { completionPdf, completionStatisticRoutes } from './documents/completionStatistic.ts'
+import { taskListRoutes } from './lists/listRoutes.ts'
 import { taskListPdf, taskPdf } from './documents/pdfs.ts'
 import { taskTable } from './documents/taskTable.ts'
 import { addDueOccurrences } from './changing/series.ts'
-import { tasks2 } from './taskRoutes.ts'
-import { typeTrees } from './typeTrees.ts'
-import { usedTags } from './usedTags.ts'
+import { singleTaskRoutes } from './taskRoutes.ts'
+import { taskTypeRoutes } from './typeTrees.ts'
+import { usedTagRoutes } from './usedTags.ts'
 
 /** Routes and scheduled jobs for tasks, to-dos, walks, inspections, repairs, guest requests and custom tools. */
 export function tasks(app: FastifyInstance) {
-  tasks2(app)
-  deletingTasks(app)
-  taskLists(app)
+  singleTaskRoutes(app)
+  taskDeleteRoutes(app)
+  taskListRoutes(app)
   for (const path of ['task2Export', 'tm2Export', 'tmToolExport']) tableRoute(app, `/tmExport/${path}`, taskTable)
   tableRoute(app, '/tmExport/checklist', answersExport)
   pdfRoute(app, '/tmExport/checklistCompletionStatistic/pdf', completionPdf)
   pdfRoute(app, '/tasks2/showPDFVersion', taskPdf)
   pdfRoute(app, '/tasks2/showListPDFVersion', taskListPdf)
-  completionStatistic(app)
+  completionStatisticRoutes(app)
   customField(app)
   dataTypes(app)
-  typeTrees(app)
-  usedTags(app)
+  taskTypeRoutes(app)
+  usedTagRoutes(app)
   calendar(app)
   checklistRoutes(app, taskChecklists)
   uploadRoutes(app, 'checklist/attachement')
   const updateRecipients = createBackgroundLoop(app, 'Updating recipients after changes of groups', () =>
-    updateRegroupedTasks(app.db),
+    updateAfterGroupChanges(app.db),
   )
   const addOccurrences = createBackgroundLoop(app, 'Adding the next occurrences of tasks', () =>
     addDueOccurrences(app.db),

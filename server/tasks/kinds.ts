@@ -1,13 +1,13 @@
 import type { TmToolRecord } from '../../api/org/directory.ts'
 import { areas, type Lock } from '../../api/org/entryTypes.ts'
-import { toolRule, writingRules, type WritingRule } from '../../api/tasks/writing.ts'
+import { toolRule, creationRules, type CreationRule } from '../../api/tasks/writing.ts'
 import type { Database } from '../core/data/database.ts'
 import { toolsOf } from '../core/org/tools.ts'
 import type { TreeName } from '../core/org/trees.ts'
 import { HttpError } from '../core/httpError.ts'
 
 /** Settings that all entries of a list share. */
-export interface TaskList extends WritingRule {
+export interface TaskList extends CreationRule {
   /** Value of the `list` column; for a tool, its task type. */
   list: string
   /** Membership state that locks a user out of the list. */
@@ -21,21 +21,21 @@ export interface TaskList extends WritingRule {
 }
 
 export const tasksList: TaskList = {
-  ...writingRules.TASK,
+  ...creationRules.TASK,
   list: 'tasks',
   lock: areas.task.lock,
   tree: 'taskCategories',
   byDeadline: true,
 }
 export const repairsList: TaskList = {
-  ...writingRules.REPAIR,
+  ...creationRules.REPAIR,
   list: 'repair',
   lock: areas.repair.lock,
   tree: 'repairTypes',
   hasTickets: true,
 }
 export const guestsList: TaskList = {
-  ...writingRules.GUEST,
+  ...creationRules.GUEST,
   list: 'guest',
   lock: areas.guest.lock,
   tree: 'guestTypes',
@@ -54,8 +54,8 @@ const byType = new Map<string, TaskList>(
   Object.entries({
     TASK: tasksList,
     TODO: tasksList,
-    WALK: { ...tasksList, ...writingRules.WALK },
-    INSPECTION: { ...tasksList, ...writingRules.INSPECTION },
+    WALK: { ...tasksList, ...creationRules.WALK },
+    INSPECTION: { ...tasksList, ...creationRules.INSPECTION },
     REPAIR: repairsList,
     GUEST: guestsList,
   }),

@@ -1,5 +1,5 @@
 import { areas } from '../../api/org/entryTypes.ts'
-import { mayWrite } from '../../api/tasks/writing.ts'
+import { mayCreateTasks } from '../../api/tasks/writing.ts'
 import type { Answer } from '../checklists/answers.ts'
 import type { Database } from '../core/data/database.ts'
 import { isAdminSql, isAdmin, areaAccessSql, isInternalSql, rightsTable, type Action } from '../core/org/rights.ts'
@@ -178,7 +178,7 @@ const historyActions: Partial<Record<string, string>> = {
  * Whether the user may still read the text of a notification about this action. The result of a task may have become
  * private since.
  */
-export function mayReadWords(
+export function mayReadNotificationText(
   db: Database,
   day: OccurrenceRow,
   userID: number,
@@ -215,7 +215,7 @@ export function formRights(db: Database, userID: number, quorlID: number, list: 
   // The right to create a walkthrough is separate, but its recipients are chosen with the same right as those of tasks.
   const { module, createForOthers } = isTask ? tasksList : list
   return {
-    create: mayWrite(productsOf(db, quorlID), permissions, list),
+    create: mayCreateTasks(productsOf(db, quorlID), permissions, list),
     chooseRecipients: may(module, createForOthers),
     hide: isTask ? may('task', 'public') : may(module, 'private'),
     publishTemplate: may('tmTemplate', 'write'),

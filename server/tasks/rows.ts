@@ -6,7 +6,7 @@ import { localTime, momentOf } from '../core/time/localTime.ts'
 import { secondsPerHour, unixNow } from '../core/time/time.ts'
 import type { Entry, EntryRef } from '../entries/entry.ts'
 import { builtInLists } from './kinds.ts'
-import type { FullDay } from './series/kind.ts'
+import type { OccurrenceWithRule } from './series/kind.ts'
 
 /** Settings of a task, stored as JSON in the column `options` of its version. */
 export interface TaskOptions {
@@ -49,7 +49,7 @@ export interface RecipientRow {
 }
 
 /** One occurrence of a task, with its content. A task that doesn't repeat has exactly one. */
-export interface OccurrenceRow extends FullDay {
+export interface OccurrenceRow extends OccurrenceWithRule {
   quorlID: number
   list: string
   type: string
@@ -119,7 +119,7 @@ export const readOccurrenceHeads = (db: Database, eventIDs: number[]) =>
   readOccurrences(db, eventIDs, selectWithoutText)
 
 /** SQL: whether anybody has worked on the occurrence, answered its checklist, commented on it or bookmarked it. */
-export const isBegun = `(
+export const isStartedSql = `(
   EXISTS (SELECT 1 FROM taskHistory WHERE eventID = taskDays.eventID)
   OR EXISTS (SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID)
   OR EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'task' AND entryID = taskID AND dayID = taskDays.dayID)

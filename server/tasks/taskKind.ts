@@ -18,7 +18,7 @@ import {
 } from './rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
 import { involvedIn, usersToNotify } from './changing/notify.ts'
-import { mayOpenPart, mayRead, mayReadWords, rightsOn } from './rights.ts'
+import { mayOpenPart, mayRead, mayReadNotificationText, rightsOn } from './rights.ts'
 import { hasLaterOccurrences } from './series/series.ts'
 
 const openStates = Object.keys(openActions).map(state => `'${state}'`)
@@ -90,7 +90,7 @@ export const taskKind: EntryKind = {
       where: () => locationText(db, day),
       mayRead: userID => mayRead(db, day, userID),
       mayOpenFilesOf: (userID, part) => mayOpenPart(db, day, userID, part),
-      mayReadText: (userID, action, doerID) => mayReadWords(db, day, userID, action, doerID),
+      mayReadText: (userID, action, doerID) => mayReadNotificationText(db, day, userID, action, doerID),
       rights: userID => rightsOn(db, day, userID),
       getRecipients: () =>
         day.state === 'inDispatch' ? dispatchersOf(db, day) : recipientsOf(db, [eventID]).map(({ userID }) => userID),

@@ -54,7 +54,7 @@ function requireWithLater(request: FastifyRequest, address: OccurrenceKey): Entr
 }
 
 /** Routes for existing tasks of all kinds: details, status actions, parking, observing and muting. */
-export function tasks2(app: FastifyInstance) {
+export function singleTaskRoutes(app: FastifyInstance) {
   const { db } = app
   const toRecord = (request: FastifyRequest, day: OccurrenceRow) =>
     taskEvents(db, sessionOf(request).userID, [findOccurrence(db, day.taskID, day.dayID)!])[0]!

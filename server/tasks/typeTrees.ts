@@ -17,7 +17,7 @@ import {
   unused,
 } from '../core/requests/schemas.ts'
 import { recordChange } from '../entries/editing/edits.ts'
-import { treeEditor, type EditedTree } from '../entries/trees/treeEditor.ts'
+import { treeEditRoutes, type EditedTree } from '../entries/trees/treeEditor.ts'
 import { recipientsInQuorl } from '../core/org/recipientsInQuorl.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from './kinds.ts'
 
@@ -35,7 +35,7 @@ function listOfTree(db: Database, tree: TreeName, quorlID: number): TaskList | u
   return [tasksList, repairsList, guestsList].find(list => list.tree === tree) ?? (tool && toolList(tool))
 }
 
-export const typeRefusals: EditedTree['errors'] = {
+export const typeErrors: EditedTree['errors'] = {
   missing: () => new HttpError(404, 'This no longer exists.'),
   otherQuorl: () => new HttpError(400, 'This can’t move to another hotel.'),
   belowItself: () => new HttpError(400, 'A type can not be child of itself.'),
@@ -43,10 +43,10 @@ export const typeRefusals: EditedTree['errors'] = {
 }
 
 const editorOf = (app: FastifyInstance, tree: TreeName) =>
-  treeEditor(app, {
+  treeEditRoutes(app, {
     tree,
     right: quorlID => [listOfTree(app.db, tree, quorlID)?.module ?? '', 'editCategoryTree'],
-    errors: typeRefusals,
+    errors: typeErrors,
   })
 
 /**
@@ -203,7 +203,7 @@ const deleteBody = objectSchema<TypeDeleteRequest>({ typeID: idSchema }, { recur
 const querystring = objectSchema({ key: stringSchema(50, 1) })
 
 /** Routes by which administrators edit the types of tasks, repairs, guest requests and tools. */
-export function typeTrees(app: FastifyInstance) {
+export function taskTypeRoutes(app: FastifyInstance) {
   function arrange(path: string, treeOf: (request: FastifyRequest) => TreeName, schema = {}) {
     app.post(`${path}/save`, { schema: { ...schema, body: saveBody } }, request =>
       saveType(request, treeOf(request), request.body),

@@ -23,7 +23,7 @@ const sources: Tagged[] = [
 const maxSearchedVersions = 500
 
 /** Routes that return the tags of all tasks or appointments that the user may read, with their counts. */
-export function usedTags(app: FastifyInstance) {
+export function usedTagRoutes(app: FastifyInstance) {
   const { db } = app
   for (const { path, versions, days, mayRead } of sources) {
     app.get(`/${path}/getTagCloud`, (request): TagCloud => {

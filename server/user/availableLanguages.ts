@@ -15,7 +15,7 @@ const chosenIn = (db: Database, quorlIDs: number[]) =>
     )
     .map(({ language }) => language)
 
-export function availableLanguages(app: FastifyInstance) {
+export function languageRoutes(app: FastifyInstance) {
   /**
    * Informal and medical variants of a language are only offered to hotels that use them. Other users wouldn't know
    * which one to select.

@@ -133,7 +133,7 @@ function readerOf(db: Database, session: Session): DirectoryScope {
   return { ...visible, withMembers, userID: withMembers.length < visible.open.length ? session.userID : 0 }
 }
 
-export function directory(app: FastifyInstance) {
+export function directoryRoutes(app: FastifyInstance) {
   for (const [path, build] of Object.entries(lists)) {
     app.get(`/${path}`, { config: { staysOpen: true } }, (request, reply) => {
       const session = sessionOf(request)

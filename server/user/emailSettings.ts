@@ -15,7 +15,7 @@ import { saveFields } from './profile/profileFields.ts'
 
 const flag = { type: 'boolean' }
 
-export function emailSettings(app: FastifyInstance) {
+export function emailSettingRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

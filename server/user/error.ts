@@ -8,7 +8,7 @@ const report = objectSchema<ErrorReport>(
   { description: stringSchema(10_000), hash: stringSchema(200), level: { type: 'number' } },
 )
 
-export function error(app: FastifyInstance) {
+export function errorReportRoutes(app: FastifyInstance) {
   app.post('/error/post', { config: { isPublic: true }, schema: { body: report } }, request => {
     storeFeedback(request, 'error', request.body)
     return { success: true }

@@ -49,7 +49,7 @@ function notifyAdministrators({ server: app, session, log, body }: FastifyReques
 }
 
 /** Routes for feedback to the administrators. The form that the app offers after an error works without a session. */
-export function feedback(app: FastifyInstance) {
+export function feedbackRoutes(app: FastifyInstance) {
   acceptForms(app)
 
   app.get(

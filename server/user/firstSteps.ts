@@ -91,7 +91,7 @@ const importantSettings = objectSchema<ImportantSettingsRequest>(
  * Routes for what users have to complete before they can use the app: terms, password, PIN, and the rest of a new
  * profile.
  */
-export function firstSteps(app: FastifyInstance) {
+export function requiredStepRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.get(

@@ -1,58 +1,58 @@
 import type { FastifyInstance } from 'fastify'
-import { absence } from './profile/absence.ts'
+import { absenceRoutes } from './profile/absence.ts'
 import { admin } from './admin/index.ts'
-import { availableLanguages } from './availableLanguages.ts'
-import { changeProfile } from './profile/changeProfile.ts'
-import { directory } from './directory.ts'
-import { emailSettings } from './emailSettings.ts'
-import { error } from './error.ts'
-import { feedback } from './feedback.ts'
-import { firstSteps } from './firstSteps.ts'
-import { identity } from './signIn/identity.ts'
-import { listSettings } from './listSettings.ts'
-import { login } from './signIn/login.ts'
-import { noticeMails } from './mails/index.ts'
-import { newPassword } from './signIn/newPassword.ts'
-import { options } from './options.ts'
-import { passwords } from './signIn/passwords.ts'
-import { person } from './profile/person.ts'
-import { pin } from './signIn/pin.ts'
+import { languageRoutes } from './availableLanguages.ts'
+import { profileEditRoutes } from './profile/changeProfile.ts'
+import { directoryRoutes } from './directory.ts'
+import { emailSettingRoutes } from './emailSettings.ts'
+import { errorReportRoutes } from './error.ts'
+import { feedbackRoutes } from './feedback.ts'
+import { requiredStepRoutes } from './firstSteps.ts'
+import { singleSignOnRoutes } from './signIn/identity.ts'
+import { listSettingRoutes } from './listSettings.ts'
+import { loginRoutes } from './signIn/login.ts'
+import { notificationMails } from './mails/index.ts'
+import { newPasswordRoutes } from './signIn/newPassword.ts'
+import { userOptionRoutes } from './options.ts'
+import { passwordRoutes } from './signIn/passwords.ts'
+import { personRoutes } from './profile/person.ts'
+import { pinRoutes } from './signIn/pin.ts'
 import { portrait } from './profile/portrait.ts'
-import { profile } from './profile/profile.ts'
-import { clients } from './push/clients.ts'
+import { profileRoutes } from './profile/profile.ts'
+import { pushClientRoutes } from './push/clients.ts'
 import { pushService } from './pushService.ts'
-import { quorl } from './quorl.ts'
-import { register } from './profile/register.ts'
-import { rightInfo } from './rightInfo.ts'
-import { session } from './signIn/session.ts'
+import { quorlRoutes } from './quorl.ts'
+import { registrationRoutes } from './profile/register.ts'
+import { rightInfoRoutes } from './rightInfo.ts'
+import { sessionRoutes } from './signIn/session.ts'
 
 const routes = [
-  absence,
+  absenceRoutes,
   admin,
-  availableLanguages,
-  changeProfile,
-  clients,
-  directory,
-  emailSettings,
-  error,
-  feedback,
-  firstSteps,
-  identity,
-  listSettings,
-  login,
-  newPassword,
-  noticeMails,
-  options,
-  passwords,
-  person,
-  pin,
+  languageRoutes,
+  profileEditRoutes,
+  pushClientRoutes,
+  directoryRoutes,
+  emailSettingRoutes,
+  errorReportRoutes,
+  feedbackRoutes,
+  requiredStepRoutes,
+  singleSignOnRoutes,
+  listSettingRoutes,
+  loginRoutes,
+  newPasswordRoutes,
+  notificationMails,
+  userOptionRoutes,
+  passwordRoutes,
+  personRoutes,
+  pinRoutes,
   portrait,
-  profile,
+  profileRoutes,
   pushService,
-  quorl,
-  register,
-  rightInfo,
-  session,
+  quorlRoutes,
+  registrationRoutes,
+  rightInfoRoutes,
+  sessionRoutes,
 ]
 
 /** Registers the routes for accounts, profiles and settings. */

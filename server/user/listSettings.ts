@@ -23,7 +23,7 @@ const saveSetting = objectSchema<SaveListSettingRequest>(
   { settingID: idOrNull, userID: idOrNull, quorlID: idOrNull },
 )
 
-export function listSettings(app: FastifyInstance) {
+export function listSettingRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.get('/user/getUserSettings', { config: { staysOpen: true } }, (request): SavedListSettings => {

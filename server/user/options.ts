@@ -9,7 +9,7 @@ const lists = ['externalLinkClickAllowedList', 'iframeEmbedAllowedUrl'] as const
 /** Maximum number of URLs in each list. Beyond that, the oldest ones are dropped. */
 const maxEntries = 200
 
-export function options(app: FastifyInstance) {
+export function userOptionRoutes(app: FastifyInstance) {
   app.post(
     '/user/saveUserOption',
     {

@@ -11,7 +11,7 @@ interface Row extends QuorlGlobalsRecord {
   globals: string
 }
 
-export function quorl(app: FastifyInstance) {
+export function quorlRoutes(app: FastifyInstance) {
   const smartTagHost = tagHostOf(app)
   // The login page needs this before anybody is signed in. Its `x-quorl` header contains the ID of the last user's
   // hotel.

@@ -4,7 +4,7 @@ import { directoryQuorls } from '../core/org/directory.ts'
 import { rightsTable } from '../core/org/rights.ts'
 import { sessionOf } from '../core/org/access.ts'
 
-export function rightInfo(app: FastifyInstance) {
+export function rightInfoRoutes(app: FastifyInstance) {
   app.get('/user/rightInfo.json', { config: { staysOpen: true } }, (request, reply) => {
     const session = sessionOf(request)
     const { open } = directoryQuorls(app.db, session)

@@ -9,7 +9,7 @@ import { isOnline } from '../requests/network.ts'
  * `held up`: it stays, and so do later items for the same resource.
  * `offline`: all items stay. The next attempt follows after a delay, or on reconnecting.
  */
-export type Attempt = 'gone' | 'held up' | 'offline'
+export type AttemptResult = 'gone' | 'held up' | 'offline'
 
 interface OutboxOptions<One> {
   /** Name of the lock between browser tabs: they share the queue, but only one at a time may send it. */
@@ -21,7 +21,7 @@ interface OutboxOptions<One> {
   resourceOf: (one: One) => string
   /** Whether this outbox sends the item. Only needed if several outboxes share one queue. */
   isOwn?: (one: One) => boolean
-  attempt: (one: One) => Promise<Attempt>
+  attempt: (one: One) => Promise<AttemptResult>
 }
 
 const firstRetryDelayMs = 5_000

@@ -6,7 +6,7 @@ import { createUserStore } from './userStore.ts'
 import { toSeconds } from '../time/dateTexts.ts'
 import { ajax } from '../requests/ajax.ts'
 import { isOnline } from '../requests/network.ts'
-import { outbox, type Attempt } from './outbox.ts'
+import { outbox, type AttemptResult } from './outbox.ts'
 import { errorText, isNetworkError, isTemporary } from '../requests/errors.ts'
 import type { RequestError } from '../requests/request.ts'
 
@@ -151,7 +151,7 @@ const markRejected = ({ key }: PendingChange, failure: RequestError) =>
     ),
   )
 
-async function sendChange(next: PendingChange): Promise<Attempt> {
+async function sendChange(next: PendingChange): Promise<AttemptResult> {
   let handler: ResponseHandler | undefined
   let response: object | undefined
   const note = (files: PendingFiles) =>

@@ -4,7 +4,7 @@ import { postList } from '@/posts/postLists.ts'
 import { taskList, type ListedKind } from '@/tasks/list/taskLists.ts'
 import { flagFilterField as flagField } from '@/ui/list/filterFields.ts'
 import type { ActivityRecord } from '@api/entries/activities.ts'
-import type { HouseListType } from '@api/dashboard/moduleTypes.ts'
+import type { BuiltInListType } from '@api/dashboard/moduleTypes.ts'
 import type { PostKind, PostRecord } from '@api/posts/posts.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { activityCells } from './activityCells.ts'
@@ -61,7 +61,7 @@ const postBoardList = (kind: PostKind, address: string) => () => {
   })
 }
 
-const builtInLists: Record<HouseListType, () => BoardList> = {
+const builtInLists: Record<BuiltInListType, () => BoardList> = {
   tasks: () => taskBoardList('task', '/tasks'),
   repair: () => taskBoardList('repair', '/repair', { fixedFilters: { parkingState: 'normal' } }),
   guest: () => taskBoardList('guest', '/guest'),
@@ -86,7 +86,7 @@ export const toolOf = (type: string) =>
 
 /** Returns the list that a module of this type shows on the start page. Undefined if its custom tool was deleted. */
 export function boardList(type: string): BoardList | undefined {
-  if (Object.hasOwn(builtInLists, type)) return builtInLists[type as HouseListType]()
+  if (Object.hasOwn(builtInLists, type)) return builtInLists[type as BuiltInListType]()
   const tool = toolOf(type)
   return tool && taskBoardList(tool, `/tmTool/${tool.key}`)
 }

@@ -1,6 +1,6 @@
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { expect, it } from 'vitest'
-import { shownFiles, splitTitle } from './fileOrder.ts'
+import { visibleFiles, splitTitle } from './fileOrder.ts'
 
 const list = [
   { ID: 3, title: 'file10.png' },
@@ -16,7 +16,7 @@ it.each([
   ['natural', [5, '20', 3]],
   ['natural_desc', [3, '20', 5]],
 ])('sorts visible files by %s', (sort, ids) => {
-  expect(shownFiles(list, sort).map(file => file.ID)).toEqual(ids)
+  expect(visibleFiles(list, sort).map(file => file.ID)).toEqual(ids)
   expect(list[0]!.ID).toBe(3)
 })
 

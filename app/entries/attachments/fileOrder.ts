@@ -10,7 +10,7 @@ const orders: Record<AttachmentSort, (a: AttachmentRecord, b: AttachmentRecord) 
 }
 
 /** Returns the visible files in the selected order. Default: the oldest first. */
-export const shownFiles = (list: AttachmentRecord[], sort?: string) =>
+export const visibleFiles = (list: AttachmentRecord[], sort?: string) =>
   list
     .filter(file => !hasValue(file.hidden) && !hasValue(file.doNotShow))
     .sort(orders[sort as AttachmentSort] ?? orders.ID)

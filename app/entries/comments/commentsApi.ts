@@ -14,7 +14,7 @@ import type { Id } from '@api/common.ts'
 import { areas } from '@api/org/entryTypes.ts'
 import { postFormats, type PostKind, type PostPath } from '@api/posts/posts.ts'
 import { uploads, type UploadOptions } from '../uploads/uploads.ts'
-import { localTextDraft } from '../unsent/localTextDraft.ts'
+import { unsentText } from '../unsent/localTextDraft.ts'
 
 const taskFiles = 'tasks/attachement'
 const posts = (Object.keys(postFormats) as PostKind[]).map(kind => {
@@ -123,7 +123,7 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
     /** Returns the draft of a comment on this device. Replies and edited comments have their own drafts. */
     draftOf({ reply, edited }: { reply?: Id; edited?: Id }) {
       const suffix = edited ? `_edit${edited}` : reply ? `_reply${reply}` : ''
-      return localTextDraft(name + suffix)
+      return unsentText(name + suffix)
     },
   }
 }

@@ -7,7 +7,7 @@ import { leaveGuard } from '../leaveGuard.ts'
 import { autosave } from '../unsent/localTextDraft.ts'
 import type { CommentApi } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
-import { localDraftFiles } from '../unsent/localDraftFiles.ts'
+import { unsentFiles } from '../unsent/localDraftFiles.ts'
 
 export interface CommentContext {
   api: () => CommentApi
@@ -71,7 +71,7 @@ export function useCommentContent(
    */
   const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
   onScopeDispose(cancelUploads)
-  const areFilesKept = localDraftFiles.keep(draft.key, () => uploadApi.value)
+  const areFilesKept = unsentFiles.keep(draft.key, () => uploadApi.value)
   const storeSoon = autosave([text, () => uploadApi.value.uploaded, () => uploadApi.value.ticket], store)
 
   function clear() {

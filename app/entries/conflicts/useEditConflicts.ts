@@ -9,7 +9,7 @@ import { onScopeDispose, ref, shallowRef } from 'vue'
 import type { FieldConflict, MergeRules, Topic } from './threeWayMerge.ts'
 
 /** The version of an entry that a form is based on: the values as the server sent them. Unknown ones are missing. */
-export interface Known<Values extends object> {
+export interface BaseVersion<Values extends object> {
   values: Partial<Values>
   editVersion?: Id
 }
@@ -21,7 +21,7 @@ export interface TrackedConflict extends FieldConflict {
   choice?: Resolution
 }
 
-interface Source<Values extends object, State extends Known<Values>> {
+interface Source<Values extends object, State extends BaseVersion<Values>> {
   /** Loads the current state from the server. */
   read(): Promise<State>
   /** Called when the form contains the merged values. */
@@ -47,7 +47,7 @@ const isMarkup = ({ type }: FormField, value: unknown) =>
  *
  * If somebody saves once more in between, the earlier choices are dropped, since they were about other texts.
  */
-export function useEditConflicts<Values extends object, State extends Known<Values> = Known<Values>>(
+export function useEditConflicts<Values extends object, State extends BaseVersion<Values> = BaseVersion<Values>>(
   form: Pick<ReturnType<typeof useForm<Values>>, 'id' | 'values' | 'join' | 'fieldsFor'>,
   { read, onMerged, topics, derivedValues, plain = [] }: Source<Values, State>,
 ) {
@@ -159,6 +159,6 @@ export function useEditConflicts<Values extends object, State extends Known<Valu
   }
 }
 
-export type Others = Pick<ReturnType<typeof useEditConflicts<AnyValues>>, 'conflicts' | 'changedBy' | 'choose'> & {
+export type EditConflicts = Pick<ReturnType<typeof useEditConflicts<AnyValues>>, 'conflicts' | 'changedBy' | 'choose'> & {
   form: Pick<ReturnType<typeof useForm<AnyValues>>, 'id' | 'fieldsFor'>
 }

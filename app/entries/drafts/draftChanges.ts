@@ -1,6 +1,6 @@
 import type { AnyValues } from '@/ui/forms/formFields.ts'
 import type { Id } from '@api/common.ts'
-import type { Known } from '../conflicts/useEditConflicts.ts'
+import type { BaseVersion } from '../conflicts/useEditConflicts.ts'
 
 /** Data that a draft contains besides the values of the form, if it changes an existing entry. */
 export interface DraftChanges {
@@ -19,7 +19,7 @@ export const maxFormerLength = 2000
 
 /** Collects the user's changes. Previous values longer than `maxLength` are left out. */
 export function collectChanges(
-  { known, touched }: { known: { value?: Known<AnyValues> }; touched: () => string[] },
+  { known, touched }: { known: { value?: BaseVersion<AnyValues> }; touched: () => string[] },
   maxLength = Infinity,
 ): DraftChanges {
   if (!known.value) return {}

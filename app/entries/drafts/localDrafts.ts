@@ -14,7 +14,7 @@ import { templates } from '../templates/templates.ts'
 import { linkToOrigin } from './createdEntries.ts'
 import type { DraftChanges } from './draftChanges.ts'
 import type { StoredUploads } from './formFiles.ts'
-import type { KnownDraft } from './useDraft.ts'
+import type { DraftRef } from './useDraft.ts'
 
 /** The content of a form. It is stored on this device only while it differs from the draft on the server. */
 export interface FormContent extends DraftChanges {
@@ -29,7 +29,7 @@ export interface FormContent extends DraftChanges {
 }
 
 /** A draft on this device: a form that was neither sent nor discarded. */
-export interface LocalDraft extends KnownDraft {
+export interface LocalDraft extends DraftRef {
   /** Idempotency key: the entry is created only once. */
   key: string
   /** The address that opens the form again. */

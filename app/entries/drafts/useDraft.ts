@@ -15,7 +15,7 @@ const saveIntervalMs = 60_000
  * A draft that belongs to a form. `draftItemID` is the hidden entry with its content. It may exist without a draft
  * record, if a response got lost.
  */
-export interface KnownDraft extends SentDraft {
+export interface DraftRef extends SentDraft {
   draftItemID?: Id
 }
 
@@ -26,7 +26,7 @@ export interface DraftSource {
   /** The content as text, to detect changes. */
   snapshot: () => string
   /** Saves the content as a hidden entry, which replaces that of the `previous` draft. */
-  keep: (previous: KnownDraft) => Promise<Editing & Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>>
+  keep: (previous: DraftRef) => Promise<Editing & Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>>
 }
 
 /** Asks whether to continue, since the same content may already have been sent from another device. */
@@ -49,7 +49,7 @@ export const askToDeleteDraft = (title: string) =>
  * can continue on another one. Each save replaces the previous one. See `useFormContent()` for how drafts are opened.
  */
 export function useDraft(source: DraftSource) {
-  const newDraft = (): KnownDraft => ({ draftKey: makeid() })
+  const newDraft = (): DraftRef => ({ draftKey: makeid() })
   const known = shallowRef(newDraft())
   /** When the draft was last saved, in Unix milliseconds. */
   const savedAt = ref<number>()
@@ -160,7 +160,7 @@ export function useDraft(source: DraftSource) {
     /**
      * Continues with an existing draft. `savedTime` (Unix seconds) is set if the form contains exactly what was saved.
      */
-    resume({ draftKey = makeid(), ...draft }: KnownDraft, savedTime?: number) {
+    resume({ draftKey = makeid(), ...draft }: DraftRef, savedTime?: number) {
       // Local drafts from older versions of the app lack `draftItemID`. Without it, the draft on the server can't be
       // overwritten, so the next save creates another one.
       const isWhole = !draft.draftID || draft.draftItemID

@@ -9,7 +9,7 @@ import type { Ref, ShallowRef } from 'vue'
 import type { EntryFiles, FormFiles } from '../drafts/formFiles.ts'
 import type { FormOpening } from './formOpening.ts'
 import type { Topic } from '../conflicts/threeWayMerge.ts'
-import type { Known, useEditConflicts } from '../conflicts/useEditConflicts.ts'
+import type { BaseVersion, useEditConflicts } from '../conflicts/useEditConflicts.ts'
 
 /** One occurrence of a repeating entry; depending on `editMode`, also those after it. */
 export interface OccurrenceRef {
@@ -19,7 +19,7 @@ export interface OccurrenceRef {
 }
 
 /** The ID of an entry in requests. */
-export type EntryName = Id | OccurrenceRef
+export type EntryID = Id | OccurrenceRef
 
 /** The fields that all kinds of entries have. */
 export interface EntryRecord {
@@ -42,7 +42,7 @@ export interface LoadedEntry<Entry> {
 }
 
 /** The state of an entry that the form is based on. */
-export interface KnownEntry<Values extends object, Entry> extends Known<Values>, Editing {
+export interface KnownEntry<Values extends object, Entry> extends BaseVersion<Values>, Editing {
   found: LoadedEntry<Entry>
 }
 
@@ -78,7 +78,7 @@ export interface FillOptions {
 }
 
 /** Details of a save besides the values of the form. */
-export interface SaveDetails<Name extends EntryName = Id> {
+export interface SaveDetails<Name extends EntryID = Id> {
   quorlID: Id
   /** The entry that is overwritten. */
   changed?: Name | Id
@@ -93,7 +93,7 @@ export interface EntryFormKind<
   Values extends object,
   Entry extends EntryRecord,
   Whole extends Answer,
-  Name extends EntryName = Id,
+  Name extends EntryID = Id,
 > {
   /** Name of this kind of entry in URLs. */
   word: () => string

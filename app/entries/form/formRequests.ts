@@ -6,14 +6,14 @@ import { templates } from '../templates/templates.ts'
 import type { DraftChanges } from '../drafts/draftChanges.ts'
 import type {
   EntryFormKind,
-  EntryName,
+  EntryID,
   EntryRecord,
   FormState,
   LoadedEntry,
   HiddenRole,
   KnownEntry,
 } from './entryFormKind.ts'
-import type { KnownDraft } from '../drafts/useDraft.ts'
+import type { DraftRef } from '../drafts/useDraft.ts'
 
 export const idOf = ({ taskID, ID }: EntryRecord): Id => taskID ?? ID!
 
@@ -30,7 +30,7 @@ export function formRequests<
   Values extends object,
   Entry extends EntryRecord,
   Whole extends Answer,
-  Name extends EntryName,
+  Name extends EntryID,
 >(kind: EntryFormKind<Values, Entry, Whole, Name>, state: FormState<Values, Entry>) {
   const { opened, quorlID, entry, template, form, files } = state
 
@@ -98,7 +98,7 @@ export function formRequests<
     },
     request,
     keepTemplate: (there?: Id, editVersion?: Id) => saveHidden('template', there, editVersion),
-    async keepDraft({ draftItemID, draftVersion, draftKey }: KnownDraft, changes: DraftChanges) {
+    async keepDraft({ draftItemID, draftVersion, draftKey }: DraftRef, changes: DraftChanges) {
       let saved = await saveHidden('draft', draftItemID, draftVersion, draftKey)
       // If the response to an earlier save got lost, the server may return it now: new photos don't change the request,
       // which only contains their ticket. So save again until the files match, or stay the same.

@@ -19,7 +19,7 @@ import { templates } from '../templates/templates.ts'
 import { intentHandler } from './intentHandler.ts'
 import { linkToOrigin } from '../drafts/createdEntries.ts'
 import { collectChanges, maxFormerLength } from '../drafts/draftChanges.ts'
-import type { EntryFormKind, EntryName, EntryRecord, FormState, EditConflictsOf } from './entryFormKind.ts'
+import type { EntryFormKind, EntryID, EntryRecord, FormState, EditConflictsOf } from './entryFormKind.ts'
 import { formFiles } from '../drafts/formFiles.ts'
 import { localDrafts, type LocalDraft } from '../drafts/localDrafts.ts'
 import { formOpening } from './formOpening.ts'
@@ -28,7 +28,7 @@ import { saveTemplate } from './saveTemplate.ts'
 import { askAboutGoneDraft, askToDeleteDraft, useDraft } from '../drafts/useDraft.ts'
 import { useFormContent } from './useFormContent.ts'
 import { useLocalDraft } from '../drafts/useLocalDraft.ts'
-import { useFormLife } from './useFormHeader.ts'
+import { useEntryFormHeader } from './useFormHeader.ts'
 import { useEditConflicts } from '../conflicts/useEditConflicts.ts'
 
 const templateTitles = () => [lang.t('New template', 'templates'), lang.t('Edit template', 'templates')] as const
@@ -46,7 +46,7 @@ export function useEntryForm<
   Values extends object,
   Entry extends EntryRecord,
   Whole extends Answer,
-  Name extends EntryName = Id,
+  Name extends EntryID = Id,
 >(kind: EntryFormKind<Values, Entry, Whole, Name>) {
   const opened = formOpening()
   const { intent, editTemplateID } = opened
@@ -309,7 +309,7 @@ export function useEntryForm<
     }
   }
 
-  useFormLife({
+  useEntryFormHeader({
     title: () => (isOfTemplate ? templateTitles() : kind.titles(quorlID.value))[isNew ? 0 : 1],
     place: () => quorls.getName(quorlID.value),
     // An empty text stands for the default label, "Send".

@@ -14,7 +14,7 @@ import { changeOf } from '../uploads/shownFiles.ts'
 import { parseFormer, type DraftChanges } from '../drafts/draftChanges.ts'
 import type {
   EntryFormKind,
-  EntryName,
+  EntryID,
   EntryRecord,
   FillOptions,
   FormState,
@@ -75,7 +75,7 @@ export function useFormContent<
   Values extends object,
   Entry extends EntryRecord,
   Whole extends Answer,
-  Name extends EntryName,
+  Name extends EntryID,
 >(
   kind: EntryFormKind<Values, Entry, Whole, Name>,
   state: FormState<Values, Entry>,

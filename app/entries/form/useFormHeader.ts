@@ -25,7 +25,7 @@ interface FormSteps {
 }
 
 /** Shows the header of an entry's form, and asks before unsaved input is lost. */
-export function useFormLife({ isReady, isSending, hasUnsavedChanges, draft, keepsDraft, ...steps }: FormSteps) {
+export function useEntryFormHeader({ isReady, isSending, hasUnsavedChanges, draft, keepsDraft, ...steps }: FormSteps) {
   leaveGuard.arm({
     // An entry that is being sent arrives even if the user leaves this page.
     isUnsaved: () => !isSending.value && isReady.value && hasUnsavedChanges(),

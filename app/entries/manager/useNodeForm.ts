@@ -3,7 +3,7 @@ import { filterTree, createTree, type CategoryTree } from '@/core/org/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import type { Topic } from '@/entries/conflicts/threeWayMerge.ts'
-import { useEditConflicts, type Known } from '@/entries/conflicts/useEditConflicts.ts'
+import { useEditConflicts, type BaseVersion } from '@/entries/conflicts/useEditConflicts.ts'
 import { leaveGuard } from '@/entries/leaveGuard.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
@@ -82,7 +82,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
   )
   leaveGuard.arm({ isUnsaved: () => form.changed, texts: unsavedChangesTexts })
 
-  const knownNode = (path: CategoryTreeNode[]): Known<Values & NodePosition> => {
+  const knownNode = (path: CategoryTreeNode[]): BaseVersion<Values & NodePosition> => {
     const node = path.at(-1)
     return {
       values: { ...placeBelow(path.at(-2)), ...kind.valuesOf(node) },

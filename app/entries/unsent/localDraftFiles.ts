@@ -16,7 +16,7 @@ function updateIndex(draft: string, files: PendingFile[]) {
   index.change(({ [draft]: _former, ...others }) => (files.length ? { ...others, [draft]: files } : others))
 }
 
-export const localDraftFiles = {
+export const unsentFiles = {
   areThere: (draft: string) => draft in index.value,
   forget: (draft: string) => updateIndex(draft, []),
   /**

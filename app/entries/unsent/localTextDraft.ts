@@ -4,7 +4,7 @@ import type { AttachmentRecord, UploadTicket } from '@api/entries/attachments.ts
 import type { Id } from '@api/common.ts'
 import { debounce } from 'quasar'
 import { onScopeDispose, watch, type WatchSource } from 'vue'
-import { localDraftFiles } from './localDraftFiles.ts'
+import { unsentFiles } from './localDraftFiles.ts'
 
 /** Additional data of an unsent text. */
 export interface UnsentState {
@@ -27,7 +27,7 @@ const maxAgeMs = 29 * 86_400_000
 const storeDelayMs = 300
 
 /** An unsent text of the user, stored on this device until it is sent or discarded. */
-export function localTextDraft(key: string) {
+export function unsentText(key: string) {
   const store = localStorageCache(String(ajax.getUID() ?? ''))
   const stateKey = `${key}_state`
   const getText = () => store.getItem<string>(key) ?? ''
@@ -40,7 +40,7 @@ export function localTextDraft(key: string) {
     getText,
     getState,
     /** Whether there is text or files, including those that aren't uploaded yet. */
-    isThere: () => Boolean(getText() || getState()?.uploaded?.length) || localDraftFiles.areThere(key),
+    isThere: () => Boolean(getText() || getState()?.uploaded?.length) || unsentFiles.areThere(key),
     set(text: string, state: Omit<UnsentState, 'time'>) {
       if (text) store.setItem(key, text, true)
       else store.removeItem(key)
@@ -51,7 +51,7 @@ export function localTextDraft(key: string) {
     remove() {
       store.removeItem(key)
       store.removeItem(stateKey)
-      localDraftFiles.forget(key)
+      unsentFiles.forget(key)
     },
   }
 }

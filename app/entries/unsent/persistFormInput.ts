@@ -3,7 +3,7 @@ import type { AnyValues } from '@/ui/forms/formFields.ts'
 import type { useForm } from '@/ui/forms/useForm.ts'
 import { written } from '@/ui/inputs/serializeValue.ts'
 import { onScopeDispose } from 'vue'
-import { localTextDraft, autosave } from './localTextDraft.ts'
+import { unsentText, autosave } from './localTextDraft.ts'
 
 /**
  * Stores the input of a form on this device until it is saved or discarded, since the session may end, and phones close
@@ -14,7 +14,7 @@ export function persistFormInput<Values extends object>(
   name: string,
   secret: (keyof Values & string)[] = [],
 ) {
-  const draft = localTextDraft(`form_${name}`)
+  const draft = unsentText(`form_${name}`)
   const storedFields = Object.entries((draft.getState()?.values ?? {}) as typeof form.typed)
   // Fields that others have changed since are not restored: saving would overwrite changes that the user hasn't seen.
   const restorable = storedFields.filter(([field, { former }]) => written((form.values as AnyValues)[field]) === former)

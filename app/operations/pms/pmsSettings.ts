@@ -3,11 +3,11 @@ import { quorls } from '@/core/org/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import { hasValue } from '@api/common.ts'
 import { mdiSwapHorizontalBold } from '@mdi/js'
-import { knowsGuests, mayInQuorl, worksQuorls } from '../flavours.ts'
+import { knowsGuests, mayInQuorl, quorlsWithFlavour } from '../flavours.ts'
 
 /** Quorls whose reservation system or stay list the user may manage. */
 export const pmsQuorls = () =>
-  worksQuorls('housekeeping').filter(
+  quorlsWithFlavour('housekeeping').filter(
     ({ ID }) =>
       (knowsGuests(ID) && mayInQuorl('housekeeping', ID, 'administrate')) ||
       (hasValue(quorls.get()?.[ID]?.hasStayList) && mayInQuorl('housekeeping', ID, 'manage')),

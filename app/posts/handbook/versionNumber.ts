@@ -1,7 +1,7 @@
 import type { ArticleComparisonAnswer, ArticleVersion, VersionNumber } from '@api/posts/articles.ts'
 
 /** The differences between two versions, marked in one text. */
-export type Comparison = ArticleComparisonAnswer['versionComparison']
+export type VersionComparison = ArticleComparisonAnswer['versionComparison']
 
 /** Version number including small changes, such as "3.1". */
 export const fullVersionNumber = ({ version, subversion = 0 }: ArticleVersion): VersionNumber =>

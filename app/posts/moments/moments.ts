@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { localTextDraft } from '@/entries/unsent/localTextDraft.ts'
+import { unsentText } from '@/entries/unsent/localTextDraft.ts'
 import { requestEntry } from '@/entries/prefetch.ts'
 import { uploads, type UploadOptions } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -25,5 +25,5 @@ export const moments = {
       kept ?? { uploaded: moment?.attachements },
     ),
   /** Returns the draft on this device, of a new moment or of changes to an existing one. */
-  draftOf: (momentID?: Id) => localTextDraft(momentID ? `moment_edit${momentID}` : 'moment'),
+  draftOf: (momentID?: Id) => unsentText(momentID ? `moment_edit${momentID}` : 'moment'),
 }

@@ -99,7 +99,7 @@ export async function loadCompletion(
 const types = { anyOf: [{ type: 'array', items: stringSchema(60), maxItems: 50 }, stringSchema(60), { type: 'null' }] }
 export const completionFilters = { types, repeated: scalarSchema, checklist: scalarSchema }
 
-export function completion(app: FastifyInstance) {
+export function completionRoutes(app: FastifyInstance) {
   app.post(
     '/tasks2/getStatistics',
     {

@@ -17,7 +17,7 @@ const doneEntriesSql = countsWithinSql(`(
   UNION ALL SELECT 0, stateTime, begins FROM ${createdSql} WHERE NOT (isDone AND stateTime >= $start AND stateTime < $end))`)
 
 /** Route for the percentage of entries that were done within one hour, two hours, and so on. */
-export function doneTimes(app: FastifyInstance) {
+export function doneTimeRoutes(app: FastifyInstance) {
   app.post(
     '/tmStatistic/doneTimePercent',
     { schema: { body: objectSchema<EntryDaysRequest>({}, dailyChartProperties) } },

@@ -36,6 +36,6 @@ const wordsTable = (name: string): TableReport<ManualExportRequest> => ({
   },
 })
 
-export function wordsExports(app: FastifyInstance) {
+export function freeTextExportRoutes(app: FastifyInstance) {
   for (const name of ['manualTypesExport', 'manualTreesExport']) tableRoute(app, `/tmExport/${name}`, wordsTable(name))
 }

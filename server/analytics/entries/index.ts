@@ -1,21 +1,21 @@
 import type { FastifyInstance } from 'fastify'
-import { completion } from './completion.ts'
-import { doneTimes } from './doneTimes.ts'
-import { nodes } from './nodes.ts'
-import { overTime } from './overTime.ts'
-import { byPriority } from './priorities.ts'
-import { states } from './states.ts'
-import { unreadable } from './unreadableCount.ts'
-import { wordsExports } from './freeTextExport.ts'
+import { completionRoutes } from './completion.ts'
+import { doneTimeRoutes } from './doneTimes.ts'
+import { countByNodeRoutes } from './nodes.ts'
+import { countOverTimeRoutes } from './overTime.ts'
+import { countByPriorityRoutes } from './priorities.ts'
+import { countByStateRoutes } from './states.ts'
+import { unreadableCountRoutes } from './unreadableCount.ts'
+import { freeTextExportRoutes } from './freeTextExport.ts'
 
 /** Routes for charts about tasks, repairs, guest requests and custom tools. */
 export function entryCharts(app: FastifyInstance) {
-  overTime(app)
-  byPriority(app)
-  doneTimes(app)
-  states(app)
-  nodes(app)
-  wordsExports(app)
-  completion(app)
-  unreadable(app)
+  countOverTimeRoutes(app)
+  countByPriorityRoutes(app)
+  doneTimeRoutes(app)
+  countByStateRoutes(app)
+  countByNodeRoutes(app)
+  freeTextExportRoutes(app)
+  completionRoutes(app)
+  unreadableCountRoutes(app)
 }

@@ -8,7 +8,7 @@ import { familyOf } from './families.ts'
 import { byLocation, byTree, countGroups } from './grouping.ts'
 
 /** Routes that count entries by location and by type. Entries with free text are counted by separate routes. */
-export function nodes(app: FastifyInstance) {
+export function countByNodeRoutes(app: FastifyInstance) {
   const possible = { quorlID: optionalIdSchema, ...dateProperties, treeKey: nullableStringSchema(100) }
   const schema = { body: objectSchema<NodeCountRequest & { type: string }>({ type: stringSchema(60, 1) }, possible) }
   const route = (path: string, what: 'nodes' | 'words', isByLocation: boolean) =>

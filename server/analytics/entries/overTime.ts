@@ -49,7 +49,7 @@ const hourName = (hour: number) => String(hour).padStart(2, '0')
 const anyCase = timeBucketTypes.join('|').replace(/[a-z]/g, letter => `[${letter}${letter.toUpperCase()}]`)
 
 /** Route for the number of entries created and done, by date or by hour of the day. */
-export function overTime(app: FastifyInstance) {
+export function countOverTimeRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

@@ -18,7 +18,7 @@ interface Row {
 }
 
 /** Route that returns the number of entries by priority, and how long they took. */
-export function byPriority(app: FastifyInstance) {
+export function countByPriorityRoutes(app: FastifyInstance) {
   app.post(
     '/tmStatistic/repairsByPriority',
     { schema: { body: objectSchema<EntryDaysRequest>({}, dailyChartProperties) } },

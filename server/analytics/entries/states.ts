@@ -23,7 +23,7 @@ const colors: Record<Exclude<TaskState, 'expired'>, string> = {
 const selectSql = `SELECT state, count(*) AS value FROM ${createdSql} GROUP BY state`
 
 /** Route that counts the entries created in a period by their current state. */
-export function states(app: FastifyInstance) {
+export function countByStateRoutes(app: FastifyInstance) {
   const flag = { type: 'boolean' }
   app.post(
     '/tmStatistic/getTmStates',

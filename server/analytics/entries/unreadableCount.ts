@@ -14,7 +14,7 @@ import { familyOf } from './families.ts'
  * Route that returns how many entries the metrics include, but the user's list doesn't, because they are private. Only
  * for users who may see the metrics.
  */
-export function unreadable(app: FastifyInstance) {
+export function unreadableCountRoutes(app: FastifyInstance) {
   const { db } = app
   const properties = { type: stringSchema(60, 1), quorlID: idSchema }
   const body = { ...objectSchema(properties), properties: { ...listRequest.properties, ...properties } }

@@ -4,12 +4,12 @@ import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { fontSizeOf } from '../../core/documents/fontSize.ts'
 import type { Column } from '../../entries/reports/report.ts'
 
-export type FigureColumn = Column<MetricRow>
+export type MetricColumn = Column<MetricRow>
 
 interface Figures {
-  names: FigureColumn
+  names: MetricColumn
   /** Groups of columns. If the table is too wide for a page, the columns of a group stay together. */
-  columns: FigureColumn[][]
+  columns: MetricColumn[][]
   rows: MetricRow[]
 }
 
@@ -21,16 +21,16 @@ export function createPdfTables({ names, columns, rows }: Figures, option: PdfOp
   const point = fontSizeOf(option.fontSize?.point)
   const pageWidth = option.format === 'landscape' ? 762 : 515
   const number = new Intl.NumberFormat(locale)
-  const textOf = ({ cell }: FigureColumn, row: MetricRow) => {
+  const textOf = ({ cell }: MetricColumn, row: MetricRow) => {
     const value = cell(row)
     return typeof value === 'number' ? number.format(value) : String(value ?? '-')
   }
-  const widthOf = (column: FigureColumn) => {
+  const widthOf = (column: MetricColumn) => {
     const texts = [...column.label.split(/\s/), ...rows.map(row => textOf(column, row))]
     return Math.max(...texts.map(({ length }) => length)) * point * 0.56 + padding
   }
 
-  const tables: FigureColumn[][] = []
+  const tables: MetricColumn[][] = []
   let remainingWidth = 0
   for (const columnGroup of columns) {
     const width = columnGroup.reduce((sum, column) => sum + widthOf(column), 0)
@@ -42,7 +42,7 @@ export function createPdfTables({ names, columns, rows }: Figures, option: PdfOp
     remainingWidth -= width
   }
   return tables.map((tableColumns): Content => {
-    const line = (bold: boolean, write: (column: FigureColumn) => string): TableCell[] => [
+    const line = (bold: boolean, write: (column: MetricColumn) => string): TableCell[] => [
       { text: write(names), bold },
       ...tableColumns.map((column): TableCell => ({ text: write(column), bold, alignment: 'right' })),
     ]

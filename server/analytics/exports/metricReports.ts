@@ -13,7 +13,7 @@ import type { Texts } from '../../core/texts.ts'
 import { filterByChoice } from '../../entries/reports/filters.ts'
 import type { DateSpan, ReportContext, Report } from '../../entries/reports/report.ts'
 import { datesOfReport } from './datesOfReport.ts'
-import { figuresExport, figuresPdf } from './metricsExport.ts'
+import { metricSheetReport, metricPdfReport } from './metricsExport.ts'
 import { accessibleHotels, accessiblePart } from './accessiblePart.ts'
 import { labelsOf } from './loadTableData.ts'
 import { builtInTools, customTool, tableName, type SchedulableTool } from './schedulableTools.ts'
@@ -90,26 +90,26 @@ function reportsOf({ key, type, name, group, tables }: SchedulableTool, customRe
       reportParams: accessiblePart(reader, params.reportParams),
     })
     const tableReport = {
-      ...figuresExport,
+      ...metricSheetReport,
       ...report,
       type: tableReportType(key, table, false),
-      table: (reader: ReportContext, params: Asked) => figuresExport.table(reader, limitToAccess(reader, params)),
+      table: (reader: ReportContext, params: Asked) => metricSheetReport.table(reader, limitToAccess(reader, params)),
     }
     const pdfReport = {
-      ...figuresPdf,
+      ...metricPdfReport,
       ...report,
       type: tableReportType(key, table, true),
       paper: (reader: ReportContext, params: Asked & PdfRequest) =>
-        figuresPdf.paper(reader, limitToAccess(reader, params)),
+        metricPdfReport.paper(reader, limitToAccess(reader, params)),
     }
     return [tableReport, pdfReport]
   })
 }
 
 /** Registers the tables of analytics as reports that users can schedule. */
-export function figureReports(app: FastifyInstance) {
+export function registerMetricReports(app: FastifyInstance) {
   for (const report of builtInTools.flatMap(tool => reportsOf(tool))) app.reports.set(report.type, report)
 }
 
 /** Returns the reports of a custom tool. */
-export const figureReportsOf = (tool: TmToolRecord): Report[] => reportsOf(customTool(tool), tool)
+export const metricReportsOf = (tool: TmToolRecord): Report[] => reportsOf(customTool(tool), tool)

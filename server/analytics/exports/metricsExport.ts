@@ -11,12 +11,12 @@ import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
 import { tableOf, type PdfReport, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
 import { pdfRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
-import { namesOf } from '../metrics.ts'
+import { namesByID } from '../metrics.ts'
 import { reportParams } from './tableSchema.ts'
 import { builtInName } from './builtInName.ts'
 import { todayText } from './accessiblePart.ts'
 import { loadTableData } from './loadTableData.ts'
-import { createPdfTables, type FigureColumn } from './createPdfTables.ts'
+import { createPdfTables, type MetricColumn } from './createPdfTables.ts'
 
 const toolName = ({ server, texts }: ReportContext, tool: AnalyticsTool): string =>
   builtInName(tool, texts) ??
@@ -28,7 +28,7 @@ const toolName = ({ server, texts }: ReportContext, tool: AnalyticsTool): string
 /** Returns a function that finds the name of a row by its key. The key of a cluster is its name. */
 function namesOfRows({ server: { db } }: ReportContext, kind: RowKind, keys: string[]): (key: string) => string {
   if (kind === 'area') return key => key
-  const names = namesOf(db, kind === 'person' ? 'users' : 'quorls', keys)
+  const names = namesByID(db, kind === 'person' ? 'users' : 'quorls', keys)
   return key => names[key] ?? ''
 }
 
@@ -73,11 +73,11 @@ async function selectedData(reader: ReportContext, { reportParams: params, repor
       label: rowHeading(kind, texts),
       width: 30,
       cell: row => (row === total ? all : nameOf(row.key) || null),
-    } as FigureColumn,
-    columns: columns.flatMap((column, at): FigureColumn[][] => {
+    } as MetricColumn,
+    columns: columns.flatMap((column, at): MetricColumn[][] => {
       if (!selectedIDs.has(column.uniqueId)) return []
       const label = headingText(headings[at]!)
-      const now: FigureColumn = { label, cell: ({ cells }) => cells[at]?.value ?? null }
+      const now: MetricColumn = { label, cell: ({ cells }) => cells[at]?.value ?? null }
       if (!startDateCompare || column.isComparable !== 'separate') return [[now]]
       const before = `${label}, ${startDateCompare} – ${endDateCompare}`
       return [[now, { label: before, cell: ({ cells }) => cells[at]?.before ?? null }]]
@@ -93,7 +93,7 @@ const report = {
 } as const
 
 /** A report that exports a table of metrics, as shown in analytics. */
-export const figuresExport: TableReport<TableExportRequest> = {
+export const metricSheetReport: TableReport<TableExportRequest> = {
   ...report,
   type: 'figuresExport',
   async table(reader, params) {
@@ -114,7 +114,7 @@ export const figuresExport: TableReport<TableExportRequest> = {
   },
 }
 
-export const figuresPdf: PdfReport<TableExportRequest> = {
+export const metricPdfReport: PdfReport<TableExportRequest> = {
   ...report,
   type: 'figuresPDF',
   async paper(reader, params) {
@@ -125,7 +125,7 @@ export const figuresPdf: PdfReport<TableExportRequest> = {
   },
 }
 
-export function figureExports(app: FastifyInstance) {
-  tableRoute(app, '/analytics/export/data', figuresExport)
-  pdfRoute(app, '/analytics/export/pdf', figuresPdf)
+export function metricExportRoutes(app: FastifyInstance) {
+  tableRoute(app, '/analytics/export/data', metricSheetReport)
+  pdfRoute(app, '/analytics/export/pdf', metricPdfReport)
 }

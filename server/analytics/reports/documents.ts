@@ -107,7 +107,7 @@ function documentsFor(asker: RequestContext, quorlIDs: number[], params: QueueRe
 }
 
 /** Routes for the documents of scheduled reports, and for the errors of failed runs. */
-export function reportDocuments(app: FastifyInstance) {
+export function reportDocumentRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

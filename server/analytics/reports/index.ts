@@ -2,17 +2,17 @@ import type { FastifyInstance } from 'fastify'
 import { createBackgroundLoop } from '../../core/concurrency/backgroundLoop.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
-import { reportDocuments } from './documents.ts'
+import { reportDocumentRoutes } from './documents.ts'
 import { sweepReports } from './reportFile.ts'
 import { reportTypes } from './reportTypes.ts'
 import { nextDueTime, reportMaker, createDueRuns } from './runs.ts'
-import { reportSchedules } from './schedules.ts'
+import { reportScheduleRoutes } from './schedules.ts'
 
 /**
  * Routes and scheduled job for reports that are generated at a given time, and sent or stored where users want them.
  */
 export function scheduledReports(app: FastifyInstance) {
-  for (const routes of [reportTypes, reportSchedules, reportDocuments]) routes(app)
+  for (const routes of [reportTypes, reportScheduleRoutes, reportDocumentRoutes]) routes(app)
   app.addHook('onReady', () => sweepReports(app))
   let isClosing = false
   let timer: NodeJS.Timeout | undefined

@@ -3,9 +3,9 @@ import type { ReportMeta } from '../../../api/entries/reports.ts'
 import type { FastifyInstance } from 'fastify'
 import { rename, writeFile } from 'node:fs/promises'
 import { requireDiskSpace } from '../../entries/files/storedFile.ts'
-import { renderPdf, makeSheet } from '../../entries/reports/renderReport.ts'
+import { renderPdf, renderSheet } from '../../entries/reports/renderReport.ts'
 import type { PdfReport, TableReport } from '../../entries/reports/report.ts'
-import { requestOn } from './requestOn.ts'
+import { scheduledRequest } from './requestOn.ts'
 import { leftOutText, requireHotels, quorlsName } from './hotelAccess.ts'
 import { reportFile } from './reportFile.ts'
 import { reportOf } from './reportTypes.ts'
@@ -28,7 +28,7 @@ declare module 'fastify' {
 /** Writes the file of a report run. This only reads the database, so a worker thread can do it. */
 export async function makeReport(app: FastifyInstance, run: RunRow, schedule: ScheduleRow): Promise<MadeReport> {
   const report = reportOf(app, schedule.reportType, schedule.quorlID)
-  const params = requestOn(report, JSON.parse(schedule.meta) as ReportMeta, run.day)
+  const params = scheduledRequest(report, JSON.parse(schedule.meta) as ReportMeta, run.day)
   const { reader, quorlIDs, leftOut } = requireHotels(app, schedule, report, params)
   const remark = leftOutText(app.db, leftOut, reader.texts)
   const isPdf = 'paper' in report
@@ -41,7 +41,7 @@ export async function makeReport(app: FastifyInstance, run: RunRow, schedule: Sc
     file = await renderPdf({ ...paper, remark }, reader, page)
   } else {
     const table = await (report as unknown as TableReport<object>).table(reader, params)
-    file = await makeSheet({ ...table, remark: [remark, table.remark].filter(Boolean).join(' · ') }, reader)
+    file = await renderSheet({ ...table, remark: [remark, table.remark].filter(Boolean).join(' · ') }, reader)
   }
   await requireDiskSpace(app.settings.dataDir)
   const path = reportFile(app, run)

@@ -9,7 +9,7 @@ import type { Module } from '../../core/org/rights.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
 import type { DateSpan, PdfReport, ReportContext, Report, TableReport } from '../../entries/reports/report.ts'
-import { figuresExport, figuresPdf } from '../exports/metricsExport.ts'
+import { metricSheetReport, metricPdfReport } from '../exports/metricsExport.ts'
 
 /** A module or custom tool with its own reports. */
 interface Area {
@@ -68,12 +68,12 @@ function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
   const tableReport: TableReport<Asked> = {
     ...report,
     type: `${tool}Export`,
-    table: (reader, params) => figuresExport.table(reader, exportRequest(reader, params)),
+    table: (reader, params) => metricSheetReport.table(reader, exportRequest(reader, params)),
   }
   const pdfReport: PdfReport<Asked> = {
     ...report,
     type: `${tool}PDF`,
-    paper: (reader, params) => figuresPdf.paper(reader, { ...params, ...exportRequest(reader, params) }),
+    paper: (reader, params) => metricPdfReport.paper(reader, { ...params, ...exportRequest(reader, params) }),
   }
   return [tableReport, pdfReport]
 }

@@ -11,13 +11,13 @@ import { HttpError } from '../../core/httpError.ts'
 import { optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { reportContext, type Report } from '../../entries/reports/report.ts'
-import { figureReportsOf } from '../exports/metricReports.ts'
+import { metricReportsOf } from '../exports/metricReports.ts'
 import { builtInReports, reportsOfTool } from './moduleReports.ts'
-import { requestOn } from './requestOn.ts'
+import { scheduledRequest } from './requestOn.ts'
 import { reportMeta } from './reportMeta.ts'
 import type { Order } from './runRow.ts'
 
-const reportsOfCustomTool = (tool: TmToolRecord) => [...reportsOfTool(tool), ...figureReportsOf(tool)]
+const reportsOfCustomTool = (tool: TmToolRecord) => [...reportsOfTool(tool), ...metricReportsOf(tool)]
 
 /**
  * Finds a report by its type, also among the reports of custom tools. Without `quorlID`, the tools of all hotels are
@@ -69,7 +69,7 @@ export function createAccessCheck(asker: RequestContext): (made: Order, quorlIDs
     if (createrID === session.userID) return [quorlID, ...quorlIDs].some(ID => memberQuorls.includes(ID))
     if (!quorlIDs.every(ID => isGranted(reportType, ID))) return false
     const report = typeOf(reportType, quorlID)
-    return report.isReadable?.(asker, requestOn(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
+    return report.isReadable?.(asker, scheduledRequest(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
   }
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { parseDay } from '../../../api/time/days.ts'
 import type { ReportFilterDetail } from '../../../api/entries/reports.ts'
 import { withDateSpan, type Report } from '../../entries/reports/report.ts'
-import { requestOn, isComplete } from './requestOn.ts'
+import { scheduledRequest, isCompleteFilter } from './requestOn.ts'
 
 const day = parseDay('24.12.2026')!
 const report = { scheduledParameters: withDateSpan } as unknown as Report
@@ -18,7 +18,7 @@ test.for<[Omit<ReportFilterDetail, 'key'>, string, string]>([
     { key: 'state', value: 'new' },
   ]
   const meta = { filters: { duration: 'yesterday', state: 'old' }, reportFilterDetails }
-  expect(requestOn(report, meta, day)).toMatchObject({
+  expect(scheduledRequest(report, meta, day)).toMatchObject({
     state: 'new',
     fromDate: '23.12.2026',
     dateFilters: [{ dateFilter: 'sold', periodStart, periodEnd }],
@@ -32,5 +32,5 @@ test.for<Omit<ReportFilterDetail, 'key'>>([
   { operator: 'from', value: 'soon' },
   { operator: 'custom' },
 ])('ignores the incomplete filter %o', detail => {
-  expect(isComplete({ key: 'sold', ...detail })).toBe(false)
+  expect(isCompleteFilter({ key: 'sold', ...detail })).toBe(false)
 })

@@ -43,13 +43,13 @@ function convertFilters(details: ReportFilterDetail[], day: Day): object {
 }
 
 /** Whether a filter has a valid value. */
-export const isComplete = (detail: ReportFilterDetail): boolean =>
+export const isCompleteFilter = (detail: ReportFilterDetail): boolean =>
   detail.operator ? datesOfFilter(detail, 0) !== undefined : Boolean(detail.value)
 
 /**
  * Returns the request parameters for a scheduled report. Its period is relative to the day on which the report is due.
  */
-export function requestOn(report: Report, meta: ReportMeta, day: Day): object {
+export function scheduledRequest(report: Report, meta: ReportMeta, day: Day): object {
   const { filters, reportFields, reportFilterDetails = [] } = meta
   const params = { ...filters, ...convertFilters(reportFilterDetails, day), ...(reportFields && { reportFields }) }
   return report.scheduledParameters!(params as never, coveredDays(meta, day))

@@ -15,7 +15,7 @@ import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { namedQuorl, requireQuorl, sessionOf, type RequestContext } from '../../core/org/access.ts'
-import { editConflict, HttpError } from '../../core/httpError.ts'
+import { outdatedVersionError, HttpError } from '../../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,
@@ -30,7 +30,7 @@ import { reportContext } from '../../entries/reports/report.ts'
 import { requireEditableArticle } from '../../posts/handbook/openArticle.ts'
 import { mayRead } from '../../posts/handbook/rights.ts'
 import { articleRow } from '../../posts/handbook/rows.ts'
-import { requestOn, coveredDays, isComplete } from './requestOn.ts'
+import { scheduledRequest, coveredDays, isCompleteFilter } from './requestOn.ts'
 import { requestedHotels, requireHotels, quorlsName, coveredQuorls } from './hotelAccess.ts'
 import { redirectMails } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
@@ -169,9 +169,9 @@ function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previo
   const reader = reportContext(request, quorlID)
   const availableFilters = report.filters?.(reader, (meta.filters ?? {}) as never) ?? {}
   const hasValidFilters = (meta.reportFilterDetails ?? []).every(
-    detail => Object.hasOwn(availableFilters, detail.key) && isComplete(detail),
+    detail => Object.hasOwn(availableFilters, detail.key) && isCompleteFilter(detail),
   )
-  const params = requestOn(report, meta, today)
+  const params = scheduledRequest(report, meta, today)
   if (lacksDays || !hasValidFilters || !request.validateInput(params, report.asked)) {
     throw new HttpError(400, 'validationFailure')
   }
@@ -215,7 +215,7 @@ function requireRunnable(app: FastifyInstance, schedule: ScheduleRow) {
   const { day } = localTime(unixNow(), (JSON.parse(time) as ReportTime).timeZone)
   try {
     const report = reportOf(app, reportType, quorlID)
-    requireHotels(app, schedule, report, requestOn(report, JSON.parse(meta) as ReportMeta, day))
+    requireHotels(app, schedule, report, scheduledRequest(report, JSON.parse(meta) as ReportMeta, day))
   } catch (err) {
     const explained = explainError(err)
     throw explained ? new HttpError(409, explained.reason) : err
@@ -242,7 +242,7 @@ interface ListRequest {
 }
 
 /** Routes for saving, pausing, deleting and listing scheduled reports. */
-export function reportSchedules(app: FastifyInstance) {
+export function reportScheduleRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(
@@ -254,7 +254,7 @@ export function reportSchedules(app: FastifyInstance) {
       const { userID: createrID } = sessionOf(request)
       const existing = reportSchedulerID ? requireSchedule(request, reportSchedulerID) : undefined
       if (existing && version && version !== versionOf(existing)) {
-        throw editConflict()
+        throw outdatedVersionError()
       }
       // The user becomes the creator: from now on, the report is made with their permissions.
       const row = { ...parseForm(request, existing), createrID }

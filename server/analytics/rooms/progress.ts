@@ -21,7 +21,7 @@ interface WorksAsked {
 }
 
 /** Routes for the progress of works, and for the status of the rooms. */
-export function progress(app: FastifyInstance) {
+export function roomProgressRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

@@ -23,7 +23,7 @@ const kinds = new Map<string, Kind>([
 ])
 
 /** Route for the chart that shows how long cleaning or inspections took, over time. */
-export function workDurations(app: FastifyInstance) {
+export function workDurationRoutes(app: FastifyInstance) {
   app.post(
     '/housekeeping/workTimeStatistics',
     {

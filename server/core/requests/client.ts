@@ -17,7 +17,7 @@ interface Code {
 type File = { Params: { '*': string } }
 
 /** Serves the built app, and the pictures on its pages. */
-export function client(app: FastifyInstance) {
+export function clientRoutes(app: FastifyInstance) {
   const { clientDir, dataDir, tagHost } = app.settings
   app.register(serveFiles, { serve: false, preCompressed: true })
 

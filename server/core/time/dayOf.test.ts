@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { formatDay } from '../../../api/time/days.ts'
-import { dateOrderOf, dayOf, type DateOrder } from './dayOf.ts'
+import { dateOrderOf, parseTypedDate, type DateOrder } from './dayOf.ts'
 
 test.each<[text: string, order: DateOrder, day: string | undefined]>([
   ['2026-12-25', 'mdy', '2026-12-25'],
@@ -22,7 +22,7 @@ test.each<[text: string, order: DateOrder, day: string | undefined]>([
   ['25.12.', 'dmy', undefined],
   ['tomorrow', 'dmy', undefined],
 ])('%s in a hotel that writes %s', (text, order, day) => {
-  const read = dayOf(text, order)
+  const read = parseTypedDate(text, order)
   expect(read && formatDay(read)).toBe(day)
 })
 

@@ -26,7 +26,7 @@ const monthNumber = (name: string) =>
  * with a time. `order` tells what "04/05/2027" means. A year such as "98" is in the 1900s if 2098 is after
  * `latestYear`.
  */
-export function dayOf(text: string, order: DateOrder, latestYear = 2099): Day | undefined {
+export function parseTypedDate(text: string, order: DateOrder, latestYear = 2099): Day | undefined {
   const numbers = text.replace(/^\s*(\d{4})(\d\d)(\d\d)\b/, '$1-$2-$3').match(/\d+/g) ?? []
   const monthInWords = (text.match(/\p{L}+/gu) ?? []).map(monthNumber).find(Boolean)
   const [first = '', second = '', third = ''] = monthInWords ? [numbers[0], String(monthInWords), numbers[1]] : numbers

@@ -1,7 +1,7 @@
 import { defaultReactions } from '../../core/org/defaultReactions.ts'
 import type { Entry, EntryRef } from '../../entries/entry.ts'
 import { findMentions } from '../../entries/richText.ts'
-import type { Stage } from '../stage.ts'
+import type { DemoContext } from '../stage.ts'
 
 type Reaction = 'like' | 'love' | 'laugh' | 'wow' | 'thanks'
 
@@ -22,7 +22,7 @@ export interface DemoComment {
 const reactionTypes = Object.values(defaultReactions.momentsData.reactionTypes)
 
 /** Adds reactions to a comment, or to the entry itself if `commentID` is 0. */
-export function fillReactions({ db, crowd }: Stage, place: EntryRef, commentID: number, reactions: DemoReactions = {}) {
+export function fillReactions({ db, crowd }: DemoContext, place: EntryRef, commentID: number, reactions: DemoReactions = {}) {
   const { kind, ID: entryID, dayID } = place
   for (const { id, type } of reactionTypes) {
     for (const { ID: userID } of crowd(reactions[type as Reaction])) {
@@ -41,7 +41,7 @@ interface Talk {
 }
 
 /** Adds the comments of an entry. Returns the time of the last one. */
-export function fillComments(stage: Stage, talk: Talk, comments: DemoComment[] = []): number {
+export function fillComments(stage: DemoContext, talk: Talk, comments: DemoComment[] = []): number {
   const { db, who, tell, when } = stage
   const { entry, timezone, closed } = talk
   const { kind, ID: entryID, dayID } = entry

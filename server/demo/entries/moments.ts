@@ -2,7 +2,7 @@ import { secondsPerHour } from '../../core/time/time.ts'
 import { setReaderFlag } from '../../entries/readers.ts'
 import { momentEntry, momentRow } from '../../posts/moments/momentKind.ts'
 import { fillComments, fillReactions, type DemoComment, type DemoReactions } from './comments.ts'
-import type { Stage } from '../stage.ts'
+import type { DemoContext } from '../stage.ts'
 
 interface DemoMoment {
   by: string
@@ -42,7 +42,7 @@ const moments: DemoMoment[] = [
 ]
 
 /** Adds the moments of the first hotel. */
-export function fillMoments(stage: Stage) {
+export function fillMoments(stage: DemoContext) {
   const { db, now, who } = stage
   const { ID: quorlID, timezone } = db.get<{ ID: number; timezone: string }>(
     'SELECT ID, timezone FROM quorls ORDER BY ID LIMIT 1',

@@ -8,7 +8,7 @@ import { articleEntry } from '../../posts/handbook/articleKind.ts'
 import { updateCategoryRights } from '../../posts/handbook/categoryTree.ts'
 import { approversOf, readersOf } from '../../posts/handbook/rights.ts'
 import { articleRow, partOf, versionRow, type ArticleRow } from '../../posts/handbook/rows.ts'
-import type { Stage } from '../stage.ts'
+import type { DemoContext } from '../stage.ts'
 import type { DemoArticle, DemoRules } from './demoArticle.ts'
 import { englishArticles, englishRules } from './english.ts'
 import { fillArticleTemplates } from './templates.ts'
@@ -21,7 +21,7 @@ interface Quorl {
 }
 
 /** Adds the handbooks of the first two hotels, each in its own language. */
-export function fillHandbook(stage: Stage) {
+export function fillHandbook(stage: DemoContext) {
   const quorls = stage.db.all<Quorl>('SELECT ID, timezone, language FROM quorls ORDER BY ID LIMIT 2')
   const books = [
     { rules: englishRules, articles: englishArticles },
@@ -35,7 +35,7 @@ export function fillHandbook(stage: Stage) {
   fillArticleTemplates(stage)
 }
 
-function setRules({ db, who, isPerson }: Stage, quorlID: number, rules: DemoRules) {
+function setRules({ db, who, isPerson }: DemoContext, quorlID: number, rules: DemoRules) {
   const groupOf = (name: string) =>
     db.get<{ ID: number }>('SELECT ID FROM groups WHERE quorlID = ? AND name = ?', quorlID, name)!.ID
   const named = (names?: string[]): RecipientsJson | null =>
@@ -67,7 +67,7 @@ function categoryNamed(db: Database, quorlID: number, name: string): number {
   return category.ID
 }
 
-function addArticle(stage: Stage, { ID: quorlID, timezone, language }: Quorl, article: DemoArticle) {
+function addArticle(stage: DemoContext, { ID: quorlID, timezone, language }: Quorl, article: DemoArticle) {
   const { db, now, who } = stage
   const { former = [], next, translates, tags = '', reviewInterval = null } = article
   const timeOf = ({ daysAgo }: { daysAgo: number }) => stage.when(daysAgo * 24, timezone)
@@ -133,14 +133,14 @@ function groupOf(db: Database, quorlID: number, title: string): number {
   return ID
 }
 
-function tellApprovers({ db, who }: Stage, article: ArticleRow, by: string) {
+function tellApprovers({ db, who }: DemoContext, article: ArticleRow, by: string) {
   const { createTime } = versionRow(db, article.pendingID)!
   const notice = { entry: articleEntry(db, article), action: 'submit', userID: who(by).ID } as const
   notify(db, { ...notice, time: createTime }, approversOf(db, article).named)
 }
 
 /** Marks an article as read by most colleagues. For demo logins, the articles of the last three weeks stay unread. */
-function addReaders({ db, now }: Stage, article: ArticleRow, version: number, lastChange: number) {
+function addReaders({ db, now }: DemoContext, article: ArticleRow, version: number, lastChange: number) {
   const age = now - lastChange
   db.run(
     `INSERT INTO versionReaders (articleID, version, userID, readTime)

@@ -2,7 +2,7 @@ import { searchedWords } from '../../entries/templates/records.ts'
 import { addArticle, saveText } from '../../posts/handbook/saveText.ts'
 import { rootOf } from '../../posts/handbook/categoryTree.ts'
 import { articleRow } from '../../posts/handbook/rows.ts'
-import type { Stage } from '../stage.ts'
+import type { DemoContext } from '../stage.ts'
 
 interface DemoArticleTemplate {
   /** Name of a category in the tree of template categories. */
@@ -30,7 +30,7 @@ const templates: DemoArticleTemplate[] = [
   },
 ]
 
-export function fillArticleTemplates({ db, now, who }: Stage) {
+export function fillArticleTemplates({ db, now, who }: DemoContext) {
   for (const { category, by, title, description, text } of templates) {
     const node = db.get<{ ID: number; quorlID: number; language: string }>(
       `SELECT treeNodes.ID, quorlID, language FROM treeNodes JOIN quorls ON quorls.ID = quorlID

@@ -5,7 +5,7 @@ import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { secondsPerMinute } from '../../core/time/time.ts'
 import { recordArrival, moveDueGuests } from '../../operations/pms/guests.ts'
-import { outside } from '../../operations/pms/pmsConnectors.ts'
+import { pmsConnections } from '../../operations/pms/pmsConnectors.ts'
 import { invalidatePlans, todayIn } from '../../operations/works/days.ts'
 import { createRandom } from '../random.ts'
 import { generateStays } from './generateStays.ts'
@@ -78,7 +78,7 @@ function bookAhead(db: Database, quorlID: number) {
 }
 
 export function connectReservations() {
-  outside.systems = [
+  pmsConnections.systems = [
     {
       bringNews: db =>
         runNextStep(db.all<{ quorlID: number }>('SELECT DISTINCT quorlID FROM apiCustomers'), ({ quorlID }) =>

@@ -16,7 +16,7 @@ export interface DemoLabel {
 }
 
 /** An article of the minibar. `commodityID` is the type of goods, and `count` the number in a full minibar. */
-export type DemoArticle = [title: string, price: number, commodityID: number, count: number]
+export type DemoMinibarArticle = [title: string, price: number, commodityID: number, count: number]
 
 /** The names and texts for rooms, in the language of the hotel. */
 export interface RoomWords {
@@ -43,7 +43,7 @@ export interface RoomWords {
   guestNotes: string[]
   sentBack: string[]
   story: Story
-  minibar: { name: string; articles: DemoArticle[] }
+  minibar: { name: string; articles: DemoMinibarArticle[] }
   pms: { system: string; request: string; notes: string; loyalty: string }
 }
 

@@ -13,7 +13,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { isAdmin } from '../../core/org/rights.ts'
 import { sessionOf } from '../../core/org/access.ts'
-import { editConflict, HttpError } from '../../core/httpError.ts'
+import { outdatedVersionError, HttpError } from '../../core/httpError.ts'
 import {
   idSchema,
   optionalIdSchema,
@@ -123,7 +123,7 @@ function notifyOfComment(
   )
 }
 
-export function comments(app: FastifyInstance) {
+export function commentRoutes(app: FastifyInstance) {
   const { db } = app
 
   function requireSubject(request: FastifyRequest, kind: EntryKind, subject: CommentSubject) {
@@ -230,7 +230,7 @@ export function comments(app: FastifyInstance) {
           // The user has changed the comment on another device while this one was offline. Shorter differences are no
           // conflict: a change that took less than a minute to arrive is stored with its arrival time, which may be
           // later than the next change of the same device.
-          if (last - writtenTime >= secondsPerMinute) throw editConflict()
+          if (last - writtenTime >= secondsPerMinute) throw outdatedVersionError()
           const updateTime = Math.max(writtenTime, last)
           db.run(
             'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',

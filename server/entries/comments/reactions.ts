@@ -56,7 +56,7 @@ export const commentReactions = (db: Database, entryRef: EntryRef, readerID: num
 
 type Body = Subject & ReactionSubject
 
-export function reactions(app: FastifyInstance) {
+export function reactionRoutes(app: FastifyInstance) {
   const { db } = app
 
   function requireSubject(request: FastifyRequest, kind: EntryKind, subject: Body, ofComment: boolean) {

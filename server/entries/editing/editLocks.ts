@@ -32,7 +32,7 @@ export const editingOf = (db: Database, entryRef: Omit<EntryRef, 'dayID'>, userI
 })
 
 /** Warns users who edit the same entry at the same time. Nobody is blocked: each user has a lock of their own. */
-export function editLocks(app: FastifyInstance) {
+export function editLockRoutes(app: FastifyInstance) {
   const { db } = app
   const types = { enum: Object.keys(areas) }
   const options = { schema: { body: objectSchema<EditLock>({ itemType: types, itemID: idSchema, quorlID: idSchema }) } }

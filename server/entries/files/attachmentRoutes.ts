@@ -13,7 +13,7 @@ import { readableTitle } from './receiveFiles.ts'
 const sorts = ['ID', 'ID_desc', 'natural', 'natural_desc']
 
 /** Routes for the files of saved entries. */
-export function attachements(app: FastifyInstance) {
+export function attachmentEditRoutes(app: FastifyInstance) {
   const { db } = app
 
   function requireEditor(session: Session, poolID: number | null) {

@@ -37,7 +37,7 @@ function sendErrorPage(error: FastifyError, request: FastifyRequest, reply: Fast
 }
 
 /** Routes to download uploaded files, one by one or as a ZIP archive. */
-export function download(app: FastifyInstance) {
+export function downloadRoutes(app: FastifyInstance) {
   app.register(serveFiles, { serve: false })
 
   app.get<{ Params: { name: string }; Querystring: FileQuery }>(

@@ -7,7 +7,7 @@ const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 36">
 </svg>`
 
 /** In stored texts, this picture stands for an embedded web page. The parameter `src` has the address of the page. */
-export function placeholder(app: FastifyInstance) {
+export function placeholderRoutes(app: FastifyInstance) {
   app.get('/placeholder.php', { config: { isPublic: true } }, (_request, reply) =>
     reply
       .type('image/svg+xml')

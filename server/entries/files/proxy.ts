@@ -12,7 +12,7 @@ const formats = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
 /**
  * Fetches pictures from unencrypted pages, which browsers don't load into the app, for hotels that allow them in texts.
  */
-export function proxy(app: FastifyInstance) {
+export function proxyRoutes(app: FastifyInstance) {
   app.get('/proxy.php', { config: { isPublic: true } }, async (request, reply) => {
     // The address of the picture comes last and isn't encoded, so it may have a query of its own.
     const [, token = '', address = ''] = /\?SI=(\w*)&q=(.*)$/.exec(request.url) ?? []

@@ -107,7 +107,7 @@ function requireTarget(
 }
 
 /** Registers the upload routes of all kinds of entries. */
-export function uploads(app: FastifyInstance) {
+export function formUploadRoutes(app: FastifyInstance) {
   // At startup, delete uploads that were unfinished when the server stopped.
   app.addHook('onReady', () => deleteOrphanFiles(app, true))
   for (const base of new Set(entryKinds().flatMap(kind => kind.attachmentBase ?? []))) uploadRoutes(app, base)

@@ -167,7 +167,7 @@ export const headlineSentence = (action: ActionType, { t, labelled }: Texts, nam
  * Returns the text of a notification. The reason for a pause is translated, and "Not done" precedes checklist items
  * that were left out.
  */
-export function noticeText({ action, text }: { action: ActionType; text: string }, texts: Texts): string {
+export function notificationBody({ action, text }: { action: ActionType; text: string }, texts: Texts): string {
   const { text: kind } = definitions[action]
   if (kind === 'pauseReason') return text.replace(/^[^:]*/, label => translateDefaultNames(texts, label))
   return kind === 'missingItems' && text ? texts.labelled(texts.t('Not done', 'tasks'), text) : text

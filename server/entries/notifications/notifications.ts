@@ -20,7 +20,7 @@ import type { EntryRef } from '../entry.ts'
 import { entryReader, readablePage } from '../requireEntry.ts'
 import { invalidateNotifications } from './notify.ts'
 import {
-  columns,
+  notificationColumns,
   findNotification,
   unreadNotifications,
   notificationRecords,
@@ -38,7 +38,7 @@ const pollTimes = new WeakMap<Database, Map<number, number>>()
 export const usersActiveSince = (db: Database, time: number): number[] =>
   [...(pollTimes.get(db) ?? [])].flatMap(([userID, last]) => (last > time ? userID : []))
 
-export function notifications(app: FastifyInstance) {
+export function notificationRoutes(app: FastifyInstance) {
   const { db } = app
   const lastPolls = new Map<number, number>()
   pollTimes.set(db, lastPolls)
@@ -75,7 +75,7 @@ export function notifications(app: FastifyInstance) {
       }
       const { found, next, showMore } = readablePage(findHere, { first, size: pageSize }, before =>
         db.all<NotificationRow>(
-          `SELECT ${columns} FROM notifications WHERE userID = ? AND ID < ? ORDER BY ID DESC LIMIT ?`,
+          `SELECT ${notificationColumns} FROM notifications WHERE userID = ? AND ID < ? ORDER BY ID DESC LIMIT ?`,
           session.userID,
           before,
           pageSize,

@@ -216,7 +216,7 @@ function resolve(
  * Reminds those of `people` who may read the entry. Works in batches, so that the server can handle other requests in
  * between.
  */
-export async function remind(
+export async function remindInBatches(
   db: Database,
   entryActivity: Pick<EntryActivity, 'entry' | 'userID'>,
   people: number[],

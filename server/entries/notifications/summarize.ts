@@ -10,9 +10,9 @@ import type { Texts } from '../../core/texts.ts'
 import { secondsPerHour } from '../../core/time/time.ts'
 import type { Entry } from '../entry.ts'
 import { placeAndTime } from './entryTime.ts'
-import { isDeadline, isCompletion, headlineSentence, noticeText, definitionOf, type ActionType } from './actionTypes.ts'
+import { isDeadline, isCompletion, headlineSentence, notificationBody, definitionOf, type ActionType } from './actionTypes.ts'
 
-export interface Notice {
+export interface ReadableNotification {
   action: ActionType
   createrID: number
   /** Text of the notification. Empty if the user may not read it. */
@@ -30,10 +30,10 @@ export interface SummaryContext extends Pick<Entry, 'when' | 'where' | 'goesOn'>
   nameOf(createrID: number): string
 }
 
-const groupByAction = <One extends Notice>(notices: One[]) => [...Map.groupBy(notices, ({ action }) => action).values()]
+const groupByAction = <One extends ReadableNotification>(notices: One[]) => [...Map.groupBy(notices, ({ action }) => action).values()]
 
 /** Returns the notifications for each sentence of the headline, newest first. */
-function headlineGroups<One extends Notice>(notices: One[]): One[][] {
+function headlineGroups<One extends ReadableNotification>(notices: One[]): One[][] {
   const activities = notices.filter(({ action }) => !isDeadline(action))
   const unread = activities.filter(({ isOpen }) => isOpen)
   const requests = unread.filter(({ isAsked }) => isAsked)
@@ -63,7 +63,7 @@ const joinNames = (names: string[]) => names.slice(0, 3).join(', ') + (names.len
 const joinSentences = (sentences: string[]) =>
   sentences.filter(Boolean).reduce((text, next) => `${text}${/[.…;?？]$/.test(text) ? '' : '.'} ${next}`)
 
-function headlineOf(groups: Notice[][], context: SummaryContext, isRead: boolean): string {
+function headlineOf(groups: ReadableNotification[][], context: SummaryContext, isRead: boolean): string {
   const { texts, goesOn, nameOf } = context
   const actions = groups.map(([newest]) => newest!.action)
   const isOfLater = !actions.some(isDeadline) && actions.some(action => definitionOf(action).scope === 'later')
@@ -89,17 +89,17 @@ function headlineOf(groups: Notice[][], context: SummaryContext, isRead: boolean
  * Whether the text of a notification is a comment or a result. Two users may write the same by coincidence, so their
  * texts are no duplicates.
  */
-const isPersonal = ({ action }: Notice) => definitionOf(action).text === 'comment' || isCompletion(action)
+const isPersonal = ({ action }: ReadableNotification) => definitionOf(action).text === 'comment' || isCompletion(action)
 
 /**
  * Whether a notification adds a new text. Each edit repeats the beginning of the entry, and each reminder its subject.
  */
-const isUnique = (notice: Notice, at: number, notices: Notice[]) =>
+const isUnique = (notice: ReadableNotification, at: number, notices: ReadableNotification[]) =>
   at ===
   notices.findIndex(one => one.text === notice.text && (one.createrID === notice.createrID || !isPersonal(notice)))
 
 /** Summarizes all notifications on one entry, which come newest first. */
-export function summarize<One extends Notice>(notices: One[], context: SummaryContext) {
+export function summarize<One extends ReadableNotification>(notices: One[], context: SummaryContext) {
   const groups = headlineGroups(notices)
   const isRead = notices.every(({ isOpen }) => !isOpen)
   return {
@@ -110,6 +110,6 @@ export function summarize<One extends Notice>(notices: One[], context: SummaryCo
     details: [...new Set([...groups.flat(), ...notices])]
       .filter(({ text }) => text)
       .filter(isUnique)
-      .map(notice => ({ notice, text: noticeText(notice, context.texts) })),
+      .map(notice => ({ notice, text: notificationBody(notice, context.texts) })),
   }
 }

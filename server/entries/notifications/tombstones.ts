@@ -83,11 +83,11 @@ export function notifyRemoved(
   known?: Pick<Entry, 'title' | 'when'>,
 ) {
   const recipients = people.filter(ID => ID !== userID)
-  if (recipients.length) notifyRemovedTo(db, entryRef, action, userID, informedUsers(db, entryRef, recipients), known)
+  if (recipients.length) notifyAllRemoved(db, entryRef, action, userID, informedUsers(db, entryRef, recipients), known)
 }
 
 /** Like `notifyRemoved()`, for users who all know of the entry, since it is in their calendars. */
-export function notifyRemovedTo(
+export function notifyAllRemoved(
   db: Database,
   entryRef: EntryRef,
   action: ActionType,

@@ -8,12 +8,12 @@ import { unixNow } from '../../core/time/time.ts'
 import { itemOf, type Entry, type EntryRef } from '../entry.ts'
 import { entryReader } from '../requireEntry.ts'
 import { peopleByID } from '../people.ts'
-import { urgentTypes, problemTypes, noticeText } from './actionTypes.ts'
+import { urgentTypes, problemTypes, notificationBody } from './actionTypes.ts'
 import { timeText } from './entryTime.ts'
-import { summarize, type Notice } from './summarize.ts'
+import { summarize, type ReadableNotification } from './summarize.ts'
 
 /** A row of the table `notifications`. */
-export interface NotificationRow extends Notice {
+export interface NotificationRow extends ReadableNotification {
   ID: number
   kind: string
   entryID: number
@@ -94,7 +94,7 @@ export function linkInfo(
   }
 }
 
-export const columns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked, isOpen'
+export const notificationColumns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked, isOpen'
 
 const entryRefOf = ({ kind, entryID, dayID }: NotificationRow): EntryRef => ({ kind, ID: entryID, dayID })
 
@@ -116,7 +116,7 @@ export function unreadNotifications(db: Database, session: Session) {
     const entry = find({ kind, ID: entryID, dayID })
     if (!entry) continue
     const rows = db.all<NotificationRow>(
-      `SELECT ${columns} FROM notifications INDEXED BY openNotifications
+      `SELECT ${notificationColumns} FROM notifications INDEXED BY openNotifications
        WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ?
        ORDER BY isAsked DESC, action IN (SELECT value FROM json_each(?)) DESC, ID DESC LIMIT ?`,
       session.userID,
@@ -178,7 +178,7 @@ export const countUnread = (db: Database, session: Session): number =>
  */
 export function findNotification(db: Database, session: Session, ID: number) {
   const row = db.get<NotificationRow>(
-    `SELECT ${columns} FROM notifications WHERE ID = ? AND userID = ?`,
+    `SELECT ${notificationColumns} FROM notifications WHERE ID = ? AND userID = ?`,
     ID,
     session.userID,
   )
@@ -187,5 +187,5 @@ export function findNotification(db: Database, session: Session, ID: number) {
   const entry = find(entryRefOf(row))
   const [record] = entry ? notificationRecords(db, session, [{ row, entry }], quorlIDs) : []
   const isReadable = Boolean(record?.actions.length)
-  return { place: entryRefOf(row), text: isReadable ? noticeText(row, textsFor(db, session.userID)) : '', record }
+  return { place: entryRefOf(row), text: isReadable ? notificationBody(row, textsFor(db, session.userID)) : '', record }
 }

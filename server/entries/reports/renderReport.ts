@@ -7,7 +7,7 @@ import type { Cell, SheetSettings } from '../../core/documents/spreadsheet.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { PdfContent, PdfReport, ReportContext, Table, TableReport } from './report.ts'
 
-export const makeSheet = (
+export const renderSheet = (
   { columnHeads, rows, remark }: Table,
   { texts }: ReportContext,
   { format = 'xlsx', asAnswer }: Partial<Pick<SheetSettings, 'format' | 'asAnswer'>> = {},

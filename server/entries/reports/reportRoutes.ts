@@ -4,7 +4,7 @@ import type { SheetSettings } from '../../core/documents/spreadsheet.ts'
 import { namedQuorl } from '../../core/org/access.ts'
 import { objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { contentDisposition } from '../files/download.ts'
-import { renderPdf, makeSheet } from './renderReport.ts'
+import { renderPdf, renderSheet } from './renderReport.ts'
 import {
   reportContext,
   type PdfContent,
@@ -40,7 +40,7 @@ export function tableRoute<Asked>(
     const parameters = request.body as Asked & Record<string, SheetSettings['format'] | undefined>
     const { [formatKey]: format } = parameters
     const reader = reportContext(request, namedQuorl(request))
-    const file = await makeSheet(await report.table(reader, parameters), reader, { format, asAnswer: true })
+    const file = await renderSheet(await report.table(reader, parameters), reader, { format, asAnswer: true })
     return reply.type(format === 'csv' ? 'application/json' : 'text/plain').send(file)
   })
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { backgroundSession } from '../../core/accounts/sessions.ts'
 import { openHotel } from '../../testing/fixture.ts'
-import { renderPdf, makeSheet } from './renderReport.ts'
+import { renderPdf, renderSheet } from './renderReport.ts'
 import { reportContext, type PdfReport, type TableReport } from './report.ts'
 
 test('reports are made without a request, in the language and time zone of their user', async () => {
@@ -15,17 +15,17 @@ test('reports are made without a request, in the language and time zone of their
   const reader = reportContext({ server: app, session: backgroundSession(app.db, 3) })
   const ideas = app.reports.get('ideasExport') as TableReport<object>
   const table = () => ideas.table(reader, { filter: '/all', reportFields: ['title', 'createTime'] })
-  expect(String(await makeSheet(await table(), reader, { format: 'csv' }))).toBe(
+  expect(String(await renderSheet(await table(), reader, { format: 'csv' }))).toBe(
     '\uFEFF"Titel";"Erstellt am"\r\n"Rutsche";"2026-07-02 00:30"',
   )
   const titles = async (q: string) => {
     const found = await ideas.table(reader, { q, reportFields: ['title'] })
-    return String(await makeSheet(found, reader, { format: 'csv' }))
+    return String(await renderSheet(found, reader, { format: 'csv' }))
       .split('\r\n')
       .slice(1)
   }
   expect([await titles('rutsche'), await titles('sauna')]).toEqual([['"Rutsche"'], []])
-  expect((await makeSheet(await table(), reader)).subarray(0, 2).toString()).toBe('PK')
+  expect((await renderSheet(await table(), reader)).subarray(0, 2).toString()).toBe('PK')
 
   const page = { pdfOption: {} }
   const paper = await (app.reports.get('ideaPDF') as PdfReport<{ ID: number }>).paper(reader, { ID, ...page })

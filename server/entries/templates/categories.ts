@@ -7,7 +7,7 @@ import {
 import type { TemplateKind } from '../../../api/org/trees.ts'
 import type { FastifyInstance } from 'fastify'
 import { idSchema, optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
-import { categoryErrors, treeEditor } from '../trees/treeEditor.ts'
+import { categoryErrors, treeEditRoutes } from '../trees/treeEditor.ts'
 
 const saved = objectSchema<SaveTemplateCategoryRequest>(
   { name: stringSchema(200) },
@@ -17,7 +17,7 @@ const deleted = objectSchema<DeleteTemplateCategoryRequest>({ categoryID: idSche
 
 /** Routes for the categories of templates. */
 export function templateCategories(app: FastifyInstance, kind: TemplateKind) {
-  const editor = treeEditor(app, {
+  const editor = treeEditRoutes(app, {
     tree: `template ${kind}`,
     right: () => [templateKinds[kind].rights, 'editCategoryTree'],
     errors: categoryErrors,

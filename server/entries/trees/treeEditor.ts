@@ -23,7 +23,7 @@ export const categoryErrors: EditedTree['errors'] = {
 }
 
 /** Lets users add, rename, move and delete the nodes of a tree. */
-export function treeEditor(app: FastifyInstance, { tree, right, errors, onChange }: EditedTree) {
+export function treeEditRoutes(app: FastifyInstance, { tree, right, errors, onChange }: EditedTree) {
   const { db } = app
 
   /** Returns the node, or throws: it may have been deleted since the form was opened. */

@@ -45,7 +45,7 @@ const locks: Record<keyof typeof treeRoutes, Lock | undefined> = {
   '/roomLocation/get': undefined,
 }
 
-export function trees(app: FastifyInstance) {
+export function treeReadRoutes(app: FastifyInstance) {
   const { db } = app
   const accessibleQuorls = (request: FastifyRequest, lock?: Lock) => {
     const session = sessionOf(request)

@@ -3,14 +3,14 @@ import { meterAccess } from '../../checklists/meters.ts'
 import { tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { assetExport } from './assetTable.ts'
 import { assetImport } from './import/index.ts'
-import { assetList } from './list.ts'
-import { assetMeasurements, findSuccessor, findMeter, storeAnsweredReading } from './measurements.ts'
+import { assetListRoutes } from './list.ts'
+import { measurementRoutes, findSuccessor, findMeter, storeAnsweredReading } from './measurements.ts'
 import { listReadingsExport, assetReadingsExport } from './readingTables.ts'
-import { singleAssets } from './single.ts'
-import { assetTags } from './tags.ts'
-import { assetTypeEditor } from './typeEditor.ts'
+import { singleAssetRoutes } from './single.ts'
+import { assetTagRoutes } from './tags.ts'
+import { assetTypeEditRoutes } from './typeEditor.ts'
 import { assetTypes } from './types.ts'
-import { assetWorks } from './works.ts'
+import { assetWorkRoutes } from './works.ts'
 
 /** Routes for a hotel's machines and other assets. */
 export function assets(app: FastifyInstance) {
@@ -18,13 +18,13 @@ export function assets(app: FastifyInstance) {
   meterAccess.heir = findSuccessor
   meterAccess.find = findMeter
   assetImport(app)
-  assetList(app)
-  assetMeasurements(app)
-  assetTags(app)
+  assetListRoutes(app)
+  measurementRoutes(app)
+  assetTagRoutes(app)
   assetTypes(app)
-  assetTypeEditor(app)
-  assetWorks(app)
-  singleAssets(app)
+  assetTypeEditRoutes(app)
+  assetWorkRoutes(app)
+  singleAssetRoutes(app)
   tableRoute(app, '/assetManagement/amExport/assets', assetExport)
   tableRoute(app, '/assetManagement/amExport/assetmeasurements', listReadingsExport)
   tableRoute(app, '/assetManagement/amExport/measurements', assetReadingsExport)

@@ -10,7 +10,7 @@ const pageSize = 50
 const maxPickerAssets = 1000
 
 /** Route that lists the assets of all hotels in which the user works. */
-export function assetList(app: FastifyInstance) {
+export function assetListRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post<{ Body?: AssetListRequest }>(

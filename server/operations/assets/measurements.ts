@@ -162,7 +162,7 @@ const value = { anyOf: [{ type: 'number' }, stringSchema(30)] }
 const clockToleranceSeconds = 600
 
 /** Routes for meter readings. */
-export function assetMeasurements(app: FastifyInstance) {
+export function measurementRoutes(app: FastifyInstance) {
   const { db } = app
   const period = { periodStart: timeSchema, periodEnd: timeSchema }
 

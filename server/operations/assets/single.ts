@@ -114,7 +114,7 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
 }
 
 /** Routes for a single asset. */
-export function singleAssets(app: FastifyInstance) {
+export function singleAssetRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.get('/assetManagement/listConfiguration', (request): AssetConfigurationAnswer => ({

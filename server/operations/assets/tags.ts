@@ -72,7 +72,7 @@ function labelSheet(reader: ReportContext, quorlID: Id, tagIDs: number[], baseUr
 }
 
 /** Routes for the tags of assets. */
-export function assetTags(app: FastifyInstance) {
+export function assetTagRoutes(app: FastifyInstance) {
   const { db } = app
   type OfAsset = { quorlID: Id; objID: Id; objType: 'asset' }
   const ofAsset = {

@@ -2,8 +2,8 @@ import { hasValue, type Answer, type Flag, type Id } from '../../../api/common.t
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, optionalIdSchema, objectSchema, scalarSchema, stringSchema } from '../../core/requests/schemas.ts'
-import { treeEditor } from '../../entries/trees/treeEditor.ts'
-import { typeRefusals } from '../../tasks/typeTrees.ts'
+import { treeEditRoutes } from '../../entries/trees/treeEditor.ts'
+import { typeErrors } from '../../tasks/typeTrees.ts'
 import type { TypeFields } from './typeFields.ts'
 
 interface TypeRequest {
@@ -15,12 +15,12 @@ interface TypeRequest {
 }
 
 /** Routes for editing the types of assets. */
-export function assetTypeEditor(app: FastifyInstance) {
+export function assetTypeEditRoutes(app: FastifyInstance) {
   const { db } = app
-  const types = treeEditor(app, {
+  const types = treeEditRoutes(app, {
     tree: 'assetTypes',
     right: () => ['asset', 'administrate'],
-    errors: { ...typeRefusals, belowItself: () => new HttpError(400, 'A list can not be child of itself') },
+    errors: { ...typeErrors, belowItself: () => new HttpError(400, 'A list can not be child of itself') },
   })
 
   /**

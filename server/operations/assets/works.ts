@@ -70,7 +70,7 @@ function futureWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?:
 }
 
 /** Route for the past and future maintenance of an asset. */
-export function assetWorks(app: FastifyInstance) {
+export function assetWorkRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

@@ -5,7 +5,7 @@ import { dayReport } from './dayReport.ts'
 import { workExport } from './workExport.ts'
 
 /** Routes for exporting works as files. */
-export function workPapers(app: FastifyInstance) {
+export function workReports(app: FastifyInstance) {
   pdfRoute(app, '/housekeeping/allocatedWork/pdf', dayList, 'query')
   pdfRoute(app, '/housekeeping/workDayReportPdf', dayReport, 'query')
   tableRoute(app, '/qvStatistic/export', workExport)

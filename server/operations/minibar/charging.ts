@@ -79,7 +79,7 @@ function articleOf(db: Database, quorlID: number, ID: Id) {
 }
 
 /** Routes for counting and charging what was taken from minibars. */
-export function minibarCharging(app: FastifyInstance) {
+export function minibarChargeRoutes(app: FastifyInstance) {
   const { db } = app
 
   const ofRoom = { schema: { body: objectSchema<{ unitID: Id }>({ unitID: idSchema }) } }

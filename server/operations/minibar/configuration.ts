@@ -64,7 +64,7 @@ function writeRooms(db: Database, typeID: number, quorlID: number, roomTypes: Li
 }
 
 /** Routes for the products in minibars, and for the rooms that have one. */
-export function minibarConfiguration(app: FastifyInstance) {
+export function minibarConfigurationRoutes(app: FastifyInstance) {
   const { db } = app
 
   /** Returns the hotel in the request, or else the current one. Throws if the user may not configure its minibars. */

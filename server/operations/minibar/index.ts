@@ -1,10 +1,10 @@
 import type { FastifyInstance } from 'fastify'
-import { minibarCharging } from './charging.ts'
-import { minibarConfiguration } from './configuration.ts'
-import { minibarReports } from './reports.ts'
+import { minibarChargeRoutes } from './charging.ts'
+import { minibarConfigurationRoutes } from './configuration.ts'
+import { minibarReportRoutes } from './reports.ts'
 
 export function minibars(app: FastifyInstance) {
-  minibarCharging(app)
-  minibarConfiguration(app)
-  minibarReports(app)
+  minibarChargeRoutes(app)
+  minibarConfigurationRoutes(app)
+  minibarReportRoutes(app)
 }

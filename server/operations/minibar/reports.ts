@@ -170,7 +170,7 @@ const reports: [path: string, report: TableReport<Asked>][] = [
   ],
 ]
 
-export function minibarReports(app: FastifyInstance) {
+export function minibarReportRoutes(app: FastifyInstance) {
   for (const [path, report] of reports) {
     tableRoute(app, `/minibar/${path}/export`, report, 'reportType')
     pdfRoute(app, `/minibar/${path}/pdf`, pdfReportOf(report), 'query')

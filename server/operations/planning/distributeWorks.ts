@@ -9,7 +9,7 @@ import { secondsPerHour } from '../../core/time/time.ts'
 import { assignWork, isReassignableSql } from '../works/assignWork.ts'
 import { basicSettingsOf } from '../module.ts'
 import { findWork, type WorkRow } from '../works/rows.ts'
-import { notifyAssignees, notifyAssigned, notifyUnassigned } from '../works/notify.ts'
+import { notifyAssignees, notifyNewAssignee, notifyUnassigned } from '../works/notify.ts'
 import { writeStatus } from '../works/writeStatus.ts'
 import { balanceWorkload, creditsIn, type StaffMember, type AssignableWork } from './balanceWorkload.ts'
 
@@ -68,7 +68,7 @@ function notifyOfUnassigned(db: Database, leftWorks: LeftWork[], time: number) {
   for (const [userID, userWorks] of Map.groupBy(leftWorks, work => work.userID)) {
     const works = userWorks.map(({ ID }) => findWork(db, ID)!)
     for (const [assignee, assigneeWorks] of Map.groupBy(works, work => work.userID)) {
-      if (assignee) notifyAssigned(db, assigneeWorks, assignee, { userID, time })
+      if (assignee) notifyNewAssignee(db, assigneeWorks, assignee, { userID, time })
       else notifyUnassigned(db, assigneeWorks, { userID, time })
     }
   }

@@ -29,7 +29,7 @@ export interface Routine {
 }
 
 /** The planned work of one workflow, such as cleaning, in one room. */
-export interface Planned extends WantedWork {
+export interface PlannedRoomWork extends WantedWork {
   unitID: number
   routine: Routine
   roomTypeID: number
@@ -42,7 +42,7 @@ interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'isAskedFor' | 'stays' |
   lastUse: number | null
 }
 
-export function plannedWorks(db: Database, dayToPlan: DayToPlan, requestedUnits: Set<number>): Planned[] {
+export function plannedWorks(db: Database, dayToPlan: DayToPlan, requestedUnits: Set<number>): PlannedRoomWork[] {
   const { quorlID, flavour, day, isToday, now } = dayToPlan
   const routines = db.all<Routine>(
     'SELECT ID, type, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
@@ -92,7 +92,7 @@ export function plannedWorks(db: Database, dayToPlan: DayToPlan, requestedUnits:
       // leaves today.
       stays: stays.get(room.ID) ?? (wasUsed ? [unknownGuest] : []),
     }
-    const works = routines.flatMap((routine): Planned[] => {
+    const works = routines.flatMap((routine): PlannedRoomWork[] => {
       const settingGroup = { routineID: routine.ID, roomTypeID }
       const work = wantedWork(planned, day, settingGroup, rulesFor.get(`${roomTypeID} ${routine.ID}`) ?? [], labels)
       return work ? [{ ...work, unitID: room.ID, routine, roomTypeID }] : []

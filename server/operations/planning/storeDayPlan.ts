@@ -4,7 +4,7 @@ import type { Database } from '../../core/data/database.ts'
 import { resolveWorkNotifications } from '../works/assignWork.ts'
 import { findWork } from '../works/rows.ts'
 import { writeStatus } from '../works/writeStatus.ts'
-import type { DayToPlan, Planned, Routine } from './plannedWorks.ts'
+import type { DayToPlan, PlannedRoomWork, Routine } from './plannedWorks.ts'
 import type { Rule, WantedWork } from './wantedWorks.ts'
 import { updateCreditsAndPriority } from '../labels/updateCreditsAndPriority.ts'
 
@@ -39,7 +39,7 @@ const keyOf = (work: { unitID: number; routineID: number; roomTypeID: number }) 
  * | Only towels were brought | The room is to be cleaned after all               | yes           |
  * | Cleaned                  | The next guest needs a baby cot (additional task) | no            |
  */
-export function storeDayPlan(db: Database, dayToPlan: DayToPlan, planned: Planned[]) {
+export function storeDayPlan(db: Database, dayToPlan: DayToPlan, planned: PlannedRoomWork[]) {
   const { quorlID, flavour, day, isToday, now } = dayToPlan
   const existing = new Map(
     db
@@ -143,7 +143,7 @@ const isRoomWork = ({ type }: Routine) => type === 'housekeeping' || type === 'i
  * `storeDayPlan()`.
  */
 function mustRepeat(
-  { routine, flags, entries }: Planned,
+  { routine, flags, entries }: PlannedRoomWork,
   existingWork: ExistingWork | undefined,
   room: RoomState,
 ): boolean {

@@ -10,4 +10,4 @@ export interface ReservationSystem {
   bringNews(db: Database): boolean
 }
 
-export const outside: { systems: ReservationSystem[] } = { systems: [{ bringNews: moveListGuests }] }
+export const pmsConnections: { systems: ReservationSystem[] } = { systems: [{ bringNews: moveListGuests }] }

@@ -3,7 +3,7 @@ import type { StayListState, StayProblem } from '../../../api/operations/works/p
 import { foldWords } from '../../../api/texts/words.ts'
 import type { ReadCell, ReadRow, ReadTable } from '../../core/documents/readSheet.ts'
 import { inEachLanguage } from '../../core/texts.ts'
-import { dayOf, type DateOrder } from '../../core/time/dayOf.ts'
+import { parseTypedDate, type DateOrder } from '../../core/time/dayOf.ts'
 
 /** A stay in the imported list. Room and arrival day identify it. */
 export interface ListedStay {
@@ -60,7 +60,7 @@ export const nameKey = (cell: ReadCell) => String(cell).toLowerCase().replace(/\
 const latestYear = 9999 * 366
 
 const readDate = (cell: ReadCell, firstDay: Day, order: DateOrder) =>
-  typeof cell === 'number' && cell < latestYear ? Math.floor(cell) + firstDay : dayOf(String(cell), order)
+  typeof cell === 'number' && cell < latestYear ? Math.floor(cell) + firstDay : parseTypedDate(String(cell), order)
 
 const minutesOfDay = 24 * 60
 

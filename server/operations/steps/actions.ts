@@ -19,7 +19,7 @@ import { findWork, workRef, readUnits, type UnitRow } from '../works/rows.ts'
 import { writeLabels } from '../labels/workLabels.ts'
 
 /** Routes for the actions of users on the works of rooms and machines. */
-export function workActions(app: FastifyInstance) {
+export function workStepRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

@@ -19,7 +19,7 @@ import {
   isFutureDay,
   isMissed,
   hasDayEnded,
-  resolveAttempt,
+  decideOnStep,
   readStepContext,
   type StepContext,
   type StepAttempt,
@@ -41,7 +41,7 @@ export function applyStep(
   if (step === 'delay' || step === 'remove_dnd') return setDnd(db, requested, step, userID, time)
   const attempt: StepAttempt = { step, userID, time, seen }
   const context = readStepContext(db, requested, attempt)
-  const decision = resolveAttempt(attempt, context)
+  const decision = decideOnStep(attempt, context)
   if (decision === 'refused') {
     const isPast = hasDayEnded(db, context.actedOn ?? requested, time)
     if (isPast) throw new HttpError(409, 'This day is over. Today’s rooms are in the list.')

@@ -17,7 +17,7 @@ import { assignedCreditsSql, hasBegun, isAbsentSql, noonOf } from '../planning/d
 import { possibleRecipients } from '../works/recipients.ts'
 import { workRecords } from '../works/records.ts'
 import type { WorkRow } from '../works/rows.ts'
-import { notifyAssignees, notifyAssigned, notifyUnassigned } from '../works/notify.ts'
+import { notifyAssignees, notifyNewAssignee, notifyUnassigned } from '../works/notify.ts'
 import { writeStatus } from '../works/writeStatus.ts'
 
 function requireMember(db: Database, quorlID: number, userID: number) {
@@ -42,7 +42,7 @@ function reassignWorks(db: Database, works: WorkRow[], userID: number | null, ac
     // would take the notification as being about today.
     const startedWorks = works.filter(work => hasBegun(db, work))
     notifyAssignees(db, startedWorks, 'takeOff', actor)
-    if (userID) notifyAssigned(db, startedWorks, userID, actor)
+    if (userID) notifyNewAssignee(db, startedWorks, userID, actor)
     else
       notifyUnassigned(
         db,

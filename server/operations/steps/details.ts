@@ -40,7 +40,7 @@ import {
   addMachineLocations,
   unitRecord,
   type EntryRow,
-  type LabelRow,
+  type WorkLabelRow,
 } from '../works/records.ts'
 import { hasMinibar } from '../minibar/stock.ts'
 import { findUnit, findWork, workRef, followUpOf, type WorkRow } from '../works/rows.ts'
@@ -93,7 +93,7 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
 
   const entryRecord = (entry: EntryRow): WorkEntry => {
     const fromUnitStatus = notesFor(entry.condition, work.day, stays, notesOf)
-    const workLabel = ({ labelID, credits, checklistID }: LabelRow): WorkLabel => ({
+    const workLabel = ({ labelID, credits, checklistID }: WorkLabelRow): WorkLabel => ({
       labelID,
       credits,
       ...checklistWithAnswers(db, readerID, entry, checklistID),
@@ -146,7 +146,7 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
 }
 
 /** Route for the details of a work, with those of the works before and after it. */
-export function details(app: FastifyInstance) {
+export function workDetailRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

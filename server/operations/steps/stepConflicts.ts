@@ -181,7 +181,7 @@ export function readStepContext(db: Database, requested: WorkRow, attempt: StepA
  * - "before": record the cleaning as older than the current state of the room.
  * - "refused": reject it.
  */
-export function resolveAttempt(
+export function decideOnStep(
   { step, userID, time, seen }: StepAttempt,
   { work: { status, userID: assigneeID }, outcome, isOpen, last, dirtyAgain }: StepContext,
 ): 'new' | 'known' | 'before' | 'refused' {

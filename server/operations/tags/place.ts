@@ -14,7 +14,7 @@ import { todayIn } from '../works/days.ts'
 import { planDay } from '../planning/planDay.ts'
 import { findArrivingStay, reservationRecord, staysOn, unitRecord, workRecords } from '../works/records.ts'
 import { workRightsOn } from '../works/openWork.ts'
-import { reachIn } from '../rights.ts'
+import { workAccessIn } from '../rights.ts'
 import { worksInRoom, type UnitRow } from '../works/rows.ts'
 
 /** Maximum number of tasks in each list. More would hide what matters. */
@@ -80,7 +80,7 @@ export function placeRecord(
     quorlID,
     locationID,
   )
-  const reach = reachIn(db, session.userID, quorlID, 'housekeeping')
+  const reach = workAccessIn(db, session.userID, quorlID, 'housekeeping')
   if (!unit || !reach.own) return { ...place, works: [] }
   const today = todayIn(db, quorlID)
   planDay(db, quorlID, 'housekeeping', today)

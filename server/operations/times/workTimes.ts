@@ -74,7 +74,7 @@ const hasRoomsToday = (db: Database, userID: number, quorlID: number) =>
   )
 
 /** Routes for working times and breaks. */
-export function workTimes(app: FastifyInstance) {
+export function workTimeRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post('/workTime/workTime.json', (request): OwnTimes => {

@@ -5,7 +5,7 @@ import type { ActionType } from '../../entries/notifications/actionTypes.ts'
 import { requestAction, notify, type EntryActivity } from '../../entries/notifications/notify.ts'
 import { excerpt } from '../../entries/richText.ts'
 import { resolveWorkNotifications } from './assignWork.ts'
-import { reachIn } from '../rights.ts'
+import { workAccessIn } from '../rights.ts'
 import { findUnit, workRef, type WorkRow } from './rows.ts'
 
 const entryOf = (work: WorkRow) => ({ ...workRef(work), quorlID: work.quorlID })
@@ -32,7 +32,7 @@ export function presentManagers(db: Database, quorlID: number, flavour: Flavour)
       flavour,
       unixNow(),
     )
-    .map(member => ({ ...member, ...reachIn(db, member.userID, quorlID, flavour) }))
+    .map(member => ({ ...member, ...workAccessIn(db, member.userID, quorlID, flavour) }))
     .filter(({ manage }) => manage)
   const present = managers.filter(({ isThere }) => isThere)
   const regularManagers = present.filter(({ administrate, isHelper }) => administrate || isHelper)
@@ -56,7 +56,7 @@ function requestActionOn(
   if (first) requestAction(db, { entry: entryOf(first), action, userID, text: namesOf(db, works), time }, people)
 }
 
-export const notifyAssigned = (db: Database, works: WorkRow[], userID: number, actor: Actor) =>
+export const notifyNewAssignee = (db: Database, works: WorkRow[], userID: number, actor: Actor) =>
   requestActionOn(db, works, 'assign', [userID], actor)
 
 /** Notifies the managers that these works are unassigned. */

@@ -6,11 +6,11 @@ import { HttpError } from '../../core/httpError.ts'
 import { idSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { assigneeAt } from './assignWork.ts'
-import { reachIn, workRights, type Reach, type WorkRights } from '../rights.ts'
+import { workAccessIn, workRights, type WorkAccess, type WorkRights } from '../rights.ts'
 import { findWork, type WorkRow } from './rows.ts'
 
 export function workRightsOn(db: Database, work: WorkRow, userID: number): WorkRights {
-  const reach = reachIn(db, userID, work.quorlID, work.flavour)
+  const reach = workAccessIn(db, userID, work.quorlID, work.flavour)
   // Users who no longer have a room, because it was just reassigned, may still see what happens there. An unassigned
   // inspection is open to all internal users, and so is the cleaning before it.
   const part = db.get(
@@ -54,7 +54,7 @@ export function openAvailableWork(asker: RequestContext, ID: Id, time = unixNow(
   const { userID } = sessionOf(asker)
   const work = findWork(db, Number(ID))
   if (work?.userID && !workRightsOn(db, work, userID).read) {
-    const { own, isOfHouse } = reachIn(db, userID, work.quorlID, work.flavour)
+    const { own, isOfHouse } = workAccessIn(db, userID, work.quorlID, work.flavour)
     if (own && isOfHouse) {
       if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Somebody else has taken this already')
       requireQuorl(asker, work.quorlID)
@@ -78,10 +78,10 @@ export function requireWorkAccess(
   asker: RequestContext,
   quorlID: Id,
   flavour: Flavour,
-  may: keyof Reach = 'own',
+  may: keyof WorkAccess = 'own',
 ): number {
   const allowedQuorlID = requireQuorl(asker, quorlID)
-  if (!reachIn(asker.server.db, sessionOf(asker).userID, allowedQuorlID, flavour)[may]) {
+  if (!workAccessIn(asker.server.db, sessionOf(asker).userID, allowedQuorlID, flavour)[may]) {
     throw new HttpError(403, 'You are not allowed to do this.')
   }
   return allowedQuorlID
@@ -95,7 +95,7 @@ export function requireOverviewAccess(asker: RequestContext, quorlID: Id): { quo
   const allowedQuorlID = requireQuorl(asker, quorlID)
   const { userID } = sessionOf(asker)
   const flavours = (['housekeeping', 'ppm'] as const).filter(
-    candidate => reachIn(asker.server.db, userID, allowedQuorlID, candidate).all,
+    candidate => workAccessIn(asker.server.db, userID, allowedQuorlID, candidate).all,
   )
   if (!flavours.length) throw new HttpError(403, 'You are not allowed to do this.')
   return { quorlID: allowedQuorlID, flavours }

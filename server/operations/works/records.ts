@@ -44,7 +44,7 @@ export interface EntryRow {
   checklistID: number | null
 }
 
-export interface LabelRow {
+export interface WorkLabelRow {
   entryID: number
   labelID: number
   checklistID: number | null
@@ -60,7 +60,7 @@ export const entriesOf = (db: Database, workIDs: number[]) =>
   )
 
 export const labelsOf = (db: Database, entries: Pick<EntryRow, 'ID'>[]) =>
-  db.all<LabelRow>(
+  db.all<WorkLabelRow>(
     `SELECT entryID, labelID, checklistID, credits FROM labelsOfEntries
      WHERE entryID IN (SELECT value FROM json_each(?)) AND choice != 'off'`,
     listOf(entries.map(({ ID }) => ID)),
@@ -124,7 +124,7 @@ export const createNotesReader = (db: Database, quorlID: number) => {
 }
 
 /** The progress of the checklists, by work ID. */
-export function checklistMetas(db: Database, entries: EntryRow[], labels: LabelRow[]): Map<number, ChecklistMeta> {
+export function checklistMetas(db: Database, entries: EntryRow[], labels: WorkLabelRow[]): Map<number, ChecklistMeta> {
   const workOf = new Map(entries.map(({ ID, workID }) => [ID, workID]))
   const lists = [
     ...entries.map(({ workID, checklistID }) => ({ workID, checklistID })),

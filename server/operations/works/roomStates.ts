@@ -2,13 +2,13 @@ import type { RoomStates } from '../../../api/roomStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { productsOf } from '../../core/org/tools.ts'
 import { unitRecord } from './records.ts'
-import { reachIn } from '../rights.ts'
+import { workAccessIn } from '../rights.ts'
 import type { UnitRow } from './rows.ts'
 
 /** Returns the states of the guest rooms at these locations, as far as the user has access to housekeeping there. */
 export function roomStates(db: Database, userID: number, quorlIDs: number[], locationIDs: number[]) {
   const accessibleIDs = quorlIDs.filter(
-    ID => productsOf(db, ID).includes('housekeeping') && reachIn(db, userID, ID, 'housekeeping').own,
+    ID => productsOf(db, ID).includes('housekeeping') && workAccessIn(db, userID, ID, 'housekeeping').own,
   )
   const rooms = db.all<UnitRow>(
     `SELECT * FROM workUnits WHERE quorlID IN (SELECT value FROM json_each(?)) AND type = 'location'

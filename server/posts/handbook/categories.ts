@@ -7,7 +7,7 @@ import { quorlsWithArea } from '../../core/org/rights.ts'
 import { readTrees } from '../../core/org/trees.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { idSchema, optionalIdSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
-import { categoryErrors, treeEditor } from '../../entries/trees/treeEditor.ts'
+import { categoryErrors, treeEditRoutes } from '../../entries/trees/treeEditor.ts'
 import { copyRulesDown, visibleCategories, updateCategoryRights } from './categoryTree.ts'
 import { moveWikiPages } from './wikiRows.ts'
 
@@ -29,7 +29,7 @@ const ownRules = (body: ChangeCategoryRequest): Partial<HandbookCategory> => ({
 })
 
 /** Routes for the categories of the handbook, which define who may read, edit and approve articles. */
-export function categories(app: FastifyInstance) {
+export function handbookCategoryRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.get('/handbook/categories', (request, reply) => {
@@ -51,7 +51,7 @@ export function categories(app: FastifyInstance) {
     )
   })
 
-  const editor = treeEditor(app, {
+  const editor = treeEditRoutes(app, {
     tree: 'handbookCats',
     right: () => ['handbook', 'category'],
     errors: categoryErrors,

@@ -9,7 +9,7 @@ import { titleSortKey } from '../../../api/texts/words.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isAdmin } from '../../core/org/rights.ts'
 import { sessionOf } from '../../core/org/access.ts'
-import { editConflict, HttpError } from '../../core/httpError.ts'
+import { outdatedVersionError, HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { recordChange } from '../../entries/editing/edits.ts'
@@ -29,7 +29,7 @@ const oneArticle = { articleID: idSchema }
 const yesOrNo = [true, false, 1, 0, '1', '0']
 
 /** Routes for approving or declining new versions and deletions. */
-export function decisions(app: FastifyInstance) {
+export function articleDecisionRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(
@@ -50,7 +50,7 @@ export function decisions(app: FastifyInstance) {
       if (version?.approval !== 'pending') throw new HttpError(409, 'This has been decided already')
       // The author may have changed the version since the approver has loaded it.
       const readTime = versionTime ?? findReader(db, articleRef(article), userID)?.readTime ?? 0
-      if (readTime < version.createTime) throw editConflict()
+      if (readTime < version.createTime) throw outdatedVersionError()
       db.transaction(() => {
         // Other forms that are open for this article are based on the previous version, so saving them must cause an
         // edit conflict.

@@ -34,7 +34,7 @@ const withPictures = (html: string, sent: Set<string | undefined>) =>
   )
 
 /** Route that sends the published version of an article to any email addresses. */
-export function emailArticles(app: FastifyInstance) {
+export function articleEmailRoutes(app: FastifyInstance) {
   const { db, settings } = app
   const form = objectSchema<SendArticleRequest>({
     articleID: idSchema,

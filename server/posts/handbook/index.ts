@@ -5,31 +5,31 @@ import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { pdfRoute } from '../../entries/reports/reportRoutes.ts'
 import { articlePdf } from './articlePdf.ts'
-import { categories } from './categories.ts'
-import { decisions } from './decisions.ts'
-import { emailArticles } from './email.ts'
-import { importArticles } from './import/import.ts'
-import { languageGroups } from './languageGroups.ts'
-import { articleList } from './list.ts'
-import { moveSelection } from './move.ts'
-import { saveArticles } from './save.ts'
-import { singleArticles } from './single.ts'
+import { handbookCategoryRoutes } from './categories.ts'
+import { articleDecisionRoutes } from './decisions.ts'
+import { articleEmailRoutes } from './email.ts'
+import { articleImportRoutes } from './import/import.ts'
+import { languageGroupRoutes } from './languageGroups.ts'
+import { articleListRoutes } from './list.ts'
+import { articleMoveRoutes } from './move.ts'
+import { articleSaveRoutes } from './save.ts'
+import { singleArticleRoutes } from './single.ts'
 import { maintainHandbook } from './maintainHandbook.ts'
-import { versions } from './versions.ts'
-import { wikiImport } from './import/wikiRoutes.ts'
+import { articleVersionRoutes } from './versions.ts'
+import { wikiImportRoutes } from './import/wikiRoutes.ts'
 
 const routes = [
-  articleList,
-  categories,
-  decisions,
-  emailArticles,
-  importArticles,
-  languageGroups,
-  moveSelection,
-  saveArticles,
-  singleArticles,
-  versions,
-  wikiImport,
+  articleListRoutes,
+  handbookCategoryRoutes,
+  articleDecisionRoutes,
+  articleEmailRoutes,
+  articleImportRoutes,
+  languageGroupRoutes,
+  articleMoveRoutes,
+  articleSaveRoutes,
+  singleArticleRoutes,
+  articleVersionRoutes,
+  wikiImportRoutes,
 ]
 
 /** The handbook: articles with versions, in categories that define who may read, edit and approve them. */

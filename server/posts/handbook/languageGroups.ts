@@ -51,7 +51,7 @@ export function joinGroup(request: FastifyRequest, article: ArticleRow, groupID:
 }
 
 /** Routes for articles in several languages. */
-export function languageGroups(app: FastifyInstance) {
+export function languageGroupRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post('/article/getAvailableLanguages', (): Answer & { languages: typeof articleLanguages } => ({

@@ -78,7 +78,7 @@ const categoryRows = (db: Database, nodes: Node[], known: Set<number>) =>
  * Routes for the contents of a category: its subcategories and articles. Users with several handbooks start with a list
  * of those.
  */
-export function articleList(app: FastifyInstance) {
+export function articleListRoutes(app: FastifyInstance) {
   const { db } = app
 
   function list(request: FastifyRequest, filters: HandbookListRequest): HandbookListAnswer {

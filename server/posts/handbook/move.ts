@@ -12,7 +12,7 @@ import { articleRights, mayRead, relationTo, writesInCategory } from './rights.t
 import { articleRef, articleRow } from './rows.ts'
 
 /** Moves several articles and categories, and returns those that the user may not move. */
-export function moveSelection(app: FastifyInstance) {
+export function articleMoveRoutes(app: FastifyInstance) {
   const { db } = app
   const items = { type: 'object', maxProperties: 2001 }
 

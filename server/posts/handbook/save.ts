@@ -78,7 +78,7 @@ function writePeople(
 }
 
 /** Routes for saving articles, including the content of templates and drafts. */
-export function saveArticles(app: FastifyInstance) {
+export function articleSaveRoutes(app: FastifyInstance) {
   const { db } = app
 
   function save(request: FastifyRequest<Body>, quorlID: number, previous?: ArticleRow): SaveArticleAnswer {

@@ -8,7 +8,7 @@ import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { editingOf } from '../../entries/editing/editLocks.ts'
-import { remind } from '../../entries/notifications/notify.ts'
+import { remindInBatches } from '../../entries/notifications/notify.ts'
 import { markEntryRead, setReaderFlag } from '../../entries/readers.ts'
 import { approvalsNeeded, nextReview } from './approvals.ts'
 import { articleEntry } from './articleKind.ts'
@@ -22,7 +22,7 @@ import { markVersionRead } from './versionReaders.ts'
 import { articlePermissions } from './permissions.ts'
 
 /** Routes for a single article. */
-export function singleArticles(app: FastifyInstance) {
+export function singleArticleRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.get<ByID & { Querystring: { background?: string } }>('/article.json/:ID', (request): ArticleAnswer => {
@@ -82,7 +82,7 @@ export function singleArticles(app: FastifyInstance) {
       const current = versionRow(db, article.currentID)!
       // Skip users who have read the article since the list of those who haven't was loaded.
       const isAsked = (ID: number) => !hasRead(db, article, current, ID) && mayRead(db, article.ID, ID)
-      await remind(db, entryActivity, request.body.unreadID.map(Number), isAsked)
+      await remindInBatches(db, entryActivity, request.body.unreadID.map(Number), isAsked)
       return { success: true }
     },
   )

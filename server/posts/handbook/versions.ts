@@ -47,7 +47,7 @@ function changedFiles(previous: AttachmentRecord[], current: AttachmentRecord[])
 }
 
 /** Routes for the versions of an article, their differences, and who has read them. */
-export function versions(app: FastifyInstance) {
+export function articleVersionRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post<ByID & { Body: ArticleVersionsRequest }>(

@@ -78,7 +78,7 @@ const queuedSql = `guestMessages JOIN comments ON comments.ID = commentID JOIN c
   WHERE sent IS NULL AND error IS NULL`
 
 /** Sends the messages of the staff to guests: one after the other for each guest, independently of other guests. */
-export function guestChats(app: FastifyInstance) {
+export function guestChatRoutes(app: FastifyInstance) {
   const { db } = app
   /** Handovers for which a message is being sent. */
   const sending = new Set<number>()

@@ -1,12 +1,12 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../../checklists/routes.ts'
-import { guestChats } from './chat.ts'
+import { guestChatRoutes } from './chat.ts'
 import { handoverChecklists } from './checklist.ts'
-import { partners } from './partners.ts'
+import { partnerRoutes } from './partners.ts'
 
 /** Registers the routes that only handovers have: for checklists, partners, and chats with guests. */
 export function handoverParts(app: FastifyInstance) {
   checklistRoutes(app, handoverChecklists)
-  partners(app)
-  guestChats(app)
+  partnerRoutes(app)
+  guestChatRoutes(app)
 }

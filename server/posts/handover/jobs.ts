@@ -1,6 +1,6 @@
 import type { ApiAction, ApiActionResult, ApiField, DoActionRequest, JobStatus } from '../../../api/posts/handovers.ts'
 import type { Database } from '../../core/data/database.ts'
-import { editConflict, HttpError } from '../../core/httpError.ts'
+import { outdatedVersionError, HttpError } from '../../core/httpError.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { cleanHtml, hasContent } from '../../entries/richText.ts'
 import { optionsOf, postRow, type PostRow } from '../rows.ts'
@@ -94,7 +94,7 @@ export function createJob(
     actionName,
     Number(lastJobID ?? Number.MAX_SAFE_INTEGER),
   )
-  if (isDone) throw editConflict()
+  if (isDone) throw outdatedVersionError()
   const { label } = action
   return (
     pending?.ID ??

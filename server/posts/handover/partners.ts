@@ -16,7 +16,7 @@ import { withTimeout, FinalRejection, externalSystems } from './partnerConnector
 const maxWaitMs = 20_000
 
 /** Routes for the actions that external partners carry out for a handover. */
-export function partners(app: FastifyInstance) {
+export function partnerRoutes(app: FastifyInstance) {
   const { db } = app
   const open = (request: Parameters<typeof sessionOf>[0], ID: Id = 0) =>
     requireEntry(request, { kind: 'handover', ID: Number(ID), dayID: 0 })

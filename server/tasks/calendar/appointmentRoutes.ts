@@ -16,14 +16,14 @@ import { markEntryRead, setMuted } from '../../entries/readers.ts'
 import { occurrenceKeySchema, deleteBody, type OccurrenceKey } from '../requireTask.ts'
 import { answerInvitation } from './invitations.ts'
 import { appointmentsIn, periodOf } from './month.ts'
-import { openAppointment, openAppointmentFor } from './requireAppointment.ts'
+import { openAppointment, requireAppointmentRight } from './requireAppointment.ts'
 import { calendarEvent, updatesOf } from './record.ts'
 import { findAnyOccurrence, laterOccurrences, appointmentRef } from './rows.ts'
 import { appointmentSeries } from './series.ts'
 import { notifyOfDeletion } from './notify.ts'
 
 /** Routes for existing appointments: month, details, answers, deleting and muting. */
-export function calendar2(app: FastifyInstance) {
+export function singleAppointmentRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(
@@ -80,7 +80,7 @@ export function calendar2(app: FastifyInstance) {
 
   app.post('/calendar2/delete', { schema: { body: deleteBody } }, (request): Answer => {
     const { editMode, ...place } = request.body.editOptions
-    const day = openAppointmentFor('manage', request, place)
+    const day = requireAppointmentRight('manage', request, place)
     db.transaction(() => {
       // The earlier occurrences change, too: their rule now ends before this one.
       if (editMode === 'future') recordChange(request, appointmentRef(day))

@@ -13,10 +13,10 @@ import { mayRead, rightsOn } from './rights.ts'
 import {
   occurrenceOfVersion,
   findAnyOccurrence,
-  findDay,
+  findAppointmentOccurrence,
   notificationHead,
   selectWithoutText,
-  type AppointmentDay,
+  type AppointmentOccurrence,
 } from './rows.ts'
 import { appointmentSeries } from './series.ts'
 import { forGuests, commentAudience } from './notify.ts'
@@ -24,7 +24,7 @@ import { forGuests, commentAudience } from './notify.ts'
 const type = 'CALENDAR'
 
 const hiddenDays = (db: Database, IDs: number[]) =>
-  IDs.flatMap(ID => findDay(db, ID, 0) ?? []).filter(day => day.isTemplate)
+  IDs.flatMap(ID => findAppointmentOccurrence(db, ID, 0) ?? []).filter(day => day.isTemplate)
 
 /**
  * Returns the next occurrence for users who have unread notifications about the whole series. Usually there are none.
@@ -43,12 +43,12 @@ function nextAfter(db: Database, { ID, dayID }: Pick<Entry, 'ID' | 'dayID'>, tim
     ID,
     time,
   )
-  const day = next && findDay(db, ID, next.dayID)
+  const day = next && findAppointmentOccurrence(db, ID, next.dayID)
   const userIDs = unread.map(({ userID }) => userID)
   return day && { dayID: day.dayID, text: beginning(day.text), people: invitedUsers(db, day, userIDs) }
 }
 
-function entryOf(db: Database, day: AppointmentDay): Entry {
+function entryOf(db: Database, day: AppointmentOccurrence): Entry {
   const { taskID, dayID, eventID, quorlID, createrID, createTime } = day
   return {
     kind: 'calendar',

@@ -3,7 +3,7 @@ import type { SearchItem, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
 import { appointmentRow } from './record.ts'
 import { invitationsOf } from './invitations.ts'
-import { readDays } from './rows.ts'
+import { readAppointmentOccurrences } from './rows.ts'
 
 interface Row {
   ID: number
@@ -68,14 +68,14 @@ export const calendarSearch: Searchable = {
     return day?.dayID ?? dayID
   },
   listRecords: (db, userID, entries) =>
-    readDays(db, idsOf(entries)).map(day =>
+    readAppointmentOccurrences(db, idsOf(entries)).map(day =>
       appointmentRow({
         ...day,
         ownState: invitationsOf(db, day).find(invitation => invitation.userID === userID)?.state,
       }),
     ),
   hitFields: (db, entries) =>
-    readDays(db, idsOf(entries)).map(({ startTime, endTime, isAllDay }) => ({
+    readAppointmentOccurrences(db, idsOf(entries)).map(({ startTime, endTime, isAllDay }) => ({
       startTime,
       endTime,
       isAllDay: !!isAllDay,

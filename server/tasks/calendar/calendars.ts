@@ -52,18 +52,18 @@ function calendarRecords(db: Database, userID: number, quorlIDs: number[]): Cale
   const open = quorlsWithArea(db, userID, quorlIDs, 'noCalendar')
   const writable = writableQuorls(db, userID, open)
   createPersonalCalendar(db, userID, writable)
-  const calendars = db.all<VisibleCalendar>(
+  const calendarListRoutes = db.all<VisibleCalendar>(
     `${visibleCalendarsSql} AND quorlID IN (SELECT value FROM json_each(?2)) ORDER BY userID IS NULL, ID`,
     userID,
     JSON.stringify(open),
   )
   const members = db.all<MemberRow>(
     'SELECT calendarID, userID, groupID, isEditor FROM calendarMembers WHERE calendarID IN (SELECT value FROM json_each(?))',
-    JSON.stringify(calendars.map(({ ID }) => ID)),
+    JSON.stringify(calendarListRoutes.map(({ ID }) => ID)),
   )
   const byCalendar = Map.groupBy(members, ({ calendarID }) => calendarID)
   const { name: ownName } = db.get<{ name: string }>('SELECT name FROM users WHERE ID = ?', userID)!
-  return calendars.map(calendar => ({
+  return calendarListRoutes.map(calendar => ({
     ID: calendar.ID,
     name: calendar.userID ? ownName : calendar.name,
     color: calendar.color,

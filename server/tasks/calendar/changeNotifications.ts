@@ -1,6 +1,6 @@
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { ActionType } from '../../entries/notifications/actionTypes.ts'
-import type { Answers, SnapshotDay } from './snapshot.ts'
+import type { Answers, OccurrenceSnapshot } from './snapshot.ts'
 import { isMoved, isOver } from './times.ts'
 
 /*
@@ -27,29 +27,29 @@ import { isMoved, isOver } from './times.ts'
  */
 
 /** A notification about one occurrence. */
-export interface News {
+export interface AppointmentNotification {
   userID: number
   action: ActionType
-  day: SnapshotDay
+  day: OccurrenceSnapshot
   /** Whether the user had answered the invitation that they lose. */
   hasAnswered?: boolean
 }
 
 /** An occurrence before and after the change. */
-export interface Pair {
-  was?: SnapshotDay
-  now?: SnapshotDay
+export interface OccurrenceChange {
+  was?: OccurrenceSnapshot
+  now?: OccurrenceSnapshot
   /** If the occurrence was deleted: another one that is now at its time. */
-  replacement?: SnapshotDay
+  replacement?: OccurrenceSnapshot
 }
 
 export interface Change {
-  pairs: Pair[]
+  pairs: OccurrenceChange[]
   mode: EditMode
   /** The answers to the invitations before the change. */
   answers: Answers
   /** The edited occurrence, or the next one if that has ended. Users are notified of every change to it. */
-  main?: Pair
+  main?: OccurrenceChange
   /** Only the invited users have changed, so those who were invited before aren't notified. */
   hasOnlyNewGuests?: boolean
   /** New creators of the appointment. They have already been notified of this role. */
@@ -67,7 +67,7 @@ const laterVariants: Partial<Record<ActionType, ActionType>> = {
  * Compares each occurrence before and after the change. Existing occurrences come first, in their order, then the
  * deleted ones.
  */
-export function pairsOf(before: SnapshotDay[], after: SnapshotDay[]): Pair[] {
+export function occurrenceChanges(before: OccurrenceSnapshot[], after: OccurrenceSnapshot[]): OccurrenceChange[] {
   const were = new Map(before.map(was => [was.eventID, was]))
   const existingIDs = new Set(after.map(now => now.eventID))
   const byStart = new Map(after.map(now => [now.begins, now]))
@@ -77,19 +77,19 @@ export function pairsOf(before: SnapshotDay[], after: SnapshotDay[]): Pair[] {
   ]
 }
 
-const hasMoved = ({ was, now }: Pair) => !!was && !!now && isMoved(was, now)
+const hasMoved = ({ was, now }: OccurrenceChange) => !!was && !!now && isMoved(was, now)
 
-export const isAskedAgain = (pair: Pair): boolean =>
+export const isAskedAgain = (pair: OccurrenceChange): boolean =>
   hasMoved(pair) && pair.now!.settings.hasParticipation && !isOver(pair.now!)
 
 /** The fields whose changes matter to users who only come to this occurrence. */
 const relevantFields = ['title', 'text', 'locationID', 'locExtra', 'startTime', 'endTime'] as const
 
-const hasRelevantChange = ({ was, now }: Pair) =>
+const hasRelevantChange = ({ was, now }: OccurrenceChange) =>
   !!was && !!now && !isOver(was) && relevantFields.some(name => was[name] !== now[name])
 
 /** Returns one pair for each group of occurrences with the same change for the same users. */
-const distinctPairs = <One extends Pair>(pairs: One[]): One[] =>
+const distinctPairs = <One extends OccurrenceChange>(pairs: One[]): One[] =>
   [
     ...Map.groupBy(pairs, pair =>
       [...[pair.was, pair.now, pair.replacement].map(day => day?.people.number), hasMoved(pair)].join(),
@@ -97,22 +97,22 @@ const distinctPairs = <One extends Pair>(pairs: One[]): One[] =>
   ].map(([first]) => first!)
 
 /** Returns the last occurrence for each group of users. This is enough to see whether a user has later ones. */
-function lastOccurrences(pairs: Pair[]): SnapshotDay[] {
+function lastOccurrences(pairs: OccurrenceChange[]): OccurrenceSnapshot[] {
   const existing = pairs
     .flatMap(({ now }) => now ?? [])
     .toSorted((occurrence, other) => occurrence.begins - other.begins)
   return [...new Map(existing.map(day => [day.people, day])).values()]
 }
 
-const isFor = (userID: number, { createrID, people }: SnapshotDay) => createrID === userID || people.invited.has(userID)
-const concerns = (userID: number, day: SnapshotDay) => isFor(userID, day) || day.people.followers.has(userID)
-const concernedBy = ({ createrID, people }: SnapshotDay) => [createrID, ...people.invited, ...people.followers]
+const isFor = (userID: number, { createrID, people }: OccurrenceSnapshot) => createrID === userID || people.invited.has(userID)
+const concerns = (userID: number, day: OccurrenceSnapshot) => isFor(userID, day) || day.people.followers.has(userID)
+const concernedBy = ({ createrID, people }: OccurrenceSnapshot) => [createrID, ...people.invited, ...people.followers]
 
 /**
  * Returns who is notified of an occurrence. For the creator and observers, the settings only apply to new appointments:
  * they are always notified of changes.
  */
-function usersToNotify({ createrID, people, settings }: SnapshotDay, isNew: boolean) {
+function usersToNotify({ createrID, people, settings }: OccurrenceSnapshot, isNew: boolean) {
   const { createCreater, createRecipient = true, createSubscriber = true } = settings.notificationConfig
   return new Set([
     ...(createCreater || !isNew ? [createrID] : []),
@@ -121,7 +121,7 @@ function usersToNotify({ createrID, people, settings }: SnapshotDay, isNew: bool
   ])
 }
 
-function newsOfDays({ pairs, mode, main, hasOnlyNewGuests, newCreators }: Change): News[] {
+function newsOfDays({ pairs, mode, main, hasOnlyNewGuests, newCreators }: Change): AppointmentNotification[] {
   const isNew = !pairs.some(pair => pair.was)
   const [notifiedOfMove, notifiedUsers] = [new Set<number>(), new Set(newCreators)]
   const last = lastOccurrences(pairs)
@@ -145,14 +145,14 @@ function newsOfDays({ pairs, mode, main, hasOnlyNewGuests, newCreators }: Change
       if (!action || notified.has(userID)) return []
       notified.add(userID)
       notifiedUsers.add(userID)
-      const isLater = (day: SnapshotDay) => day.begins > now.begins && concerns(userID, day)
+      const isLater = (day: OccurrenceSnapshot) => day.begins > now.begins && concerns(userID, day)
       const isOfAllLater = mode === 'future' && !isOver(now) && last.some(isLater)
       return { userID, action: (isOfAllLater && laterVariants[action]) || action, day: now }
     })
   })
 }
 
-type PreviousPair = Pair & { was: SnapshotDay }
+type PreviousPair = OccurrenceChange & { was: OccurrenceSnapshot }
 
 /**
  * Whether a user has lost an occurrence. If another one is at its time now, only users who were invited to the previous
@@ -167,7 +167,7 @@ const isLostTo = (userID: number, { was, now, replacement }: PreviousPair) => {
  * Returns which users have lost which future occurrences. Users with the same losses are grouped, since thousands of
  * users may lose the same hundreds of occurrences.
  */
-function lossesOf(pairs: Pair[]): { people: number[]; lost: PreviousPair[] }[] {
+function lossesOf(pairs: OccurrenceChange[]): { people: number[]; lost: PreviousPair[] }[] {
   const previous = pairs
     .filter((pair): pair is PreviousPair => !!pair.was && !isOver(pair.was))
     .toSorted((pair, other) => pair.was.begins - other.was.begins)
@@ -181,7 +181,7 @@ function lossesOf(pairs: Pair[]): { people: number[]; lost: PreviousPair[] }[] {
  * Returns the notifications about lost occurrences. `notifiedUsers` are the users who are also notified that the series
  * has changed.
  */
-function newsOfLosses({ pairs, answers }: Change, notifiedUsers: Set<number>): News[] {
+function newsOfLosses({ pairs, answers }: Change, notifiedUsers: Set<number>): AppointmentNotification[] {
   const last = lastOccurrences(pairs)
   return lossesOf(pairs).flatMap(({ people, lost }) => {
     const answered = lost.filter(({ was }) => answers.has(was.eventID))
@@ -205,7 +205,7 @@ function newsOfLosses({ pairs, answers }: Change, notifiedUsers: Set<number>): N
   })
 }
 
-export function newsOf(change: Change): News[] {
+export function appointmentNotifications(change: Change): AppointmentNotification[] {
   const ofDays = newsOfDays(change)
   const notifiedUsers = new Set([...(change.newCreators ?? []), ...ofDays.map(item => item.userID)])
   // Notifications about existing occurrences come last, since the notification that is sent last is shown first.

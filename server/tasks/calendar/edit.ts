@@ -14,7 +14,7 @@ import { hasPeople, newCreater, usersIn } from '../people.ts'
 import { openAppointment } from './requireAppointment.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor, calendarRights, mayCreate, mayRead, rightsOn } from './rights.ts'
-import { optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
+import { optionsOf, appointmentRef, type AppointmentOccurrence } from './rows.ts'
 import { parseAppointmentInput, type AppointmentInput } from './formInput.ts'
 import { appointmentSeries } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
@@ -39,7 +39,7 @@ function requireCalendar(
   userID: number,
   quorlID: number,
   input: AppointmentInput,
-  previous?: AppointmentDay,
+  previous?: AppointmentOccurrence,
 ) {
   if (input.calendarID === (previous?.calendarID ?? null) && (previous || input.isTemplate)) return
   const calendar = input.calendarID ? calendarFor(db, userID, input.calendarID) : undefined
@@ -58,7 +58,7 @@ function requireRecipients(db: Database, quorlID: number, { options, isTemplate 
 }
 
 /** Route that creates and edits appointments, including the content of templates and drafts. */
-export function editAppointments(app: FastifyInstance) {
+export function appointmentEditRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post<{ Body: AppointmentEditRequest }>(
@@ -88,7 +88,7 @@ export function editAppointments(app: FastifyInstance) {
     }
   }
 
-  function create(request: Request, quorlID: number, input: AppointmentInput): AppointmentDay {
+  function create(request: Request, quorlID: number, input: AppointmentInput): AppointmentOccurrence {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
     // Drafts don't need the permission to create appointments: users who may edit appointments need them, too, and
@@ -106,7 +106,7 @@ export function editAppointments(app: FastifyInstance) {
     return day
   }
 
-  function change(request: Request, day: AppointmentDay, input: AppointmentInput): AppointmentDay {
+  function change(request: Request, day: AppointmentOccurrence, input: AppointmentInput): AppointmentOccurrence {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
     const rights = rightsOn(db, day, userID)

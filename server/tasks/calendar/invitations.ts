@@ -6,8 +6,8 @@ import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import type { ActionType } from '../../entries/notifications/actionTypes.ts'
 import { invitedUsers } from './people.ts'
 import { rightsOn } from './rights.ts'
-import { answersOf, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
-import { remind, notifyOfAnswer } from './notify.ts'
+import { answersOf, optionsOf, appointmentRef, type AppointmentOccurrence } from './rows.ts'
+import { remindInvited, notifyOfAnswer } from './notify.ts'
 import { isOver } from './times.ts'
 
 type OwnAction = Exclude<ParticipationAction, 'remind'>
@@ -46,7 +46,7 @@ export function offeredActions(
 }
 
 /** Returns all users who are asked whether they will attend, with their answers. */
-export function invitationsOf(db: Database, day: AppointmentDay) {
+export function invitationsOf(db: Database, day: AppointmentOccurrence) {
   if (!optionsOf(day).hasParticipation || day.isTemplate) return []
   const answers = answersOf(db, day)
   const invited = day.isKept && isOver(day) ? [...answers.keys()] : invitedUsers(db, day)
@@ -58,7 +58,7 @@ export function invitationsOf(db: Database, day: AppointmentDay) {
 }
 
 /** Stores who was invited to an appointment that has ended, since its groups may change later. */
-export function storeInvited(db: Database, { eventID, createTime }: AppointmentDay, invited: number[]) {
+export function storeInvited(db: Database, { eventID, createTime }: AppointmentOccurrence, invited: number[]) {
   const people = JSON.stringify(invited)
   db.run(
     'DELETE FROM appointmentAnswers WHERE eventID = ? AND userID NOT IN (SELECT value FROM json_each(?))',
@@ -81,7 +81,7 @@ const minReminderIntervalSeconds = secondsPerMinute
 /** Stores the answer to an invitation, or reminds another user to answer. Call this inside a transaction. */
 export function answerInvitation(
   db: Database,
-  day: AppointmentDay,
+  day: AppointmentOccurrence,
   userID: number,
   action: ParticipationAction,
   invitedID: number,
@@ -107,7 +107,7 @@ export function answerInvitation(
       invitedID,
       unixNow() - minReminderIntervalSeconds,
     )
-    if (!wasReminded) remind(db, day, userID, [invitedID])
+    if (!wasReminded) remindInvited(db, day, userID, [invitedID])
     return
   }
   db.run(

@@ -2,7 +2,7 @@ import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import type { ActionType } from '../../entries/notifications/actionTypes.ts'
-import { notifyRemoved, notifyRemovedTo } from '../../entries/notifications/tombstones.ts'
+import { notifyRemoved, notifyAllRemoved } from '../../entries/notifications/tombstones.ts'
 import {
   recordActivity,
   requestAction,
@@ -13,13 +13,13 @@ import {
 } from '../../entries/notifications/notify.ts'
 import { beginning } from '../../entries/richText.ts'
 import { responsibleUsers } from '../people.ts'
-import { isAskedAgain, newsOf, pairsOf, type Change, type News, type Pair } from './changeNotifications.ts'
+import { isAskedAgain, appointmentNotifications, occurrenceChanges, type Change, type AppointmentNotification, type OccurrenceChange } from './changeNotifications.ts'
 import { observersOf, invitedUsers } from './people.ts'
-import { answersTo, takeSnapshot, visibleContent, type SnapshotDay } from './snapshot.ts'
-import { answersOf, notificationHead, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
+import { answersTo, takeSnapshot, visibleContent, type OccurrenceSnapshot } from './snapshot.ts'
+import { answersOf, notificationHead, optionsOf, appointmentRef, type AppointmentOccurrence } from './rows.ts'
 import { isOver } from './times.ts'
 
-const entryOf = (day: AppointmentDay) => ({ ...appointmentRef(day), quorlID: day.quorlID })
+const entryOf = (day: AppointmentOccurrence) => ({ ...appointmentRef(day), quorlID: day.quorlID })
 
 /**
  * Notifications for invited users. They are resolved when the appointment is over, or when the user is no longer
@@ -30,7 +30,7 @@ const ofAnswers: ActionType[] = ['accept', 'maybe', 'deny']
 const ofLosses: ActionType[] = ['callOff', 'callOffAll', 'takeOff', 'takeOffAll']
 
 /** Returns who is notified of comments on an appointment. */
-export function commentAudience(db: Database, day: AppointmentDay): number[] {
+export function commentAudience(db: Database, day: AppointmentOccurrence): number[] {
   const { commentCreater = true, commentRecipient = true, commentSubscriber = true } = optionsOf(day).notificationConfig
   return [
     ...(commentCreater ? [day.createrID] : []),
@@ -43,7 +43,7 @@ export function commentAudience(db: Database, day: AppointmentDay): number[] {
  * Call this when an occurrence is separated from its series: moves unread notifications about the whole series to each
  * user's next occurrence, unless this one is still their first.
  */
-function moveToNextOccurrence(db: Database, pair: Pair, after: SnapshotDay[], mode: EditMode) {
+function moveToNextOccurrence(db: Database, pair: OccurrenceChange, after: OccurrenceSnapshot[], mode: EditMode) {
   const { was, now } = pair
   const later = after.filter(next => next.begins > was!.begins && next.eventID !== was!.eventID)
   const moved = new Set<number>()
@@ -62,14 +62,14 @@ function moveToNextOccurrence(db: Database, pair: Pair, after: SnapshotDay[], mo
  * Whether a reminder of this occurrence was already due. It won't be sent again, so the existing notification has to
  * stay.
  */
-const beginsSoon = ({ begins, settings }: SnapshotDay) =>
+const beginsSoon = ({ begins, settings }: OccurrenceSnapshot) =>
   Object.values(settings.reminder).some(minutes => begins - Number(minutes) * secondsPerMinute <= unixNow())
 
 /**
  * Resolves notifications that are no longer true because an occurrence was moved or is for other users. Deletes the
  * answers to occurrences that were moved.
  */
-function resolveObsolete(db: Database, pairs: Pair[], { taskID }: AppointmentDay, userID: number) {
+function resolveObsolete(db: Database, pairs: OccurrenceChange[], { taskID }: AppointmentOccurrence, userID: number) {
   const open = db.all<{ dayID: number }>(
     "SELECT DISTINCT dayID FROM notifications WHERE kind = 'calendar' AND entryID = ? AND isOpen = 1",
     taskID,
@@ -99,17 +99,17 @@ function resolveObsolete(db: Database, pairs: Pair[], { taskID }: AppointmentDay
  * Returns the function that notifies users of a cancelled appointment. If they weren't notified when it was created,
  * only those who know of it are notified.
  */
-function cancellationNotifier({ day, hasAnswered }: News) {
+function cancellationNotifier({ day, hasAnswered }: AppointmentNotification) {
   const { notificationType, notificationConfig } = day.settings
   const isSilent = notificationType === 'NONE' || notificationConfig.createRecipient === false
-  return isSilent && !hasAnswered ? notifyRemoved : notifyRemovedTo
+  return isSilent && !hasAnswered ? notifyRemoved : notifyAllRemoved
 }
 
 /**
  * Sends notifications of changes to an appointment. Those of a cancellation refer to `existing`, an occurrence that
  * still exists.
  */
-function send(db: Database, all: News[], existing: AppointmentDay, userID: number, isWanted = true) {
+function send(db: Database, all: AppointmentNotification[], existing: AppointmentOccurrence, userID: number, isWanted = true) {
   for (const news of Map.groupBy(
     all,
     ({ action, day, hasAnswered }) => `${action} ${day.eventID} ${hasAnswered}`,
@@ -126,60 +126,60 @@ function send(db: Database, all: News[], existing: AppointmentDay, userID: numbe
 
 /** The state of an appointment before an edit. */
 export interface PreviousState extends Pick<Change, 'mode' | 'answers' | 'hasOnlyNewGuests'> {
-  before: SnapshotDay[]
+  before: OccurrenceSnapshot[]
 }
 
 /** Notifies users of a new or edited appointment. */
 export function notifyOfSave(
   db: Database,
-  day: AppointmentDay,
+  day: AppointmentOccurrence,
   userID: number,
   previous?: PreviousState,
   isWanted = true,
 ) {
   const { before, ...said } = previous ?? { before: [], mode: 'future' as const, answers: new Map() }
   const after = takeSnapshot(db, day)
-  const pairs = pairsOf(before, after)
+  const pairs = occurrenceChanges(before, after)
   const saved = pairs.find(({ now }) => now?.eventID === day.eventID)!
   // If the edited occurrence has ended, the notifications refer to the next one that has changed with it.
-  const hasChanged = ({ was, now }: Pair) => now && (!was || visibleContent(was) !== visibleContent(now))
+  const hasChanged = ({ was, now }: OccurrenceChange) => now && (!was || visibleContent(was) !== visibleContent(now))
   const main = pairs.find(pair => pair === saved || (isOver(day) && said.mode === 'future' && hasChanged(pair)))!
   const news = { entry: entryOf(main.now!), userID, text: beginning(main.now!.text) }
   if (previous) moveToNextOccurrence(db, saved, after, said.mode)
   resolveObsolete(db, pairs, day, userID)
   recordActivity(db, { ...news, action: previous ? 'edit' : 'add' })
   const newCreators = notifyNewOwner(db, news, main.now!.createrID, main.was?.createrID)
-  send(db, newsOf({ ...said, pairs, main, newCreators }), day, userID, isWanted)
+  send(db, appointmentNotifications({ ...said, pairs, main, newCreators }), day, userID, isWanted)
 }
 
 /** Notifies users of deleted occurrences. Call this before deleting them. */
-export function notifyOfDeletion(db: Database, day: AppointmentDay, dayIDs: number[], userID: number, mode: EditMode) {
+export function notifyOfDeletion(db: Database, day: AppointmentOccurrence, dayIDs: number[], userID: number, mode: EditMode) {
   const before = takeSnapshot(db, day)
   const gone = before.filter(occurrence => dayIDs.includes(occurrence.dayID))
   const after = before.filter(occurrence => !gone.includes(occurrence))
   const [was] = gone
   if (!was) return
   moveToNextOccurrence(db, { was }, after, mode)
-  send(db, newsOf({ pairs: pairsOf(before, after), mode, answers: answersTo(db, gone) }), day, userID)
+  send(db, appointmentNotifications({ pairs: occurrenceChanges(before, after), mode, answers: answersTo(db, gone) }), day, userID)
 }
 
 /**
  * Notifies the creator of an appointment when a user answers the invitation; everybody else finds the answer in the
  * appointment. Resolves the notification of the user's previous answer.
  */
-export function notifyOfAnswer(db: Database, day: AppointmentDay, userID: number, action: ActionType) {
+export function notifyOfAnswer(db: Database, day: AppointmentOccurrence, userID: number, action: ActionType) {
   resolveNotifications(db, appointmentRef(day), { actions: ofAnswers, doers: [userID] })
   notify(db, { entry: entryOf(day), action, userID }, [day.createrID])
 }
 
-export const remind = (db: Database, day: AppointmentDay, userID: number, people: number[]) =>
+export const remindInvited = (db: Database, day: AppointmentOccurrence, userID: number, people: number[]) =>
   requestAction(db, { entry: entryOf(day), action: 'remind', userID }, people)
 
 /**
  * Reminds users that an appointment begins soon, except those who declined. The notification names its creator or, if
  * they have left, somebody who comes.
  */
-export function notifyOfStart(db: Database, day: AppointmentDay, roles: string[]) {
+export function notifyOfStart(db: Database, day: AppointmentOccurrence, roles: string[]) {
   const answers = answersOf(db, day)
   const coming = invitedUsers(db, day).filter(userID => answers.get(userID)?.state !== 'denied')
   const people = [

@@ -1,5 +1,5 @@
 import type { Database } from '../../core/data/database.ts'
-import type { AppointmentDay } from './rows.ts'
+import type { AppointmentOccurrence } from './rows.ts'
 
 /**
  * SQL: whether a row names this user, directly or through a group. A row without a user and a group stands for all
@@ -20,7 +20,7 @@ const mayUseCalendarsSql = `quorlID = ?1 AND isActivated != '0' AND NOT ${hasSta
  */
 export const chosenUsers = (
   db: Database,
-  { versionID, quorlID }: AppointmentDay,
+  { versionID, quorlID }: AppointmentOccurrence,
   isObserver: 0 | 1,
   among?: number[],
 ): number[] =>
@@ -40,7 +40,7 @@ export const chosenUsers = (
     )
     .map(({ userID }) => userID)
 
-export const invitedUsers = (db: Database, day: AppointmentDay, among?: number[]): number[] =>
+export const invitedUsers = (db: Database, day: AppointmentOccurrence, among?: number[]): number[] =>
   chosenUsers(db, day, 0, among)
 
 export interface Mark {
@@ -55,14 +55,14 @@ const selectMarksSql = `
   WHERE ${mayUseCalendarsSql} AND kind = 'calendar' AND entryID = ?2 AND (isObserver OR isIgnorer)`
 
 /** Returns who has chosen to observe or mute this occurrence. */
-export const marksOf = (db: Database, { quorlID, taskID, dayID }: AppointmentDay): Mark[] =>
+export const marksOf = (db: Database, { quorlID, taskID, dayID }: AppointmentOccurrence): Mark[] =>
   db.all<Mark>(`${selectMarksSql} AND dayID = ?3`, quorlID, taskID, dayID)
 
 /**
  * Like marksOf(), but for all occurrences of the series, and only for users who observe one of them or are in `chosen`:
  * hundreds of users may have muted hundreds of occurrences.
  */
-export const marksOfFollowers = (db: Database, { quorlID, taskID }: AppointmentDay, chosen: number[]): Mark[] =>
+export const marksOfFollowers = (db: Database, { quorlID, taskID }: AppointmentOccurrence, chosen: number[]): Mark[] =>
   db.all<Mark>(
     `${selectMarksSql} AND (isObserver OR userID IN (SELECT value FROM json_each(?3)))`,
     quorlID,
@@ -70,6 +70,6 @@ export const marksOfFollowers = (db: Database, { quorlID, taskID }: AppointmentD
     JSON.stringify(chosen),
   )
 
-export const observersOf = (db: Database, day: AppointmentDay): number[] => [
+export const observersOf = (db: Database, day: AppointmentOccurrence): number[] => [
   ...new Set([...chosenUsers(db, day, 1), ...marksOf(db, day).flatMap(mark => (mark.isObserver ? mark.userID : []))]),
 ]

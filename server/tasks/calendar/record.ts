@@ -9,14 +9,14 @@ import { repeatOf } from '../series/rule.ts'
 import { invitationsOf, offeredActions } from './invitations.ts'
 import { marksOf, observersOf, invitedUsers } from './people.ts'
 import { rightsOn } from './rights.ts'
-import { filesOfVersion, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
+import { filesOfVersion, optionsOf, appointmentRef, type AppointmentOccurrence } from './rows.ts'
 
 /** Database columns of an appointment that the month view needs. */
 export type RowColumns = Pick<
-  AppointmentDay,
+  AppointmentOccurrence,
   'taskID' | 'dayID' | 'eventID' | 'quorlID' | 'calendarID' | 'title' | 'startTime' | 'endTime' | 'isAllDay'
 > &
-  Pick<AppointmentDay, 'locationID' | 'locExtra'> & { ownState?: ParticipationState | null }
+  Pick<AppointmentOccurrence, 'locationID' | 'locExtra'> & { ownState?: ParticipationState | null }
 
 export const appointmentRow = (row: RowColumns): AppointmentRow => ({
   taskID: row.taskID,
@@ -37,7 +37,7 @@ export const appointmentRow = (row: RowColumns): AppointmentRow => ({
 /** Number of earlier and later occurrences in the details. Others can be found in the calendar. */
 const [maxEarlier, maxLater] = [25, 75]
 
-const repeatsOf = (db: Database, { taskID, startTime }: AppointmentDay) =>
+const repeatsOf = (db: Database, { taskID, startTime }: AppointmentOccurrence) =>
   db.all<{ taskID: number; dayID: number; date: number }>(
     `SELECT * FROM (SELECT taskID, dayID, startTime AS date FROM appointmentDays
        WHERE taskID = ?1 AND startTime < ?2 ORDER BY startTime DESC LIMIT ${maxEarlier})
@@ -54,7 +54,7 @@ function offsetAt(time: number, timezone: string): number {
   return Math.round((day * secondsOfDay + seconds - time) / secondsPerMinute)
 }
 
-function rolesOf(db: Database, day: AppointmentDay): CalendarEvent['roles'] {
+function rolesOf(db: Database, day: AppointmentOccurrence): CalendarEvent['roles'] {
   const roles: Record<string, TaskRole[]> = {}
   const add = (userID: number, role: TaskRole) => (roles[userID] ??= []).push(role)
   add(day.createrID, 'CREATER')
@@ -65,7 +65,7 @@ function rolesOf(db: Database, day: AppointmentDay): CalendarEvent['roles'] {
 }
 
 /** Returns everything that the detail page and the form of an appointment show. */
-export function calendarEvent(db: Database, userID: number, day: AppointmentDay): CalendarEvent {
+export function calendarEvent(db: Database, userID: number, day: AppointmentOccurrence): CalendarEvent {
   const options = optionsOf(day)
   const { comment, edit, close, manage } = rightsOn(db, day, userID)
   const invitations = invitationsOf(db, day)

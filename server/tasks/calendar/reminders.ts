@@ -2,7 +2,7 @@ import type { Database } from '../../core/data/database.ts'
 import { secondsPerHour, secondsPerMinute, latestPlausibleTime, unixNow } from '../../core/time/time.ts'
 import { storeInvited } from './invitations.ts'
 import { invitedUsers } from './people.ts'
-import { readDays } from './rows.ts'
+import { readAppointmentOccurrences } from './rows.ts'
 import { notifyOfStart } from './notify.ts'
 
 /** Reminders of all-day appointments are relative to 8 am, so that nobody is notified at night. */
@@ -27,7 +27,7 @@ const usedMinutes = (db: Database) =>
  * Returns the appointments that ended between `since` and `now`, and asked their participants whether they would come.
  */
 const endedAppointments = (db: Database, since: number, now: number) =>
-  readDays(
+  readAppointmentOccurrences(
     db,
     db
       .all<{ eventID: number }>(
@@ -66,7 +66,7 @@ export function remindOfAppointments(db: Database) {
     else db.run('UPDATE remindedUntil SET time = max(time, ?)', now)
     for (const day of endedAppointments(db, since ?? now, now)) storeInvited(db, day, invitedUsers(db, day))
     const roles = Map.groupBy(due, ({ eventID }) => eventID)
-    for (const day of readDays(db, [...roles.keys()])) {
+    for (const day of readAppointmentOccurrences(db, [...roles.keys()])) {
       notifyOfStart(
         db,
         day,

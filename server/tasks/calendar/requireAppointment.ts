@@ -3,17 +3,17 @@ import { sessionOf, type RequestContext } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { requireReadAccess, type OccurrenceKey } from '../requireTask.ts'
 import { mayRead, rightsOn, type AppointmentRights } from './rights.ts'
-import { findDay, type AppointmentDay } from './rows.ts'
+import { findAppointmentOccurrence, type AppointmentOccurrence } from './rows.ts'
 
 /** Returns the occurrence of an appointment, or throws if it doesn't exist or the user has no access to it. */
 export const openAppointment = (
   asker: RequestContext,
   { taskID, dayID }: OccurrenceKey,
-  find = findDay,
-): AppointmentDay => requireReadAccess(asker, find(asker.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
+  find = findAppointmentOccurrence,
+): AppointmentOccurrence => requireReadAccess(asker, find(asker.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
 
 /** Returns the appointment, or throws if the user lacks this right. */
-export function openAppointmentFor(right: keyof AppointmentRights, request: FastifyRequest, address: OccurrenceKey) {
+export function requireAppointmentRight(right: keyof AppointmentRights, request: FastifyRequest, address: OccurrenceKey) {
   const day = openAppointment(request, address)
   if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
   throw new HttpError(403, 'You are not allowed to do this.')

@@ -5,7 +5,7 @@ import { productsOf } from '../../core/org/tools.ts'
 import type { EntryRights } from '../../entries/entry.ts'
 import { mayEditContent, mayUseContentSql } from '../../entries/templates/rights.ts'
 import { namesUserSql, invitedUsers } from './people.ts'
-import { optionsOf, type AppointmentDay } from './rows.ts'
+import { optionsOf, type AppointmentOccurrence } from './rows.ts'
 
 const lockSql = `'${areas.calendar.lock}'`
 
@@ -55,7 +55,7 @@ export const isInvolvedSql = `(appointmentVersions.createrID = ?1 OR ${isNamedSq
 const isInVisibleCalendarSql = `EXISTS (SELECT 1 FROM calendars
   WHERE calendars.ID = appointmentVersions.calendarID AND ${isVisibleSql} AND (appointmentVersions.isPublic OR ${isEditorSql}))`
 
-export const mayRead = (db: Database, { eventID }: Pick<AppointmentDay, 'eventID'>, userID: number): boolean =>
+export const mayRead = (db: Database, { eventID }: Pick<AppointmentOccurrence, 'eventID'>, userID: number): boolean =>
   !!db.get(
     `SELECT 1 FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = versionID
      WHERE eventID = ?2 AND ${areaAccessSql('appointmentDays.quorlID', lockSql)}
@@ -82,13 +82,13 @@ export interface AppointmentRights extends EntryRights {
   manage: boolean
 }
 
-export function appointmentRights(day: Pick<AppointmentDay, 'isTemplate' | 'options'>, relation: AppointmentRelation) {
+export function appointmentRights(day: Pick<AppointmentOccurrence, 'isTemplate' | 'options'>, relation: AppointmentRelation) {
   const manage = relation.isCreater || relation.isAdmin || (!day.isTemplate && relation.editsCalendar)
   const mayChange = day.isTemplate ? relation.editsTemplate : relation.isParticipant && optionsOf(day).recipientEdit
   return { comment: true, edit: manage || mayChange, close: manage, manage } satisfies AppointmentRights
 }
 
-const takesOverAsAdmin = (db: Database, { eventID }: AppointmentDay, userID: number): boolean =>
+const takesOverAsAdmin = (db: Database, { eventID }: AppointmentOccurrence, userID: number): boolean =>
   !!db.get(
     `SELECT 1 FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = versionID
      WHERE eventID = ?2 AND isTemplate = 0 AND ${isTakenOverSql}`,
@@ -100,7 +100,7 @@ const takesOverAsAdmin = (db: Database, { eventID }: AppointmentDay, userID: num
  * Whether an invited internal user takes over an appointment: its creator has left, and it is in their personal
  * calendar, which nobody else manages. If everybody was invited, administrators take it over.
  */
-const takesOverAsGuest = (db: Database, day: AppointmentDay, userID: number): boolean =>
+const takesOverAsGuest = (db: Database, day: AppointmentOccurrence, userID: number): boolean =>
   !day.isTemplate &&
   (!optionsOf(day).recipients.all || isAdmin(db, userID, day.quorlID)) &&
   !!db.get(
@@ -112,7 +112,7 @@ const takesOverAsGuest = (db: Database, day: AppointmentDay, userID: number): bo
     day.createrID,
   )
 
-export function rightsOn(db: Database, day: AppointmentDay, userID: number): AppointmentRights {
+export function rightsOn(db: Database, day: AppointmentOccurrence, userID: number): AppointmentRights {
   const calendar = day.calendarID ? calendarFor(db, userID, day.calendarID) : undefined
   const isParticipant = invitedUsers(db, day).includes(userID)
   return appointmentRights(day, {

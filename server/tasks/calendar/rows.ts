@@ -2,7 +2,7 @@ import type { ParticipationState } from '../../../api/tasks/calendar.ts'
 import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Entry, EntryRef } from '../../entries/entry.ts'
-import type { FullDay } from '../series/kind.ts'
+import type { OccurrenceWithRule } from '../series/kind.ts'
 import type { Moments, Times } from './times.ts'
 
 /** Settings of a version of an appointment, stored as JSON in its column `options`. */
@@ -22,7 +22,7 @@ export interface AppointmentOptions {
 }
 
 /** One occurrence of an appointment, with its content. */
-export interface AppointmentDay extends FullDay, Moments, Times {
+export interface AppointmentOccurrence extends OccurrenceWithRule, Moments, Times {
   begins: number
   quorlID: number
   calendarID: number | null
@@ -61,9 +61,9 @@ export const isAppointment = (db: Database, taskID: number): boolean =>
   !!db.get('SELECT 1 FROM appointments WHERE ID = ?', taskID)
 
 /** Loads occurrences in the order of their IDs. A text that several of them share is loaded once. */
-export function readDays(db: Database, eventIDs: number[]): AppointmentDay[] {
+export function readAppointmentOccurrences(db: Database, eventIDs: number[]): AppointmentOccurrence[] {
   const ids = JSON.stringify(eventIDs)
-  const rows = db.all<AppointmentDay>(`${selectWithoutText} WHERE eventID IN (SELECT value FROM json_each(?))`, ids)
+  const rows = db.all<AppointmentOccurrence>(`${selectWithoutText} WHERE eventID IN (SELECT value FROM json_each(?))`, ids)
   const versions = db.all<{ ID: number; text: string }>(
     `SELECT ID, text FROM appointmentVersions
      WHERE ID IN (SELECT versionID FROM appointmentDays WHERE eventID IN (SELECT value FROM json_each(?)))`,
@@ -75,12 +75,12 @@ export function readDays(db: Database, eventIDs: number[]): AppointmentDay[] {
 }
 
 /** Returns the later occurrences of the series, without their texts. */
-export const laterOccurrences = (db: Database, { taskID, planned }: AppointmentDay): AppointmentDay[] =>
-  db.all<AppointmentDay>(`${selectWithoutText} WHERE appointmentDays.taskID = ? AND planned > ?`, taskID, planned)
+export const laterOccurrences = (db: Database, { taskID, planned }: AppointmentOccurrence): AppointmentOccurrence[] =>
+  db.all<AppointmentOccurrence>(`${selectWithoutText} WHERE appointmentDays.taskID = ? AND planned > ?`, taskID, planned)
 
 /** Returns exactly this occurrence of an appointment. `dayID` 0 finds an appointment that doesn't repeat. */
-export const findDay = (db: Database, taskID: number, dayID: number, select = selectWithText) =>
-  db.get<AppointmentDay>(
+export const findAppointmentOccurrence = (db: Database, taskID: number, dayID: number, select = selectWithText) =>
+  db.get<AppointmentOccurrence>(
     `${select} WHERE appointmentDays.taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`,
     taskID,
     dayID,
@@ -91,27 +91,27 @@ export const findDay = (db: Database, taskID: number, dayID: number, select = se
  * last if all have ended.
  */
 export const findAnyOccurrence = (db: Database, taskID: number, dayID: number, select = selectWithText) =>
-  findDay(db, taskID, dayID, select) ?? (dayID ? undefined : nextOf(db, 'appointmentDays.taskID', taskID, select))
+  findAppointmentOccurrence(db, taskID, dayID, select) ?? (dayID ? undefined : nextOf(db, 'appointmentDays.taskID', taskID, select))
 
 /** Returns the next occurrence with this version of an appointment, or the last if all have ended. */
-export const occurrenceOfVersion = (db: Database, versionID: number): AppointmentDay | undefined =>
+export const occurrenceOfVersion = (db: Database, versionID: number): AppointmentOccurrence | undefined =>
   nextOf(db, 'appointmentDays.versionID', versionID, selectWithoutText)
 
 const nextOf = (db: Database, column: string, ID: number, select: string) =>
-  db.get<AppointmentDay>(
+  db.get<AppointmentOccurrence>(
     `${select} WHERE ${column} = ?
      ORDER BY endTime < unixepoch(), iif(endTime < unixepoch(), -startTime, startTime) LIMIT 1`,
     ID,
   )
 
-export const appointmentRef = ({ taskID, dayID }: Pick<AppointmentDay, 'taskID' | 'dayID'>): EntryRef => ({
+export const appointmentRef = ({ taskID, dayID }: Pick<AppointmentOccurrence, 'taskID' | 'dayID'>): EntryRef => ({
   kind: 'calendar',
   ID: taskID,
   dayID,
 })
 
 /** Returns what notifications show of an appointment. */
-export const notificationHead = ({ title, startTime, isAllDay }: AppointmentDay): Pick<Entry, 'title' | 'when'> => ({
+export const notificationHead = ({ title, startTime, isAllDay }: AppointmentOccurrence): Pick<Entry, 'title' | 'when'> => ({
   title,
   when: { time: startTime, isAllDay: !!isAllDay },
 })
@@ -119,9 +119,9 @@ export const notificationHead = ({ title, startTime, isAllDay }: AppointmentDay)
 /** Returns the key for the files of a version, which its occurrences share. */
 export const filesOfVersion = (versionID: number): EntryRef => ({ kind: 'calendarVersion', ID: versionID, dayID: 0 })
 
-export const optionsOf = ({ options }: Pick<AppointmentDay, 'options'>): AppointmentOptions => JSON.parse(options)
+export const optionsOf = ({ options }: Pick<AppointmentOccurrence, 'options'>): AppointmentOptions => JSON.parse(options)
 
-export const answersOf = (db: Database, { eventID }: Pick<AppointmentDay, 'eventID'>): Map<number, AnswerRow> =>
+export const answersOf = (db: Database, { eventID }: Pick<AppointmentOccurrence, 'eventID'>): Map<number, AnswerRow> =>
   new Map(
     db
       .all<AnswerRow>('SELECT userID, state, since FROM appointmentAnswers WHERE eventID = ?', eventID)

@@ -1,10 +1,10 @@
 import { seriesOf } from '../series/series.ts'
 import { reserveIDs } from './reserveIDs.ts'
-import type { AppointmentDay } from './rows.ts'
+import type { AppointmentOccurrence } from './rows.ts'
 import { momentsOn, type Moments, type Times } from './times.ts'
 import { renewVersion } from './versions.ts'
 
-export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
+export const appointmentSeries = seriesOf<Times, Moments, AppointmentOccurrence>({
   name: 'calendar',
   entries: 'appointments',
   versions: 'appointmentVersions',

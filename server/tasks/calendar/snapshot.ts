@@ -2,7 +2,7 @@ import type { ParticipationState } from '../../../api/tasks/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { chosenUsers, marksOfFollowers } from './people.ts'
-import { optionsOf, readDays, type AppointmentDay, type AppointmentOptions } from './rows.ts'
+import { optionsOf, readAppointmentOccurrences, type AppointmentOccurrence, type AppointmentOptions } from './rows.ts'
 
 /** The users whom an occurrence concerns. Occurrences with the same content and the same users share one object. */
 interface People {
@@ -12,16 +12,16 @@ interface People {
   followers: Set<number>
 }
 
-export interface SnapshotDay extends AppointmentDay {
+export interface OccurrenceSnapshot extends AppointmentOccurrence {
   settings: AppointmentOptions
   people: People
 }
 
 /** Serializes everything that users see of an occurrence except its files, to detect changes. */
-export const visibleContent = (day: AppointmentDay) => JSON.stringify({ ...day, versionID: 0, people: 0 })
+export const visibleContent = (day: AppointmentOccurrence) => JSON.stringify({ ...day, versionID: 0, people: 0 })
 
 /** Returns the invited users and observers of each version. Many versions have the same ones, which are loaded once. */
-function namedIn(db: Database, versions: Omit<SnapshotDay, 'people'>[]) {
+function namedIn(db: Database, versions: Omit<OccurrenceSnapshot, 'people'>[]) {
   const bySelection = Map.groupBy(versions, ({ settings }) => JSON.stringify([settings.recipients, settings.observers]))
   return new Map(
     [...bySelection.values()].flatMap(sameUsers => {
@@ -38,8 +38,8 @@ function namedIn(db: Database, versions: Omit<SnapshotDay, 'people'>[]) {
  * Returns the future occurrences of an appointment in their order, with the users whom they concern. If `opened` has
  * ended, it comes last.
  */
-export function takeSnapshot(db: Database, opened: AppointmentDay): SnapshotDay[] {
-  const days = db.all<Pick<AppointmentDay, 'eventID' | 'dayID' | 'versionID'>>(
+export function takeSnapshot(db: Database, opened: AppointmentOccurrence): OccurrenceSnapshot[] {
+  const days = db.all<Pick<AppointmentOccurrence, 'eventID' | 'dayID' | 'versionID'>>(
     `SELECT * FROM appointmentDays WHERE taskID = ?1 AND isTemplate = 0 AND (endTime > ?2 OR eventID = ?3)
      ORDER BY endTime <= ?2, begins`,
     opened.taskID,
@@ -49,7 +49,7 @@ export function takeSnapshot(db: Database, opened: AppointmentDay): SnapshotDay[
   // Load the rest once per version, since all occurrences with the same version share it.
   const occurrenceIDs = new Map(days.map(day => [day.versionID, day.eventID]))
   const versions = new Map(
-    readDays(db, [...occurrenceIDs.values()]).map(day => [day.versionID, { ...day, settings: optionsOf(day) }]),
+    readAppointmentOccurrences(db, [...occurrenceIDs.values()]).map(day => [day.versionID, { ...day, settings: optionsOf(day) }]),
   )
   const selectedByVersion = namedIn(db, [...versions.values()])
   const following = [...selectedByVersion.values()].flatMap(({ observers }) => observers)
@@ -74,7 +74,7 @@ export function takeSnapshot(db: Database, opened: AppointmentDay): SnapshotDay[
 /** The answers to invitations, by `eventID` and user. */
 export type Answers = Map<number, Record<number, ParticipationState>>
 
-export const answersTo = (db: Database, days: AppointmentDay[]): Answers =>
+export const answersTo = (db: Database, days: AppointmentOccurrence[]): Answers =>
   new Map(
     db
       .all<{ eventID: number; states: string }>(

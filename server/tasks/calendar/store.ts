@@ -11,7 +11,7 @@ import { reserveIDs } from './reserveIDs.ts'
 import { invitedUsers } from './people.ts'
 import { answersTo, takeSnapshot, visibleContent } from './snapshot.ts'
 import { mayRead } from './rights.ts'
-import { answersOf, filesOfVersion, findDay, optionsOf, appointmentRef, type AppointmentDay } from './rows.ts'
+import { answersOf, filesOfVersion, findAppointmentOccurrence, optionsOf, appointmentRef, type AppointmentOccurrence } from './rows.ts'
 import type { AppointmentInput } from './formInput.ts'
 import { appointmentSeries } from './series.ts'
 import { notifyOfSave } from './notify.ts'
@@ -29,7 +29,7 @@ export function createAppointment(
   quorlID: number,
   input: AppointmentInput,
   author: Author,
-): AppointmentDay {
+): AppointmentOccurrence {
   const taskID = reserveIDs(db, 'tasks')
   const versionID = writeVersion(db, taskID, input, { createrID: author.userID, createTime: unixNow() })
   applyUploads(db, { ...author, isHidden: input.isTemplate }, filesOfVersion(versionID))
@@ -40,12 +40,12 @@ export function createAppointment(
   db.insert('appointments', { ID: taskID, ...all, isDraft: input.isDraft ? 1 : 0, firstDay })
   const eventID = reserveIDs(db, 'taskDays')
   db.insert('appointmentDays', { eventID, taskID, dayID, ...all, planned: firstDay, ...input.moments })
-  appointmentSeries.start(db, findDay(db, taskID, dayID)!, input)
-  return findDay(db, taskID, dayID)!
+  appointmentSeries.start(db, findAppointmentOccurrence(db, taskID, dayID)!, input)
+  return findAppointmentOccurrence(db, taskID, dayID)!
 }
 
 /** Serializes everything that a form can change, in two parts: who is invited, and all else. */
-function serializeContent(db: Database, day: AppointmentDay) {
+function serializeContent(db: Database, day: AppointmentOccurrence) {
   const { recipients, observers, ...options } = optionsOf(day)
   const files = filesIn(db, filesOfVersion(day.versionID)).map(file => file.content ?? file.ID)
   return {
@@ -55,12 +55,12 @@ function serializeContent(db: Database, day: AppointmentDay) {
 }
 
 /** Removes observers who may no longer read an occurrence. */
-function removeObservers(db: Database, { taskID }: AppointmentDay) {
+function removeObservers(db: Database, { taskID }: AppointmentOccurrence) {
   const followed = db.all<{ dayID: number }>(
     "SELECT DISTINCT dayID FROM entryReaders WHERE kind = 'calendar' AND entryID = ? AND isObserver = 1",
     taskID,
   )
-  for (const day of followed.flatMap(({ dayID }) => findDay(db, taskID, dayID) ?? [])) {
+  for (const day of followed.flatMap(({ dayID }) => findAppointmentOccurrence(db, taskID, dayID) ?? [])) {
     removeFollowersWithoutAccess(db, appointmentRef(day), userID => mayRead(db, day, userID))
   }
 }
@@ -68,13 +68,13 @@ function removeObservers(db: Database, { taskID }: AppointmentDay) {
 /** Applies the input of a form to an appointment, and notifies users. Call this inside a transaction. */
 export function changeAppointment(
   db: Database,
-  day: AppointmentDay,
+  day: AppointmentOccurrence,
   input: AppointmentInput,
   author: Author,
   mode: EditMode,
   createrID: number,
   isWanted = true,
-): AppointmentDay {
+): AppointmentOccurrence {
   const { taskID, eventID, createTime } = day
   // If the appointment is in the hour that daylight saving time skips, the form shows another time. Keep the stored one
   // unless the user has changed it.
@@ -93,10 +93,10 @@ export function changeAppointment(
   const isHidden = adjusted.isTemplate
   applyUploads(db, { ...author, isHidden }, filesOfVersion(versionID), '', [filesOfVersion(day.versionID)])
   db.update('appointmentDays', eventID, { versionID, ...adjusted.moments }, 'eventID')
-  appointmentSeries.change(db, findDay(db, taskID, day.dayID)!, { ...day, files }, adjusted, mode)
+  appointmentSeries.change(db, findAppointmentOccurrence(db, taskID, day.dayID)!, { ...day, files }, adjusted, mode)
   if (day.isKept) {
     // Users who have joined a group since then weren't invited, unless the author adds them now.
-    const still = invitedUsers(db, findDay(db, taskID, day.dayID)!)
+    const still = invitedUsers(db, findAppointmentOccurrence(db, taskID, day.dayID)!)
     const invitedByName = adjusted.options.recipients.user?.map(Number) ?? []
     const known = [...answersOf(db, day).keys()].filter(userID => still.includes(userID) || !invited.includes(userID))
     const added = still.filter(userID => !invited.includes(userID) || invitedByName.includes(userID))
@@ -104,7 +104,7 @@ export function changeAppointment(
   }
   db.update('appointments', taskID, { isDraft: adjusted.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
-  const changed = findDay(db, taskID, day.dayID)!
+  const changed = findAppointmentOccurrence(db, taskID, day.dayID)!
   removeObservers(db, changed)
   const { people, others } = serializeContent(db, changed)
   const hasOnlyNewGuests = others === content.others

@@ -3,13 +3,13 @@ import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
 import { serializeOptions } from '../changing/formInput.ts'
-import type { PreviousDay, VersionRow } from '../series/kind.ts'
+import type { PreviousOccurrence, VersionRow } from '../series/kind.ts'
 import { mergeChange } from '../series/mergeChange.ts'
-import { filesOfVersion, optionsOf, type AppointmentDay } from './rows.ts'
+import { filesOfVersion, optionsOf, type AppointmentOccurrence } from './rows.ts'
 import type { Content } from './formInput.ts'
 import { timesOf } from './times.ts'
 
-type Origin = Pick<AppointmentDay, 'createrID' | 'createTime'>
+type Origin = Pick<AppointmentOccurrence, 'createrID' | 'createTime'>
 
 /** Stores the content of an appointment in the version `previous`, or in a new one. Returns the ID of the version. */
 export function writeVersion(
@@ -63,13 +63,13 @@ function setPeople(db: Database, versionID: number, { options, isTemplate }: Con
 /** Returns who can read the appointment without being invited by name. */
 const visibilityOf = ({ isPublic, options }: Content) => (options.recipients.all ? 'all' : isPublic)
 
-const readVersion = (row: AppointmentDay): Content & Origin => ({ ...row, options: optionsOf(row), isTemplate: false })
+const readVersion = (row: AppointmentOccurrence): Content & Origin => ({ ...row, options: optionsOf(row), isTemplate: false })
 
 /**
  * Call this after version `to` has replaced `from` in one occurrence, or also in all later ones. If no occurrence is
  * left with `from`, `to` gets its pool of files, so that open forms can still add files to it.
  */
-export function passFiles(db: Database, from: number, to: number, day: AppointmentDay, mode: EditMode) {
+export function passFiles(db: Database, from: number, to: number, day: AppointmentOccurrence, mode: EditMode) {
   const isLeft = db.get(
     `SELECT 1 FROM appointmentDays WHERE versionID = ?1 AND eventID != ?2 AND (begins <= ?3 OR ?4 = 'onlyMe')
      UNION ALL SELECT 1 FROM appointments WHERE versionID = ?1 AND ?4 = 'onlyMe'`,
@@ -87,10 +87,10 @@ export function passFiles(db: Database, from: number, to: number, day: Appointme
  */
 export function renewVersion(
   db: Database,
-  row: VersionRow<AppointmentDay>,
-  day: AppointmentDay,
-  before: PreviousDay<AppointmentDay>,
-  all: AppointmentDay[],
+  row: VersionRow<AppointmentOccurrence>,
+  day: AppointmentOccurrence,
+  before: PreviousOccurrence<AppointmentOccurrence>,
+  all: AppointmentOccurrence[],
 ) {
   const [own, previous, now] = [readVersion(row), readVersion(before), readVersion(day)]
   const renewed = mergeChange(own, previous, now, all.map(readVersion))

@@ -1,6 +1,6 @@
 import type { ChecklistSubject } from '../../../api/tasks/checklists.ts'
 import { checklistModes } from '../../../api/tasks/quests.ts'
-import { applyAction, activeRecipientsOf, entryState } from '../../../api/tasks/taskStates.ts'
+import { applyAction, activeRecipientsOf, taskStateOf } from '../../../api/tasks/taskStates.ts'
 import type { FastifyRequest } from 'fastify'
 import type { ChecklistHost } from '../../checklists/host.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -83,7 +83,7 @@ function afterAnswer(
   const work = taskProgress(day, recipients)
   const own = recipients.find(recipient => recipient.userID === recipientID)
   // The task may have been completed while the answer was queued offline.
-  const isOver = ['inEvaluation', 'done'].includes(entryState(work))
+  const isOver = ['inEvaluation', 'done'].includes(taskStateOf(work))
   const isStarting = !isOver && (own?.state === 'pending' || own?.state === 'inProgress')
   if (isStarting) {
     notifyOfStep(db, day, () => {

@@ -10,7 +10,7 @@ import { questTitles } from '../reading/quests.ts'
 import { optionsOf, taskRef, type OccurrenceRow, type HistoryRow } from '../rows.ts'
 
 /** Returns the notification of a completed task. It mentions problems and missing answers in the checklist. */
-export function completionNotice(
+export function completionNotification(
   db: Database,
   day: OccurrenceRow,
   { userID, result }: HistoryRow,

@@ -1,5 +1,5 @@
 import type { RecipientsJson } from '../../../api/common.ts'
-import { entryState, type TaskProgress } from '../../../api/tasks/taskStates.ts'
+import { taskStateOf, type TaskProgress } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
@@ -18,7 +18,7 @@ type NewDay = Pick<OccurrenceRow, 'taskID' | 'dayID' | 'planned' | 'versionID' |
 const versionColumnsSql = 'type, createrID, createTime, priority, categoryID, locationID, isPublic'
 
 /** Creates an occurrence with its recipients, observers, dispatchers and alarms. Returns it without its text. */
-export function addDay(
+export function addOccurrence(
   db: Database,
   { taskID, dayID, planned, versionID, deadline }: NewDay,
   since: number,
@@ -146,7 +146,7 @@ export function updateState(
   work: TaskProgress,
   time = unixNow(),
 ) {
-  const state = entryState(work)
+  const state = taskStateOf(work)
   if (state === day.state) return
   db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, time, day.eventID)
 }

@@ -134,7 +134,7 @@ function prepareNotifications(db: Database, day: OccurrenceRow, mode: EditMode) 
 }
 
 /** Route that creates and edits tasks, or entries of a tool if it is registered with the tool's path. */
-export function editRoute(app: FastifyInstance, path: string, preValidation?: preValidationAsyncHookHandler) {
+export function taskEditRoute(app: FastifyInstance, path: string, preValidation?: preValidationAsyncHookHandler) {
   const { db } = app
 
   app.post<{ Body: TaskEditRequest }>(

@@ -1,5 +1,5 @@
 import type { ActionFieldValue } from '../../../api/tasks/taskActions.ts'
-import { entryState, type ActionTarget, type TaskProgress } from '../../../api/tasks/taskStates.ts'
+import { taskStateOf, type ActionTarget, type TaskProgress } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { enforceTextLimit } from '../../entries/enforceTextLimit.ts'
@@ -52,7 +52,7 @@ export function storeStep(
   after: TaskProgress,
   step: Step,
 ): HistoryRow {
-  const historyRow = addHistory(db, day, step, entryState(after))
+  const historyRow = addHistory(db, day, step, taskStateOf(after))
   const previous = new Map(recipients.map(recipient => [recipient.userID, recipient]))
   const holders = after.recipients.map(({ userID, state }) => {
     const before = previous.get(userID)!

@@ -8,7 +8,7 @@ import { beginning, excerpt } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
 import { responsibleUsers, tasksWithoutOtherRecipient, usersIn } from '../people.ts'
 import { taskRef, readOccurrenceHeads, recipientsOf, type OccurrenceRow, type HistoryRow } from '../rows.ts'
-import { completionNotice } from './completions.ts'
+import { completionNotification } from './completions.ts'
 
 interface Leaver {
   userID: number
@@ -83,7 +83,7 @@ function requestEvaluation(db: Database, { userID: leaver, quorlID }: Leaver) {
     const entry = { ...taskRef(day), quorlID }
     resolveActionRequests(db, entry, { people, actions: completionTypes })
     for (const step of steps.reverse()) {
-      const { action, text } = completionNotice(db, day, step)
+      const { action, text } = completionNotification(db, day, step)
       requestAction(db, { entry, action, userID: step.createrID, text: beginning(text) }, people)
     }
   }

@@ -1,6 +1,6 @@
 import type { NotificationFlag } from '../../../api/tasks/tasks.ts'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
-import { activeRecipientsOf, entryState, isOpen, type Recipient } from '../../../api/tasks/taskStates.ts'
+import { activeRecipientsOf, taskStateOf, isOpen, type Recipient } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { isCompletion, deadlineTypes, type ActionType } from '../../entries/notifications/actionTypes.ts'
 import { notifyRemoved } from '../../entries/notifications/tombstones.ts'
@@ -82,7 +82,7 @@ export function involvedIn(db: Database, day: OccurrenceRow, mode?: EditMode): I
   const active = activeRecipientsOf(work)
   // If one recipient has done the task for all, the others are no longer involved, except those who had started it,
   // too.
-  const isOver = work.finishType === 'one' && ['inEvaluation', 'done'].includes(entryState(work))
+  const isOver = work.finishType === 'one' && ['inEvaluation', 'done'].includes(taskStateOf(work))
   const hasStarted = ({ state }: Recipient) => state === 'inProcess' || (work.needsAcception && state === 'inProgress')
   const participants = active.filter(recipient => !isOver || !isOpen(recipient) || hasStarted(recipient))
   const isTaken = createTakenCheck(work)

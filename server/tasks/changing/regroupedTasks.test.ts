@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { setGroups } from '../../user/profile/memberships.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
-import { updateRegroupedTasks } from './regroupedTasks.ts'
+import { updateAfterGroupChanges } from './regroupedTasks.ts'
 import { addDueOccurrences } from './series.ts'
 
 const kitchen = 3
@@ -13,7 +13,7 @@ async function createHotelWithKitchen() {
   const hotel = await openTaskHotel()
   const { db } = hotel.app
   const follow = () => {
-    while (updateRegroupedTasks(db));
+    while (updateAfterGroupChanges(db));
   }
   return {
     ...hotel,

@@ -27,7 +27,7 @@ const maxBatchMs = 20
  * Background job: updates recipients, observers and dispatchers of open tasks after users have joined or left a group
  * or the hotel. Handles one batch, and returns false if there was none.
  */
-export function updateRegroupedTasks(db: Database): boolean {
+export function updateAfterGroupChanges(db: Database): boolean {
   const batch = db.all<{ eventID: number }>('SELECT eventID FROM regroupedDays LIMIT ?', batchSize)
   if (!batch.length) return false
   const start = performance.now()

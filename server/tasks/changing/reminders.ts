@@ -15,7 +15,7 @@ const minIntervalSeconds = 10
  * Reminds recipients of a task, only once if the user taps twice. Throws if none of them works here any more, so that
  * the user doesn't wait in vain.
  */
-export function remind(db: Database, day: OccurrenceRow, userID: number, people: number[]) {
+export function remindTaskRecipients(db: Database, day: OccurrenceRow, userID: number, people: number[]) {
   const isReachable = !people.length || usersIn(db, day.quorlID, { user: people }, lockOfList(day.list)).length > 0
   if (!isReachable) throw new HttpError(409, 'No longer works here')
   const reminded = db.all<{ userID: number }>(
@@ -37,5 +37,5 @@ export const openRecipients = (work: TaskProgress) =>
 /** Reminds all recipients who still have something to do. Call this inside a transaction. */
 export function remindAll(db: Database, day: OccurrenceRow, userID: number) {
   if (!rightsOn(db, day, userID).manage || day.state === 'done') throw invalidAction()
-  remind(db, day, userID, openRecipients(taskProgress(day, recipientsOf(db, [day.eventID]))))
+  remindTaskRecipients(db, day, userID, openRecipients(taskProgress(day, recipientsOf(db, [day.eventID]))))
 }

@@ -3,7 +3,7 @@ import type { RepeatDay, TaskEditRequest } from '../../../api/tasks/taskEditing.
 import type { RepeatRef, TaskEvent } from '../../../api/tasks/tasks.ts'
 import { dateOf, dayOf, localTime, momentOf } from '../../core/time/localTime.ts'
 import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
-import { updateRegroupedTasks } from './regroupedTasks.ts'
+import { updateAfterGroupChanges } from './regroupedTasks.ts'
 import { addDueOccurrences } from './series.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -443,7 +443,7 @@ test('if the only recipient of a rare task has left, this is reported when the n
   await act(ben, await begin('2027-01-04', quarterly), 'do')
   await begin('2027-01-04', quarterly)
   const reassignRequests = () => {
-    while (updateRegroupedTasks(app.db));
+    while (updateAfterGroupChanges(app.db));
     return app.db.all("SELECT userID, text FROM notifications WHERE action = 'cancel' AND isOpen = 1")
   }
   goTo('2027-01-05')

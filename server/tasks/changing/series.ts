@@ -3,10 +3,10 @@ import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
-import { isBegun, optionsOf, taskRef, readOccurrenceHeads, type OccurrenceRow } from '../rows.ts'
-import type { SeriesDay } from '../series/kind.ts'
+import { isStartedSql, optionsOf, taskRef, readOccurrenceHeads, type OccurrenceRow } from '../rows.ts'
+import type { SeriesOccurrence } from '../series/kind.ts'
 import { seriesOf } from '../series/series.ts'
-import { addDay, copyVersionColumns, scheduleAlarms, updateParticipants } from './days.ts'
+import { addOccurrence, copyVersionColumns, scheduleAlarms, updateParticipants } from './days.ts'
 import { renewVersion } from './versions.ts'
 
 /**
@@ -20,8 +20,8 @@ const escalationOf = (day: Pick<OccurrenceRow, 'options'>, deadline: number) => 
   return { deadline, escalationType, escalationTime }
 }
 
-const isStarted = (db: Database, { eventID }: SeriesDay) =>
-  Boolean(db.get(`SELECT 1 FROM taskDays WHERE eventID = ? AND ${isBegun}`, eventID))
+const isStarted = (db: Database, { eventID }: SeriesOccurrence) =>
+  Boolean(db.get(`SELECT 1 FROM taskDays WHERE eventID = ? AND ${isStartedSql}`, eventID))
 
 /**
  * If a task repeats every few months, its next occurrence may not have been stored yet when its recipient left. Queues
@@ -57,7 +57,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Oc
   addDays(db, { ID: taskID }, days) {
     for (const day of days) {
       // Count the escalation from the deadline, since the series may have been created long ago.
-      addDay(db, { ...day, taskID }, day.deadline)
+      addOccurrence(db, { ...day, taskID }, day.deadline)
       copyFiles(db, seriesFilesKey(taskID), 'series', { kind: 'task', ID: taskID, dayID: day.dayID }, '')
     }
     queueLeavers(db, taskID)

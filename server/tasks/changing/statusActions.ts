@@ -1,5 +1,5 @@
 import type { StatusActionRequest } from '../../../api/tasks/tasks.ts'
-import { applyAction, entryState, isOpen, type ActionTarget, type TaskProgress } from '../../../api/tasks/taskStates.ts'
+import { applyAction, taskStateOf, isOpen, type ActionTarget, type TaskProgress } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { wasQueuedOffline } from '../../core/requests/tapTime.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -12,10 +12,10 @@ import { builtInLists } from '../kinds.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import { filesOfResult, optionsOf, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { deleteDeadlineReminders } from './alarms.ts'
-import { clearEarlierProblems, completionNotice } from './completions.ts'
+import { clearEarlierProblems, completionNotification } from './completions.ts'
 import { storeStep, type Step } from './history.ts'
 import { resumeParked } from './parking.ts'
-import { openRecipients, remind } from './reminders.ts'
+import { openRecipients, remindTaskRecipients } from './reminders.ts'
 import { notifyOfStep } from './notify.ts'
 
 /**
@@ -37,7 +37,7 @@ export function applyStatusAction(
   const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, action, requestedTarget)
   if (target === undefined || action === 'dispatchWithChanges') throw invalidAction()
   if (isReopened(db, day, work, target, now)) throw invalidAction()
-  if (action === 'remind') return remind(db, day, userID, target === 'global' ? openRecipients(work) : [target])
+  if (action === 'remind') return remindTaskRecipients(db, day, userID, target === 'global' ? openRecipients(work) : [target])
 
   const result = request.result ? cleanHtml(request.result) : ''
   const step = { userID, action, target, result, fields: request.additionalFields, time: now }
@@ -54,8 +54,8 @@ export function applyStatusAction(
     if (action === 'do') clearEarlierProblems(db, day, historyRow, doer)
     const notification =
       action === 'do'
-        ? completionNotice(db, day, historyRow)
-        : { action: notificationTypeOf(action, day), text: result }
+        ? completionNotification(db, day, historyRow)
+        : { action: actionTypeOf(action, day), text: result }
     const { privateResult } = optionsOf(day)
     const mayReadText = (person: number) => mayReadResult(rightsOn(db, day, person), historyRow, person)
     // If many recipients do the same task separately, don't notify them of each other's completions, unless there is a
@@ -75,7 +75,7 @@ const readTarget = (userID: StatusActionRequest['userID']): ActionTarget | undef
  */
 const isInProgressAlready = (work: TaskProgress, userID: number, action: string) =>
   ['accept', 'process'].includes(action) &&
-  entryState(work) === 'inProcess' &&
+  taskStateOf(work) === 'inProcess' &&
   work.recipients.some(recipient => recipient.userID === userID && recipient.state === 'inProcess')
 
 /**
@@ -132,7 +132,7 @@ function resolveObsolete(
   after: TaskProgress,
   { action, userID, time = unixNow() }: Step,
 ) {
-  const isDone = entryState(after) === 'done'
+  const isDone = taskStateOf(after) === 'done'
   // Completing a task ends its parking, even if it was parked after the tap.
   if (!['accept', 'cancel', 'dispatch'].includes(action)) resumeParked(db, day, isDone ? unixNow() : time)
   deleteDeadlineReminders(
@@ -144,7 +144,7 @@ function resolveObsolete(
   if (action === 'cancel') resolveNotifications(db, taskRef(day), { actions: ['accept', 'process'], doers: [userID] })
 }
 
-export function notificationTypeOf(action: string, { list }: Pick<OccurrenceRow, 'list'>): ActionType {
+export function actionTypeOf(action: string, { list }: Pick<OccurrenceRow, 'list'>): ActionType {
   // For lost property, "given back" would mean that the owner has it, so say that the task was declined.
   if (action === 'cancel' && !builtInLists.includes(list)) return 'decline'
   return notificationTypes[action] ?? 'edit'

@@ -10,7 +10,7 @@ import { taskRef, readOccurrenceHeads, readOccurrences, type OccurrenceRow } fro
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { deleteDeadlineReminders } from './alarms.ts'
-import { addDay, copyVersionColumns, scheduleAlarms, updateParticipants } from './days.ts'
+import { addOccurrence, copyVersionColumns, scheduleAlarms, updateParticipants } from './days.ts'
 import type { TaskInput } from './formInput.ts'
 import { taskSeries } from './series.ts'
 import { writeVersion, type VersionExtra } from './versions.ts'
@@ -55,7 +55,7 @@ export function createTask(
   })
   const { deadline, series } = input
   const first = { taskID, versionID, dayID: firstDayID(input), planned: series.firstDay, deadline }
-  const day = addDay(db, first, unixNow())
+  const day = addOccurrence(db, first, unixNow())
   attachUploads(db, day, author)
   taskSeries.start(db, day, input)
   return readOccurrences(db, [day.eventID])[0]!

@@ -1,5 +1,5 @@
 import type { Database } from '../../core/data/database.ts'
-import { followFieldValues } from '../fieldRows.ts'
+import { mergeFieldValues } from '../fieldRows.ts'
 import { hasPeople } from '../people.ts'
 import { optionsOf, type OccurrenceRow } from '../rows.ts'
 import { mergeChange } from '../series/mergeChange.ts'
@@ -66,5 +66,5 @@ export function renewVersion(
     renewed.options.recipients = optionsOf(day).recipients
   }
   const now = { ...day, dataTypeID: renewed.dataTypeID }
-  return writeVersion(db, renewed, { ...renewed, ...followFieldValues(db, day.quorlID, own, before, now) })
+  return writeVersion(db, renewed, { ...renewed, ...mergeFieldValues(db, day.quorlID, own, before, now) })
 }

@@ -30,9 +30,9 @@ export interface OccurrencesRequest {
 }
 
 /** Which occurrences are included: a single one, its whole series, or all that were created from the same template. */
-export type Reach = 'day' | 'series' | 'template'
+export type OccurrenceScope = 'day' | 'series' | 'template'
 
-const reachSql: Record<Reach, string> = {
+const reachSql: Record<OccurrenceScope, string> = {
   day: 'taskDays.eventID = $event',
   series: 'taskDays.taskID = $task',
   template: `(taskDays.taskID = $task
@@ -76,7 +76,7 @@ export function quorlsOfTemplate(asker: RequestContext, subject: ChecklistDays):
  * Finds the occurrences with a checklist in a period, sorted by time. `batches` loads those that the user may read, a
  * few at a time.
  */
-export function findChecklistDays(asker: RequestContext, request: OccurrencesRequest, reach: Reach) {
+export function findChecklistDays(asker: RequestContext, request: OccurrencesRequest, reach: OccurrenceScope) {
   const { db } = asker.server
   const session = sessionOf(asker)
   const day = requireSubject(asker, request.subject)

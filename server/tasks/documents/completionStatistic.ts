@@ -117,7 +117,7 @@ export const completionPdf: PdfReport<Pick<CompletionPdfRequest, 'filters'>> = {
 }
 
 /** Route that returns the completion of checklists to the app, with the same data as the PDF. */
-export function completionStatistic(app: FastifyInstance) {
+export function completionStatisticRoutes(app: FastifyInstance) {
   app.post(
     '/tmExport/checklistCompletionStatistic',
     {

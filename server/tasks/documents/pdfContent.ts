@@ -14,7 +14,7 @@ import type { ListPage } from '../../core/documents/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
 import { headlineSentence } from '../../entries/notifications/actionTypes.ts'
-import { notificationTypeOf } from '../changing/statusActions.ts'
+import { actionTypeOf } from '../changing/statusActions.ts'
 import type { Names } from './names.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
 import type { OccurrenceRow } from '../rows.ts'
@@ -223,7 +223,7 @@ export function historyOf(
 ): Content[] {
   if (!history.length) return []
   const body = history.map(({ createTime, createrID, userID, action = '', result, reason = result }): TableCell[] => {
-    const sentence = headlineSentence(notificationTypeOf(action, day), texts, names.person(createrID))
+    const sentence = headlineSentence(actionTypeOf(action, day), texts, names.person(createrID))
     const isAboutAnother = Number(userID) && Number(userID) !== Number(createrID)
     return [
       { text: names.time(createTime), style: 'quiet' },

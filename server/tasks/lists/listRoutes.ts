@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { toolsOf } from '../../core/org/tools.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
-import { editRoute } from '../changing/edit.ts'
+import { taskEditRoute } from '../changing/edit.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../kinds.ts'
 import { taskEvents } from '../reading/record.ts'
 import { readOccurrencesForList } from '../rows.ts'
@@ -12,7 +12,7 @@ import { listRequest } from './listFilters.ts'
 import { listReaderOf } from './listSources.ts'
 
 /** Routes for the lists and forms of tasks, repairs, guest requests and tools. */
-export function taskLists(app: FastifyInstance) {
+export function taskListRoutes(app: FastifyInstance) {
   const { db } = app
 
   function answer(request: FastifyRequest, list: TaskList, body: TaskListRequest): TaskListAnswer {
@@ -37,6 +37,6 @@ export function taskLists(app: FastifyInstance) {
   app.post('/:baseCtrl.json', { preValidation, schema: { body: listRequest } }, request =>
     answer(request, toolList(findTool(request)!), request.body),
   )
-  editRoute(app, '/tasks2/edit')
-  editRoute(app, '/:baseCtrl/edit', preValidation)
+  taskEditRoute(app, '/tasks2/edit')
+  taskEditRoute(app, '/:baseCtrl/edit', preValidation)
 }

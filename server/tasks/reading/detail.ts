@@ -11,7 +11,7 @@ import { actionBoxes } from './boxes.ts'
 import { createFollowUpLoader, linkedFile } from './linked.ts'
 import { taskEvents } from './record.ts'
 import { readableAnswers } from '../rights.ts'
-import { isBegun, optionsOf, taskRef, type OccurrenceRow } from '../rows.ts'
+import { isStartedSql, optionsOf, taskRef, type OccurrenceRow } from '../rows.ts'
 
 function shownFile(db: Database, userID: number, day: OccurrenceRow, file: AttachmentRecord): AttachmentRecord[] {
   if (file.role !== 'checklist') return linkedFile(db, userID, file)
@@ -26,7 +26,7 @@ const maxEarlier = 25
 
 const repeatsOf = (db: Database, { taskID, eventID, planned, deadline }: OccurrenceRow) =>
   db.all<NonNullable<TaskEvent['repeats']>[number]>(
-    `SELECT taskID, dayID, eventID, deadline, state AS stateString, planned > ?1 AND ${isBegun} AS staysAlone
+    `SELECT taskID, dayID, eventID, deadline, state AS stateString, planned > ?1 AND ${isStartedSql} AS staysAlone
      FROM taskDays WHERE taskID = ?2 AND eventID != ?3 AND deadline >= coalesce((
        SELECT deadline FROM taskDays WHERE taskID = ?2 AND deadline < ?4
        ORDER BY deadline DESC LIMIT 1 OFFSET ${maxEarlier - 1}), 0)

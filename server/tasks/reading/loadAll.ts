@@ -68,7 +68,7 @@ export function loadAll(db: Database, userID: number, days: OccurrenceRow[]) {
       ),
     ),
     readers: groupByEvent(
-      db.all<ReaderRow>(
+      db.all<OccurrenceReaderRow>(
         `SELECT eventID, userID, isObserver, isIgnorer
          FROM taskDays CROSS JOIN entryReaders ON kind = 'task' AND entryID = taskID AND entryReaders.dayID = taskDays.dayID
          WHERE eventID IN (SELECT value FROM json_each(?)) AND (isObserver OR isIgnorer)`,
@@ -104,7 +104,7 @@ export function loadAll(db: Database, userID: number, days: OccurrenceRow[]) {
 
 export type Loaded = ReturnType<typeof loadAll>
 
-export interface ReaderRow {
+export interface OccurrenceReaderRow {
   eventID: number
   userID: number
   isObserver: 0 | 1

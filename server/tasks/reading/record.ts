@@ -8,7 +8,7 @@ import { attachmentRecord, type AttachmentRow } from '../../entries/files/attach
 import { offeredActions } from '../actions.ts'
 import { repeatOf } from '../series/rule.ts'
 import { mayReadResult, taskRights, type TaskRights } from '../rights.ts'
-import { loadAll, type Loaded, type ReaderRow } from './loadAll.ts'
+import { loadAll, type Loaded, type OccurrenceReaderRow } from './loadAll.ts'
 import {
   filesOfResult,
   optionsOf,
@@ -125,7 +125,7 @@ function toRecipientRecords(work: TaskProgress, recipients: RecipientRow[]): Tas
   }))
 }
 
-function rolesOf(day: OccurrenceRow, recipients: RecipientRow[], dispatchers: number[], readers: ReaderRow[]) {
+function rolesOf(day: OccurrenceRow, recipients: RecipientRow[], dispatchers: number[], readers: OccurrenceReaderRow[]) {
   const roles: Record<string, TaskRole[]> = {}
   const add = (userID: number, role: TaskRole) => (roles[userID] ??= []).push(role)
   add(day.createrID, 'CREATER')

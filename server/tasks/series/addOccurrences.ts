@@ -4,17 +4,17 @@ import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
 import { secondsPerDay as secondsOfDay, unixNow } from '../../core/time/time.ts'
 import { copyMutes } from '../../entries/readers.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
-import type { Entry, FullDay, LaterDay, SeriesKind } from './kind.ts'
-import { daysOf, lastOf, rulesOf } from './rule.ts'
+import type { SeriesEntry, OccurrenceWithRule, LaterOccurrence, SeriesKind } from './kind.ts'
+import { seriesDates, lastOf, rulesOf } from './rule.ts'
 
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 
 /** Stores the occurrences of a series some time ahead. A scheduled job adds the next ones. */
-export function occurrenceAdder<Times, Moments, Row extends FullDay>(kind: SeriesKind<Times, Moments, Row>) {
+export function occurrenceAdder<Times, Moments, Row extends OccurrenceWithRule>(kind: SeriesKind<Times, Moments, Row>) {
   const { name, entries, versions, days, moment, horizon, momentsOn } = kind
 
   const readEntry = (db: Database, taskID: number) =>
-    db.get<Entry<Times>>(
+    db.get<SeriesEntry<Times>>(
       `SELECT ${versions}.*, ${entries}.*, timezone
        FROM ${entries} JOIN ${versions} ON ${versions}.ID = versionID JOIN quorls ON quorls.ID = quorlID
        WHERE ${entries}.ID = ?`,
@@ -45,7 +45,7 @@ export function occurrenceAdder<Times, Moments, Row extends FullDay>(kind: Serie
     const { timezone } = entry
     const rules = rulesOf(entry)
     const until = horizon(today(), lastOf(rules).firstDay)
-    const existing = db.all<Pick<LaterDay, 'dayID' | 'planned' | 'versionID' | 'moment'> & { isShared: 0 | 1 }>(
+    const existing = db.all<Pick<LaterOccurrence, 'dayID' | 'planned' | 'versionID' | 'moment'> & { isShared: 0 | 1 }>(
       `SELECT dayID, planned, versionID, ${moment} AS moment, isShared
        FROM (SELECT *, count(*) OVER (PARTITION BY versionID) > 1 AS isShared FROM ${days} WHERE taskID = ?)
        WHERE dayID >= ? OR planned >= ? OR ${moment} >= ? ORDER BY planned`,
@@ -61,12 +61,12 @@ export function occurrenceAdder<Times, Moments, Row extends FullDay>(kind: Serie
     )
     // A new occurrence between existing ones gets the content of the last one before it that wasn't edited on its own.
     const shared = existing.filter(occurrence => occurrence.isShared)
-    const contentOn = (date: Day): Times & Pick<LaterDay, 'versionID'> => {
+    const contentOn = (date: Day): Times & Pick<LaterOccurrence, 'versionID'> => {
       const previous = shared.findLast(occurrence => occurrence.planned < date)
       if (!previous || previous === shared.at(-1) || previous.versionID === entry.versionID) return entry
       return { ...kind.timesOf(db, previous, timezone), versionID: previous.versionID }
     }
-    const added = daysOf(rules, Math.max(from, today() - kind.maxPastDays), until)
+    const added = seriesDates(rules, Math.max(from, today() - kind.maxPastDays), until)
       .filter(date => !skippedDates.has(date) && !takenDates.has(date))
       .map(date => {
         const content = contentOn(date)
@@ -75,7 +75,7 @@ export function occurrenceAdder<Times, Moments, Row extends FullDay>(kind: Serie
       })
     if (added.length) kind.addDays(db, entry, added)
     for (const { dayID } of added) copyMutes(db, { kind: name, ID: taskID, dayID })
-    const nextDates = daysOf(rules, Math.max(from, until + 1), Infinity, skippedDates.size + 1)
+    const nextDates = seriesDates(rules, Math.max(from, until + 1), Infinity, skippedDates.size + 1)
     db.update(entries, taskID, { nextDay: nextDates.find(date => !skippedDates.has(date)) ?? null })
   }
 

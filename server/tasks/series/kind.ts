@@ -4,7 +4,7 @@ import type { Day } from '../../core/time/localTime.ts'
 import type { AttachmentRow } from '../../entries/files/attachments.ts'
 import type { RuleColumns } from './rule.ts'
 
-export interface SeriesDay {
+export interface SeriesOccurrence {
   eventID: number
   versionID: number
   taskID: number
@@ -14,17 +14,17 @@ export interface SeriesDay {
 }
 
 /** An occurrence with the repeat rule of its series. */
-export interface FullDay extends SeriesDay, RuleColumns {
+export interface OccurrenceWithRule extends SeriesOccurrence, RuleColumns {
   isTemplate: 0 | 1
   deadline?: number
   begins?: number
 }
 
 /** An occurrence before an edit, with its files. */
-export type PreviousDay<Row> = Row & { files: AttachmentRow[] }
+export type PreviousOccurrence<Row> = Row & { files: AttachmentRow[] }
 
 /** A later occurrence that changes together with an edited one. */
-export interface LaterDay extends SeriesDay {
+export interface LaterOccurrence extends SeriesOccurrence {
   /** When the occurrence is due or begins, in Unix seconds. */
   moment: number
   /** The options of the occurrence's version before the change. */
@@ -38,7 +38,7 @@ export type VersionRow<Row> = Row & { ID: number }
 export type SeriesInput<Times> = Times & { title: string; series: Series }
 
 /** A task or appointment with the content for its next occurrences. */
-export type Entry<Times> = Times &
+export type SeriesEntry<Times> = Times &
   RuleColumns & {
     ID: number
     versionID: number
@@ -53,7 +53,7 @@ export type Entry<Times> = Times &
  * The differences between tasks and appointments, for the code that they share. `Times` are times of day in the hotel;
  * `Moments` are the columns of an occurrence with its unix times.
  */
-export interface SeriesKind<Times, Moments, Row extends FullDay> {
+export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
   name: 'task' | 'calendar'
   entries: 'tasks' | 'appointments'
   versions: 'taskVersions' | 'appointmentVersions'
@@ -68,30 +68,30 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
   maxPastDays: number
   momentsOn(date: Day, times: Times, timezone: string): Moments
   /** Returns the time of day of a later occurrence, which may have been changed for it alone. */
-  timesOf(db: Database, day: Pick<LaterDay, 'versionID' | 'moment'>, timezone: string): Times
+  timesOf(db: Database, day: Pick<LaterOccurrence, 'versionID' | 'moment'>, timezone: string): Times
   /** Start and end for the error message if two occurrences collide. */
   span(day: Times & Moments): { start: number; end: number }
-  addDays(db: Database, entry: Entry<Times>, days: (Omit<SeriesDay, 'eventID' | 'taskID'> & Moments)[]): void
+  addDays(db: Database, entry: SeriesEntry<Times>, days: (Omit<SeriesOccurrence, 'eventID' | 'taskID'> & Moments)[]): void
   /**
    * Stores the data that the next occurrences need besides the version, such as files. With `before`, only stores what
    * has changed since.
    */
-  prepareNext?(db: Database, day: Row, times: Times, before?: PreviousDay<Row>): void
+  prepareNext?(db: Database, day: Row, times: Times, before?: PreviousOccurrence<Row>): void
   /**
    * Creates a version for a later occurrence: its own version `own`, merged with the changes that a user has made to
    * `day` since `before`. `all` are the versions of the other occurrences.
    */
-  mergeVersion(db: Database, own: VersionRow<Row>, day: Row, before: PreviousDay<Row>, all: VersionRow<Row>[]): number
+  mergeVersion(db: Database, own: VersionRow<Row>, day: Row, before: PreviousOccurrence<Row>, all: VersionRow<Row>[]): number
   /**
    * Applies changes outside of the version, such as files and recipients, to later occurrences. `later` has their state
    * before the change.
    */
-  applyToLater?(db: Database, day: Row, before: PreviousDay<Row>, later: LaterDay[]): void
+  applyToLater?(db: Database, day: Row, before: PreviousOccurrence<Row>, later: LaterOccurrence[]): void
   /**
    * Whether anybody has started to work on an occurrence, answered, commented or bookmarked it. It then stays, even if
    * the rule has no date for it any more. Appointments don't define this: future ones always move along.
    */
-  isStarted?(db: Database, day: SeriesDay): boolean
+  isStarted?(db: Database, day: SeriesOccurrence): boolean
   /** Whether users have commented on the occurrence or answered, so that no other one may take its date. */
-  hasResponses(db: Database, day: SeriesDay): boolean
+  hasResponses(db: Database, day: SeriesOccurrence): boolean
 }

@@ -34,7 +34,7 @@ export const rulesOf = ({ repeatType, dayOfWeek, formerRules, ...columns }: Rule
 }
 
 /** Returns the dates of a series in a period, including both ends. */
-export const daysOf = (rules: Rules, from: Day, to?: Day, limit?: number): Day[] =>
+export const seriesDates = (rules: Rules, from: Day, to?: Day, limit?: number): Day[] =>
   rules.flatMap(rule => daysIn(rule, from, to, limit))
 
 /** Returns the rules, cut off after this date. */

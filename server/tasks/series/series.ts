@@ -7,15 +7,15 @@ import { deleteEntryData, occurrencesWithData } from '../../entries/readers.ts'
 import { formError } from '../../core/httpError.ts'
 import { mapDates, continueSeries } from './continueSeries.ts'
 import { occurrenceAdder } from './addOccurrences.ts'
-import type { Entry, PreviousDay, FullDay, LaterDay, SeriesDay, SeriesKind, VersionRow, SeriesInput } from './kind.ts'
-import { columnsOf, daysOf, lastOf, requireEnd, rulesOf, cutRulesAfter, type Rules } from './rule.ts'
+import type { SeriesEntry, PreviousOccurrence, OccurrenceWithRule, LaterOccurrence, SeriesOccurrence, SeriesKind, VersionRow, SeriesInput } from './kind.ts'
+import { columnsOf, seriesDates, lastOf, requireEnd, rulesOf, cutRulesAfter, type Rules } from './rule.ts'
 
-export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' | 'isTemplate'>) =>
+export const repeats = ({ repeatType, isTemplate }: Pick<OccurrenceWithRule, 'repeatType' | 'isTemplate'>) =>
   repeatType !== 'noRepeat' && !isTemplate
 
 /** Whether the series has later occurrences. */
-export const hasLaterOccurrences = (day: FullDay) =>
-  repeats(day) && daysOf(rulesOf(day), day.planned + 1, Infinity, 1).length > 0
+export const hasLaterOccurrences = (day: OccurrenceWithRule) =>
+  repeats(day) && seriesDates(rulesOf(day), day.planned + 1, Infinity, 1).length > 0
 
 /** Called with the occurrences that will be deleted, while they still exist. */
 type BeforeDelete = (dayIDs: number[]) => void
@@ -43,19 +43,19 @@ type BeforeDelete = (dayIDs: number[]) => void
  *
  * Call all functions that change something inside a transaction.
  */
-export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<Times, Moments, Row>) {
+export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: SeriesKind<Times, Moments, Row>) {
   const { name, entries, versions, days, moment, momentsOn, isStarted } = kind
   const { readEntry, addOccurrences, addNextOccurrences } = occurrenceAdder(kind)
   /** Appointments can't be started: they stay as they are once they have begun. */
-  const isFixed = isStarted ?? ((_db: Database, day: LaterDay) => day.moment <= unixNow())
+  const isFixed = isStarted ?? ((_db: Database, day: LaterOccurrence) => day.moment <= unixNow())
 
   /** Applies an edit of one occurrence to the others. `before` is the occurrence before the edit. */
-  function change(db: Database, day: Row, before: PreviousDay<Row>, input: SeriesInput<Times>, mode: EditMode) {
+  function change(db: Database, day: Row, before: PreviousOccurrence<Row>, input: SeriesInput<Times>, mode: EditMode) {
     if (!repeats(before)) start(db, day, input)
     else if (mode === 'future') changeFrom(db, day, before, input)
   }
 
-  function changeFrom(db: Database, day: Row, before: PreviousDay<Row>, input: SeriesInput<Times>) {
+  function changeFrom(db: Database, day: Row, before: PreviousOccurrence<Row>, input: SeriesInput<Times>) {
     const { taskID, eventID } = day
     const previous = readEntry(db, taskID)
     const { timezone } = previous
@@ -68,11 +68,11 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const dates = continuation && mapDates(datesWithOccurrence(previous, before, later), moving, continuation)
     if (continuation) db.update(days, eventID, { planned: continuation.planned }, 'eventID')
 
-    const dateOf = ({ planned }: LaterDay) => (dates ? dates.get(planned) : planned)
+    const dateOf = ({ planned }: LaterOccurrence) => (dates ? dates.get(planned) : planned)
     const deleted = new Set(later.filter(occurrence => dateOf(occurrence) === undefined && !fixed.has(occurrence)))
     const remaining = later.filter(occurrence => !deleted.has(occurrence))
     const keepsTime = hasTimeOfDay(before, input, timezone)
-    const timesOf = (occurrence: LaterDay) => (keepsTime ? kind.timesOf(db, occurrence, timezone) : input)
+    const timesOf = (occurrence: LaterOccurrence) => (keepsTime ? kind.timesOf(db, occurrence, timezone) : input)
     const newVersionOf = createVersionMap(db, day, before, [previous, ...later])
     for (const occurrence of remaining) {
       const planned = dateOf(occurrence) ?? occurrence.planned
@@ -108,16 +108,16 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   }
 
   /** Whether any occurrence has the regular content of the series, or will get it. */
-  const usesRegularContent = (db: Database, { ID, versionID, nextDay }: Entry<Times>, before: Row) =>
+  const usesRegularContent = (db: Database, { ID, versionID, nextDay }: SeriesEntry<Times>, before: Row) =>
     nextDay !== null ||
     versionID === before.versionID ||
     Boolean(db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND versionID = ?`, ID, versionID))
 
   /** Returns the later dates that have ever had an occurrence, even if it was deleted, completed early or moved. */
-  function datesWithOccurrence(entry: Entry<Times>, { planned }: Row, later: LaterDay[]): Set<Day> {
+  function datesWithOccurrence(entry: SeriesEntry<Times>, { planned }: Row, later: LaterOccurrence[]): Set<Day> {
     const rules = rulesOf(entry)
     const lastCreated = entry.nextDay === null ? lastOf(rules).lastDay! : entry.nextDay - 1
-    return new Set([...later.map(occurrence => occurrence.planned), ...daysOf(rules, planned + 1, lastCreated)])
+    return new Set([...later.map(occurrence => occurrence.planned), ...seriesDates(rules, planned + 1, lastCreated)])
   }
 
   /** Whether an occurrence is at this time of day already. */
@@ -128,7 +128,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   }
 
   /** Returns a function that maps a version to the one that replaces it. Occurrences that shared a version still do. */
-  function createVersionMap(db: Database, day: Row, before: PreviousDay<Row>, others: Pick<SeriesDay, 'versionID'>[]) {
+  function createVersionMap(db: Database, day: Row, before: PreviousOccurrence<Row>, others: Pick<SeriesOccurrence, 'versionID'>[]) {
     const newVersions = new Map([[before.versionID, day.versionID]])
     const all = db.all<VersionRow<Row>>(
       `SELECT * FROM ${versions} WHERE ID IN (SELECT value FROM json_each(?))`,
@@ -192,7 +192,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const entry = readEntry(db, day.taskID)
     const { timezone, nextDay: next } = entry
     if (localTime(day[moment] ?? 0, timezone).day === date) return
-    const others = db.all<LaterDay & Times & Moments & { title: string; isLater: 0 | 1 }>(
+    const others = db.all<LaterOccurrence & Times & Moments & { title: string; isLater: 0 | 1 }>(
       `SELECT *, ${moment} AS moment, ${kind.isOpen} AND ${moment} > ? AND planned > ? AS isLater
        FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
        WHERE ${days}.taskID = ? AND eventID != ? AND ${moment} >= ? AND ${moment} < ?`,
@@ -203,11 +203,11 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       momentOf({ day: date, seconds: 0 }, timezone),
       momentOf({ day: date + 1, seconds: 0 }, timezone),
     )
-    const makesWay = (occurrence: LaterDay & { isLater: 0 | 1 }) =>
+    const makesWay = (occurrence: LaterOccurrence & { isLater: 0 | 1 }) =>
       mode === 'future' && occurrence.isLater && !isFixed(db, occurrence) && !kind.hasResponses(db, occurrence)
     const other = others.find(occurrence => !makesWay(occurrence))
     const isFutureDate =
-      mode === 'onlyMe' && next !== null && date >= next && daysOf(rulesOf(entry), date, date).length > 0
+      mode === 'onlyMe' && next !== null && date >= next && seriesDates(rulesOf(entry), date, date).length > 0
     if (!other && !isFutureDate) return
     const shown = (occurrence: Times & Moments & { title: string }) => ({
       name: occurrence.title,
@@ -228,7 +228,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
    * series decides which ones are later.
    */
   const laterOccurrences = (db: Database, day: Row, after = 0) =>
-    db.all<LaterDay>(
+    db.all<LaterOccurrence>(
       `SELECT eventID, versionID, ${days}.taskID, dayID, planned, ${moment} AS moment, options
        FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
        WHERE ${days}.taskID = ?1 AND eventID != ?2 AND ${kind.isOpen} AND iif(?3, ${moment} > ?3, ${moment} AND planned > ?4)

@@ -7,7 +7,7 @@ import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { isMember } from '../profile/profileRights.ts'
 
-export function administrators(app: FastifyInstance) {
+export function administratorRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

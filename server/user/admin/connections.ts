@@ -5,7 +5,7 @@ import { quorlOf, sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { connectedGroups } from '../profile/memberships.ts'
 
-export function connections(app: FastifyInstance) {
+export function connectionRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.get('/admin/getConnectForProfile.json', (request): ConnectForProfile => {

@@ -34,7 +34,7 @@ const restoreHome = (db: Database, userID: number, quorlID: number) =>
   )
 
 /** Route for deactivating users who have left. Their texts stay under their name, and they can be activated again. */
-export function leaving(app: FastifyInstance) {
+export function deactivationRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

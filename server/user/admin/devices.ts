@@ -6,7 +6,7 @@ import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 
-export function devices(app: FastifyInstance) {
+export function deviceApprovalRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

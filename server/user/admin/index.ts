@@ -1,11 +1,11 @@
 import type { FastifyInstance } from 'fastify'
-import { administrators } from './administrators.ts'
-import { connections } from './connections.ts'
-import { devices } from './devices.ts'
-import { leaving } from './deactivation.ts'
-import { roles } from './roles.ts'
-import { security } from './security.ts'
+import { administratorRoutes } from './administrators.ts'
+import { connectionRoutes } from './connections.ts'
+import { deviceApprovalRoutes } from './devices.ts'
+import { deactivationRoutes } from './deactivation.ts'
+import { roleRoutes } from './roles.ts'
+import { securityRoutes } from './security.ts'
 
 export function admin(app: FastifyInstance) {
-  for (const routes of [administrators, connections, devices, leaving, roles, security]) app.register(routes)
+  for (const routes of [administratorRoutes, connectionRoutes, deviceApprovalRoutes, deactivationRoutes, roleRoutes, securityRoutes]) app.register(routes)
 }

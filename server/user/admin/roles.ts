@@ -13,7 +13,7 @@ const changeRole = objectSchema<{ userID: Id; role: string; externalOptions: str
   externalOptions: { type: 'array', items: { enum: Object.keys(modulesByLock) }, uniqueItems: true, nullable: true },
 })
 
-export function roles(app: FastifyInstance) {
+export function roleRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post('/admin/changeRole', { schema: { body: changeRole } }, (request): Answer => {

@@ -6,7 +6,7 @@ import { quorlOf } from '../../core/org/access.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
 import { requireEditing } from '../profile/profileRights.ts'
 
-export function security(app: FastifyInstance) {
+export function securityRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.get('/admin/getSecuritySettings', (request): SecuritySettings => ({

@@ -17,7 +17,7 @@ import { unreadEntries, type NotificationRange } from '../../entries/notificatio
 import { entryReader } from '../../entries/requireEntry.ts'
 import { scheduleSummary, readEmailOptions } from '../emailOptions.ts'
 import { unknownAddress, externalMessage } from '../externalMessage.ts'
-import { noticeKindOf, readPushOptions } from '../push/options.ts'
+import { notificationKindOf, readPushOptions } from '../push/options.ts'
 import { composeMail, type Item } from './composeMail.ts'
 
 /**
@@ -71,7 +71,7 @@ interface Reader {
  * Example: `mailedUntil` is 50. Ben gets notification 52, and soon after that reminder 55. `tellsUntil` becomes 55, and
  * one email has both. Then `toldUntil` is 55, so nothing is repeated when `mailedUntil` passes 52.
  */
-export function noticeMails(app: FastifyInstance) {
+export function notificationMails(app: FastifyInstance) {
   const { db } = app
   let isClosing = false
   let currentRun: Promise<void> | undefined
@@ -157,7 +157,7 @@ export function noticeMails(app: FastifyInstance) {
       // Let the server handle other requests between two notifications.
       await setImmediate()
       const message = isWanted(isUrgent) ? externalMessage(db, session, ID) : undefined
-      if (!message || off.includes(noticeKindOf(message.entry) ?? '')) continue
+      if (!message || off.includes(notificationKindOf(message.entry) ?? '')) continue
       const { title, text, record } = message
       // Notifications without details all look the same, so list only one of them.
       if (!record && items.some(item => item.title === title && item.text === text)) continue

@@ -7,7 +7,7 @@ import { sessionOf } from '../../core/org/access.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { setAbsence } from './absencePlan.ts'
 
-export function absence(app: FastifyInstance) {
+export function absenceRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.get('/user/absence.json', { config: { staysOpen: true } }, (request): AbsenceList => {

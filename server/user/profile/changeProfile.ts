@@ -51,7 +51,7 @@ const ownSettings = new Set([
   'absenceEnd',
 ])
 
-export function changeProfile(app: FastifyInstance) {
+export function profileEditRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

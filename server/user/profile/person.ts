@@ -4,7 +4,7 @@ import { directoryQuorls } from '../../core/org/directory.ts'
 import { readPerson } from '../../core/org/people.ts'
 import { sessionOf } from '../../core/org/access.ts'
 
-export function person(app: FastifyInstance) {
+export function personRoutes(app: FastifyInstance) {
   app.get<{ Params: { userID: string } }>(
     '/user/:userID(^\\d{1,15}).json',
     { config: { staysOpen: true } },

@@ -20,7 +20,7 @@ type ProfileRow = Omit<Profile, 'hasImage' | 'passwordsDisabled'> & {
 }
 
 /** Route that returns a user's profile for the profile form. */
-export function profile(app: FastifyInstance) {
+export function profileRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.get(

@@ -28,7 +28,7 @@ const registration = objectSchema<RegisterRequest>(
   { ...possible, sendWelcomeMessage: { type: 'boolean' }, userID: unused, userinfo: unused },
 )
 
-export function register(app: FastifyInstance) {
+export function registrationRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post('/user/register', { schema: { body: registration } }, async (request): Promise<RegisterAnswer> => {

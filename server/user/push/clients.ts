@@ -32,7 +32,7 @@ function subscriptionOf(registerID: string): PushSubscription {
 const registration = { type: stringSchema(20), registerID: stringSchema(4000) }
 
 /** Routes for devices that get push messages while the app is closed. */
-export function clients(app: FastifyInstance) {
+export function pushClientRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post('/pushService/getSenderID', { config: { staysOpen: true } }, (): SenderAnswer => {

@@ -25,12 +25,12 @@ export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }:
 }
 
 /** Returns the type under which users switch the notifications of an entry on and off. */
-export const noticeKindOf = ({ itemType, noticeType = itemType }: Pick<Entry, 'itemType' | 'noticeType'>) =>
+export const notificationKindOf = ({ itemType, noticeType = itemType }: Pick<Entry, 'itemType' | 'noticeType'>) =>
   areaInfo(findEntryType(noticeType)?.area ?? 'tool').notices
 
 /** Whether the user wants a push message about this entry now. */
 export function wantsPush(options: Required<PushOptions>, entry: Entry, now: LocalTime) {
-  const kind = noticeKindOf(entry)
+  const kind = notificationKindOf(entry)
   return (
     options.switch &&
     !(kind && options.off.includes(kind)) &&

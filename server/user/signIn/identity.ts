@@ -41,7 +41,7 @@ function requireRedirect(request: FastifyRequest, origin: string): string {
 }
 
 /** A small identity provider, for trying single sign-on without another server. */
-export function identity(app: FastifyInstance) {
+export function singleSignOnRoutes(app: FastifyInstance) {
   acceptForms(app)
 
   app.get(

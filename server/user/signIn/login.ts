@@ -48,7 +48,7 @@ function isAllowedByEdition(db: Database, appType: string, userID: number): bool
   return home?.edition === appType
 }
 
-export function login(app: FastifyInstance) {
+export function loginRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

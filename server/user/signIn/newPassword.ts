@@ -21,7 +21,7 @@ const requestSchema = objectSchema<NewPasswordRequest>(
   { givenName: stringSchema(200), surName: stringSchema(200), quorlID: idSchema },
 )
 
-export function newPassword(app: FastifyInstance) {
+export function newPasswordRoutes(app: FastifyInstance) {
   const { db } = app
   acceptForms(app)
 

@@ -28,7 +28,7 @@ export async function isPasswordOf(request: FastifyRequest, userID: number, pass
   return !!person?.login && (await signIn({ name: person.login, password, address, deviceID })) === userID
 }
 
-export function passwords(app: FastifyInstance) {
+export function passwordRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

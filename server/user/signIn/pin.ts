@@ -9,7 +9,7 @@ import { isPasswordOf } from './passwords.ts'
 
 const pinText = stringSchema(100)
 
-export function pin(app: FastifyInstance) {
+export function pinRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post(

@@ -8,7 +8,7 @@ import { sessionOf } from '../../core/org/access.ts'
 import { objectSchema, stringSchema } from '../../core/requests/schemas.ts'
 import { appVersions, sessionUser } from './sessionUser.ts'
 
-export function session(app: FastifyInstance) {
+export function sessionRoutes(app: FastifyInstance) {
   const { db } = app
 
   app.post<{ Body?: { webAppVersion?: string } }>(

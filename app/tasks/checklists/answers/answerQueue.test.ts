@@ -5,7 +5,7 @@ import type { QuestRespondRequest } from '@api/tasks/checklists.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'
 import { answerStore } from './answerStore.ts'
-import { pendingFiles, type KeptFile } from './pendingFiles.ts'
+import { answerFiles, type KeptFile } from './pendingFiles.ts'
 
 /** Requests that the mocked server hasn't answered yet. */
 const server: { questID: unknown; answer(status: number, reply?: unknown): Promise<void> }[] = []
@@ -84,7 +84,7 @@ it('a server error delays only its own checklist; a rejected answer delays nothi
 })
 
 it("a photo that can't be uploaded delays only its own checklist", async () => {
-  give(1, 'a', [await pendingFiles.put(new File([], 'photo.jpg'))])
+  give(1, 'a', [await answerFiles.put(new File([], 'photo.jpg'))])
   give(2, 'a')
   give(3, 'b')
   await settle()

@@ -1,5 +1,5 @@
 import { makeid } from '@/core/random.ts'
-import { outbox, type Attempt } from '@/core/offline/outbox.ts'
+import { outbox, type AttemptResult } from '@/core/offline/outbox.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import type { QuestRespondAnswer } from '@api/tasks/checklists.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
@@ -29,7 +29,7 @@ const now = () => toSeconds(new Date())
 const countWaiting = (place?: string) =>
   answerStore.value.waiting.filter(answer => !place || answer.place === place).length
 
-async function attempt(next: PendingAnswer): Promise<Attempt> {
+async function attempt(next: PendingAnswer): Promise<AttemptResult> {
   const outcome = await sendAnswer(next, upload => answerStore.change(local => storeUpload(local, next, upload)))
   if (outcome.kind === 'offline' || outcome.kind === 'fault') {
     answerStore.change(local => postpone(local, next, now(), outcome.kind === 'fault'))

@@ -1,12 +1,12 @@
 import { createUserStore } from '@/core/offline/userStore.ts'
 import { noLocalAnswers, type LocalAnswers } from './localAnswers.ts'
-import { pendingFiles } from './pendingFiles.ts'
+import { answerFiles } from './pendingFiles.ts'
 
 /** Answers of the current user that the server has not confirmed yet. */
 export const answerStore = createUserStore(
   'checklistAnswers',
   noLocalAnswers,
-  pendingFiles.neededBy(({ waiting, held, refused, explaining }: LocalAnswers) =>
+  answerFiles.neededBy(({ waiting, held, refused, explaining }: LocalAnswers) =>
     [...waiting, ...held, ...refused, explaining].flatMap(answer => answer?.files ?? []),
   ),
 )

@@ -6,7 +6,7 @@ import { escapeHtml } from '@/entries/conflicts/valueTexts.ts'
 import type { FollowUpKind, Quest } from '@api/tasks/checklists.ts'
 import { isCheckpoint, metaOf } from '@api/tasks/quests.ts'
 import { checklistKey } from './localAnswers.ts'
-import { pendingFiles } from './pendingFiles.ts'
+import { answerFiles } from './pendingFiles.ts'
 import { answeredChecklist } from './respond.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { asTags, locationOf } from '../quests.ts'
@@ -78,7 +78,7 @@ export async function createFollowUp(api: ChecklistApi, quest: Quest) {
     words: title,
     ...(title !== text && { text: escapeHtml(text) }),
     ...(attachements?.length && { photosIn: attachementPoolID! }),
-    photos: (await Promise.all(files.map(pendingFiles.get))).filter(file => file !== undefined),
+    photos: (await Promise.all(files.map(answerFiles.get))).filter(file => file !== undefined),
   }
   stavoraIntent.handle(
     stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), ...values, asking }),

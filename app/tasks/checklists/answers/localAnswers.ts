@@ -26,7 +26,7 @@ export interface PendingAnswer {
   pool?: { poolId?: Id | null; instanceID?: Id | null }
 }
 
-export type Upload = Pick<PendingAnswer, 'ticket' | 'uploaded'>
+export type AnswerUpload = Pick<PendingAnswer, 'ticket' | 'uploaded'>
 
 /** An answer that the server has rejected. It is kept until the user has seen the reason. */
 export interface RejectedAnswer extends PendingAnswer {
@@ -245,7 +245,7 @@ export const postpone = (
 })
 
 /** Stores the progress of an upload, so that the next attempt can resume it. */
-export const storeUpload = (local: LocalAnswers, { key }: PendingAnswer, upload: Upload): LocalAnswers => ({
+export const storeUpload = (local: LocalAnswers, { key }: PendingAnswer, upload: AnswerUpload): LocalAnswers => ({
   ...local,
   waiting: local.waiting.map(queued => (queued.key === key ? { ...queued, ...upload } : queued)),
 })

@@ -6,7 +6,7 @@ export type { PendingFile as KeptFile }
 const store = createFileStore('checklistFiles')
 
 /** Photos and other files of unsent answers. */
-export const pendingFiles = {
+export const answerFiles = {
   ...store,
   /** Lets the user take a photo or select files, and stores them. */
   async choose(source: FileSource): Promise<PendingFile[]> {

@@ -1,7 +1,7 @@
 import { failed } from '@/core/requests/fixture.ts'
 import { expect, it, vi } from 'vitest'
 import type { PendingAnswer } from './localAnswers.ts'
-import { pendingFiles } from './pendingFiles.ts'
+import { answerFiles } from './pendingFiles.ts'
 import { outcomeOf, sendAnswer } from './sendAnswer.ts'
 
 vi.mock('@/core/requests/sendForm.ts', () => ({ sendForm: (address: string) => fetch(address) }))
@@ -47,7 +47,7 @@ it('uploads photos once even if responses are lost, but again if the server has 
     const answer = answers[name]?.length ? answers[name].shift() : Response.json({ success: true, ticket: 'T' })
     return answer ? Promise.resolve(answer) : Promise.reject(new TypeError('offline'))
   })
-  const files = await Promise.all(['a', 'b'].map(name => pendingFiles.put(new File([name], `${name}.txt`))))
+  const files = await Promise.all(['a', 'b'].map(name => answerFiles.put(new File([name], `${name}.txt`))))
   const request = { questID: 1, checklistID: 1, item: {} } as PendingAnswer['request']
   let waiting: PendingAnswer = { key: 'k', place: 'p', apiBase: 'tm2/checklists', request, files }
   const attempt = async (lost: typeof answers = {}) => {
@@ -64,8 +64,8 @@ it('uploads photos once even if responses are lost, but again if the server has 
 })
 
 it("a missing photo doesn't prevent sending the answer again with the others", async () => {
-  const files = await Promise.all(['a', 'b'].map(name => pendingFiles.put(new File([name], `${name}.txt`))))
-  vi.spyOn(pendingFiles, 'read').mockResolvedValueOnce(undefined)
+  const files = await Promise.all(['a', 'b'].map(name => answerFiles.put(new File([name], `${name}.txt`))))
+  vi.spyOn(answerFiles, 'read').mockResolvedValueOnce(undefined)
   const request = { questID: 1, checklistID: 1, item: {} } as PendingAnswer['request']
   const outcome = await sendAnswer({ key: 'k', place: 'p', apiBase: 'tm2/checklists', request, files }, vi.fn())
   expect(outcome).toMatchObject({ kind: 'refused', files: [files[1]] })

@@ -5,8 +5,8 @@ import { toSeconds } from '@/core/time/dateTexts.ts'
 import { uploadFiles } from '@/entries/uploads/uploadQueuedFiles.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/tasks/checklists.ts'
-import type { Upload, PendingAnswer } from './localAnswers.ts'
-import { pendingFiles, type KeptFile } from './pendingFiles.ts'
+import type { AnswerUpload, PendingAnswer } from './localAnswers.ts'
+import { answerFiles, type KeptFile } from './pendingFiles.ts'
 
 /** Outcome of an attempt to send an answer. */
 export type Outcome =
@@ -49,10 +49,10 @@ export function outcomeOf(failure: RequestError, faults: Faults = {}): Outcome {
 
 async function sendFiles(
   waiting: PendingAnswer,
-  storeUpload: (upload: Upload) => void,
+  storeUpload: (upload: AnswerUpload) => void,
 ): Promise<UploadTicket | Outcome> {
   const { request, files = [], pool } = waiting
-  const read = await Promise.all(files.map(pendingFiles.read))
+  const read = await Promise.all(files.map(answerFiles.read))
   const available = read.filter(file => file !== undefined)
   if (available.length < files.length) {
     const reasons = ['A photo is no longer on this device. Please take it again.']
@@ -69,7 +69,7 @@ async function sendFiles(
   )
 }
 
-export async function sendAnswer(waiting: PendingAnswer, storeUpload: (upload: Upload) => void): Promise<Outcome> {
+export async function sendAnswer(waiting: PendingAnswer, storeUpload: (upload: AnswerUpload) => void): Promise<Outcome> {
   const { apiBase, request, responseTime, files } = waiting
   try {
     const ticket = files?.length ? await sendFiles(waiting, storeUpload) : waiting.ticket

@@ -44,7 +44,7 @@ const tagText = (quest: Quest) =>
   needsNfc(quest) ? lang.t('NFC tag required', 'checklist') : lang.t('QR tag or NFC tag required', 'checklist')
 
 /** Describes the kind of answer that an item expects, such as a number. Empty for a mere checkbox. */
-export function answerText(quest: Quest): string {
+export function expectedAnswerText(quest: Quest): string {
   const { questType, response } = quest
   if (questType === 'status') return statusText(quest)
   if (questType === 'measurement') return lang.t('Measurement', 'checklist')

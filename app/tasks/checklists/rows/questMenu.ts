@@ -12,7 +12,7 @@ import {
   mdiNoteEditOutline,
   mdiPaperclip,
 } from '@mdi/js'
-import { pendingFiles } from '../answers/pendingFiles.ts'
+import { answerFiles } from '../answers/pendingFiles.ts'
 import { isOpen } from '../answers/shownAnswers.ts'
 import { stateIcons, stateText } from '../answers/stateTexts.ts'
 import { stateAfterFile, messageOf, withoutPartial } from '../answers/validateResponse.ts'
@@ -60,7 +60,7 @@ export function problemItem(checklist: ShownChecklist, quest: Quest, outOfRange?
 export function questMenu(checklist: ShownChecklist, quest: Quest, outOfRange?: string): MoreItem[] {
   const state = () => withoutPartial(checklist.answerOf(quest).state)
   const attach = async (source: FileSource) => {
-    const added = await pendingFiles.choose(source)
+    const added = await answerFiles.choose(source)
     if (!added.length || checklist.give(quest, { state: stateAfterFile(quest, state()), files: added })) return
     // The item can't be answered yet. Keep the photo without an answer.
     checklist.give(quest, { state: state(), files: added })

@@ -1,7 +1,7 @@
 import type { CustomField, CustomFieldValue } from '../../../../api/tasks/customFields.ts'
 import type { ReadCell } from '../../../core/documents/readSheet.ts'
 import { escapeHtml } from '../../../core/requests/pages.ts'
-import { dayOf, type DateOrder } from '../../../core/time/dayOf.ts'
+import { parseTypedDate, type DateOrder } from '../../../core/time/dayOf.ts'
 import { momentOf, writeDay, type Day } from '../../../core/time/localTime.ts'
 
 // Functions that read the cells of a table. They return undefined for what they can't read.
@@ -62,7 +62,7 @@ export function parseDateAndTime(
       : undefined
   }
   const [, date = '', hours = 0, minutes = 0] = /^(\S+?)(?:[ T]+(\d{1,2}):(\d\d)(?::\d\d)?)?$/.exec(cell.trim()) ?? []
-  const day = dayOf(date, order, new Date().getFullYear() + yearsAhead)
+  const day = parseTypedDate(date, order, new Date().getFullYear() + yearsAhead)
   const seconds = Number(hours) * 3600 + Number(minutes) * 60
   return day === undefined || seconds >= secondsOfDay ? undefined : { day, seconds }
 }

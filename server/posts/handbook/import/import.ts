@@ -40,7 +40,7 @@ export function requireTargetCategory(
 }
 
 /** Creates an article from each uploaded page, with the pictures that it shows. */
-export function importArticles(app: FastifyInstance) {
+export function articleImportRoutes(app: FastifyInstance) {
   const { db, settings } = app
   const address = stringSchema(2000, 1)
 

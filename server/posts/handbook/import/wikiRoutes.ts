@@ -24,7 +24,7 @@ interface InCategory {
 }
 
 /** Routes for importing articles from an external wiki, by their tags. */
-export function wikiImport(app: FastifyInstance) {
+export function wikiImportRoutes(app: FastifyInstance) {
   const { db, settings } = app
   const inCategory = { schema: { body: objectSchema<InCategory>({ quorlID: idSchema, category: idSchema }) } }
 
