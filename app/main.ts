@@ -8,7 +8,7 @@ import { handleAppLinks } from '@/core/links/appLinks.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { announcePageChanges } from '@/core/pages/pageFocus.ts'
 import { appOS, editionLogo } from '@/core/environment.ts'
-import { drafts } from '@/core/offline/drafts.ts'
+import { drafts } from '@/core/session/serverDrafts.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/session/language.ts'
 import { loginProcess } from '@/core/requests/loginProcess.ts'
@@ -144,7 +144,9 @@ events.once('loginComplete', () => void whenIdle(() => prefetchFormTrees().catch
 void loginProcess.then(() =>
   whenIdle(() => {
     void loadModule(() => import('@/tasks/offlineQueues.ts')).then(({ startOfflineQueues }) => startOfflineQueues())
-    void loadModule(() => import('@/entries/restoreDrafts.ts')).then(({ restoreUnsentEntries }) => restoreUnsentEntries())
+    void loadModule(() => import('@/entries/restoreDrafts.ts')).then(({ restoreUnsentEntries }) =>
+      restoreUnsentEntries(),
+    )
   }),
 )
 

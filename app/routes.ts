@@ -24,7 +24,7 @@ declare module 'vue-router' {
 /** Imports the component of a page. The route has to set the props that the component requires. */
 type PageModule<Props = object> = () => Promise<{ default: new () => { $props: Props } }>
 
-const emptyPage = () => import('@/ui/layout/UnfinishedPage.vue')
+const emptyPage = () => import('@/ui/layout/UnfinishedScreen.vue')
 const postList = () => import('@/posts/PostListScreen.vue')
 const postDetail = () => import('@/posts/PostDetail.vue')
 const postForm = () => import('@/posts/form/PostFormScreen.vue')
@@ -127,8 +127,8 @@ const areaRoutes: Record<Area, RouteRecordRaw[]> = {
     page('/handovers', postList, true, { kind: 'handover' }),
     page('/handovers/create/:quorlID', postForm, false, { kind: 'handover' }),
     page('/handovers/edit/:id', postForm, false, { kind: 'handover' }),
-    page('/handover/detail/:ID', () => import('@/posts/HandoverDetailPage.vue')),
-    page('/handover/detail/:ID/chat', () => import('@/posts/handover/HandoverChatPage.vue')),
+    page('/handover/detail/:ID', () => import('@/posts/HandoverDetailScreen.vue')),
+    page('/handover/detail/:ID/chat', () => import('@/posts/handover/HandoverChatScreen.vue')),
   ],
   news: [
     page('/news', postList, true, { kind: 'news' }),
@@ -250,7 +250,7 @@ const routes: RouteRecordRaw[] = [
   page('/settings/profileSettings', () => import('@/entries/profile/ProfileSettingsCrtl.vue')),
   page('/settings/pushNotifications', () => import('@/account/SettingsPushNotificationsCtrl.vue')),
   page('/settings/emailSettings', () => import('@/account/SettingsEmailSettingsCtrl.vue')),
-  page('/settings/pmsFields', () => import('@/operations/pms/PmsFieldsPage.vue')),
+  page('/settings/pmsFields', () => import('@/operations/pms/PmsFieldsScreen.vue')),
 
   { path: '/:unknown(.*)*', redirect: '/' },
 ]

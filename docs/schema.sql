@@ -1822,7 +1822,7 @@ CREATE TABLE tipps (
 
 CREATE TABLE treeNodes (
   ID INTEGER PRIMARY KEY,
-  tree TEXT NOT NULL, -- a TreeName of core/house/trees.ts
+  tree TEXT NOT NULL, -- a TreeName of core/org/trees.ts
   quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
   parentID INTEGER REFERENCES treeNodes ON DELETE CASCADE, -- NULL: the root
   name TEXT NOT NULL,

@@ -26,14 +26,14 @@ import { validateLater } from './core/requests/validation.ts'
 import { createWebPush, type WebPush } from './core/sending/webPush.ts'
 import { secondsPerHour, secondsPerMinute } from './core/time/time.ts'
 import { makeReport } from './analytics/reports/makeReport.ts'
-import { routes } from './areas.ts'
+import { routes } from './registerAreas.ts'
 import { parseLongTexts } from './entries/parseLongTexts.ts'
 import { startPostNotifications } from './posts/notify.ts'
 import { createReportRenderer } from './reportRenderer.ts'
 import { migrations } from './schema.ts'
 import { keepSearchIndexed } from './search/keepSearchIndexed.ts'
 import type { Settings } from './settings.ts'
-import { sendPushMessages } from './user/push/sendPushMessages.ts'
+import { sendPushMessages } from './account/push/sendPushMessages.ts'
 
 declare module 'fastify' {
   interface FastifyInstance {

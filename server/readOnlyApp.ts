@@ -2,7 +2,7 @@ import fastify, { type FastifyInstance } from 'fastify'
 import { openReadOnly } from './core/data/database.ts'
 import { databaseFile } from './core/data/dataFolder.ts'
 import { validateLater } from './core/requests/validation.ts'
-import { routes } from './areas.ts'
+import { routes } from './registerAreas.ts'
 import type { Settings } from './settings.ts'
 
 /**

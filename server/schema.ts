@@ -111,9 +111,9 @@ import {
   indexTemplates,
   addFoldedFieldValues,
 } from './tasks/schema.ts'
-import { formerEmailsTable } from './user/previousEmail.ts'
-import { noticeMailsTables } from './user/mails/schema.ts'
-import { queuePushesInBatches, pushSchema } from './user/push/schema.ts'
+import { formerEmailsTable } from './account/previousEmail.ts'
+import { noticeMailsTables } from './account/mails/schema.ts'
+import { queuePushesInBatches, pushSchema } from './account/push/schema.ts'
 
 /** Drops the idempotency keys of single tables: `answeredRequests` replaces them. */
 const dropSingleRequestKeys = `

@@ -24,7 +24,7 @@ import { HttpError } from '../core/httpError.ts'
 import { idSchema, idOrNull, objectSchema, nullableStringSchema } from '../core/requests/schemas.ts'
 import { boardAccess, canSeeReferenced, requireEdit } from './boardAccess.ts'
 import { addModule, columnsOf, writeColumns, writeSettings } from './boards.ts'
-import { requireModule, isVisibleTo, visibleColumns, findOrCreateBoard } from './own.ts'
+import { requireModule, isVisibleTo, visibleColumns, findOrCreateBoard } from './userBoards.ts'
 
 const edited = objectSchema<EditModuleRequest>(
   { settings: { type: 'object' } },

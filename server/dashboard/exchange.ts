@@ -13,7 +13,7 @@ import { HttpError } from '../core/httpError.ts'
 import { idOrNull, objectSchema } from '../core/requests/schemas.ts'
 import { boardAccess, canSeeReferenced, requireEdit, type BoardAccess } from './boardAccess.ts'
 import { columnsOf, replaceModules } from './boards.ts'
-import { findOrCreateBoard } from './own.ts'
+import { findOrCreateBoard } from './userBoards.ts'
 
 const boardType = { enum: [...boardTypes, null] }
 

@@ -14,7 +14,7 @@ import { sessionOf } from '../core/org/access.ts'
 import { idSchema, idOrNull, objectSchema } from '../core/requests/schemas.ts'
 import { boardAccess, requireEdit } from './boardAccess.ts'
 import { boardByType, columnsOf, replaceModules } from './boards.ts'
-import { requireBoard, requireModule, visibleColumns, findOrCreateBoard } from './own.ts'
+import { requireBoard, requireModule, visibleColumns, findOrCreateBoard } from './userBoards.ts'
 
 interface BoardRequest {
   ID?: Id | null

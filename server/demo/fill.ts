@@ -9,7 +9,7 @@ import { machineTimezone } from '../core/time/timezones.ts'
 import { grantAccess, memberRights } from '../core/org/memberRights.ts'
 import { departmentRights, type DepartmentKey } from '../core/org/departmentRights.ts'
 import { addStored, poolFor } from '../entries/files/attachments.ts'
-import { portraitRef } from '../user/profile/portrait.ts'
+import { portraitRef } from '../account/profile/portrait.ts'
 import type { Department, DemoHotel } from './hotels.ts'
 import type { Portraits } from './files.ts'
 import { randomName } from './names.ts'
@@ -35,7 +35,13 @@ interface FillState {
 }
 
 /** Fills the demo's database with hotels and users. They are the same every time; only the dates depend on today. */
-export function fillDemo(db: Database, dataDir: string, houses: DemoHotel[], portraits: Portraits, passwordHash: string) {
+export function fillDemo(
+  db: Database,
+  dataDir: string,
+  houses: DemoHotel[],
+  portraits: Portraits,
+  passwordHash: string,
+) {
   const now = unixNow()
   const places = houses.map((house, at) => addHouse(db, dataDir, house, now - (900 + 37 * at) * secondsPerDay))
   const state: FillState = { now, random: createRandom(20), places, portraits, managedBy: '', hired: 0 }

@@ -10,7 +10,7 @@ import { createAppointment } from '../tasks/calendar/store.ts'
 import { appointments, calendars, type DemoAppointment } from './entries/appointments.ts'
 import { fillComments } from './entries/comments.ts'
 import { groupID, nodeID, type DemoQuorl } from './fillTasks.ts'
-import type { DemoContext } from './stage.ts'
+import type { DemoContext } from './demoContext.ts'
 
 /** Adds the calendars of each hotel, with appointments around today. */
 export function fillCalendar(stage: DemoContext, places: DemoQuorl[]) {

@@ -9,7 +9,7 @@ import { optionsOf, postRow } from '../posts/rows.ts'
 import { checklists } from './entries/checklists.ts'
 import type { DemoPost } from './entries/demoPost.ts'
 import { handovers } from './entries/handovers.ts'
-import type { DemoContext } from './stage.ts'
+import type { DemoContext } from './demoContext.ts'
 
 /**
  * Adds references, guest chats and partners to the handovers of the demo. Add the tasks first, since some references

@@ -1,6 +1,6 @@
 import type { Database } from '../core/data/database.ts'
 import { secondsPerDay, secondsPerHour, unixNow } from '../core/time/time.ts'
-import { tasksList } from '../tasks/kinds.ts'
+import { tasksList } from '../tasks/taskLists.ts'
 import { dayIDOf } from '../tasks/series/dayIDs.ts'
 import { insertEntries } from './manyEntries.ts'
 import { createRandom } from './random.ts'

@@ -16,7 +16,7 @@ import { ideas } from './entries/ideas.ts'
 import { news } from './entries/news.ts'
 import { fillMoments } from './entries/moments.ts'
 import { fillPoll } from './entries/polls.ts'
-import type { DemoContext } from './stage.ts'
+import type { DemoContext } from './demoContext.ts'
 
 /** Adds posts with their comments, files and reactions, and the respective activities and notifications. */
 export function fillPosts(stage: DemoContext) {

@@ -10,7 +10,7 @@ import { findEntry } from '../entries/entryKinds.ts'
 import { addStored, addFile } from '../entries/files/attachments.ts'
 import { createUploadSession, requireUploadSession } from '../entries/files/uploadSessions.ts'
 import { applyStatusAction } from '../tasks/changing/statusActions.ts'
-import { listOfType } from '../tasks/kinds.ts'
+import { listOfType } from '../tasks/taskLists.ts'
 import { findOccurrence, taskRef, type OccurrenceRow } from '../tasks/rows.ts'
 import { parseTaskInput } from '../tasks/changing/formInput.ts'
 import { createTask } from '../tasks/changing/store.ts'
@@ -21,7 +21,7 @@ import { fillComments } from './entries/comments.ts'
 import type { DemoTask } from './entries/demoTask.ts'
 import { smallGroup } from './hotels.ts'
 import { createRandom } from './random.ts'
-import type { DemoContext } from './stage.ts'
+import type { DemoContext } from './demoContext.ts'
 import { tasks } from './entries/tasks.ts'
 
 export interface DemoQuorl {
@@ -212,7 +212,12 @@ export function addFiles(
   return ticket
 }
 
-function answerChecklist({ db, who, when }: DemoContext, { timezone }: DemoQuorl, day: OccurrenceRow, { answers }: DemoTask) {
+function answerChecklist(
+  { db, who, when }: DemoContext,
+  { timezone }: DemoQuorl,
+  day: OccurrenceRow,
+  { answers }: DemoTask,
+) {
   if (!answers) return
   const userID = who(answers.by).ID
   const createTime = when(answers.hoursAgo, timezone)

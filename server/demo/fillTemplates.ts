@@ -2,9 +2,9 @@ import type { Database } from '../core/data/database.ts'
 import { searchedWords } from '../entries/templates/records.ts'
 import { createTask } from '../tasks/changing/store.ts'
 import { parseTaskInput } from '../tasks/changing/formInput.ts'
-import { listOfType } from '../tasks/kinds.ts'
+import { listOfType } from '../tasks/taskLists.ts'
 import { addFiles, nodeID, noFields, requestOf, type DemoQuorl } from './fillTasks.ts'
-import type { DemoContext } from './stage.ts'
+import type { DemoContext } from './demoContext.ts'
 import { templates, type DemoTemplate } from './entries/templates.ts'
 
 const lastUsed = ['Open the pool', 'Prepare a wedding']
@@ -53,7 +53,11 @@ function addWelcome({ db, who, when }: DemoContext, { quorlID, timezone }: DemoQ
   )
 }
 
-function addTemplate(stage: DemoContext, place: DemoQuorl, { type, content, options, isDraft, ...template }: DemoTemplate) {
+function addTemplate(
+  stage: DemoContext,
+  place: DemoQuorl,
+  { type, content, options, isDraft, ...template }: DemoTemplate,
+) {
   const { db, who } = stage
   const { quorlID, timezone } = place
   const userID = who(content.by).ID

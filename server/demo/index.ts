@@ -25,7 +25,7 @@ import { fillMachines } from './rooms/fillMachines.ts'
 import { fillRooms } from './rooms/fillRooms.ts'
 import { fillPastDays } from './rooms/pastDays.ts'
 import { connectReservations } from './rooms/reservations.ts'
-import { createDemoContext } from './stage.ts'
+import { createDemoContext } from './demoContext.ts'
 
 /** Fills an empty database with demo data. Returns a text that explains how to sign in. */
 export async function prepareDemo(db: Database, settings: Settings): Promise<string> {

@@ -1,5 +1,5 @@
 import type { DateFormatSetting } from '../../api/org/directory.ts'
-import type { DateOrder } from '../core/time/dayOf.ts'
+import type { DateOrder } from '../core/time/parseTypedDate.ts'
 
 /** Examples by which the hotel file specifies its date format. */
 export const dateExamples: Record<DateOrder, string> = { dmy: '25.12.2026', mdy: '12/25/2026', ymd: '2026-12-25' }

@@ -1,4 +1,4 @@
-import { parseTypedDate, type DateOrder } from '../core/time/dayOf.ts'
+import { parseTypedDate, type DateOrder } from '../core/time/parseTypedDate.ts'
 import { dateExamples } from './dateFormat.ts'
 
 /** Optional settings in the hotel file. Missing ones are reset to their defaults. */

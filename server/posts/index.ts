@@ -17,7 +17,7 @@ import { pollRoutes, remindOfPolls } from './polls.ts'
 import type { PostDescription } from './postDescription.ts'
 import { postPdf } from './postPdf.ts'
 import { postSaveRoutes } from './save.ts'
-import { singlePostRoutes } from './single.ts'
+import { singlePostRoutes } from './singlePostRoutes.ts'
 
 export const postDescriptions: Record<PostKind, PostDescription> = { news, handover: handovers, idea: ideas }
 

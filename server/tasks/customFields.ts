@@ -5,8 +5,8 @@ import { requireQuorl } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
 import { idSchema, objectSchema } from '../core/requests/schemas.ts'
 import { requireEntry } from '../entries/requireEntry.ts'
-import { fieldsOfDataType, fieldValues } from './fieldRows.ts'
-import { openTask } from './requireTask.ts'
+import { fieldsOfDataType, fieldValues } from './customFieldValues.ts'
+import { openTask } from './openTask.ts'
 
 /** Routes that return the custom fields of tasks and machines, and their values. */
 export function customField(app: FastifyInstance) {

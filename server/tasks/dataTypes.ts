@@ -23,7 +23,7 @@ import {
   nullableStringSchema,
   unused,
 } from '../core/requests/schemas.ts'
-import { fieldsOfDataType, parseFieldRow, type CustomFieldRow } from './fieldRows.ts'
+import { fieldsOfDataType, parseFieldRow, type CustomFieldRow } from './customFieldValues.ts'
 
 /** Modules with custom fields, by the path of their routes. The action is the permission to manage the fields. */
 const modules: Record<string, { module: FieldModule; action: Action }> = {

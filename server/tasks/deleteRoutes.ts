@@ -10,7 +10,7 @@ import { unixNow } from '../core/time/time.ts'
 import { recordChange } from '../entries/editing/edits.ts'
 import { taskSeries } from './changing/series.ts'
 import { notifyOfDeletion } from './changing/notify.ts'
-import { occurrenceKeySchema, deleteBody, openTask, requireTaskRight } from './requireTask.ts'
+import { occurrenceKeySchema, deleteBody, openTask, requireTaskRight } from './openTask.ts'
 import { findAnyOccurrence, findOccurrence, laterOccurrences, taskRef, type OccurrenceRow } from './rows.ts'
 
 const formatSlashed = (day: Day): string => writeDay(day).replaceAll('-', '/')

@@ -3,7 +3,7 @@ import type { TaskEditRequest } from '../../api/tasks/taskEditing.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/org/rights.ts'
 import { unixNow } from '../core/time/time.ts'
-import type { TaskList } from './kinds.ts'
+import type { TaskList } from './taskLists.ts'
 import type { OccurrenceRow } from './rows.ts'
 
 /**

@@ -1,5 +1,5 @@
 import { areas } from '../../api/org/entryTypes.ts'
-import { mayCreateTasks } from '../../api/tasks/writing.ts'
+import { mayCreateTasks } from '../../api/tasks/creationRules.ts'
 import type { Answer } from '../checklists/answers.ts'
 import type { Database } from '../core/data/database.ts'
 import { isAdminSql, isAdmin, areaAccessSql, isInternalSql, rightsTable, type Action } from '../core/org/rights.ts'
@@ -7,7 +7,7 @@ import { productsOf } from '../core/org/tools.ts'
 import { incompleteTypes } from '../entries/notifications/actionTypes.ts'
 import type { EntryRights } from '../entries/entry.ts'
 import { mayEditContent, mayUseContentSql } from '../entries/templates/rights.ts'
-import { builtInLists, lockOfList, tasksList, type TaskList } from './kinds.ts'
+import { builtInLists, lockOfList, tasksList, type TaskList } from './taskLists.ts'
 import { optionsOf, recipientsOf, type OccurrenceRow, type HistoryRow } from './rows.ts'
 
 /** SQL expression: the area lock that applies to a row of `taskDays`, which depends on the row's list. */

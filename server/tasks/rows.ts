@@ -5,8 +5,8 @@ import type { Database } from '../core/data/database.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
 import { secondsPerHour, unixNow } from '../core/time/time.ts'
 import type { Entry, EntryRef } from '../entries/entry.ts'
-import { builtInLists } from './kinds.ts'
-import type { OccurrenceWithRule } from './series/kind.ts'
+import { builtInLists } from './taskLists.ts'
+import type { OccurrenceWithRule } from './series/seriesKind.ts'
 
 /** Settings of a task, stored as JSON in the column `options` of its version. */
 export interface TaskOptions {

@@ -5,7 +5,7 @@ import type { Database } from '../core/data/database.ts'
 import { secondsPerDay } from '../core/time/time.ts'
 import { locationText } from './categories.ts'
 import { taskSeries } from './changing/series.ts'
-import { lockOfList } from './kinds.ts'
+import { lockOfList } from './taskLists.ts'
 import { dispatchersOf, usersWhoAssigned, usersIn } from './people.ts'
 import { taskEvents } from './reading/record.ts'
 import {

@@ -26,7 +26,7 @@ import { editingOf } from '../entries/editing/editLocks.ts'
 import { recordChange } from '../entries/editing/edits.ts'
 import type { EntryRef } from '../entries/entry.ts'
 import { markEntryRead, setMuted, setReaderFlag } from '../entries/readers.ts'
-import { openAppointment } from './calendar/requireAppointment.ts'
+import { openAppointment } from './calendar/openAppointment.ts'
 import {
   isAppointment,
   laterOccurrences as laterAppointments,
@@ -36,7 +36,7 @@ import { applyStatusAction } from './changing/statusActions.ts'
 import { remindAll } from './changing/reminders.ts'
 import { park } from './changing/parking.ts'
 import { tasksWithoutOtherRecipient } from './people.ts'
-import { occurrenceKeySchema, openTask, requireTaskRight, type OccurrenceKey } from './requireTask.ts'
+import { occurrenceKeySchema, openTask, requireTaskRight, type OccurrenceKey } from './openTask.ts'
 import { taskDetail, updatesOf } from './reading/detail.ts'
 import { taskEvents } from './reading/record.ts'
 import { findAnyOccurrence, findOccurrence, laterOccurrences, taskRef, type OccurrenceRow } from './rows.ts'

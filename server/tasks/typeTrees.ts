@@ -19,7 +19,7 @@ import {
 import { recordChange } from '../entries/editing/edits.ts'
 import { treeEditRoutes, type EditedTree } from '../entries/trees/treeEditor.ts'
 import { recipientsInQuorl } from '../core/org/recipientsInQuorl.ts'
-import { guestsList, repairsList, tasksList, toolList, type TaskList } from './kinds.ts'
+import { guestsList, repairsList, tasksList, toolList, type TaskList } from './taskLists.ts'
 
 type Fields = Record<string, unknown>
 

@@ -7,7 +7,7 @@ export const editAreaModal = {
   open: (areaID?: Id) =>
     openDialog(
       // Load the user's access first, since the fields of the form depend on it.
-      async () => (await analyticsAccess.ready(), import('./EditAreaModal.vue')),
+      async () => (await analyticsAccess.ready(), import('./EditClusterModal.vue')),
       { areaID },
     ),
 }

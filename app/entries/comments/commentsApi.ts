@@ -14,7 +14,7 @@ import type { Id } from '@api/common.ts'
 import { areas } from '@api/org/entryTypes.ts'
 import { postFormats, type PostKind, type PostPath } from '@api/posts/posts.ts'
 import { uploads, type UploadOptions } from '../uploads/uploads.ts'
-import { unsentText } from '../unsent/localTextDraft.ts'
+import { unsentText } from '../unsent/unsentText.ts'
 
 const taskFiles = 'tasks/attachement'
 const posts = (Object.keys(postFormats) as PostKind[]).map(kind => {

@@ -4,10 +4,10 @@ import type { Id } from '@api/common.ts'
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { intentHandler } from '../form/intentHandler.ts'
 import { leaveGuard } from '../leaveGuard.ts'
-import { autosave } from '../unsent/localTextDraft.ts'
+import { autosave } from '../unsent/unsentText.ts'
 import type { CommentApi } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
-import { unsentFiles } from '../unsent/localDraftFiles.ts'
+import { unsentFiles } from '../unsent/unsentFiles.ts'
 
 export interface CommentContext {
   api: () => CommentApi

@@ -1,4 +1,4 @@
-import { drafts } from '@/core/offline/drafts.ts'
+import { drafts } from '@/core/session/serverDrafts.ts'
 import { sameId } from '@/core/text.ts'
 import { localDrafts } from './localDrafts.ts'
 

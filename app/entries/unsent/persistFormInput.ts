@@ -3,7 +3,7 @@ import type { AnyValues } from '@/ui/forms/formFields.ts'
 import type { useForm } from '@/ui/forms/useForm.ts'
 import { written } from '@/ui/inputs/serializeValue.ts'
 import { onScopeDispose } from 'vue'
-import { unsentText, autosave } from './localTextDraft.ts'
+import { unsentText, autosave } from './unsentText.ts'
 
 /**
  * Stores the input of a form on this device until it is saved or discarded, since the session may end, and phones close

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { unsentText } from '@/entries/unsent/localTextDraft.ts'
+import { unsentText } from '@/entries/unsent/unsentText.ts'
 import { requestEntry } from '@/entries/prefetch.ts'
 import { uploads, type UploadOptions } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'

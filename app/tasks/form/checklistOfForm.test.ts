@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { submitChecklist } from '../checklists/editing.ts'
 import { checklistSaver, checklistOfDraft, checklistForOtherHotel } from './checklistOfForm.ts'
 
-vi.mock('../checklists/editing.ts', () => ({ submit: vi.fn(async (list: Checklist) => ({ ...list, ID: 2 })) }))
+vi.mock('../checklists/editing.ts', () => ({ submitChecklist: vi.fn(async (list: Checklist) => ({ ...list, ID: 2 })) }))
 
 const quest = (ID: number, formerQuestID?: number): Quest => ({
   ID,

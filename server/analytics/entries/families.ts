@@ -1,7 +1,7 @@
 import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
 import type { Database } from '../../core/data/database.ts'
 import { toolsOf } from '../../core/org/tools.ts'
-import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../../tasks/kinds.ts'
+import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../../tasks/taskLists.ts'
 
 /** A type of entries that are counted together, such as all repairs. */
 export interface Family {

@@ -13,7 +13,7 @@ import { textsFor } from '../../core/texts.ts'
 import { reportContext, type Report } from '../../entries/reports/report.ts'
 import { metricReportsOf } from '../exports/metricReports.ts'
 import { builtInReports, reportsOfTool } from './moduleReports.ts'
-import { scheduledRequest } from './requestOn.ts'
+import { scheduledRequest } from './scheduledRequest.ts'
 import { reportMeta } from './reportMeta.ts'
 import type { Order } from './runRow.ts'
 

@@ -1,5 +1,5 @@
 import type { Database } from '../data/database.ts'
-import type { DateOrder } from '../time/dayOf.ts'
+import type { DateOrder } from '../time/parseTypedDate.ts'
 
 /** The order of day, month and year in this hotel, to read dates such as "04/05/2027". */
 export const dateOrderIn = (db: Database, quorlID: number): DateOrder =>

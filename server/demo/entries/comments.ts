@@ -1,7 +1,7 @@
 import { defaultReactions } from '../../core/org/defaultReactions.ts'
 import type { Entry, EntryRef } from '../../entries/entry.ts'
 import { findMentions } from '../../entries/richText.ts'
-import type { DemoContext } from '../stage.ts'
+import type { DemoContext } from '../demoContext.ts'
 
 type Reaction = 'like' | 'love' | 'laugh' | 'wow' | 'thanks'
 
@@ -22,7 +22,12 @@ export interface DemoComment {
 const reactionTypes = Object.values(defaultReactions.momentsData.reactionTypes)
 
 /** Adds reactions to a comment, or to the entry itself if `commentID` is 0. */
-export function fillReactions({ db, crowd }: DemoContext, place: EntryRef, commentID: number, reactions: DemoReactions = {}) {
+export function fillReactions(
+  { db, crowd }: DemoContext,
+  place: EntryRef,
+  commentID: number,
+  reactions: DemoReactions = {},
+) {
   const { kind, ID: entryID, dayID } = place
   for (const { id, type } of reactionTypes) {
     for (const { ID: userID } of crowd(reactions[type as Reaction])) {

@@ -2,7 +2,7 @@ import { secondsPerHour } from '../../core/time/time.ts'
 import { setReaderFlag } from '../../entries/readers.ts'
 import { momentEntry, momentRow } from '../../posts/moments/momentKind.ts'
 import { fillComments, fillReactions, type DemoComment, type DemoReactions } from './comments.ts'
-import type { DemoContext } from '../stage.ts'
+import type { DemoContext } from '../demoContext.ts'
 
 interface DemoMoment {
   by: string

@@ -1,5 +1,5 @@
 import { secondsPerDay } from '../../core/time/time.ts'
-import type { DemoContext } from '../stage.ts'
+import type { DemoContext } from '../demoContext.ts'
 
 export interface DemoPoll {
   title: string
@@ -13,7 +13,11 @@ export interface DemoPoll {
 }
 
 /** Adds a poll to a post, with some votes. */
-export function fillPoll(stage: DemoContext, post: { ID: number; createrID: number; createTime: number }, poll: DemoPoll) {
+export function fillPoll(
+  stage: DemoContext,
+  post: { ID: number; createrID: number; createTime: number },
+  poll: DemoPoll,
+) {
   const { db, now } = stage
   const { title, text = '', answers, choice = 1, isAnonymous, daysLeft } = poll
   const pollID = db.insert('polls', {

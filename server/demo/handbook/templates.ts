@@ -2,7 +2,7 @@ import { searchedWords } from '../../entries/templates/records.ts'
 import { addArticle, saveText } from '../../posts/handbook/saveText.ts'
 import { rootOf } from '../../posts/handbook/categoryTree.ts'
 import { articleRow } from '../../posts/handbook/rows.ts'
-import type { DemoContext } from '../stage.ts'
+import type { DemoContext } from '../demoContext.ts'
 
 interface DemoArticleTemplate {
   /** Name of a category in the tree of template categories. */

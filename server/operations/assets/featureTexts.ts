@@ -3,7 +3,7 @@ import type { Database } from '../../core/data/database.ts'
 import type { Names } from '../../core/org/names.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
-import { parseFieldRow, type CustomFieldRow } from '../../tasks/fieldRows.ts'
+import { parseFieldRow, type CustomFieldRow } from '../../tasks/customFieldValues.ts'
 
 function valueText(
   { fieldType, meta = {} }: CustomField,

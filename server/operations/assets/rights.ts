@@ -7,7 +7,7 @@ import { hasRight, isInternalSql, requireRight, type Action } from '../../core/o
 import { productsOf } from '../../core/org/tools.ts'
 import { requireQuorl, sessionOf, type RequestContext } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
-import { basicSettingsOf } from '../module.ts'
+import { basicSettingsOf } from '../operationsSettings.ts'
 import { findAsset, type AssetRow } from './rows.ts'
 
 /** Whether the user may see the assets of a hotel: all internal users may, if the hotel has this module. */

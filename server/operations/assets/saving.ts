@@ -10,7 +10,7 @@ import {
   nullableStringSchema,
 } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { storeFieldValues } from '../../tasks/fieldRows.ts'
+import { storeFieldValues } from '../../tasks/customFieldValues.ts'
 import { searchColumns, type AssetRow } from './rows.ts'
 
 const numberOrNothing = {

@@ -2,7 +2,7 @@ import type { AssetFieldsAnswer } from '../../../api/operations/assets.ts'
 import type { CustomField } from '../../../api/tasks/customFields.ts'
 import type { Database } from '../../core/data/database.ts'
 import { findNode, pathTo } from '../../core/org/trees.ts'
-import { fieldsOfDataType } from '../../tasks/fieldRows.ts'
+import { fieldsOfDataType } from '../../tasks/customFieldValues.ts'
 
 /** The custom fields that a type defines for its assets. */
 export interface TypeFields {

@@ -8,7 +8,7 @@ import {
 } from '../../../api/operations/works/statusTexts.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
-import { routinesOf, settingsOf } from '../module.ts'
+import { routinesOf, settingsOf } from '../operationsSettings.ts'
 
 /** Returns the names of the states and conditions of works, as the hotel defines them, in the reader's language. */
 export function wordingOf(db: Database, quorlID: number, flavour: Flavour, { t }: Texts) {

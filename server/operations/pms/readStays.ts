@@ -3,7 +3,7 @@ import type { StayListState, StayProblem } from '../../../api/operations/works/p
 import { foldWords } from '../../../api/texts/words.ts'
 import type { ReadCell, ReadRow, ReadTable } from '../../core/documents/readSheet.ts'
 import { inEachLanguage } from '../../core/texts.ts'
-import { parseTypedDate, type DateOrder } from '../../core/time/dayOf.ts'
+import { parseTypedDate, type DateOrder } from '../../core/time/parseTypedDate.ts'
 
 /** A stay in the imported list. Room and arrival day identify it. */
 export interface ListedStay {

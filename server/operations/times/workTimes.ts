@@ -12,7 +12,7 @@ import { momentOf, readDay } from '../../core/time/localTime.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { endForgotten, maxTimeSeconds } from './forgottenTimes.ts'
 import { assignWork, isReassignableSql } from '../works/assignWork.ts'
-import { basicSettingsOf } from '../module.ts'
+import { basicSettingsOf } from '../operationsSettings.ts'
 import { requireOverviewAccess } from '../works/openWork.ts'
 import { dayIn } from '../works/days.ts'
 

@@ -1,7 +1,7 @@
 import { hasValue } from '../../../api/common.ts'
 import type { SettingGroup } from '../../../api/operations/works/settings.ts'
 import type { Database } from '../../core/data/database.ts'
-import { basicSettingsOf } from '../module.ts'
+import { basicSettingsOf } from '../operationsSettings.ts'
 import type { WorkRow } from './rows.ts'
 
 /** Returns the keys ("u_12", "g_3") of the users and groups who get this kind of maintenance. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { choosePlacement, type Situation } from './versionFor.ts'
+import { choosePlacement, type Situation } from './choosePlacement.ts'
 import { articleRights, seesVersion, type ArticleRelation } from './rights.ts'
 
 const reader: ArticleRelation = {

@@ -7,7 +7,7 @@ import { restoreShownFiles, applyUploads } from '../../entries/files/applyUpload
 import { notify } from '../../entries/notifications/notify.ts'
 import { approvalsNeeded, approve, nextVersion, publishVersion } from './approvals.ts'
 import { articleEntry } from './articleKind.ts'
-import { choosePlacement } from './versionFor.ts'
+import { choosePlacement } from './choosePlacement.ts'
 import { pendingVersion } from './records.ts'
 import { relationTo } from './rights.ts'
 import { articleRef, articleRow, partOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
@@ -42,7 +42,7 @@ export interface Author {
 }
 
 /**
- * Stores a text as a published or a pending version, and returns the ID of the version: `versionFor.ts` lists the cases.
+ * Stores a text as a published or a pending version, and returns the ID of the version: `choosePlacement.ts` lists the cases.
  * Call this inside a transaction.
  */
 export function saveText(db: Database, article: ArticleRow, text: ArticleText, author: Author, isNew: boolean): number {

@@ -8,7 +8,7 @@ import { sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import type { EntryRef } from '../../entries/entry.ts'
 import { requireEntry } from '../../entries/requireEntry.ts'
-import { createFollowUpLoader } from '../../tasks/reading/linked.ts'
+import { createFollowUpLoader } from '../../tasks/reading/linkedEntries.ts'
 import { recipientsOf } from '../records.ts'
 
 /** The recipients share one set of answers. */

@@ -13,7 +13,7 @@ import type { PdfReport, ReportContext } from '../../entries/reports/report.ts'
 import { allPathNames } from '../categories.ts'
 import { taskNames } from '../documents/names.ts'
 import { factTable, joined, type Words } from '../documents/pdfContent.ts'
-import { openAppointment } from './requireAppointment.ts'
+import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor } from './rights.ts'
 

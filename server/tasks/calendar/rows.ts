@@ -2,7 +2,7 @@ import type { ParticipationState } from '../../../api/tasks/calendar.ts'
 import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Entry, EntryRef } from '../../entries/entry.ts'
-import type { OccurrenceWithRule } from '../series/kind.ts'
+import type { OccurrenceWithRule } from '../series/seriesKind.ts'
 import type { Moments, Times } from './times.ts'
 
 /** Settings of a version of an appointment, stored as JSON in its column `options`. */
@@ -63,7 +63,10 @@ export const isAppointment = (db: Database, taskID: number): boolean =>
 /** Loads occurrences in the order of their IDs. A text that several of them share is loaded once. */
 export function readAppointmentOccurrences(db: Database, eventIDs: number[]): AppointmentOccurrence[] {
   const ids = JSON.stringify(eventIDs)
-  const rows = db.all<AppointmentOccurrence>(`${selectWithoutText} WHERE eventID IN (SELECT value FROM json_each(?))`, ids)
+  const rows = db.all<AppointmentOccurrence>(
+    `${selectWithoutText} WHERE eventID IN (SELECT value FROM json_each(?))`,
+    ids,
+  )
   const versions = db.all<{ ID: number; text: string }>(
     `SELECT ID, text FROM appointmentVersions
      WHERE ID IN (SELECT versionID FROM appointmentDays WHERE eventID IN (SELECT value FROM json_each(?)))`,
@@ -76,7 +79,11 @@ export function readAppointmentOccurrences(db: Database, eventIDs: number[]): Ap
 
 /** Returns the later occurrences of the series, without their texts. */
 export const laterOccurrences = (db: Database, { taskID, planned }: AppointmentOccurrence): AppointmentOccurrence[] =>
-  db.all<AppointmentOccurrence>(`${selectWithoutText} WHERE appointmentDays.taskID = ? AND planned > ?`, taskID, planned)
+  db.all<AppointmentOccurrence>(
+    `${selectWithoutText} WHERE appointmentDays.taskID = ? AND planned > ?`,
+    taskID,
+    planned,
+  )
 
 /** Returns exactly this occurrence of an appointment. `dayID` 0 finds an appointment that doesn't repeat. */
 export const findAppointmentOccurrence = (db: Database, taskID: number, dayID: number, select = selectWithText) =>
@@ -91,7 +98,8 @@ export const findAppointmentOccurrence = (db: Database, taskID: number, dayID: n
  * last if all have ended.
  */
 export const findAnyOccurrence = (db: Database, taskID: number, dayID: number, select = selectWithText) =>
-  findAppointmentOccurrence(db, taskID, dayID, select) ?? (dayID ? undefined : nextOf(db, 'appointmentDays.taskID', taskID, select))
+  findAppointmentOccurrence(db, taskID, dayID, select) ??
+  (dayID ? undefined : nextOf(db, 'appointmentDays.taskID', taskID, select))
 
 /** Returns the next occurrence with this version of an appointment, or the last if all have ended. */
 export const occurrenceOfVersion = (db: Database, versionID: number): AppointmentOccurrence | undefined =>
@@ -111,7 +119,11 @@ export const appointmentRef = ({ taskID, dayID }: Pick<AppointmentOccurrence, 't
 })
 
 /** Returns what notifications show of an appointment. */
-export const notificationHead = ({ title, startTime, isAllDay }: AppointmentOccurrence): Pick<Entry, 'title' | 'when'> => ({
+export const notificationHead = ({
+  title,
+  startTime,
+  isAllDay,
+}: AppointmentOccurrence): Pick<Entry, 'title' | 'when'> => ({
   title,
   when: { time: startTime, isAllDay: !!isAllDay },
 })
@@ -119,7 +131,8 @@ export const notificationHead = ({ title, startTime, isAllDay }: AppointmentOccu
 /** Returns the key for the files of a version, which its occurrences share. */
 export const filesOfVersion = (versionID: number): EntryRef => ({ kind: 'calendarVersion', ID: versionID, dayID: 0 })
 
-export const optionsOf = ({ options }: Pick<AppointmentOccurrence, 'options'>): AppointmentOptions => JSON.parse(options)
+export const optionsOf = ({ options }: Pick<AppointmentOccurrence, 'options'>): AppointmentOptions =>
+  JSON.parse(options)
 
 export const answersOf = (db: Database, { eventID }: Pick<AppointmentOccurrence, 'eventID'>): Map<number, AnswerRow> =>
   new Map(

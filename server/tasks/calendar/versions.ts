@@ -3,7 +3,7 @@ import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
 import { serializeOptions } from '../changing/formInput.ts'
-import type { PreviousOccurrence, VersionRow } from '../series/kind.ts'
+import type { PreviousOccurrence, VersionRow } from '../series/seriesKind.ts'
 import { mergeChange } from '../series/mergeChange.ts'
 import { filesOfVersion, optionsOf, type AppointmentOccurrence } from './rows.ts'
 import type { Content } from './formInput.ts'
@@ -63,7 +63,11 @@ function setPeople(db: Database, versionID: number, { options, isTemplate }: Con
 /** Returns who can read the appointment without being invited by name. */
 const visibilityOf = ({ isPublic, options }: Content) => (options.recipients.all ? 'all' : isPublic)
 
-const readVersion = (row: AppointmentOccurrence): Content & Origin => ({ ...row, options: optionsOf(row), isTemplate: false })
+const readVersion = (row: AppointmentOccurrence): Content & Origin => ({
+  ...row,
+  options: optionsOf(row),
+  isTemplate: false,
+})
 
 /**
  * Call this after version `to` has replaced `from` in one occurrence, or also in all later ones. If no occurrence is

@@ -8,7 +8,7 @@ import { HttpError } from '../../core/httpError.ts'
 import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { inheritedField, rootNodeID } from '../categories.ts'
-import type { TaskList } from '../kinds.ts'
+import type { TaskList } from '../taskLists.ts'
 import { priorities } from '../reading/record.ts'
 import type { TaskOptions } from '../rows.ts'
 

@@ -4,7 +4,7 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { enforceTextLimit } from '../../entries/enforceTextLimit.ts'
 import type { OccurrenceRow, HistoryRow, RecipientRow } from '../rows.ts'
-import { updateState } from './days.ts'
+import { updateState } from './occurrences.ts'
 import { storeRecipients } from './recipients.ts'
 
 export interface Step {

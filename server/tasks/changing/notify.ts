@@ -27,7 +27,7 @@ import {
 import { mayRead } from '../rights.ts'
 import { hasLaterOccurrences } from '../series/series.ts'
 import { createTakenCheck } from '../actions.ts'
-import { daysAgo, isPastOccurrence } from './days.ts'
+import { daysAgo, isPastOccurrence } from './occurrences.ts'
 import { taskSeries } from './series.ts'
 
 /**

@@ -3,7 +3,7 @@ import type { RepeatDay, TaskEditRequest } from '../../../api/tasks/taskEditing.
 import type { RepeatRef, TaskEvent } from '../../../api/tasks/tasks.ts'
 import { dateOf, dayOf, localTime, momentOf } from '../../core/time/localTime.ts'
 import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
-import { updateAfterGroupChanges } from './regroupedTasks.ts'
+import { updateAfterGroupChanges } from './groupChanges.ts'
 import { addDueOccurrences } from './series.ts'
 
 afterEach(() => void vi.useRealTimers())

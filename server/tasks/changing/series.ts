@@ -4,9 +4,9 @@ import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
 import { isStartedSql, optionsOf, taskRef, readOccurrenceHeads, type OccurrenceRow } from '../rows.ts'
-import type { SeriesOccurrence } from '../series/kind.ts'
+import type { SeriesOccurrence } from '../series/seriesKind.ts'
 import { seriesOf } from '../series/series.ts'
-import { addOccurrence, copyVersionColumns, scheduleAlarms, updateParticipants } from './days.ts'
+import { addOccurrence, copyVersionColumns, scheduleAlarms, updateParticipants } from './occurrences.ts'
 import { renewVersion } from './versions.ts'
 
 /**

@@ -1,5 +1,11 @@
 import type { StatusActionRequest } from '../../../api/tasks/tasks.ts'
-import { applyAction, taskStateOf, isOpen, type ActionTarget, type TaskProgress } from '../../../api/tasks/taskStates.ts'
+import {
+  applyAction,
+  taskStateOf,
+  isOpen,
+  type ActionTarget,
+  type TaskProgress,
+} from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { wasQueuedOffline } from '../../core/requests/tapTime.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -8,7 +14,7 @@ import { cleanHtml } from '../../entries/richText.ts'
 import { problemTypes, type ActionType } from '../../entries/notifications/actionTypes.ts'
 import { resolveNotifications } from '../../entries/notifications/notify.ts'
 import { findOffer, invalidAction } from '../actions.ts'
-import { builtInLists } from '../kinds.ts'
+import { builtInLists } from '../taskLists.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import { filesOfResult, optionsOf, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { deleteDeadlineReminders } from './alarms.ts'
@@ -37,7 +43,8 @@ export function applyStatusAction(
   const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, action, requestedTarget)
   if (target === undefined || action === 'dispatchWithChanges') throw invalidAction()
   if (isReopened(db, day, work, target, now)) throw invalidAction()
-  if (action === 'remind') return remindTaskRecipients(db, day, userID, target === 'global' ? openRecipients(work) : [target])
+  if (action === 'remind')
+    return remindTaskRecipients(db, day, userID, target === 'global' ? openRecipients(work) : [target])
 
   const result = request.result ? cleanHtml(request.result) : ''
   const step = { userID, action, target, result, fields: request.additionalFields, time: now }

@@ -1,5 +1,5 @@
 import type { Database } from '../../core/data/database.ts'
-import { mergeFieldValues } from '../fieldRows.ts'
+import { mergeFieldValues } from '../customFieldValues.ts'
 import { hasPeople } from '../people.ts'
 import { optionsOf, type OccurrenceRow } from '../rows.ts'
 import { mergeChange } from '../series/mergeChange.ts'

@@ -13,7 +13,7 @@ import { readableAnswers } from '../rights.ts'
 import { optionsOf, taskRef, type OccurrenceRow } from '../rows.ts'
 import { occurrencesSchema, findChecklistDays, mayReadResults, quorlsOfTemplate } from './checklistDays.ts'
 import { followUpOf, joined } from './pdfContent.ts'
-import { createFollowUpLoader } from '../reading/linked.ts'
+import { createFollowUpLoader } from '../reading/linkedEntries.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
 
 /** A row of the table: an answer, or an item without one. */

@@ -8,7 +8,7 @@ import { optionalIdSchema, objectSchema, stringSchema } from '../../core/request
 import { periodOf } from '../../core/time/period.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { isOpen } from '../../entries/reports/report.ts'
-import { openTask } from '../requireTask.ts'
+import { openTask } from '../openTask.ts'
 import { findAnyOccurrence, optionsOf, readOccurrences, type OccurrenceRow } from '../rows.ts'
 import { isReadableSql, rightsOn } from '../rights.ts'
 

@@ -2,7 +2,7 @@ import { hasValue } from '../../../api/common.ts'
 import type { TaskListRequest } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { HttpError } from '../../core/httpError.ts'
-import type { TaskList } from '../kinds.ts'
+import type { TaskList } from '../taskLists.ts'
 import { filterEntries, Filters, partsOf, type Part } from './listFilters.ts'
 import { readerIn, sourcesOf, reachSql, type Reader, type Source } from './listSources.ts'
 

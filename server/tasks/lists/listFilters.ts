@@ -13,7 +13,7 @@ import {
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { periodOf } from '../../core/time/period.ts'
 import { unixNow } from '../../core/time/time.ts'
-import type { TaskList } from '../kinds.ts'
+import type { TaskList } from '../taskLists.ts'
 import { priorities } from '../reading/record.ts'
 
 /** Collects the conditions of a query. Put input from users into `values`, never into a condition. */

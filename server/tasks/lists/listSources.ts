@@ -5,7 +5,7 @@ import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/org/directory.ts'
 import { timezoneOf, timezoneOfQuorl } from '../../core/org/people.ts'
-import type { TaskList } from '../kinds.ts'
+import type { TaskList } from '../taskLists.ts'
 import { isReadableSql, withinReachSql, involvedIDsSql, reachInQuorls, type Reach } from '../rights.ts'
 import { showsDone } from './listFilters.ts'
 

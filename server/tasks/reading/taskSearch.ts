@@ -4,7 +4,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { SearchItem, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
-import { builtInLists } from '../kinds.ts'
+import { builtInLists } from '../taskLists.ts'
 import { taskEvents } from './record.ts'
 import { repeatOf } from '../series/rule.ts'
 import {

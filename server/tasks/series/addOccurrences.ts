@@ -4,7 +4,7 @@ import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
 import { secondsPerDay as secondsOfDay, unixNow } from '../../core/time/time.ts'
 import { copyMutes } from '../../entries/readers.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
-import type { SeriesEntry, OccurrenceWithRule, LaterOccurrence, SeriesKind } from './kind.ts'
+import type { SeriesEntry, OccurrenceWithRule, LaterOccurrence, SeriesKind } from './seriesKind.ts'
 import { seriesDates, lastOf, rulesOf } from './rule.ts'
 
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)

@@ -7,7 +7,16 @@ import { deleteEntryData, occurrencesWithData } from '../../entries/readers.ts'
 import { formError } from '../../core/httpError.ts'
 import { mapDates, continueSeries } from './continueSeries.ts'
 import { occurrenceAdder } from './addOccurrences.ts'
-import type { SeriesEntry, PreviousOccurrence, OccurrenceWithRule, LaterOccurrence, SeriesOccurrence, SeriesKind, VersionRow, SeriesInput } from './kind.ts'
+import type {
+  SeriesEntry,
+  PreviousOccurrence,
+  OccurrenceWithRule,
+  LaterOccurrence,
+  SeriesOccurrence,
+  SeriesKind,
+  VersionRow,
+  SeriesInput,
+} from './seriesKind.ts'
 import { columnsOf, seriesDates, lastOf, requireEnd, rulesOf, cutRulesAfter, type Rules } from './rule.ts'
 
 export const repeats = ({ repeatType, isTemplate }: Pick<OccurrenceWithRule, 'repeatType' | 'isTemplate'>) =>
@@ -128,7 +137,12 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
   }
 
   /** Returns a function that maps a version to the one that replaces it. Occurrences that shared a version still do. */
-  function createVersionMap(db: Database, day: Row, before: PreviousOccurrence<Row>, others: Pick<SeriesOccurrence, 'versionID'>[]) {
+  function createVersionMap(
+    db: Database,
+    day: Row,
+    before: PreviousOccurrence<Row>,
+    others: Pick<SeriesOccurrence, 'versionID'>[],
+  ) {
     const newVersions = new Map([[before.versionID, day.versionID]])
     const all = db.all<VersionRow<Row>>(
       `SELECT * FROM ${versions} WHERE ID IN (SELECT value FROM json_each(?))`,

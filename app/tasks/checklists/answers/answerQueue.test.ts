@@ -5,7 +5,7 @@ import type { QuestRespondRequest } from '@api/tasks/checklists.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'
 import { answerStore } from './answerStore.ts'
-import { answerFiles, type KeptFile } from './pendingFiles.ts'
+import { answerFiles, type KeptFile } from './answerFiles.ts'
 
 /** Requests that the mocked server hasn't answered yet. */
 const server: { questID: unknown; answer(status: number, reply?: unknown): Promise<void> }[] = []

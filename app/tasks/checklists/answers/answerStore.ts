@@ -1,6 +1,6 @@
 import { createUserStore } from '@/core/offline/userStore.ts'
 import { noLocalAnswers, type LocalAnswers } from './localAnswers.ts'
-import { answerFiles } from './pendingFiles.ts'
+import { answerFiles } from './answerFiles.ts'
 
 /** Answers of the current user that the server has not confirmed yet. */
 export const answerStore = createUserStore(

@@ -2,7 +2,7 @@ import { hasValue, sameId } from '@/core/text.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { ChecklistSubject, QuestRespondRequest, QuestResponse } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
-import type { KeptFile } from './pendingFiles.ts'
+import type { KeptFile } from './answerFiles.ts'
 
 /** An answer that the server has not confirmed yet. */
 export interface PendingAnswer {

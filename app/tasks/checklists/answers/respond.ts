@@ -10,7 +10,7 @@ import { checklistKey } from './localAnswers.ts'
 import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { answerStore } from './answerStore.ts'
-import type { KeptFile } from './pendingFiles.ts'
+import type { KeptFile } from './answerFiles.ts'
 import {
   activeCheckpoint,
   getPossibleQuests,

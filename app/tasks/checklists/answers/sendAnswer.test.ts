@@ -1,7 +1,7 @@
 import { failed } from '@/core/requests/fixture.ts'
 import { expect, it, vi } from 'vitest'
 import type { PendingAnswer } from './localAnswers.ts'
-import { answerFiles } from './pendingFiles.ts'
+import { answerFiles } from './answerFiles.ts'
 import { outcomeOf, sendAnswer } from './sendAnswer.ts'
 
 vi.mock('@/core/requests/sendForm.ts', () => ({ sendForm: (address: string) => fetch(address) }))

@@ -6,7 +6,7 @@ import { uploadFiles } from '@/entries/uploads/uploadQueuedFiles.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/tasks/checklists.ts'
 import type { AnswerUpload, PendingAnswer } from './localAnswers.ts'
-import { answerFiles, type KeptFile } from './pendingFiles.ts'
+import { answerFiles, type KeptFile } from './answerFiles.ts'
 
 /** Outcome of an attempt to send an answer. */
 export type Outcome =
@@ -69,7 +69,10 @@ async function sendFiles(
   )
 }
 
-export async function sendAnswer(waiting: PendingAnswer, storeUpload: (upload: AnswerUpload) => void): Promise<Outcome> {
+export async function sendAnswer(
+  waiting: PendingAnswer,
+  storeUpload: (upload: AnswerUpload) => void,
+): Promise<Outcome> {
   const { apiBase, request, responseTime, files } = waiting
   try {
     const ticket = files?.length ? await sendFiles(waiting, storeUpload) : waiting.ticket

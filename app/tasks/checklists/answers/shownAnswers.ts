@@ -4,7 +4,7 @@ import type { Id } from '@api/common.ts'
 import { isHeadline, questsBelow } from '@api/tasks/quests.ts'
 import { previousAnswerOf, checklistKey, type LocalAnswers, type Doubt, type ConfirmedAnswer } from './localAnswers.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
-import type { KeptFile } from './pendingFiles.ts'
+import type { KeptFile } from './answerFiles.ts'
 
 /** The answer to an item, as the signed-in user sees it. */
 export interface ShownAnswer extends Omit<Partial<QuestResponse>, 'state'> {

@@ -12,7 +12,7 @@ import {
   mdiNoteEditOutline,
   mdiPaperclip,
 } from '@mdi/js'
-import { answerFiles } from '../answers/pendingFiles.ts'
+import { answerFiles } from '../answers/answerFiles.ts'
 import { isOpen } from '../answers/shownAnswers.ts'
 import { stateIcons, stateText } from '../answers/stateTexts.ts'
 import { stateAfterFile, messageOf, withoutPartial } from '../answers/validateResponse.ts'

@@ -21,7 +21,7 @@ import { requireSavedSession, sessionFiles } from '../../../entries/files/upload
 import { filesDir } from '../../../entries/files/storedFile.ts'
 import type { TableReport } from '../../../entries/reports/report.ts'
 import { tableRoute } from '../../../entries/reports/reportRoutes.ts'
-import { parseFieldRow, type CustomFieldRow } from '../../../tasks/fieldRows.ts'
+import { parseFieldRow, type CustomFieldRow } from '../../../tasks/customFieldValues.ts'
 import { requireAssetRight } from '../rights.ts'
 import { addAsset, fieldValue, requireNode } from '../saving.ts'
 import { fieldsOfType, findType } from '../typeFields.ts'

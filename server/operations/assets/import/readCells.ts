@@ -1,7 +1,7 @@
 import type { CustomField, CustomFieldValue } from '../../../../api/tasks/customFields.ts'
 import type { ReadCell } from '../../../core/documents/readSheet.ts'
 import { escapeHtml } from '../../../core/requests/pages.ts'
-import { parseTypedDate, type DateOrder } from '../../../core/time/dayOf.ts'
+import { parseTypedDate, type DateOrder } from '../../../core/time/parseTypedDate.ts'
 import { momentOf, writeDay, type Day } from '../../../core/time/localTime.ts'
 
 // Functions that read the cells of a table. They return undefined for what they can't read.

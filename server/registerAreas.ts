@@ -22,9 +22,9 @@ import { calendarKind, calendarVersionKind } from './tasks/calendar/calendarKind
 import { tasks } from './tasks/index.ts'
 import { injectRoomStates } from './tasks/reading/rooms.ts'
 import { taskKind } from './tasks/taskKind.ts'
-import { setPresenceListener } from './user/profile/absencePlan.ts'
-import { user } from './user/index.ts'
-import { setWelcomeSender } from './user/profile/welcome.ts'
+import { setPresenceListener } from './account/profile/absencePlan.ts'
+import { user } from './account/index.ts'
+import { setWelcomeSender } from './account/profile/welcome.ts'
 
 /**
  * Describes how comments, files, notifications and the search access the entries of each area. Null for areas without

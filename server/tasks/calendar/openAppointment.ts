@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { sessionOf, type RequestContext } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
-import { requireReadAccess, type OccurrenceKey } from '../requireTask.ts'
+import { requireReadAccess, type OccurrenceKey } from '../openTask.ts'
 import { mayRead, rightsOn, type AppointmentRights } from './rights.ts'
 import { findAppointmentOccurrence, type AppointmentOccurrence } from './rows.ts'
 
@@ -13,7 +13,11 @@ export const openAppointment = (
 ): AppointmentOccurrence => requireReadAccess(asker, find(asker.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
 
 /** Returns the appointment, or throws if the user lacks this right. */
-export function requireAppointmentRight(right: keyof AppointmentRights, request: FastifyRequest, address: OccurrenceKey) {
+export function requireAppointmentRight(
+  right: keyof AppointmentRights,
+  request: FastifyRequest,
+  address: OccurrenceKey,
+) {
   const day = openAppointment(request, address)
   if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
   throw new HttpError(403, 'You are not allowed to do this.')

@@ -4,7 +4,7 @@ import type { AttachmentRecord, UploadTicket } from '@api/entries/attachments.ts
 import type { Id } from '@api/common.ts'
 import { debounce } from 'quasar'
 import { onScopeDispose, watch, type WatchSource } from 'vue'
-import { unsentFiles } from './localDraftFiles.ts'
+import { unsentFiles } from './unsentFiles.ts'
 
 /** Additional data of an unsent text. */
 export interface UnsentState {

@@ -12,7 +12,7 @@ import { secondsPerDay, secondsPerHour, secondsPerMinute, unixNow } from '../../
 import { urgentTypes } from '../../entries/notifications/actionTypes.ts'
 import { entryKinds } from '../../entries/entryKinds.ts'
 import { placeAndTime, timeText } from '../../entries/notifications/entryTime.ts'
-import { usersActiveSince } from '../../entries/notifications/notifications.ts'
+import { usersActiveSince } from '../../entries/notifications/notificationRoutes.ts'
 import { unreadEntries, type NotificationRange } from '../../entries/notifications/unreadNotifications.ts'
 import { entryReader } from '../../entries/requireEntry.ts'
 import { scheduleSummary, readEmailOptions } from '../emailOptions.ts'

@@ -71,7 +71,11 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
   timesOf(db: Database, day: Pick<LaterOccurrence, 'versionID' | 'moment'>, timezone: string): Times
   /** Start and end for the error message if two occurrences collide. */
   span(day: Times & Moments): { start: number; end: number }
-  addDays(db: Database, entry: SeriesEntry<Times>, days: (Omit<SeriesOccurrence, 'eventID' | 'taskID'> & Moments)[]): void
+  addDays(
+    db: Database,
+    entry: SeriesEntry<Times>,
+    days: (Omit<SeriesOccurrence, 'eventID' | 'taskID'> & Moments)[],
+  ): void
   /**
    * Stores the data that the next occurrences need besides the version, such as files. With `before`, only stores what
    * has changed since.
@@ -81,7 +85,13 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
    * Creates a version for a later occurrence: its own version `own`, merged with the changes that a user has made to
    * `day` since `before`. `all` are the versions of the other occurrences.
    */
-  mergeVersion(db: Database, own: VersionRow<Row>, day: Row, before: PreviousOccurrence<Row>, all: VersionRow<Row>[]): number
+  mergeVersion(
+    db: Database,
+    own: VersionRow<Row>,
+    day: Row,
+    before: PreviousOccurrence<Row>,
+    all: VersionRow<Row>[],
+  ): number
   /**
    * Applies changes outside of the version, such as files and recipients, to later occurrences. `later` has their state
    * before the change.

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { parseDay } from '../../../api/time/days.ts'
 import type { ReportFilterDetail } from '../../../api/entries/reports.ts'
 import { withDateSpan, type Report } from '../../entries/reports/report.ts'
-import { scheduledRequest, isCompleteFilter } from './requestOn.ts'
+import { scheduledRequest, isCompleteFilter } from './scheduledRequest.ts'
 
 const day = parseDay('24.12.2026')!
 const report = { scheduledParameters: withDateSpan } as unknown as Report

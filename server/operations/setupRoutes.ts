@@ -17,7 +17,7 @@ import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.t
 import { isReadableSql } from '../tasks/rights.ts'
 import { requireDay } from './requestedDays.ts'
 import { labelRecord, labelsOfQuorl } from './labels/labels.ts'
-import { routineRecord, routinesOf, settingsOf } from './module.ts'
+import { routineRecord, routinesOf, settingsOf } from './operationsSettings.ts'
 import { flavourSchema, requireWorkAccess } from './works/openWork.ts'
 import { unitRecord } from './works/records.ts'
 import { workAccessIn } from './rights.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { formatDay } from '../../../api/time/days.ts'
-import { dateOrderOf, parseTypedDate, type DateOrder } from './dayOf.ts'
+import { dateOrderOf, parseTypedDate, type DateOrder } from './parseTypedDate.ts'
 
 test.each<[text: string, order: DateOrder, day: string | undefined]>([
   ['2026-12-25', 'mdy', '2026-12-25'],

@@ -1,6 +1,6 @@
 import type { TmToolRecord } from '../../api/org/directory.ts'
 import { areas, type Lock } from '../../api/org/entryTypes.ts'
-import { toolRule, creationRules, type CreationRule } from '../../api/tasks/writing.ts'
+import { toolRule, creationRules, type CreationRule } from '../../api/tasks/creationRules.ts'
 import type { Database } from '../core/data/database.ts'
 import { toolsOf } from '../core/org/tools.ts'
 import type { TreeName } from '../core/org/trees.ts'

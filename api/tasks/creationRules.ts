@@ -55,7 +55,13 @@ export const mayCreateTasks = (
 ): boolean => products.includes(product) && Boolean(granted[module]?.[createOwn] || granted[module]?.[createForOthers])
 
 /** Returns the types of tasks that a user with these rights may create. To-dos are created as tasks. */
-export function creatableKinds({ products, tmTools = [] }: Pick<QuorlEntry, 'products' | 'tmTools'>, granted?: Granted) {
-  const rules = [...Object.entries(creationRules), ...tmTools.map(tool => [tool.v2_tasks_type, toolRule(tool)] as const)]
+export function creatableKinds(
+  { products, tmTools = [] }: Pick<QuorlEntry, 'products' | 'tmTools'>,
+  granted?: Granted,
+) {
+  const rules = [
+    ...Object.entries(creationRules),
+    ...tmTools.map(tool => [tool.v2_tasks_type, toolRule(tool)] as const),
+  ]
   return rules.flatMap(([type, rule]) => (type !== 'TODO' && mayCreateTasks(products, granted, rule) ? type : []))
 }

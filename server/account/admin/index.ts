@@ -7,5 +7,13 @@ import { roleRoutes } from './roles.ts'
 import { securityRoutes } from './security.ts'
 
 export function admin(app: FastifyInstance) {
-  for (const routes of [administratorRoutes, connectionRoutes, deviceApprovalRoutes, deactivationRoutes, roleRoutes, securityRoutes]) app.register(routes)
+  for (const routes of [
+    administratorRoutes,
+    connectionRoutes,
+    deviceApprovalRoutes,
+    deactivationRoutes,
+    roleRoutes,
+    securityRoutes,
+  ])
+    app.register(routes)
 }

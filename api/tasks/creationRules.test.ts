@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { TmToolRecord } from '../org/directory.ts'
-import { creatableKinds } from './writing.ts'
+import { creatableKinds } from './creationRules.ts'
 
 const products = ['tasks2', 'repairTool', 'guestRequest', 'found']
 const tool: TmToolRecord = {

@@ -1,9 +1,9 @@
 import type { FinishType } from '../../../api/tasks/taskStates.ts'
 import { expect, test } from 'vitest'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
-import { setGroups } from '../../user/profile/memberships.ts'
+import { setGroups } from '../../account/profile/memberships.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
-import { updateAfterGroupChanges } from './regroupedTasks.ts'
+import { updateAfterGroupChanges } from './groupChanges.ts'
 import { addDueOccurrences } from './series.ts'
 
 const kitchen = 3

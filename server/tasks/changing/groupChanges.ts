@@ -2,7 +2,7 @@ import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
 import { adminsOf } from '../../core/org/rights.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { lockOfList } from '../kinds.ts'
+import { lockOfList } from '../taskLists.ts'
 import { dispatchersOf, usersIn } from '../people.ts'
 import {
   optionsOf,
@@ -14,7 +14,7 @@ import {
 } from '../rows.ts'
 import { applyStatusAction } from './statusActions.ts'
 import { findOffer } from '../actions.ts'
-import { dispatchersFor, isPastOccurrence, setDispatchers, updateParticipants } from './days.ts'
+import { dispatchersFor, isPastOccurrence, setDispatchers, updateParticipants } from './occurrences.ts'
 import { isUntouched } from './recipients.ts'
 import { notifyOfLeavers, resolveReassignment, keepFirstNotification } from './leavers.ts'
 import { involvedIn, notifyOfGroupChange } from './notify.ts'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
-import { autosave } from './localTextDraft.ts'
+import { autosave } from './unsentText.ts'
 
 test('closing a form cancels a pending save', async () => {
   vi.useFakeTimers()

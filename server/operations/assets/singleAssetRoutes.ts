@@ -16,7 +16,7 @@ import { editVersion, recordChange, recordEdit } from '../../entries/editing/edi
 import { poolsOf } from '../../entries/files/attachments.ts'
 import { applyUploads } from '../../entries/files/applyUploads.ts'
 import { deleteEntryData } from '../../entries/readers.ts'
-import { fieldValues } from '../../tasks/fieldRows.ts'
+import { fieldValues } from '../../tasks/customFieldValues.ts'
 import { invalidatePlanningRules } from '../works/days.ts'
 import { assetRef } from './assetKind.ts'
 import { configurationIn, isOutOfUse, statusOfReplaced } from './configuration.ts'

@@ -11,7 +11,7 @@ type SendWelcome = (db: Database, newcomer: Newcomer) => unknown
 let sendWelcome: SendWelcome = () => undefined
 
 /**
- * Injects the function that sends the welcome. Called by `server/areas.ts`, since `posts/` writes the welcome, and
+ * Injects the function that sends the welcome. Called by `server/registerAreas.ts`, since `posts/` writes the welcome, and
  * `user/` must not import from there.
  */
 export const setWelcomeSender = (sender: SendWelcome) => void (sendWelcome = sender)
