@@ -21,7 +21,7 @@ const serverLayers = [
   'core',
   'entries',
   'search',
-  'user',
+  'account',
   'checklists',
   'tasks',
   'posts',

@@ -74,7 +74,7 @@ export interface AnalyticsArea {
   mayChange?: 'all' | 'hotels'
 }
 
-/** GET analytics/clusters.json */
+/** GET analytics/areas.json */
 export interface AnalyticsAreas extends Answer {
   areas: AnalyticsArea[]
 }

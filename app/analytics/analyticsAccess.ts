@@ -22,7 +22,7 @@ const members = cachedResource(
   'figures',
   (answer: AnalysableQuorls) => answer.members,
 )
-const clusters = cachedResource('analytics/clusters.json', 'figures', (answer: AnalyticsAreas) => answer.areas)
+const clusters = cachedResource('analytics/areas.json', 'figures', (answer: AnalyticsAreas) => answer.areas)
 
 const isCurrentHotel = ({ ID }: AnalysableQuorl) => Number(sameId(ID, currentGlobals.value?.ID))
 

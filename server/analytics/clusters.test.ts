@@ -21,7 +21,7 @@ async function createClusterHotels() {
   const sessions = [ann, ben, cem, dora].map(userID => enter(userID))
   const as = (userID: number) => sessions[userID - 1]
   const areas = async (userID: number): Promise<AnalyticsArea[]> =>
-    (await get('/analytics/clusters.json', as(userID))).json().areas
+    (await get('/analytics/areas.json', as(userID))).json().areas
   return {
     db: app.db,
     areas,

@@ -99,7 +99,7 @@ export function clusterRoutes(app: FastifyInstance) {
     }
   }
 
-  app.get('/analytics/clusters.json', (request): AnalyticsAreas => {
+  app.get('/analytics/areas.json', (request): AnalyticsAreas => {
     const own = managedQuorls(request)
     const rows = db.all<{ ID: number }>(
       `SELECT ID FROM analyticsAreas

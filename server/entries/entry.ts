@@ -68,7 +68,7 @@ export interface Entry extends EntryRef {
   isApprovedPart?(part: string): boolean
   rights(userID: number): EntryRights
   getRecipients?(): number[]
-  /** Whether the user is a recipient, if that can be checked faster than by `addressees()`. */
+  /** Whether the user is a recipient, if that can be checked faster than by `getRecipients()`. */
   isAddressedTo?(userID: number): boolean
   /** The guest who chats with the hotel in this entry. */
   guest?(): Guest | undefined

@@ -198,7 +198,7 @@ const createQueue = (name: string, isOwn: (change: PendingChange) => boolean) =>
       return outcome
     },
   })
-/** The queues for changes without files and for those with files. `waitingChanges` explains how they work together. */
+/** The queues for changes without files and for those with files. `pendingChanges` explains how they work together. */
 const queues = [
   createQueue('waitingChanges', ({ files }) => !files),
   createQueue('waitingFiles', ({ files }) => Boolean(files)),

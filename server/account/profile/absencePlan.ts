@@ -18,8 +18,8 @@ type PresenceListener = (db: Database, userID: number, start: number, end: numbe
 let onPresenceChange: PresenceListener = () => undefined
 
 /**
- * Sets the function that plans the work of users again. Called by `server/registerAreas.ts`, since that function belongs to
- * `operations/`, and `user/` must not import from there.
+ * Sets the function that plans the work of users again. Called by `server/registerAreas.ts`, since that function
+ * belongs to `operations/`, and `user/` must not import from there.
  */
 export const setPresenceListener = (listener: PresenceListener) => void (onPresenceChange = listener)
 

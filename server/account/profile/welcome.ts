@@ -11,8 +11,8 @@ type SendWelcome = (db: Database, newcomer: Newcomer) => unknown
 let sendWelcome: SendWelcome = () => undefined
 
 /**
- * Injects the function that sends the welcome. Called by `server/registerAreas.ts`, since `posts/` writes the welcome, and
- * `user/` must not import from there.
+ * Injects the function that sends the welcome. Called by `server/registerAreas.ts`, since `posts/` writes the welcome,
+ * and `user/` must not import from there.
  */
 export const setWelcomeSender = (sender: SendWelcome) => void (sendWelcome = sender)
 

@@ -13,7 +13,7 @@ test('many requests of one user do not delay the others', async () => {
   const [ann, ben] = [enter(1), enter(2)]
   const answered: string[] = []
   const ask = async (name: string, headers: typeof ann) => {
-    expect((await get('/analytics/clusters.json', headers)).statusCode).toBe(200)
+    expect((await get('/analytics/areas.json', headers)).statusCode).toBe(200)
     answered.push(name)
   }
   await Promise.all([...Array.from({ length: 30 }, () => ask('ann', ann)), ask('ben', ben)])
@@ -39,7 +39,7 @@ test("stalled uploads do not block the user's other requests", async () => {
   app.server.on('request', () => started++)
   for (let count = 0; count < 7; count++) await write(app, upload)
   await expect.poll(() => started).toBe(7)
-  expect((await get('/analytics/clusters.json', ann)).statusCode).toBe(200)
+  expect((await get('/analytics/areas.json', ann)).statusCode).toBe(200)
 })
 
 test('a response that was aborted while it was queued frees its slot', { timeout: 5000 }, async () => {

@@ -11,8 +11,8 @@ import { resolveApprovalRequests, requestApproval, resolveReviewRequests, notify
 import { markAuthorsRead } from './versionReaders.ts'
 
 // A version is pending until it has enough approvals (`approve`). Then it is published, and readers see it. Rules and
-// approvers may change while it is pending, so `maintainHandbook.ts` checks it again regularly (`recheckApproval`). `choosePlacement.ts`
-// decides in which version a text is stored.
+// approvers may change while it is pending, so `maintainHandbook.ts` checks it again regularly (`recheckApproval`).
+// `choosePlacement.ts` decides in which version a text is stored.
 
 /** Returns how many approvals a version of this article needs: never more than there are approvers. */
 export function approvalsNeeded(db: Database, article: Pick<ArticleRow, 'ID' | 'categoryID' | 'isTemplate'>): number {

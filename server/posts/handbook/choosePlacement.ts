@@ -25,7 +25,7 @@ export interface Situation {
  * A declined version is only continued by its author, and only until a newer one is published. All others continue with
  * the published version (cases 5 and 6), even the approver who has declined it.
  *
- * `writeText` publishes the result at once if it needs no approvals besides that of its author. Otherwise it is pending
+ * `saveText` publishes the result at once if it needs no approvals besides that of its author. Otherwise it is pending
  * until it has enough (`approve`).
  *
  * Example: two approvals are needed. Dora edits the published article (5), then corrects a word (2). Ben, an approver,

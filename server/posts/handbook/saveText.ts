@@ -42,8 +42,8 @@ export interface Author {
 }
 
 /**
- * Stores a text as a published or a pending version, and returns the ID of the version: `choosePlacement.ts` lists the cases.
- * Call this inside a transaction.
+ * Stores a text as a published or a pending version, and returns the ID of the version: `choosePlacement.ts` lists the
+ * cases. Call this inside a transaction.
  */
 export function saveText(db: Database, article: ArticleRow, text: ArticleText, author: Author, isNew: boolean): number {
   const { userID } = author

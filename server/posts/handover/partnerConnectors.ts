@@ -17,8 +17,8 @@ export interface PartnerJob {
 /** An external system that sends handovers, and carries out their actions. */
 export interface Partner {
   /**
-   * Carries out a job, and returns the results as markup. Throws `FinalRejection` if the job is rejected. After any other
-   * error it is sent again.
+   * Carries out a job, and returns the results as markup. Throws `FinalRejection` if the job is rejected. After any
+   * other error it is sent again.
    */
   run(job: PartnerJob): Promise<string[]>
 }

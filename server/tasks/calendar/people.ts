@@ -15,8 +15,8 @@ const hasStateSql = (state: string) => `instr(',' || states || ',', ',${state},'
 const mayUseCalendarsSql = `quorlID = ?1 AND isActivated != '0' AND NOT ${hasStateSql('noCalendar')}`
 
 /**
- * Returns the users whom the author has invited, or made observers. This doesn't use `namesUserSql`, which is slow if hundreds
- * are invited by name. With `among`, only these users are checked, which is fast.
+ * Returns the users whom the author has invited, or made observers. This doesn't use `namesUserSql`, which is slow if
+ * hundreds are invited by name. With `among`, only these users are checked, which is fast.
  */
 export const chosenUsers = (
   db: Database,

@@ -61,7 +61,10 @@ test('deadline notifications change when the task is due, and disappear when it 
   expect((await headlinesFor(ben)).join()).not.toContain('Due')
 })
 
-/** Creates a hotel for tasks that are due in two hours. `usersDueSoon` returns who has an unread "Due soon" notification. */
+/**
+ * Creates a hotel for tasks that are due in two hours. `usersDueSoon` returns who has an unread "Due soon"
+ * notification.
+ */
 async function createHotelWithDeadlines() {
   const hotel = await openTaskHotel()
   const { db } = hotel.app

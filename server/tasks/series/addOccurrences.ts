@@ -37,8 +37,8 @@ export function occurrenceAdder<Times, Moments, Row extends OccurrenceWithRule>(
   }
 
   /**
-   * Adds the occurrences that a series should have by now, beginning with this date. Dates in `skippedDates` are skipped: their
-   * occurrence exists, or was deleted or completed.
+   * Adds the occurrences that a series should have by now, beginning with this date. Dates in `skippedDates` are
+   * skipped: their occurrence exists, or was deleted or completed.
    */
   function addOccurrences(db: Database, taskID: number, from: Day, skippedDates = new Set<Day>()) {
     const entry = readEntry(db, taskID)
