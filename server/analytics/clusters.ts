@@ -6,7 +6,14 @@ import { quorlsWithArea } from '../core/org/rights.ts'
 import { sessionOf } from '../core/org/access.ts'
 import { HttpError } from '../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema } from '../core/requests/schemas.ts'
-import { clusterRow, isWithinQuota, usersWithAccess, writeCluster, type ClusterRow, type NamedRow } from './clusterRows.ts'
+import {
+  clusterRow,
+  isWithinQuota,
+  usersWithAccess,
+  writeCluster,
+  type ClusterRow,
+  type NamedRow,
+} from './clusterRows.ts'
 import { managedQuorls, givesAccessSql } from './rights.ts'
 
 const peopleSchema = {

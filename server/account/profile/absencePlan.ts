@@ -19,7 +19,7 @@ let onPresenceChange: PresenceListener = () => undefined
 
 /**
  * Sets the function that plans the work of users again. Called by `server/registerAreas.ts`, since that function
- * belongs to `operations/`, and `user/` must not import from there.
+ * belongs to `operations/`, and `account/` must not import from there.
  */
 export const setPresenceListener = (listener: PresenceListener) => void (onPresenceChange = listener)
 

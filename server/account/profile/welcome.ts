@@ -12,7 +12,7 @@ let sendWelcome: SendWelcome = () => undefined
 
 /**
  * Injects the function that sends the welcome. Called by `server/registerAreas.ts`, since `posts/` writes the welcome,
- * and `user/` must not import from there.
+ * and `account/` must not import from there.
  */
 export const setWelcomeSender = (sender: SendWelcome) => void (sendWelcome = sender)
 
