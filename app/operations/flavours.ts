@@ -40,4 +40,5 @@ export const canSeeAllWork = (flavour: Flavour, quorlID: Id) =>
   mayInQuorl(flavour, quorlID, 'readOther', 'manage', 'administrate')
 
 /** The hotels in which the user may see everybody's work. */
-export const overviewQuorls = (flavour: Flavour) => quorlsWithFlavour(flavour).filter(({ ID }) => canSeeAllWork(flavour, ID))
+export const overviewQuorls = (flavour: Flavour) =>
+  quorlsWithFlavour(flavour).filter(({ ID }) => canSeeAllWork(flavour, ID))

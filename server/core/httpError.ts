@@ -17,7 +17,8 @@ export class HttpError extends Error {
 export const formError = (error: string, more: object = {}) => new HttpError(400, error, { errors: [error], ...more })
 
 /** Edit conflict: the user edited or decided on a version that others have changed since. */
-export const outdatedVersionError = () => new HttpError(409, 'This has changed since you read it. Please read it again.')
+export const outdatedVersionError = () =>
+  new HttpError(409, 'This has changed since you read it. Please read it again.')
 
 export function handleErrors(app: FastifyInstance) {
   app.setNotFoundHandler((_request, reply) =>

@@ -159,6 +159,9 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
   }
 }
 
-export type EditConflicts = Pick<ReturnType<typeof useEditConflicts<AnyValues>>, 'conflicts' | 'changedBy' | 'choose'> & {
+export type EditConflicts = Pick<
+  ReturnType<typeof useEditConflicts<AnyValues>>,
+  'conflicts' | 'changedBy' | 'choose'
+> & {
   form: Pick<ReturnType<typeof useForm<AnyValues>>, 'id' | 'fieldsFor'>
 }

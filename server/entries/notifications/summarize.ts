@@ -10,7 +10,14 @@ import type { Texts } from '../../core/texts.ts'
 import { secondsPerHour } from '../../core/time/time.ts'
 import type { Entry } from '../entry.ts'
 import { placeAndTime } from './entryTime.ts'
-import { isDeadline, isCompletion, headlineSentence, notificationBody, definitionOf, type ActionType } from './actionTypes.ts'
+import {
+  isDeadline,
+  isCompletion,
+  headlineSentence,
+  notificationBody,
+  definitionOf,
+  type ActionType,
+} from './actionTypes.ts'
 
 export interface ReadableNotification {
   action: ActionType
@@ -30,7 +37,9 @@ export interface SummaryContext extends Pick<Entry, 'when' | 'where' | 'goesOn'>
   nameOf(createrID: number): string
 }
 
-const groupByAction = <One extends ReadableNotification>(notices: One[]) => [...Map.groupBy(notices, ({ action }) => action).values()]
+const groupByAction = <One extends ReadableNotification>(notices: One[]) => [
+  ...Map.groupBy(notices, ({ action }) => action).values(),
+]
 
 /** Returns the notifications for each sentence of the headline, newest first. */
 function headlineGroups<One extends ReadableNotification>(notices: One[]): One[][] {

@@ -94,7 +94,8 @@ export function linkInfo(
   }
 }
 
-export const notificationColumns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked, isOpen'
+export const notificationColumns =
+  'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked, isOpen'
 
 const entryRefOf = ({ kind, entryID, dayID }: NotificationRow): EntryRef => ({ kind, ID: entryID, dayID })
 

@@ -104,7 +104,8 @@ function lastOccurrences(pairs: OccurrenceChange[]): OccurrenceSnapshot[] {
   return [...new Map(existing.map(day => [day.people, day])).values()]
 }
 
-const isFor = (userID: number, { createrID, people }: OccurrenceSnapshot) => createrID === userID || people.invited.has(userID)
+const isFor = (userID: number, { createrID, people }: OccurrenceSnapshot) =>
+  createrID === userID || people.invited.has(userID)
 const concerns = (userID: number, day: OccurrenceSnapshot) => isFor(userID, day) || day.people.followers.has(userID)
 const concernedBy = ({ createrID, people }: OccurrenceSnapshot) => [createrID, ...people.invited, ...people.followers]
 

@@ -13,7 +13,14 @@ import {
 } from '../../entries/notifications/notify.ts'
 import { beginning } from '../../entries/richText.ts'
 import { responsibleUsers } from '../people.ts'
-import { isAskedAgain, appointmentNotifications, occurrenceChanges, type Change, type AppointmentNotification, type OccurrenceChange } from './changeNotifications.ts'
+import {
+  isAskedAgain,
+  appointmentNotifications,
+  occurrenceChanges,
+  type Change,
+  type AppointmentNotification,
+  type OccurrenceChange,
+} from './changeNotifications.ts'
 import { observersOf, invitedUsers } from './people.ts'
 import { answersTo, takeSnapshot, visibleContent, type OccurrenceSnapshot } from './snapshot.ts'
 import { answersOf, notificationHead, optionsOf, appointmentRef, type AppointmentOccurrence } from './rows.ts'
@@ -109,7 +116,13 @@ function cancellationNotifier({ day, hasAnswered }: AppointmentNotification) {
  * Sends notifications of changes to an appointment. Those of a cancellation refer to `existing`, an occurrence that
  * still exists.
  */
-function send(db: Database, all: AppointmentNotification[], existing: AppointmentOccurrence, userID: number, isWanted = true) {
+function send(
+  db: Database,
+  all: AppointmentNotification[],
+  existing: AppointmentOccurrence,
+  userID: number,
+  isWanted = true,
+) {
   for (const news of Map.groupBy(
     all,
     ({ action, day, hasAnswered }) => `${action} ${day.eventID} ${hasAnswered}`,
@@ -153,14 +166,25 @@ export function notifyOfSave(
 }
 
 /** Notifies users of deleted occurrences. Call this before deleting them. */
-export function notifyOfDeletion(db: Database, day: AppointmentOccurrence, dayIDs: number[], userID: number, mode: EditMode) {
+export function notifyOfDeletion(
+  db: Database,
+  day: AppointmentOccurrence,
+  dayIDs: number[],
+  userID: number,
+  mode: EditMode,
+) {
   const before = takeSnapshot(db, day)
   const gone = before.filter(occurrence => dayIDs.includes(occurrence.dayID))
   const after = before.filter(occurrence => !gone.includes(occurrence))
   const [was] = gone
   if (!was) return
   moveToNextOccurrence(db, { was }, after, mode)
-  send(db, appointmentNotifications({ pairs: occurrenceChanges(before, after), mode, answers: answersTo(db, gone) }), day, userID)
+  send(
+    db,
+    appointmentNotifications({ pairs: occurrenceChanges(before, after), mode, answers: answersTo(db, gone) }),
+    day,
+    userID,
+  )
 }
 
 /**

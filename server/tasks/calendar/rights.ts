@@ -82,7 +82,10 @@ export interface AppointmentRights extends EntryRights {
   manage: boolean
 }
 
-export function appointmentRights(day: Pick<AppointmentOccurrence, 'isTemplate' | 'options'>, relation: AppointmentRelation) {
+export function appointmentRights(
+  day: Pick<AppointmentOccurrence, 'isTemplate' | 'options'>,
+  relation: AppointmentRelation,
+) {
   const manage = relation.isCreater || relation.isAdmin || (!day.isTemplate && relation.editsCalendar)
   const mayChange = day.isTemplate ? relation.editsTemplate : relation.isParticipant && optionsOf(day).recipientEdit
   return { comment: true, edit: manage || mayChange, close: manage, manage } satisfies AppointmentRights

@@ -49,7 +49,10 @@ export function takeSnapshot(db: Database, opened: AppointmentOccurrence): Occur
   // Load the rest once per version, since all occurrences with the same version share it.
   const occurrenceIDs = new Map(days.map(day => [day.versionID, day.eventID]))
   const versions = new Map(
-    readAppointmentOccurrences(db, [...occurrenceIDs.values()]).map(day => [day.versionID, { ...day, settings: optionsOf(day) }]),
+    readAppointmentOccurrences(db, [...occurrenceIDs.values()]).map(day => [
+      day.versionID,
+      { ...day, settings: optionsOf(day) },
+    ]),
   )
   const selectedByVersion = namedIn(db, [...versions.values()])
   const following = [...selectedByVersion.values()].flatMap(({ observers }) => observers)

@@ -11,7 +11,14 @@ import { reserveIDs } from './reserveIDs.ts'
 import { invitedUsers } from './people.ts'
 import { answersTo, takeSnapshot, visibleContent } from './snapshot.ts'
 import { mayRead } from './rights.ts'
-import { answersOf, filesOfVersion, findAppointmentOccurrence, optionsOf, appointmentRef, type AppointmentOccurrence } from './rows.ts'
+import {
+  answersOf,
+  filesOfVersion,
+  findAppointmentOccurrence,
+  optionsOf,
+  appointmentRef,
+  type AppointmentOccurrence,
+} from './rows.ts'
 import type { AppointmentInput } from './formInput.ts'
 import { appointmentSeries } from './series.ts'
 import { notifyOfSave } from './notify.ts'

@@ -125,7 +125,12 @@ function toRecipientRecords(work: TaskProgress, recipients: RecipientRow[]): Tas
   }))
 }
 
-function rolesOf(day: OccurrenceRow, recipients: RecipientRow[], dispatchers: number[], readers: OccurrenceReaderRow[]) {
+function rolesOf(
+  day: OccurrenceRow,
+  recipients: RecipientRow[],
+  dispatchers: number[],
+  readers: OccurrenceReaderRow[],
+) {
   const roles: Record<string, TaskRole[]> = {}
   const add = (userID: number, role: TaskRole) => (roles[userID] ??= []).push(role)
   add(day.createrID, 'CREATER')
