@@ -178,7 +178,9 @@ test('a custom field keeps its limits, and warns before entries lose their value
 
   await dialog.getByRole('button', { name: 'Heating' }).click()
   await dialog.getByRole('button', { name: 'Delete' }).click()
-  await expect(page.getByRole('dialog', { name: 'Delete data type' })).toContainText(/Serial number: \d+ entries lose/)
+  await expect(page.getByRole('dialog', { name: 'Delete data type' })).toContainText(
+    /Serial number: \d+ entries will lose/,
+  )
 })
 
 test('editing a repair keeps the values of its custom fields, even if they cannot be loaded', async ({
