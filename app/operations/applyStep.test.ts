@@ -26,10 +26,10 @@ it('applies confirmed steps until the work is loaded again, or a later step is r
 
   pendingChanges.add({ ...done, body: { status: 'remove_dnd' }, about: 'work 3' })
   await vi.waitFor(() => expect(pendingChanges.pending).toEqual([]))
-  const withSign = { ...workSince(3, 200), workUnit: { roomStatus: 'dnd' } } as WorkGroup
-  expect(withConfirmedSteps(withSign).workUnit.roomStatus).toBe('')
-  // If nobody works in the room, the "Do not disturb" sign may have been put up again during other work there.
-  expect(withConfirmedSteps({ ...withSign, workStatus: 'open' }).workUnit.roomStatus).toBe('dnd')
+  const withSign = (since: number) => ({ ...workSince(3, since), workUnit: { roomStatus: 'dnd' } }) as WorkGroup
+  expect(withConfirmedSteps(withSign(199)).workUnit.roomStatus).toBe('')
+  // The "Do not disturb" sign may have been put up again during other work in the room.
+  expect(withConfirmedSteps(withSign(200)).workUnit.roomStatus).toBe('dnd')
 
   respond.mockImplementation(() => Response.json({ success: false, error: 'Changed' }, { status: 409 }))
   pendingChanges.add(done)

@@ -12,9 +12,6 @@
  *
  * - Work since 9:00 ("Start"), step since 9:10 ("Done"): the work was loaded before the step, so apply it.
  * - Work since 9:10 or later: it includes the step, or somebody has changed it afterwards. Ignore the step.
- * - Exception: the user has been cleaning since 9:00, and removes "do not disturb" at 9:20. The server leaves `since`
- *   at 9:00, so the times are equal, but the step is applied all the same. This is only safe while work is in progress:
- *   when nobody is in the room, the sign may have been put up again.
  *
  * If the server rejects a step, the work isn't in the state that this device shows. The confirmed steps of this work
  * are no longer applied then.
@@ -57,12 +54,8 @@ export function applyStep<One extends Work>(work: One, step: WorkStep): One {
 
 /** Returns the work as it is after the steps that the server has confirmed since this work was loaded. */
 export function withConfirmedSteps<One extends Work>(work: One): One {
-  const { since: known = 0, workStatus } = work
-  const newerSteps = pendingChanges.confirmedSteps(workKey(work.ID)).filter(
-    // Removing "do not disturb" doesn't change `since` while work is in progress: see above.
-    taken =>
-      taken.since > known || (taken.since === known && workStatus === 'in_progress' && stepOf(taken) === 'remove_dnd'),
-  )
+  const { since: known = 0 } = work
+  const newerSteps = pendingChanges.confirmedSteps(workKey(work.ID)).filter(({ since }) => since > known)
   return newerSteps.reduce((before, taken) => ({ ...applyStep(before, stepOf(taken)), since: taken.since }), work)
 }
 

@@ -366,15 +366,19 @@ test('`since` tells devices which state is newer, also after late steps and "do 
   expect(await now(inspection.ID)).toMatchObject({ workStatus: 'open', since })
   await step(ben, otherRoom!, 'delay')
   expect(await now(otherRoom!.ID)).toMatchObject({ workStatus: 'waiting', since })
-  // The work has been in progress since then, even if there is a "do not disturb" sign on the door.
-  await step(ben, otherRoom!, 'in_progress')
-  goTo(9)
-  await step(ben, otherRoom!, 'remove_dnd')
-  expect(await now(otherRoom!.ID)).toMatchObject({ workStatus: 'in_progress', since })
-  // While it is paused, devices have to know whether they loaded it before the sign was removed.
-  for (const one of ['delay', 'in_progress', 'paused']) await step(ben, otherRoom!, one)
-  goTo(10)
-  expect(await step(ben, otherRoom!, 'remove_dnd')).toMatchObject({ since: Date.now() / 1000 })
+  // Removing the sign changes `since` by only one second, since the app shows for how long the work has been in progress
+  // or paused.
+  for (const [status, hour] of [
+    ['in_progress', 9],
+    ['paused', 10],
+  ] as const) {
+    await step(ben, otherRoom!, 'delay')
+    await step(ben, otherRoom!, 'in_progress')
+    const before = await step(ben, otherRoom!, status)
+    goTo(hour)
+    await step(ben, otherRoom!, 'remove_dnd')
+    expect(await now(otherRoom!.ID)).toMatchObject({ workStatus: status, since: before.since + 1 })
+  }
 })
 
 test.for([

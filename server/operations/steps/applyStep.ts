@@ -91,8 +91,12 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
     changeRoom(db, unit, { isDnd }, time)
     const { status } = stepOutcome(step, work)
     if (status !== work.status) writeStatus(db, work, status, { userID, time })
-    // A work in progress keeps the time of its start.
-    else if (status !== 'in_progress') db.update('works', work.ID, { since: latestSince(work, time) })
+    else {
+      // The app shows for how long a work has been in progress or paused. So add only one second: that is enough for
+      // devices to know whether they loaded the work before this step.
+      const isOngoing = status === 'in_progress' || status === 'paused'
+      db.update('works', work.ID, { since: latestSince(work, isOngoing ? Number(work.since) + 1 : time) })
+    }
   })
 }
 
