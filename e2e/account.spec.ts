@@ -353,7 +353,7 @@ test('the form for a new user warns if the name exists, in case they are already
   await signIn('admin', '/settings/profileSettings')
   await page.getByLabel('First name').fill('Karim')
   await page.getByLabel('Last name').fill('Haddad')
-  await expect(page.getByText('There is already one with this name.')).toBeVisible()
+  await expect(page.getByText('There is already a person with this name.')).toBeVisible()
 })
 
 test('an administrator registers an external user without access to one area', async ({ page, hotel, signIn }) => {

@@ -61,7 +61,7 @@ export function person({ givenName, surName }: ProfileValues, { isClosed, isName
       autocomplete: 'off',
       maxlength: 100,
       label: lang.t('Last name', 'user'),
-      hint: isTaken ? lang.t('There is already one with this name.', 'tasks') : undefined,
+      hint: isTaken ? lang.t('There is already a person with this name.', 'user') : undefined,
       required: true,
       disable: isClosed('surName'),
     },
