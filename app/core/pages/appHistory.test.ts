@@ -105,6 +105,16 @@ it('finds the way back from a page that was inserted and is missing in the brows
   await vi.waitFor(() => expect(currentPath()).toBe('/news/detail/4'))
 })
 
+it('does not go back to the page just left, after the browser returned to a page that was forgotten', async () => {
+  await router.push('/settings')
+  appHistory.forgetCurrentPage()
+  await router.push('/news')
+  window.history.back()
+  await vi.waitFor(() => expect(currentPath()).toBe('/settings'))
+  appHistory.goBack()
+  await vi.waitFor(() => expect(currentPath()).toBe('/news/detail/4'))
+})
+
 it('inserts and removes pages', () => {
   appHistory.insert('!/handover/detail/1', -2)
   expect(appHistory.get(-2)).toBe('/handover/detail/1')

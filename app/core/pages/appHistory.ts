@@ -58,28 +58,23 @@ function closeLayerForBrowser(): boolean {
  *
  * - by `goBack()`, although the browser's history lacks it: the pages below that one
  * - by a typed address, or a plain link: all pages. The address of the previous page counts as going back.
- * - by any other step back or forward: the pages below this position, or all if it isn't listed
- * - by the app: all pages, without the current one if that is being replaced
+ * - by any other step: those with a lower position. The others are being replaced, or are ahead in the browser's history.
  */
 function pagesBelow(url: string, position: number): Page[] {
   if (pagesBelowTarget) return pagesBelowTarget
   if (browserStep === 'typed') {
     // A link to the current page replaces it in the browser, but the router counts a new position. Without positions,
     // `goBack()` opens the pages below by their addresses.
-    if (pages.at(-1)?.url === url) return pages.map(page => ({ url: page.url }))
+    if (pages.at(-1)?.url === url) return pages.slice(0, -1).map(page => ({ url: page.url }))
     return pages.at(-2)?.url === url ? pages.slice(0, -2) : pages
   }
-  // A page that replaces another one has the same position.
-  const index = browserStep ? pages.findIndex(page => page.place === position) : pages.length - 1
-  return pages[index]?.place === position ? pages.slice(0, index) : pages
+  const index = pages.findIndex(page => page.place! >= position)
+  return index < 0 ? pages : pages.slice(0, index)
 }
 
 function recordPage(url: string) {
   const position = currentPosition()
-  // Pages at or above this position are ahead in the browser's history. The next new page overwrites them there, so
-  // they lose their positions.
-  const otherPages = pagesBelow(url, position).map(page => (page.place! >= position ? { url: page.url } : page))
-  pages = [...otherPages, { url, place: position }]
+  pages = [...pagesBelow(url, position), { url, place: position }]
 }
 
 /**
