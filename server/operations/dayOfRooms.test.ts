@@ -352,6 +352,20 @@ test('"do not disturb", set by another user, undoes no cleaning', async () => {
   expect((await step(ben, otherRoom!, 'in_progress', { seen: 'paused' })).success).toBe(true)
 })
 
+test('"do not disturb" applies to all work in the room', async () => {
+  const { db, ben, all, mine, step, roomTypeID, rooms } = await openDay()
+  const routine = { quorlID: 1, flavour: 'housekeeping', type: 'guestService', name: 'Evening', stepGroup: 'evening' }
+  const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID: db.insert('routines', routine) })
+  db.insert('workSettings', { settingGroupID, settingCondition: 'stay', credits: 5, priority: 5 })
+  const [cleaning] = await mine(ben, 2)
+  const evening = async () =>
+    (await all()).find(({ unitID, routineType }) => unitID === rooms[0] && routineType === 'guestService')!.workStatus
+  await step(ben, cleaning!, 'delay')
+  expect(await evening()).toBe('delay')
+  await step(ben, cleaning!, 'remove_dnd')
+  expect(await evening()).toBe('open')
+})
+
 test('`since` tells devices which state is newer, also after late steps and "do not disturb"', async () => {
   const { ann, ben, mine, all, step } = await openDay()
   const [room, otherRoom] = await mine(ben, 2)

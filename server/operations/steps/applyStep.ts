@@ -89,6 +89,8 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
   if (isDnd && !isPerhapsOccupied(db, unit)) throw hasChanged()
   db.transaction(() => {
     changeRoom(db, unit, { isDnd }, time)
+    // Other work in this room, such as the evening service, depends on the sign, too.
+    invalidatePlans(db, unit.quorlID)
     const { status } = stepOutcome(step, work)
     if (status !== work.status) writeStatus(db, work, status, { userID, time })
     else {
