@@ -500,3 +500,24 @@ test('if the dispatcher of a series leaves, recipients are notified only of the 
   expect(open).toEqual([{ userID: ben, action: 'assign' }])
   expect(db.all("SELECT 1 FROM taskDays WHERE state = 'inDispatch'")).toEqual([])
 })
+
+test('a user who has dispatched the first task of a series is notified again if the next ones return to them', async () => {
+  const { activate, create, db, edit } = await createHotelWithKitchen()
+  const fields = JSON.stringify({ dispatcher: { user: [dora], group: [] } })
+  db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
+  const timeOptions = {
+    start: `@${unixNow() + 60}`,
+    repeatType: 'daily',
+    repeatEndDate: `@${unixNow() + 3 * secondsPerDay}`,
+  } as const
+  const { taskID, dayID } = await create('Lift', {
+    editOptions: { type: 'REPAIR' },
+    recipients: { user: [] },
+    timeOptions,
+  })
+  activate(dora, '0')
+  await edit(ann, 'Lift', { editOptions: { taskID, dayID, type: 'REPAIR', editMode: 'onlyMe' } })
+  for (const isActivated of ['1', '0']) activate(dora, isActivated)
+  const open = db.all("SELECT userID FROM notifications WHERE action = 'dispatchable' AND isOpen = 1")
+  expect(open).toEqual([{ userID: ann }])
+})

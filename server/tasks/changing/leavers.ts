@@ -102,17 +102,17 @@ export function resolveReassignment(db: Database, day: OccurrenceRow) {
 /**
  * A user who leaves declines all occurrences of a series at once, or others have to do or dispatch all of them. Deletes
  * the notifications and activities of this occurrence for users who were notified of an earlier one within the last
- * hour. `userID` is the user whom the notifications name.
+ * hour, and haven't read that yet. `userID` is the user whom the notifications name.
  */
 export function keepFirstNotification(db: Database, { taskID, dayID, deadline }: OccurrenceRow, userID: number) {
   const isOfSeriesSql = "kind = 'task' AND entryID = ?1 AND action IN ('cancel', 'decline', 'assign', 'dispatchable')"
-  for (const [table, reader, doer] of [
-    ['notifications', 'userID', 'createrID'],
-    ['activities', 'quorlID', 'userID'],
+  for (const [table, reader, doer, isNewSql] of [
+    ['notifications', 'userID', 'createrID', 'isOpen = 1'],
+    ['activities', 'quorlID', 'userID', 'true'],
   ]) {
     db.run(
       `DELETE FROM ${table} WHERE ${isOfSeriesSql} AND dayID = ?2 AND ${doer} = ?3 AND (${reader}, action) IN (
-         SELECT ${reader}, action FROM ${table} WHERE ${isOfSeriesSql} AND ${doer} = ?3 AND timestamp > ?4
+         SELECT ${reader}, action FROM ${table} WHERE ${isOfSeriesSql} AND ${doer} = ?3 AND timestamp > ?4 AND ${isNewSql}
            AND dayID IN (SELECT dayID FROM taskDays WHERE taskID = ?1 AND deadline < ?5))`,
       taskID,
       dayID,
