@@ -171,8 +171,8 @@ export const chartFilters = (): FilterField[] => [
   linkFilterField({
     names: ['nodeOnly'],
     isReadable: hasValue,
-    label: () => lang.t('Exact match only', 'tasks'),
-    summary: () => lang.t('exact match only', 'tasks'),
+    label: () => lang.t('Without sublevels', 'tasks'),
+    summary: () => lang.t('without sublevels', 'tasks'),
   }),
   linkFilterField({
     names: ['includeDoneInTimespan'],
