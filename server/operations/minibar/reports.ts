@@ -85,7 +85,7 @@ function charges(reader: ReportContext, asked: Asked, unit?: UnitRow): Table {
     [
       { label: t('Time', 'tasks'), cell: row => names.clock(row.createTime) },
       { label: t('Room', 'housekeeping'), cell: row => row.name },
-      { label: t('Article', 'housekeeping'), width: 32, cell: row => row.title || t('Something else', 'housekeeping') },
+      { label: t('Product', 'housekeeping'), width: 32, cell: row => row.title || t('Something else', 'housekeeping') },
       { label: t('Pieces', 'housekeeping'), cell: row => row.count },
       { label: t('Price', 'housekeeping'), isPrice: true, cell: row => row.price },
       { label: t('Sales outlet', 'housekeeping'), cell: row => row.salesOutlet },
@@ -116,7 +116,7 @@ function sales(reader: ReportContext, asked: Asked): Table {
   )
   return tableOf(
     [
-      { label: t('Article', 'housekeeping'), width: 32, cell: row => row.name || t('Something else', 'housekeeping') },
+      { label: t('Product', 'housekeeping'), width: 32, cell: row => row.name || t('Something else', 'housekeeping') },
       { label: t('Pieces', 'housekeeping'), cell: row => row.count },
       { label: t('Rooms', 'housekeeping'), cell: row => row.rooms },
       { label: t('Price', 'housekeeping'), isPrice: true, cell: row => row.price },
