@@ -111,7 +111,7 @@ test('two users edit the same label, and are asked only about a field that both 
   await name(other).fill('Cot')
   await save(other)
   await expect(name(other)).toHaveCount(0)
-  const unfold = () => form(page).getByText('Added by hand').click()
+  const unfold = () => form(page).getByText('Add or remove by hand').click()
   await unfold()
   const isOffered = form(page).getByRole('checkbox', { name: 'Can be removed from a room' })
   const was = await isOffered.isChecked()

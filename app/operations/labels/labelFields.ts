@@ -149,7 +149,7 @@ function ruleFields(
         {
           name: 'criticalTimeDiff',
           type: 'number',
-          label: lang.t('Maximum minutes between departure and arrival', 'housekeeping'),
+          label: lang.t('Maximum minutes between guests', 'housekeeping'),
           required: true,
           min: 0,
           max: 1439,
@@ -281,7 +281,7 @@ export function labelFields(
       ],
     },
     (!role || role === 'rush') && {
-      section: lang.t('Added by hand', 'housekeeping'),
+      section: lang.t('Add or remove by hand', 'housekeeping'),
       open: role === 'rush',
       fields: switchFields(values, label, context),
     },
