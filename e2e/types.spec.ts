@@ -170,7 +170,7 @@ test('a custom field keeps its limits, and warns before entries lose their value
   await dialog.getByLabel('Type').selectOption('Short text')
   await dialog.getByRole('button', { name: 'Save' }).click()
   const question = page.getByRole('dialog', { name: 'Power in kW' })
-  await expect(question).toContainText('entries will lose what was entered there.')
+  await expect(question).toContainText('entries will lose what was entered in this field.')
   await question.getByRole('button', { name: 'Cancel' }).click()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await question.getByRole('button', { name: 'Save' }).click()

@@ -22,8 +22,8 @@ async function confirmAndRemove(
 
 const lossText = (useCount: number) =>
   lang.tn(
-    'One entry will lose what was entered there.',
-    '%count entries will lose what was entered there.',
+    'One entry will lose what was entered in this field.',
+    '%count entries will lose what was entered in this field.',
     useCount,
     'asset',
     {
