@@ -79,7 +79,9 @@ const requireNode = (isNeeded: unknown) => (items: TaskForm['category']) =>
 function checklistError(list: Checklist | undefined, type: string): string | false {
   const { errors, wrong } = validateChecklist({ quests: [], ...list, mode: 'alone' })
   const [first] = wrong.values()
-  return first ?? (needsChecklist(type) && errors.length > 0 && lang.t('Please add at least one item.', 'checklist'))
+  return (
+    first ?? (needsChecklist(type) && errors.length > 0 && lang.t('Please fill in at least one item.', 'checklist'))
+  )
 }
 
 /** Returns all fields of the task form, with their validation. The page arranges them. */
