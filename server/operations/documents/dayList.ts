@@ -159,7 +159,7 @@ export const dayList: PdfReport<Asked> = {
       return [heading, { table, layout: 'rows' }, ...totals]
     })
     const title = `${t('Work list', 'housekeeping')} ${daysText(texts, day)}`
-    const none = works.length ? [] : [t('There is nothing for you to do on this day.', 'housekeeping')]
+    const none = works.length ? [] : [t('There is nothing to do on this day.', 'housekeeping')]
     return { title, parts: inBatches<PdfPart>([{ text: title, style: 'title' }, ...none, ...parts], 20) }
   },
 }
