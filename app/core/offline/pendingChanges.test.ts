@@ -124,6 +124,20 @@ it('reloads once for several changes that are sent together', async () => {
   expect(read).toHaveBeenCalledOnce()
 })
 
+it('reloads after another tab has sent a change', async () => {
+  connection = 'none'
+  const changes = await openApp()
+  const read = vi.fn()
+  changes.reloadAfterChanges(read)
+  changes.add(step('done'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(read).not.toHaveBeenCalled()
+  localStorage.setItem('5waitingChanges', '{"changes":[]}')
+  window.dispatchEvent(new StorageEvent('storage', { key: '5waitingChanges' }))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(read).toHaveBeenCalledOnce()
+})
+
 it('retries within seconds after reconnecting, even if the first attempt online failed', async () => {
   const changes = await openApp()
   const { setOnline } = await import('../requests/network.ts')

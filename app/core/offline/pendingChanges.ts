@@ -85,7 +85,11 @@ export const pendingFiles = createFileStore('waitingFiles')
 const store = createUserStore(
   'waitingChanges',
   { changes: [] as PendingChange[], taken: [] as ConfirmedStep[] },
-  pendingFiles.neededBy(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
+  {
+    ...pendingFiles.neededBy(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
+    // The other tab has sent some of the changes that this one shows. Without a reload, they would disappear here.
+    changedInOtherTab: (now, previous) => now.changes.length < previous.changes.length && scheduleReload(),
+  },
 )
 /** Called without `reply` if the server rejected the change. */
 type ResultListener = (sent: PendingChange, reply?: unknown) => void

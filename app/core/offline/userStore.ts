@@ -6,6 +6,7 @@ import { localStorageCache, type Store } from '../store/localStorageCache.ts'
 interface Hooks<Log> {
   opened?: (log: Log) => unknown
   changed?: (log: Log, previous: Log) => unknown
+  changedInOtherTab?: (log: Log, previous: Log) => unknown
   /** Whether the files that the data refers to are stored, too. They have a store of their own. */
   areFilesKept?: Readonly<Ref<boolean>>
 }
@@ -18,7 +19,7 @@ interface Hooks<Log> {
 export function createUserStore<Log extends object>(
   key: string,
   empty: Log,
-  { opened, changed, areFilesKept }: Hooks<Log> = {},
+  { opened, changed, changedInOtherTab, areFilesKept }: Hooks<Log> = {},
 ) {
   const current: ShallowRef<Log> = shallowRef(empty)
   const isDataStored = ref(true)
@@ -29,7 +30,10 @@ export function createUserStore<Log extends object>(
 
   // Load the data again if another tab of the same user has changed it.
   window.addEventListener('storage', event => {
-    if (owner && event.key === owner + key) current.value = read()
+    if (!owner || event.key !== owner + key) return
+    const previous = current.value
+    current.value = read()
+    void changedInOtherTab?.(current.value, previous)
   })
 
   /** Loads the data of the signed-in user. */
