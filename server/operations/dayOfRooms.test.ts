@@ -366,6 +366,17 @@ test('"do not disturb" applies to all work in the room', async () => {
   expect(await evening()).toBe('open')
 })
 
+test('a cleaning that was interrupted by "do not disturb" can be finished after the day was planned again', async () => {
+  const { db, ann, ben, all, mine, step } = await openDay()
+  const room = (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '102')!
+  await step(ben, room, 'in_progress')
+  await step(ann, room, 'delay')
+  invalidatePlans(db, 1)
+  // The guest leaves today, so the cleaning waits for that again.
+  expect((await all()).find(({ ID }) => ID === room.ID)).toMatchObject({ workStatus: 'waiting' })
+  expect(await step(ben, room, 'done', { seen: 'in_progress' })).toMatchObject({ success: true })
+})
+
 test('`since` tells devices which state is newer, also after late steps and "do not disturb"', async () => {
   const { ann, ben, mine, all, step } = await openDay()
   const [room, otherRoom] = await mine(ben, 2)

@@ -183,11 +183,11 @@ export function readStepContext(db: Database, requested: WorkRow, attempt: StepA
  */
 export function decideOnStep(
   { step, userID, time, seen }: StepAttempt,
-  { work: { status, userID: assigneeID }, outcome, isOpen, last, dirtyAgain }: StepContext,
+  { work: { status, previousID, userID: assigneeID }, outcome, isOpen, last, dirtyAgain }: StepContext,
 ): 'new' | 'known' | 'before' | 'refused' {
   // In these cases the last visit no longer matters: the room was inspected since, or the work before this one is done
   // again.
-  const isPast = status === 'waiting' || (status === 'done' && last?.newStatus !== 'done')
+  const isPast = (status === 'waiting' && previousID !== null) || (status === 'done' && last?.newStatus !== 'done')
   const visit = isPast ? undefined : last
   const isOwnVisit = visit?.userID === userID
   const isLater = visit !== undefined && visit.createTime > time
