@@ -353,17 +353,23 @@ test('"do not disturb", set by another user, undoes no cleaning', async () => {
 })
 
 test('"do not disturb" applies to all work in the room', async () => {
-  const { db, ben, all, mine, step, roomTypeID, rooms } = await openDay()
+  const { db, ann, ben, all, mine, step, roomTypeID, rooms } = await openDay()
   const routine = { quorlID: 1, flavour: 'housekeeping', type: 'guestService', name: 'Evening', stepGroup: 'evening' }
   const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID: db.insert('routines', routine) })
   db.insert('workSettings', { settingGroupID, settingCondition: 'stay', credits: 5, priority: 5 })
   const [cleaning] = await mine(ben, 2)
   const evening = async () =>
-    (await all()).find(({ unitID, routineType }) => unitID === rooms[0] && routineType === 'guestService')!.workStatus
+    (await all()).find(({ unitID, routineType }) => unitID === rooms[0] && routineType === 'guestService')
   await step(ben, cleaning!, 'delay')
-  expect(await evening()).toBe('delay')
-  await step(ben, cleaning!, 'remove_dnd')
-  expect(await evening()).toBe('open')
+  expect((await evening())!.workStatus).toBe('delay')
+  const inspection = (await all()).find(({ previousWorkID }) => previousWorkID === cleaning!.ID)!
+  await step(ann, inspection, 'remove_dnd')
+  expect((await evening())!.workStatus).toBe('open')
+  expect((await all()).find(({ ID }) => ID === cleaning!.ID)!.workStatus).toBe('open')
+  await step(ben, cleaning!, 'delay')
+  // The guest leaves earlier than expected, so there is no evening service.
+  recordDeparture(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
+  expect(await evening()).toBeUndefined()
 })
 
 test('a cleaning that was interrupted by "do not disturb" can be finished after the day was planned again', async () => {

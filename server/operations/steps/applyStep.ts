@@ -14,7 +14,7 @@ import { checklistMetas, entriesOf } from '../works/records.ts'
 import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
 import { notifyAssignees, notifyStep } from '../works/notify.ts'
 import { latestSince, writeStatus } from '../works/writeStatus.ts'
-import { recordDirtyTime, isClosed, isPerhapsOccupied, isToClean, workStatusFor } from './roomStatus.ts'
+import { applyDnd, recordDirtyTime, isClosed, isPerhapsOccupied, isToClean, workStatusFor } from './roomStatus.ts'
 import {
   isFutureDay,
   isMissed,
@@ -89,8 +89,6 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
   if (isDnd && !isPerhapsOccupied(db, unit)) throw hasChanged()
   db.transaction(() => {
     changeRoom(db, unit, { isDnd }, time)
-    // Other work in this room, such as the evening service, depends on the sign, too.
-    invalidatePlans(db, unit.quorlID)
     const { status } = stepOutcome(step, work)
     if (status !== work.status) writeStatus(db, work, status, { userID, time })
     else {
@@ -99,6 +97,7 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
       const isOngoing = status === 'in_progress' || status === 'paused'
       db.update('works', work.ID, { since: latestSince(work, isOngoing ? Number(work.since) + 1 : time) })
     }
+    applyDnd(db, unit, todayIn(db, unit.quorlID), isDnd, time)
   })
 }
 

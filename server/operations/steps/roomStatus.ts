@@ -84,6 +84,17 @@ const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
     ),
   )
 
+/** Updates all work in a room that nobody is doing, such as the evening service, after "do not disturb" has changed. */
+export function applyDnd(db: Database, { ID: unitID }: UnitRow, day: Day, isDnd: 0 | 1, time: number) {
+  const [previous, status] = isDnd ? (['open', 'delay'] as const) : (['delay', 'open'] as const)
+  for (const work of worksInRoom(db, unitID, day)) {
+    if (work.status !== previous) continue
+    if (work.since) writeStatus(db, work, status, { time })
+    // Without a history, planning can still delete the work: if the guest leaves, there is no evening service.
+    else db.update('works', work.ID, { status })
+  }
+}
+
 /** Records that the guest has left, so that the room can be cleaned. */
 export function markRoomVacant(db: Database, unitID: number, day: Day, time: number, isEarly: boolean) {
   const unit = findUnit(db, unitID)!
@@ -94,11 +105,12 @@ export function markRoomVacant(db: Database, unitID: number, day: Day, time: num
     const isDirty = !isClosed(unit) && (isEarly || !isCleanedForNext(db, unitID, day))
     changeRoom(db, unit, { ...vacant, ...(isDirty && { housekeepingStatus: 'dirty' }) }, time)
     const waiting = db.all<{ ID: number }>(
-      `SELECT ID FROM works WHERE unitID = ? AND day = ? AND status IN ('waiting', 'delay') AND previousID IS NULL`,
+      `SELECT ID FROM works WHERE unitID = ? AND day = ? AND status = 'waiting' AND previousID IS NULL`,
       unitID,
       day,
     )
     for (const { ID } of waiting) writeStatus(db, findWork(db, ID)!, 'open', { time })
+    applyDnd(db, unit, day, 0, time)
   })
 }
 
