@@ -67,7 +67,7 @@ export function boardExchangeRoutes(app: FastifyInstance) {
         if (count > maxModules) throw new HttpError(400, 'There is no space for more modules')
         const importedColumns = columns.map(modules => inColumnOrder(modules.flatMap(usableSettings(request, asker))))
         const leftOut = count - importedColumns.flat().length
-        if (leftOut === count) throw new HttpError(400, 'You are not allowed to see anything on this dashboard')
+        if (leftOut === count) throw new HttpError(400, 'Nothing on this dashboard can be shown to you')
         replaceModules(db, findOrCreateBoard(request, asker, dashboardID, type), importedColumns, true)
         return { success: true, leftOut }
       }),

@@ -162,7 +162,7 @@ export function pollRoutes(app: FastifyInstance, description: PostDescription) {
 function vote(db: Database, poll: PollRow, userID: number, answerIDs: number[]) {
   if (!votersOf(db, poll).includes(userID)) throw new HttpError(403, 'You are not allowed to do this.')
   if (isOver(poll)) throw new HttpError(409, 'Voting has ended.')
-  if (poll.choice && answerIDs.length > poll.choice) throw new HttpError(400, 'There are too many answers')
+  if (poll.choice && answerIDs.length > poll.choice) throw new HttpError(400, 'You have chosen too many answers')
   const validIDs = answersOf(db, poll).map(({ ID }) => ID)
   if (answerIDs.some(ID => !validIDs.includes(ID))) {
     throw new HttpError(409, 'The answers have changed. Please look at them once more.')

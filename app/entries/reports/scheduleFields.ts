@@ -119,7 +119,7 @@ const stepText = (basis: RepeatBasis, step: number) => everyText(basis === 'year
 /** Returns the date and time fields for the selected interval, such as the weekday for "weekly". */
 function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] {
   const { basis, step } = values
-  const passed = () => isOver && lang.t('There is no such date in the future', 'errorHandler')
+  const passed = () => isOver && lang.t('Please choose a date in the future', 'errorHandler')
   return [
     {
       name: 'basis',

@@ -307,7 +307,7 @@ test('a schedule pauses and says why if its creator has left or lost the permiss
       ({ itemTitle, headline }: NotificationRecord) => `${itemTitle}: ${headline}`,
     )
   // The creator of the schedule is notified until they have looked at it, even if they have no permission to resume it.
-  const expectedNotifications = ['Ideas of the week: No longer created. Ordered by Ann Lee']
+  const expectedNotifications = ['Ideas of the week: No longer created. Scheduled by Ann Lee']
   expect([await notificationsOf(ann), await notificationsOf(cem)]).toEqual([expectedNotifications, []])
   expect(app.db.all('SELECT action FROM notifications')).toEqual([{ action: 'stop' }])
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })

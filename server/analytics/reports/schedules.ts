@@ -150,7 +150,7 @@ function parseForm(request: FastifyRequest<{ Body: ReportScheduleForm }>, previo
   const next = nextOf(time)
   const written = JSON.stringify(time)
   // The settings of a report that has run for the last time, such as its name, can still be changed.
-  if (!next.nextTime && written !== previous?.time) throw new HttpError(400, 'There is no such date in the future')
+  if (!next.nextTime && written !== previous?.time) throw new HttpError(400, 'Please choose a date in the future')
 
   const reportName = body.reportName.trim()
   if (!reportName) throw new HttpError(400, 'validationFailure')

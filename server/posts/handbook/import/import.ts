@@ -73,7 +73,7 @@ export function articleImportRoutes(app: FastifyInstance) {
       const files = sessionFiles(db, session)
       if (!files.length || files.some(({ file, mimeType }) => !file || mimeType !== 'text/html'))
         throw new HttpError(400, 'Please upload the pages as HTML files')
-      if (files.length > maxPages) throw new HttpError(413, 'There are too many pages at once')
+      if (files.length > maxPages) throw new HttpError(413, 'Too many pages at once')
 
       /** Whether an earlier attempt, whose response got lost, has already created this article. */
       const isImported = (hash: string) =>
