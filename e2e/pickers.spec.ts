@@ -143,7 +143,7 @@ test('the dialog for memorizing an entry stays open until it is saved, with ever
   await page.keyboard.type('noise,leak')
   await words.getByRole('button', { name: 'Select', exact: true }).click()
 
-  await dialog.getByLabel('Remind me...').selectOption('in a few days')
+  await dialog.getByLabel('Remind me...').selectOption('In a few days')
   await dialog.getByLabel('Days').fill('-3')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog.getByText('At least 1')).toBeVisible()
