@@ -124,7 +124,11 @@ it('reloads once for several changes that are sent together', async () => {
   expect(read).toHaveBeenCalledOnce()
 })
 
-it('reloads after another tab has sent a change', async () => {
+it.each([
+  ['sent a change', []],
+  ['sent a change and added another', [{ key: 'new' }]],
+  ['sent a change that the server rejected', [{ refusal: 'gone' }]],
+])('reloads after another tab has %s', async (_, edits) => {
   connection = 'none'
   const changes = await openApp()
   const read = vi.fn()
@@ -132,7 +136,8 @@ it('reloads after another tab has sent a change', async () => {
   changes.add(step('done'))
   await vi.advanceTimersByTimeAsync(1000)
   expect(read).not.toHaveBeenCalled()
-  localStorage.setItem('5waitingChanges', '{"changes":[]}')
+  const left = edits.map(edit => ({ ...changes.pending[0], ...edit }))
+  localStorage.setItem('5waitingChanges', JSON.stringify({ changes: left }))
   window.dispatchEvent(new StorageEvent('storage', { key: '5waitingChanges' }))
   await vi.advanceTimersByTimeAsync(1000)
   expect(read).toHaveBeenCalledOnce()

@@ -81,14 +81,20 @@ interface ConfirmedStep extends Pick<PendingChange, 'about' | 'body'> {
 }
 const maxConfirmedSteps = 100
 
+const withoutRejected = (changes: PendingChange[]) => changes.filter(({ refusal }) => !refusal)
+
 export const pendingFiles = createFileStore('waitingFiles')
 const store = createUserStore(
   'waitingChanges',
   { changes: [] as PendingChange[], taken: [] as ConfirmedStep[] },
   {
     ...pendingFiles.neededBy(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
-    // The other tab has sent some of the changes that this one shows. Without a reload, they would disappear here.
-    changedInOtherTab: (now, previous) => now.changes.length < previous.changes.length && scheduleReload(),
+    // If another tab has sent a change that this one shows as pending, it would disappear here without a reload. Compare
+    // the keys, not the number of changes: rejected ones stay in the store, and a new one may have been added.
+    changedInOtherTab(now, previous) {
+      const queuedKeys = new Set(withoutRejected(now.changes).map(({ key }) => key))
+      if (withoutRejected(previous.changes).some(({ key }) => !queuedKeys.has(key))) scheduleReload()
+    },
   },
 )
 /** Called without `reply` if the server rejected the change. */
@@ -108,7 +114,7 @@ function scheduleReload() {
 
 const editChanges = (change: (all: PendingChange[]) => PendingChange[]) =>
   store.change(({ changes, taken }) => ({ changes: change(changes), taken }))
-const queuedChanges = () => store.value.changes.filter(({ refusal }) => !refusal)
+const queuedChanges = () => withoutRejected(store.value.changes)
 const isQueued = (key: string) => queuedChanges().some(one => one.key === key)
 /**
  * Resolves when the change is no longer queued, for example because the user discarded it. That may happen in another
@@ -309,8 +315,8 @@ export const pendingChanges = {
     return () => void listeners.delete(listener)
   },
   /**
-   * Calls `read` after changes were sent that no screen waited for, once for several of them. Returns the unsubscribe
-   * function.
+   * Calls `read` after changes were sent that no screen waited for, or that another tab has sent. Calls it once for
+   * several of them. Returns the unsubscribe function.
    */
   reloadAfterChanges(read: () => unknown) {
     reloadCallbacks.add(read)
