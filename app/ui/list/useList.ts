@@ -1,6 +1,7 @@
 import { entryType } from '@/core/org/entryTypes.ts'
 import { useEntryRefresh, isOfType } from '@/core/notifications/autoRefresh.ts'
 import { userSettings } from '@/core/session/userSettings.ts'
+import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import { computed, onScopeDispose, type Ref } from 'vue'
 import type { FilterParams } from './filterFields.ts'
@@ -56,6 +57,8 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
     heading: (section: string) => list.value.heading?.(section) ?? { text: section },
     /** The collapsed sections. */
     hidden: memory.hidden,
+    /** Text for an empty list. */
+    empty: computed(() => (isSearched.value ? lang.t('Nothing found', 'mobileApp') : list.value.empty)),
     /** Label of the button that continues the list, once the end of the period is reached. */
     later: computed(() =>
       isSearched.value || !texts.value.periodEnd || memory.beyond.value || more.value || busy.value
