@@ -297,13 +297,16 @@ test("tomorrow's rooms can't be cleaned today, but a cot can be brought", async 
 })
 
 test('steps that were queued offline count from when they were tapped, unless something newer has happened', async () => {
-  const { db, ann, ben, mine, step, describeRooms, clean } = await openDay()
+  const { db, ann, ben, all, mine, step, describeRooms, clean } = await openDay()
   const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
-  const [room] = await mine(ben, 2)
+  const [room, otherRoom] = await mine(ben, 2)
+  const inspection = (await all()).find(({ previousWorkID }) => previousWorkID === otherRoom!.ID)!
   goTo(10)
   await step(ben, room!, 'delay', tappedAt(9))
   await step(ben, room!, 'remove_dnd')
   await step(ben, room!, 'delay', tappedAt(9.5))
+  await clean(ben, otherRoom!)
+  await step(ann, inspection, 'delay', tappedAt(9.5))
   expect(db.all('SELECT 1 FROM workUnits WHERE isDnd')).toEqual([])
 
   goTo(7, today + 1)

@@ -79,9 +79,10 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
   const isOld = db.get(
     `SELECT 1 FROM roomEvents WHERE unitID = ?1 AND event IN ('dnd', 'dndOver') AND createTime > ?3
      UNION ALL SELECT 1 FROM workChanges
-     WHERE workID = ?2 AND newStatus IN ('in_progress', 'inspection_pending', 'done') AND createTime > ?3 AND ?4`,
+     WHERE workID IN (SELECT ID FROM works WHERE unitID = ?1 AND day = ?2)
+       AND newStatus IN ('in_progress', 'inspection_pending', 'done') AND createTime > ?3 AND ?4`,
     unit.ID,
-    work.ID,
+    work.day,
     time,
     isDnd,
   )
