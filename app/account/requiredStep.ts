@@ -12,9 +12,9 @@ import { watch } from 'vue'
 
 /** Loads what the user must confirm or set before continuing, and the texts for that page in the user's language. */
 export function useRequiredStep() {
-  const reading = useAsyncData(() => ajax('user/importantSettings.json').get<ImportantSettingsInfo>())
-  watch(reading.data, info => info && language.addLanguage(info.language, 'user', 20))
-  return reading
+  const resource = useAsyncData(() => ajax('user/importantSettings.json').get<ImportantSettingsInfo>())
+  watch(resource.data, info => info && language.addLanguage(info.language, 'user', 20))
+  return resource
 }
 
 /** Whether the required step is a page of its own, not an overlay on another page. */

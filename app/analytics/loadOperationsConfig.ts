@@ -20,12 +20,12 @@ const createDefaultConfig = () =>
 export function loadOperationsConfig({ quorlID }: { quorlID: Id }): Promise<OperationsConfig> {
   const scope = effectScope(true)
   const loadedConfig = scope.run(() => {
-    const { house, failed } = useOperationsConfig({ quorlID, day: today(), flavour: 'housekeeping' })
+    const { config, failed } = useOperationsConfig({ quorlID, day: today(), flavour: 'housekeeping' })
     return new Promise<OperationsConfig>(resolve =>
       watch(
-        [house, failed],
+        [config, failed],
         () => {
-          if (house.value || failed.value) resolve(house.value ?? createDefaultConfig())
+          if (config.value || failed.value) resolve(config.value ?? createDefaultConfig())
         },
         { immediate: true },
       ),

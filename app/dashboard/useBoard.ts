@@ -62,8 +62,8 @@ function createBoard() {
     // current state.
     return before === lastChange ? (confirmed = { containerID: ID, columns }) : board.value!
   }
-  const reading = useAsyncData(loadBoard)
-  const { data: board, reload } = reading
+  const resource = useAsyncData(loadBoard)
+  const { data: board, reload } = resource
   board.value = lastShownBoard
   onScopeDispose(() => (lastShownBoard = board.value))
   events.on('resumeApp', () => void reload())
@@ -119,7 +119,7 @@ function createBoard() {
   }
 
   return {
-    reading,
+    resource,
     reload,
     columns,
     rights,

@@ -16,10 +16,10 @@ test('new labels are available while the app is running, and only configurations
   const [left, shown] = scopes.map((scope, at) =>
     scope.run(() => useOperationsConfig({ quorlID: 1, day: 20_000 + at, flavour: 'housekeeping' })),
   )
-  await vi.waitFor(() => [left, shown].forEach(one => expect(one!.house.value?.getLabelByID(1)?.name).toBe('Cot')))
+  await vi.waitFor(() => [left, shown].forEach(one => expect(one!.config.value?.getLabelByID(1)?.name).toBe('Cot')))
   scopes[0]!.stop()
   labels.push({ ID: 2, name: 'Fresh fruit' })
   events.emit('cacheUpdated', { names: ['settingGroups'] })
-  await vi.waitFor(() => expect(shown!.house.value?.getLabelByID(2)?.name).toBe('Fresh fruit'))
+  await vi.waitFor(() => expect(shown!.config.value?.getLabelByID(2)?.name).toBe('Fresh fruit'))
   expect(fetched).toHaveBeenCalledTimes(3)
 })

@@ -42,14 +42,14 @@ export function createOperationsConfig(state: SetupState) {
   const { routines, labels, settings, defaultColors, dailySetupSteps } = state
   const { basicSettings, wording, colorSettings, creditsWording } = settings
   const active = (type: string) => routines.findLast(one => one.type === type && one.enabled === '1')
-  const house = { wording, inspects: Boolean(active('inspection')) }
+  const config = { wording, inspects: Boolean(active('inspection')) }
 
   return {
     routines,
     labels,
     dailySteps: dailySetupSteps,
     basicSettings,
-    inspects: house.inspects,
+    inspects: config.inspects,
     /** Colours by status. The hotel's own colours override the defaults. */
     colors: { ...defaultColors, ...colorSettings },
     /** Only colours that the hotel has changed. */
@@ -66,13 +66,13 @@ export function createOperationsConfig(state: SetupState) {
      */
     translateWorkStatusToText(work: StatedWork) {
       const closed = work.workStatus === 'inactive' && closedReason(work.workUnit ?? {})
-      return phraseText(closed ? roomWordPhrase(closed, house) : workStatusPhrase(work, house))
+      return phraseText(closed ? roomWordPhrase(closed, config) : workStatusPhrase(work, config))
     },
     translateSettingConditionToText: (condition: Condition) => phraseText(conditionPhrase(condition, wording)),
-    translateWorkUnitStatus: (word: string) => phraseText(roomWordPhrase(word, house)),
+    translateWorkUnitStatus: (word: string) => phraseText(roomWordPhrase(word, config)),
     translateWorkUnitStatusToText: (unit: Partial<RoomStates>) =>
-      lang.list(roomStatusPhrases(unit, house).map(phraseText)),
-    getAvailableHousekeepingStati: () => settableStatuses(house.inspects),
+      lang.list(roomStatusPhrases(unit, config).map(phraseText)),
+    getAvailableHousekeepingStati: () => settableStatuses(config.inspects),
     getCreditsWording(capital = false): string {
       const word = creditsWording || 'credits'
       const term = capital ? ucfirst(word) : word
@@ -86,7 +86,7 @@ export type OperationsConfig = ReturnType<typeof createOperationsConfig>
 export const getTooltipForLabel = ({ role }: Pick<HousekeepingLabel, 'role'>) => (role && labelHints[role]?.()) ?? ''
 
 interface Setup {
-  house: ComputedRef<OperationsConfig | undefined>
+  config: ComputedRef<OperationsConfig | undefined>
   failed: Readonly<ShallowRef<unknown>>
   reload(): Promise<void>
   /** Number of mounted components that use this configuration. */
@@ -111,8 +111,8 @@ function setupOf({ quorlID, day, flavour }: SetupPlace): Setup {
   // The cache key has no date, so that the app still finds it offline tomorrow.
   const load = () => ajax('housekeeping/getSetupState.json').postc<SetupState>(body, params)
   const { data, failed, reload } = scope.run(() => useAsyncData(load))!
-  const house = computed(() => data.value && createOperationsConfig(data.value))
-  const setup = { house, failed, reload, screens: 0, end: () => scope.stop() }
+  const config = computed(() => data.value && createOperationsConfig(data.value))
+  const setup = { config, failed, reload, screens: 0, end: () => scope.stop() }
   setups.set(key, setup)
   return setup
 }
@@ -129,7 +129,7 @@ events.on('cacheUpdated', ({ data: { names } }) => {
   }
 })
 
-/** Loads the configuration of a hotel for a component. `house` is undefined until then. */
+/** Loads the configuration of a hotel for a component. `config` is undefined until then. */
 export function useOperationsConfig(place: MaybeRefOrGetter<SetupPlace | undefined>) {
   const setup = computed(() => {
     const params = toValue(place)
@@ -146,7 +146,7 @@ export function useOperationsConfig(place: MaybeRefOrGetter<SetupPlace | undefin
     { immediate: true, flush: 'sync' },
   )
   return {
-    house: computed(() => setup.value?.house.value),
+    config: computed(() => setup.value?.config.value),
     /** The error, if the configuration couldn't be loaded. */
     failed: computed(() => setup.value?.failed.value),
     reload: async () => setup.value?.reload(),

@@ -27,9 +27,9 @@ interface Candidate {
 async function loadCandidates(
   { ID, ...work }: WorkToAssign,
   flavour: Flavour,
-  house: OperationsConfig,
+  config: OperationsConfig,
 ): Promise<Candidate[]> {
-  if (flavour === 'ppm' && hasValue(house.basicSettings.preAssignment)) {
+  if (flavour === 'ppm' && hasValue(config.basicSettings.preAssignment)) {
     type Recipients = { possibleRecipients: { ID: Id }[] }
     const { possibleRecipients } = await ajax(`ppm/workGroups/${ID}/possibleRecipients`).get<Recipients>()
     return possibleRecipients.map(one => ({ userID: one.ID }))
@@ -48,15 +48,15 @@ export async function reassignWorks(
   works: WorkToAssign[],
   headline: string,
   flavour: Flavour,
-  house: OperationsConfig,
+  config: OperationsConfig,
 ): Promise<boolean> {
   const hasAll = (userID: Id) => works.every(work => sameId(work.userID, userID))
-  const candidates = (await loadCandidates(works[0]!, flavour, house)).filter(({ userID }) => !hasAll(userID))
+  const candidates = (await loadCandidates(works[0]!, flavour, config)).filter(({ userID }) => !hasAll(userID))
   if (!candidates.length) {
     await confirmModal.showMessage({ headline, text: lang.t('There is nobody else to do this work.', 'housekeeping') })
     return false
   }
-  const credits = house.getCreditsWording()
+  const credits = config.getCreditsWording()
   const userID = await chooseOption(
     headline,
     candidates.map(({ userID, capacity, assigned }) => ({
@@ -72,7 +72,7 @@ export async function reassignWorks(
     })),
   )
   if (!userID) return false
-  return reassign(works, { userID, keepBegun: true }, (begun, all) => askAboutStarted(begun, all, headline, house))
+  return reassign(works, { userID, keepBegun: true }, (begun, all) => askAboutStarted(begun, all, headline, config))
 }
 
 type StartedWorkChoice = 'all' | 'others' | undefined
@@ -107,7 +107,7 @@ const askAboutStarted = (
   begun: WorkGroup[],
   works: WorkToAssign[],
   headline: string,
-  house: OperationsConfig,
+  config: OperationsConfig,
 ): Promise<StartedWorkChoice> =>
   confirmModal
     .ask<'no' | 'all' | 'others'>({
@@ -115,7 +115,7 @@ const askAboutStarted = (
       description: begun.map(work => ({
         content: lang.labelled(
           unitName(work.workUnit),
-          lang.list([people.fromName(work.userID), house.translateWorkStatusToText(work)]),
+          lang.list([people.fromName(work.userID), config.translateWorkStatusToText(work)]),
         ),
       })),
       buttons: [

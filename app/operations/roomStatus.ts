@@ -9,12 +9,12 @@ type StatusAnswer = Answer & { newWorkCreated?: Id }
 /** Lets a manager change the status of rooms. Returns undefined if they cancel. */
 export async function changeRoomStatus(
   unitIDs: Id[],
-  house: OperationsConfig,
+  config: OperationsConfig,
   fromWorkID: Id = '',
 ): Promise<StatusAnswer | undefined> {
   const housekeepingStatus = await chooseOption(
     lang.t('Room status', 'housekeeping'),
-    house.getAvailableHousekeepingStati().map(value => ({ value, text: house.translateWorkUnitStatus(value) })),
+    config.getAvailableHousekeepingStati().map(value => ({ value, text: config.translateWorkUnitStatus(value) })),
   )
   if (!housekeepingStatus) return undefined
   const unitID = unitIDs.length > 1 ? unitIDs : unitIDs[0]

@@ -72,11 +72,11 @@ export function useOwnWorks(hotelDay: HotelDay, filter: () => WorkFilter) {
     })
   }
   repeatRequest = () => loadWorks(true)
-  const { data, busy, ...reading } = useAsyncData(
+  const { data, busy, ...resource } = useAsyncData(
     () => loadWorks(),
     () => (flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, filter()])),
   )
-  const reload = () => Promise.all([hotelDay.failed.value && hotelDay.reload(), reading.reload()])
+  const reload = () => Promise.all([hotelDay.failed.value && hotelDay.reload(), resource.reload()])
   useAutoRefresh(reload, isWork)
   onScopeDispose(pendingChanges.reloadAfterChanges(reload))
   /** The user's work that matches the filter. Undefined until it is loaded. */
@@ -95,5 +95,5 @@ export function useOwnWorks(hotelDay: HotelDay, filter: () => WorkFilter) {
   const ownFirst = () => (works.value ?? []).toSorted((a, b) => isNotOwn(a) - isNotOwn(b))
   // Also prefetch when the list comes from the cache: the app may have been closed before everything was loaded.
   watch(works, () => isToday.value && readNext(ownFirst()), { immediate: true })
-  return { works, busy, failed: computed(() => hotelDay.failed.value ?? reading.failed.value), reload }
+  return { works, busy, failed: computed(() => hotelDay.failed.value ?? resource.failed.value), reload }
 }

@@ -9,7 +9,7 @@ import { workKey, toneOf } from './workTexts.ts'
  * Status badges of a work item in a list. The text includes steps that are queued offline, but the colour only changes
  * when the server has confirmed them.
  */
-export const workBadges = (work: WorkGroup, house?: OperationsConfig): Badge[] => [
-  { text: house?.translateWorkStatusToText(withPendingSteps(work)) ?? '', tone: toneOf(work) },
+export const workBadges = (work: WorkGroup, config?: OperationsConfig): Badge[] => [
+  { text: config?.translateWorkStatusToText(withPendingSteps(work)) ?? '', tone: toneOf(work) },
   ...pendingBadges(workKey(work.ID)),
 ]

@@ -19,14 +19,14 @@ export interface WorkSection {
 /** Other work, such as evening service, comes after cleaning and inspection. */
 const routineOrder = ['housekeeping', 'inspection', '']
 
-export function sectionOfRoom(work: WorkGroup, house: OperationsConfig | undefined): WorkSection {
+export function sectionOfRoom(work: WorkGroup, config: OperationsConfig | undefined): WorkSection {
   const { quorlID, userID, routineType, routineID } = work
   const isOwn = Boolean(Number(userID))
   const names: Record<string, string> = {
     housekeeping: lang.t('Housekeeping', 'housekeeping'),
     inspection: lang.t('Inspection', 'housekeeping'),
   }
-  const name = house?.getRoutineByID(routineID)?.name
+  const name = config?.getRoutineByID(routineID)?.name
   return {
     quorlID,
     text: names[routineType] ?? (name ? lang.t(name, 'housekeeping') : routineType),
@@ -42,10 +42,10 @@ export function sectionOfRoom(work: WorkGroup, house: OperationsConfig | undefin
  */
 export function sectionOfMaintenance(
   { quorlID, userID, tasks }: WorkGroup,
-  house: OperationsConfig | undefined,
+  config: OperationsConfig | undefined,
 ): WorkSection {
   const isOwn = sameId(userID, user.get()?.ID)
-  if (hasValue(house?.basicSettings.preAssignment)) {
+  if (hasValue(config?.basicSettings.preAssignment)) {
     const text = isOwn ? lang.t('Accepted tasks', 'housekeeping') : lang.t('Open tasks', 'housekeeping')
     return { quorlID, text, whose: '', isOwn, rank: '' }
   }

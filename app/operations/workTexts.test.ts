@@ -2,7 +2,7 @@ import type { WorkGroup } from '@api/operations/works/records.ts'
 import { expect, test } from 'vitest'
 import { casesText } from './workTexts.ts'
 
-const house = { translateSettingConditionToText: (one: string) => one }
+const config = { translateSettingConditionToText: (one: string) => one }
 
 test.each<[Partial<WorkGroup>, string]>([
   [{ workStatus: 'waiting' }, 'checkout 11:00'],
@@ -11,5 +11,5 @@ test.each<[Partial<WorkGroup>, string]>([
   [{ workStatus: 'open' }, 'checkout'],
 ])('shows the departure time only while the room waits for its guest: %o', (more, text) => {
   const work = { conditions: ['checkout', 'checkin'], etd: 660, previousWorkID: 0, ...more } as WorkGroup
-  expect(casesText(work, house)).toBe(text)
+  expect(casesText(work, config)).toBe(text)
 })

@@ -68,14 +68,14 @@ export function casesText(
     previousWorkID,
     etd,
   }: Pick<WorkGroup, 'conditions' | 'workStatus' | 'previousWorkID' | 'etd'>,
-  house?: Pick<OperationsConfig, 'translateSettingConditionToText'>,
+  config?: Pick<OperationsConfig, 'translateSettingConditionToText'>,
 ): string {
   const shownConditions = conditions.length > 1 ? conditions.filter(one => one !== 'checkin') : conditions
   const waitsForGuest = workStatus === 'waiting' && !Number(previousWorkID)
   const until = waitsForGuest && etd !== undefined ? ` ${etaToString(etd)}` : ''
   return lang.list(
     shownConditions.map(
-      one => `${house?.translateSettingConditionToText(one) ?? ''}${one === 'checkout' ? until : ''}`,
+      one => `${config?.translateSettingConditionToText(one) ?? ''}${one === 'checkout' ? until : ''}`,
     ),
   )
 }

@@ -90,7 +90,7 @@ const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, Ope
           },
         },
   ],
-  render([{ result }, house], context) {
+  render([{ result }, config], context) {
     const counts = countsRooms(context) ? countUnits(result[0] as UnitCounts) : countWorks(result as WorkCounts[])
     const { routineType, splitOccupiedVacant, splitDirtyPickup } = context
     const ready =
@@ -99,7 +99,7 @@ const workStatus: ChartDescription<[{ result: WorkCounts[] | UnitCounts[] }, Ope
     return counts.overallCount
       ? createChart(HousekeepingStatusStatisticModule, {
           predefinedStats: counts,
-          house,
+          config,
           options: { routineType, splitOccupiedVacant, splitDirtyPickup },
           diagramType: context.diagramType === 'pie' ? 'pie' : undefined,
           center: { value: counts.overallCount - ready - closed, text: lang.t('to go', 'housekeeping') },
@@ -165,12 +165,12 @@ export function rampColor(value: number, low: number, high: number): string {
 const accuracyRate: ChartDescription<[StatisticsAnswer, OperationsConfig]> = {
   loadMore: loadOperationsConfig,
   requests: statisticsRequest(steps.map(step => `insp_AccuracyRate_${step}`)),
-  render([{ result }, house]) {
+  render([{ result }, config]) {
     const metrics = result as MetricValues
     const rows = steps.flatMap(step => {
       const count = Number(metrics[`insp_AccuracyRate_${step}`] ?? 0)
       const paint = { color: ColorLuminance(rampColor(step, -20, 140), 0.3), edge: rampColor(step, -50, 170) }
-      const name = `${formatPercent(step, lang.locale())} ${house.translateWorkUnitStatus('clean')}`
+      const name = `${formatPercent(step, lang.locale())} ${config.translateWorkUnitStatus('clean')}`
       return count ? [{ name, values: [count], paint }] : []
     })
     return rows.length ? createChart(RingChart, { isPale: true, chart: singleSeriesChart(rows) }) : undefined

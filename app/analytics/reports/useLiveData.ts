@@ -5,7 +5,7 @@ import type { WatchSource } from 'vue'
 
 /** Loads reports or their documents, and refreshes them while the page is open: no notification announces new runs. */
 export function useLiveData<T>(load: () => CachedResponse<T>, follows?: WatchSource) {
-  const reading = useAsyncData(load, follows)
-  useAutoRefresh(reading.reload)
-  return reading
+  const resource = useAsyncData(load, follows)
+  useAutoRefresh(resource.reload)
+  return resource
 }

@@ -21,8 +21,8 @@ export function useListData(list: () => BoardList | undefined, config: () => Das
     const url = list()?.url
     return url ? ajax(url).post<ListAnswer>(request.value) : {}
   }
-  const reading = useAsyncData(() => withLastResponse(requestKey.value, loadList), requestKey)
-  const { reload } = reading
+  const resource = useAsyncData(() => withLastResponse(requestKey.value, loadList), requestKey)
+  const { reload } = resource
 
   /**
    * Whether a change to this entry concerns the list. A list without a type contains activities, so every change does.
@@ -32,5 +32,5 @@ export function useListData(list: () => BoardList | undefined, config: () => Das
   for (const eventName of ['itemCreated', 'itemUpdated', 'itemRemoved'] as const) {
     events.on(eventName, ({ data }) => isInList(data.item) && void reload())
   }
-  return { reading, query }
+  return { resource, query }
 }

@@ -24,15 +24,15 @@ export function useTips(selectedType: () => ConfigOf<'tippUpdate'>['type']) {
     return news.length || selectedType() === 'updates' ? news : loadTipsFromRandomStart()
   }
   /** The first item is the one that is shown. */
-  const reading = useAsyncData(loadCurrent, selectedType)
-  const { data } = reading
+  const resource = useAsyncData(loadCurrent, selectedType)
+  const { data } = resource
   const current = computed(() => data.value?.[0])
 
   function removeTip({ ID, update }: TippEntry) {
     const remainingTips = data.value?.filter(one => !sameId(one.ID, ID)) ?? []
     isNewsRead = !remainingTips.length && Boolean(update) && selectedType() === 'tippsAndUpdates'
     data.value = isNewsRead ? undefined : remainingTips
-    if (isNewsRead) void reading.reload()
+    if (isNewsRead) void resource.reload()
   }
   async function open(tip: TippEntry) {
     if (await showTippDetailModal(tip.ID)) removeTip(tip)
@@ -40,7 +40,7 @@ export function useTips(selectedType: () => ConfigOf<'tippUpdate'>['type']) {
   watch(data, () => void (current.value?.update && isUrgent(current.value) && open(current.value)), { once: true })
 
   return {
-    reading,
+    resource,
     current,
     open,
     showNext: () => void (data.value = [...data.value!.slice(1), ...data.value!.slice(0, 1)]),

@@ -8,16 +8,16 @@ import { announcements } from './announcements.ts'
  * is open.
  */
 export function useAnnouncements() {
-  const reading = useAsyncData(announcements.shown)
-  useAutoRefresh(reading.reload)
+  const resource = useAsyncData(announcements.shown)
+  useAutoRefresh(resource.reload)
 
   const now = shallowRef(Date.now())
   const clock = setInterval(() => (now.value = Date.now()), 30_000)
   onScopeDispose(() => clearInterval(clock))
   const slides = computed(() =>
-    reading.data.value?.announcements.filter(
+    resource.data.value?.announcements.filter(
       ({ expiration, expirationTime }) => expiration !== 'time' || Number(expirationTime) * 1000 > now.value,
     ),
   )
-  return { reading, slides }
+  return { resource, slides }
 }

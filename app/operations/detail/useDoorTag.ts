@@ -13,7 +13,7 @@ import type { ShownWork } from './useWork.ts'
  * Starts the work when the user scans the tag at the room's door. Returns a function that asks for this scan, for
  * hotels that require it.
  */
-export function useDoorTag({ answer, house, isFresh, needsTag, mayBegin }: ShownWork, begin: () => unknown) {
+export function useDoorTag({ answer, config, isFresh, needsTag, mayBegin }: ShownWork, begin: () => unknown) {
   const page = getCurrentScope()!
   let isAsking = false
   async function askForTag() {
@@ -48,7 +48,7 @@ export function useDoorTag({ answer, house, isFresh, needsTag, mayBegin }: Shown
   const passed = lastDoorTag.take()
   if (passed)
     watch(
-      () => isFresh.value && Boolean(house.value),
+      () => isFresh.value && Boolean(config.value),
       () => beginWith(passed),
       { once: true },
     )

@@ -19,13 +19,13 @@ import { kindOfWork } from './stepTexts.ts'
 
 /** Loads a work item, and determines what the user may do with it. */
 export function useWork(flavour: Flavour, workID: Id) {
-  const reading = useEntry<WorkDetailAnswer, 'work'>({
+  const resource = useEntry<WorkDetailAnswer, 'work'>({
     path: 'housekeeping/work/details',
     body: { workID },
     key: 'work',
     nameOf: () => ({ itemType: 'qvWorkGroup', itemID: workID }),
   })
-  const { answer, entry } = reading
+  const { answer, entry } = resource
   const work = computed(() => entry.value && withConfirmedSteps(entry.value))
 
   watch(
@@ -37,11 +37,11 @@ export function useWork(flavour: Flavour, workID: Id) {
   const wasEverOwn = ref(false)
   watch(isOwn, (_now, before) => (wasEverOwn.value ||= Boolean(before)))
 
-  const { house, ...houseReading } = useOperationsConfig(() => {
+  const { config, ...configResource } = useOperationsConfig(() => {
     const day = parseDay(work.value?.date ?? '')
     return day === undefined ? undefined : { quorlID: work.value!.quorlID, day, flavour }
   })
-  pollEachMinute(() => houseReading.failed.value && houseReading.reload())
+  pollEachMinute(() => configResource.failed.value && configResource.reload())
 
   const hasRight = (...actions: Parameters<typeof mayInQuorl>[2][]) =>
     Boolean(work.value && mayInQuorl(flavour, work.value.quorlID, ...actions))
@@ -49,7 +49,7 @@ export function useWork(flavour: Flavour, workID: Id) {
 
   /** Whether the user has to scan the room's tag before starting. */
   const needsTag = computed(() =>
-    Boolean(answer.value?.mobileTags.length && hasValue(house.value?.basicSettings.forceMobileTagIfAvailable)),
+    Boolean(answer.value?.mobileTags.length && hasValue(config.value?.basicSettings.forceMobileTagIfAvailable)),
   )
   /** Days until the date of this work, negative if it has passed. 0 if it can be done today, and always for assets. */
   const daysAhead = computed(() => {
@@ -63,7 +63,7 @@ export function useWork(flavour: Flavour, workID: Id) {
   const stepContext = computed((): StepConditions | undefined => {
     if (!workWithPending.value || !answer.value) return undefined
     const { workStatus, workUnit, previousWork } = workWithPending.value
-    const { hideStartCleaningButton, hideStartInspectingButton } = house.value?.basicSettings ?? {}
+    const { hideStartCleaningButton, hideStartInspectingButton } = config.value?.basicSettings ?? {}
     const isInspection = kindOfWork(workWithPending.value) === 'inspection'
     return {
       status: workStatus,
@@ -82,17 +82,17 @@ export function useWork(flavour: Flavour, workID: Id) {
   const isBeginning = () => pendingChanges.pending.some(one => one.about === page && stepOf(one) === 'in_progress')
 
   return {
-    ...reading,
+    ...resource,
     flavour,
     work,
-    house,
-    houseReading,
+    config,
+    configResource,
     needsTag,
     /** Whether the checklists are locked until the user scans the tag. */
     isLocked: computed(() => needsTag.value && isToDo(stepContext.value?.status ?? 'open') && !isBeginning()),
     /** The status of the work, including steps that are still queued offline. */
     status: computed(() => stepContext.value?.status),
-    steps: computed(() => (stepContext.value && house.value ? availableSteps(stepContext.value) : [])),
+    steps: computed(() => (stepContext.value && config.value ? availableSteps(stepContext.value) : [])),
     /** Whether scanning the tag at the room's door starts the work. */
     mayBegin: computed(() => {
       const { status, maySet } = stepContext.value ?? {}

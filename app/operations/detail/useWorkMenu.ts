@@ -46,7 +46,7 @@ const stepIcons: Partial<Record<WorkStep, string>> = { delay: mdiDoorClosedLock,
 
 /** The "More" menu of a work, with everything except the steps that have their own buttons. */
 export function useWorkMenu(shown: ShownWork, { showError, take, steps }: ReturnType<typeof useWorkSteps>) {
-  const { work, answer, house, flavour, mayManage, isOwn, isObserver, isOver, reload } = shown
+  const { work, answer, config, flavour, mayManage, isOwn, isObserver, isOver, reload } = shown
   /**
    * Not shared with the steps, such as "Start" or "Done": on a bad connection, saving a label must not block finishing
    * the room.
@@ -94,7 +94,7 @@ export function useWorkMenu(shown: ShownWork, { showError, take, steps }: Return
     // Labels that the room already has are offered, too, so that the user can remove them, even if they can't be added
     // now.
     const IDs = [...allowed.map(({ labelID }) => labelID), ...labelIDsOf({ works })]
-    const labels = house.value?.labels ?? []
+    const labels = config.value?.labels ?? []
     return labels.filter(({ ID, createrType }) => createrType !== 'apiCustomer' && IDs.some(one => sameId(one, ID)))
   })
   function chooseLabels() {
@@ -118,13 +118,13 @@ export function useWorkMenu(shown: ShownWork, { showError, take, steps }: Return
       const { reassignToID, followUpWork } = work.value!
       const target = hasValue(reassignToID) && followUpWork ? followUpWork : work.value!
       const headline = lang.t('Pass on to', 'housekeeping')
-      if (await reassignWorks([target], headline, flavour, house.value!)) await reload(true)
+      if (await reassignWorks([target], headline, flavour, config.value!)) await reload(true)
     })
 
   const changeStatus = () =>
     run(async () => {
       const { ID, workUnit } = work.value!
-      const response = await changeRoomStatus([workUnit.ID], house.value!, ID)
+      const response = await changeRoomStatus([workUnit.ID], config.value!, ID)
       if (!response) return
       // Show the new work if the server has created one: for example, a user who only brought a cot now has to clean
       // the room.
@@ -152,7 +152,7 @@ export function useWorkMenu(shown: ShownWork, { showError, take, steps }: Return
 
   const items = computed((): MoreItem[] => {
     const shownWork = work.value
-    if (!shownWork || !house.value) return []
+    if (!shownWork || !config.value) return []
     const mayUnassign = flavour === 'ppm' && hasValue(shownWork.userID) && (mayManage.value || isOwn.value)
     return [
       ...arrangeSteps(steps.value).others.map(step => ({

@@ -25,7 +25,7 @@ import { checklistsOf } from './workChecklists.ts'
  * checklists, or by scanning the tag at the door.
  */
 export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
-  const { work, house, flavour, answer, isFresh, needsTag, isLocked, daysAhead, status, steps, reload } = shown
+  const { work, config, flavour, answer, isFresh, needsTag, isLocked, daysAhead, status, steps, reload } = shown
   const me = user.get()?.ID ?? 0
 
   async function showError(failure: unknown) {
@@ -53,11 +53,11 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   const askForTag = useDoorTag(shown, () => send('in_progress'))
 
   const checklists = computed(() =>
-    work.value && house.value
+    work.value && config.value
       ? checklistsOf(work.value, {
           flavour,
           userID: me,
-          getLabelByID: house.value.getLabelByID,
+          getLabelByID: config.value.getLabelByID,
           isReadOnly: daysAhead.value > 0,
           ...(isLocked.value && { needsFirst: askForTag }),
         })

@@ -21,7 +21,7 @@ import { ruleSummary, vacantDays } from './ruleTexts.ts'
 
 export interface LabelContext {
   place: LabelPlace
-  house: OperationsConfig
+  config: OperationsConfig
   settingGroups: SettingGroup[]
   /** All labels of the hotel, for fields that refer to other labels. */
   labels: HousekeepingLabel[]
@@ -201,7 +201,7 @@ export function labelFields(
   label: Partial<HousekeepingLabel>,
   context: LabelContext,
 ): FormEntry<LabelValues>[] {
-  const { house, settingGroups, place } = context
+  const { config, settingGroups, place } = context
   const { role, ID } = label
   const incomplete = lang.t('Please specify a name and a color for this label!', 'housekeeping')
   const noWorkflow = lang.t('You have to activate this label for at least one workflow!', 'housekeeping')
@@ -249,9 +249,9 @@ export function labelFields(
         fields: [{ name: 'repeats', type: 'slot', label: lang.t('When', 'housekeeping'), inWords: rule }],
       },
     {
-      section: `${house.getCreditsWording(true)} · ${lang.t('Priority', 'housekeeping')}`,
+      section: `${config.getCreditsWording(true)} · ${lang.t('Priority', 'housekeeping')}`,
       fields: [
-        { name: 'defaultCredits', type: 'number', label: house.getCreditsWording(true), ...creditBounds },
+        { name: 'defaultCredits', type: 'number', label: config.getCreditsWording(true), ...creditBounds },
         {
           name: 'settings',
           type: 'slot',
@@ -271,7 +271,7 @@ export function labelFields(
             role === 'interval' ? lang.t('Interval priority', 'housekeeping') : lang.t('Work priority', 'housekeeping'),
           settings: {
             use: {
-              house,
+              config,
               settingGroups,
               mode: role === 'interval' ? 'interval' : 'work',
               hideLabelIds: ID ? [ID] : [],

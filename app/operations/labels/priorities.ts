@@ -7,7 +7,7 @@ import type { SettingGroup } from '@api/operations/works/settings.ts'
 import type { OperationsConfig } from '../qvFinishSetup.ts'
 
 export interface PriorityUse {
-  house: OperationsConfig
+  config: OperationsConfig
   settingGroups: SettingGroup[]
   /** "interval" is for labels that decide on which days of a stay a room is cleaned, "work" for all others. */
   mode?: 'interval' | 'work'
@@ -23,8 +23,8 @@ export interface PriorityOption {
 
 const isInterval = ({ role }: HousekeepingLabel) => role === 'interval' || role === 'greenOption'
 
-function namesWithPriority(value: number, { house, settingGroups, mode, hideLabelIds = [] }: PriorityUse): string[] {
-  const labels = house.labels.filter(
+function namesWithPriority(value: number, { config, settingGroups, mode, hideLabelIds = [] }: PriorityUse): string[] {
+  const labels = config.labels.filter(
     label =>
       Number(label.priority) === value &&
       isInterval(label) === (mode === 'interval') &&
@@ -32,7 +32,7 @@ function namesWithPriority(value: number, { house, settingGroups, mode, hideLabe
   )
   const settings = [...groupBy(settingGroups, one => String(one.superSettingGroupID)).values()].flatMap(groups => {
     const own = groups.flatMap(({ workSettings }) => workSettings).filter(one => Number(one.priority) === value)
-    const cases = new Set(own.map(({ settingCondition }) => house.translateSettingConditionToText(settingCondition)))
+    const cases = new Set(own.map(({ settingCondition }) => config.translateSettingConditionToText(settingCondition)))
     return own.length ? [`${own[0]!.name} (${lang.list([...cases])})`] : []
   })
   return [...labels.map(({ name }) => name), ...(mode === 'interval' ? [] : new Set(settings))]

@@ -24,20 +24,20 @@ export function useLabelContext(quorlID: Id, flavour: Flavour) {
   )
 
   const context = computed((): LabelContext | undefined => {
-    const house = setup.house.value
-    if (!house || !labels.data.value || !groups.data.value) return undefined
+    const config = setup.config.value
+    if (!config || !labels.data.value || !groups.data.value) return undefined
     const { settingGroups } = groups.data.value
     const isCleaning = ({ type }: Routine) => Number(type === 'housekeeping')
-    const routines = house.routines.toSorted((a, b) => isCleaning(b) - isCleaning(a))
+    const routines = config.routines.toSorted((a, b) => isCleaning(b) - isCleaning(a))
     const roomTypes = roomTypesOf(settingGroups, routines, flavour)
-    return { house, settingGroups, labels: labels.data.value.labels, place: { quorlID, flavour, routines, roomTypes } }
+    return { config, settingGroups, labels: labels.data.value.labels, place: { quorlID, flavour, routines, roomTypes } }
   })
   const readings = [setup, labels, groups]
-  const reload = async () => void (await Promise.all(readings.map(reading => reading.reload())))
-  const failed = computed(() => readings.map(reading => reading.failed.value).find(Boolean))
+  const reload = async () => void (await Promise.all(readings.map(resource => resource.reload())))
+  const failed = computed(() => readings.map(resource => resource.failed.value).find(Boolean))
   return {
     context,
-    reading: { failed, reload },
+    resource: { failed, reload },
     /**
      * Reloads the labels and setting groups; call this after a change. The configuration reloads itself, on all pages.
      */

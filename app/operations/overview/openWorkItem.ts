@@ -13,7 +13,7 @@ type Choice = 'previousWork' | 'work' | 'followUpWork' | 'passOn' | 'cancel'
 
 interface OpenWorkOptions {
   workList: WorkGroup[]
-  house: OperationsConfig
+  config: OperationsConfig
   flavour: Flavour
   name: string
   /** Whether the work is unassigned and the user may assign it. */
@@ -26,8 +26,8 @@ const openPage = (flavour: Flavour, { ID }: Pick<WorkGroup, 'ID'>) =>
 
 /** Opens a work item. Asks first if there is related work, or if it can be assigned. */
 export async function openWorkItem(work: WorkGroup, opening: OpenWorkOptions): Promise<unknown> {
-  const { workList, house, flavour, name, isToPassOn, passOn } = opening
-  const isKnown = (one?: WorkGroup) => (one && house.getRoutineByID(one.routineID) ? one : undefined)
+  const { workList, config, flavour, name, isToPassOn, passOn } = opening
+  const isKnown = (one?: WorkGroup) => (one && config.getRoutineByID(one.routineID) ? one : undefined)
   const works = {
     previousWork: isKnown(workList.find(({ ID }) => sameId(ID, work.previousWorkID))),
     work,
@@ -36,12 +36,12 @@ export async function openWorkItem(work: WorkGroup, opening: OpenWorkOptions): P
   if (!works.previousWork && !works.followUpWork && !isToPassOn) return openPage(flavour, work)
 
   const buttonsFor = (id: keyof typeof works): DialogButton<Choice>[] => {
-    const type = works[id] && (house.getRoutineByID(works[id].routineID)?.name ?? works[id].routineType)
+    const type = works[id] && (config.getRoutineByID(works[id].routineID)?.name ?? works[id].routineType)
     return type ? [{ id, text: lang.t('Task: %type', 'housekeeping', { '%type': type }) }] : []
   }
   const chosen = await confirmModal.ask<Choice>({
     headline: lang.labelled(name, lang.t('Select task type', 'housekeeping')),
-    description: tooltipLines(work, house).map(content => ({ content })),
+    description: tooltipLines(work, config).map(content => ({ content })),
     text: lang.t('Which view do you want to open?', 'housekeeping'),
     buttons: [
       ...(isToPassOn

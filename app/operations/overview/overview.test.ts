@@ -168,7 +168,7 @@ test('counts maintenance by work items, and groups it by recipients, with the de
 })
 
 test('the chart includes every state that occurs', () => {
-  const house = {
+  const config = {
     inspects: true,
     colors: {},
     translateWorkStatusToText: ({ workStatus }: { workStatus?: string }) => workStatus ?? '',
@@ -183,7 +183,7 @@ test('the chart includes every state that occurs', () => {
     outOfOrder: 1,
   }
   const shown = (options: SegmentOptions, inspects = true) =>
-    segmentsOf(stats, { ...house, inspects }, options).map(({ label, value }) => `${value} ${label}`)
+    segmentsOf(stats, { ...config, inspects }, options).map(({ label, value }) => `${value} ${label}`)
   expect(shown({ splitDirtyPickup: true })).toEqual([
     '3 open / in_progress',
     '1 rework',
@@ -199,7 +199,7 @@ test('the chart includes every state that occurs', () => {
     '1 Vacant & open / in_progress',
     '2 Occupied & open / in_progress',
   ])
-  expect(ringOrder(segmentsOf(stats, house)).at(-1)?.label).toBe('Out of order')
+  expect(ringOrder(segmentsOf(stats, config)).at(-1)?.label).toBe('Out of order')
 })
 
 test('the timeline has a bar for each period of work, on an axis of whole hours', () => {

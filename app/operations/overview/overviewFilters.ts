@@ -15,13 +15,13 @@ const names = ['search', 'settingGroup', 'frontOfficeStatus'] as const
 export function overviewFilters(
   hotelDay: HotelDay,
   filter: DayFilter,
-  known: () => { house?: OperationsConfig; settingGroups: SettingGroup[] },
+  known: () => { config?: OperationsConfig; settingGroups: SettingGroup[] },
 ): ListFilters {
   const all = { value: '', label: lang.t('All', 'housekeeping') }
   function roomTypes() {
-    const { house, settingGroups } = known()
+    const { config, settingGroups } = known()
     const usedGroups = settingGroups.filter(
-      ({ routineID, workUnits }) => house?.getRoutineByID(routineID) && workUnits.length,
+      ({ routineID, workUnits }) => config?.getRoutineByID(routineID) && workUnits.length,
     )
     const typeNames = new Map(usedGroups.map(({ superSettingGroupID, name }) => [String(superSettingGroupID), name]))
     return [...typeNames].map(([value, label]) => ({ value, label }))

@@ -16,7 +16,7 @@ export interface OverviewMenuContext {
   flavour: Flavour
   quorlID: Id
   day: Day
-  house: OperationsConfig
+  config: OperationsConfig
   /** The selected group of daily steps, and its routines. */
   group: string
   routines: Routine[]

@@ -13,8 +13,8 @@ export interface OverviewTypeEntry {
   shortName?: string
 }
 
-export function overviewTypes(flavour: Flavour, house?: OperationsConfig): OverviewTypeEntry[] {
-  const users = hasValue(house?.basicSettings.preAssignment)
+export function overviewTypes(flavour: Flavour, config?: OperationsConfig): OverviewTypeEntry[] {
+  const users = hasValue(config?.basicSettings.preAssignment)
     ? lang.t('Work by users', 'housekeeping')
     : lang.t('Work by user', 'housekeeping')
   const byUser: OverviewTypeEntry = { key: 'user', name: users, shortName: lang.t('User work', 'housekeeping') }

@@ -14,11 +14,11 @@ export interface TooltipLabel {
 /** Returns the labels of a work item without duplicates. Credits are included if they are the same in all cases. */
 export function labelsOf(
   { works }: Pick<WorkGroup, 'works'>,
-  house: Pick<OperationsConfig, 'getLabelByID'>,
+  config: Pick<OperationsConfig, 'getLabelByID'>,
 ): TooltipLabel[] {
   const entries = Object.values(works).flatMap(({ workLabels }) => workLabels)
   return [...groupBy(entries, ({ labelID }) => String(labelID))].flatMap(([ID, own]) => {
-    const label = house.getLabelByID(ID)
+    const label = config.getLabelByID(ID)
     if (!label) return []
     const credits = Number(own[0]!.credits ?? 0)
     const isAgreed = credits && own.every(one => Number(one.credits ?? 0) === credits)
@@ -27,16 +27,16 @@ export function labelsOf(
 }
 
 /** Returns the details of a work item, one per line. */
-export function tooltipLines(work: WorkGroup, house: OperationsConfig): string[] {
+export function tooltipLines(work: WorkGroup, config: OperationsConfig): string[] {
   const { conditions, workUnit, task, credits, commentCount, checklistMeta } = { task: undefined, ...work }
   const { questCount, done, problem, skipped } = checklistMeta
   // Empty for units without a status, such as meters.
-  const state = house.translateWorkUnitStatusToText(workUnit)
+  const state = config.translateWorkUnitStatusToText(workUnit)
   const line = lang.labelled
   // Departing guests come first.
   const reservations = conditions
     .toSorted((a, b) => Number(b === 'checkout') - Number(a === 'checkout'))
-    .map(house.translateSettingConditionToText)
+    .map(config.translateSettingConditionToText)
   const tasks = work.tasks?.map(({ name }) => name) ?? (task ? [task] : [])
   return [
     ...(workUnit.type === 'location' && work.routineType !== 'maintenance' && reservations.length
@@ -44,11 +44,11 @@ export function tooltipLines(work: WorkGroup, house: OperationsConfig): string[]
       : []),
     ...(tasks.length ? [line(lang.t('Task', 'housekeeping'), lang.list(tasks))] : []),
     ...(work.dueSince ? [dueText(work)] : []),
-    line(lang.t('Type', 'housekeeping'), house.getRoutineByID(work.routineID)?.name ?? work.routineType),
+    line(lang.t('Type', 'housekeeping'), config.getRoutineByID(work.routineID)?.name ?? work.routineType),
     ...(Number(work.userID) ? [people.fromName(work.userID)] : []),
     ...(state ? [line(lang.t('Room status', 'housekeeping'), state)] : []),
-    line(lang.t('Work status', 'housekeeping'), house.translateWorkStatusToText(work)),
-    line(house.getCreditsWording(true), lang.amount(Number(credits))),
+    line(lang.t('Work status', 'housekeeping'), config.translateWorkStatusToText(work)),
+    line(config.getCreditsWording(true), lang.amount(Number(credits))),
     ...(commentCount
       ? [lang.tn('One comment', '%count comments', commentCount, 'housekeeping', { '%count': commentCount })]
       : []),

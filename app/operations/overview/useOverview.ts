@@ -18,18 +18,18 @@ const isOn = (value: unknown) => hasValue(value) && value !== 'false'
 
 /** State of the overview page: the selected day, its data, the view and the filters. */
 export function useOverview(hotelDay: HotelDay) {
-  const { flavour, house, query, day, isToday, quorlID } = hotelDay
+  const { flavour, config, query, day, isToday, quorlID } = hotelDay
   const memory = restoreOverview(flavour)
   const { answers, filter } = memory
 
-  const types = computed(() => overviewTypes(flavour, house.value))
+  const types = computed(() => overviewTypes(flavour, config.value))
   const type = computed(
     (): OverviewType =>
       types.value.find(({ key }) => key === query.value.overviewType)?.key ?? (flavour === 'ppm' ? 'task' : 'user'),
   )
-  const step = computed(() => house.value && selectedStepGroup(house.value, query.value.group as string | undefined))
-  const group = computed(() => house.value && (step.value?.group ?? ''))
-  const reading = useDay(hotelDay, group, answers)
+  const step = computed(() => config.value && selectedStepGroup(config.value, query.value.group as string | undefined))
+  const group = computed(() => config.value && (step.value?.group ?? ''))
+  const resource = useDay(hotelDay, group, answers)
 
   const now = useClock()
   const seconds = computed(() => (isToday.value ? Math.round(now.value / 1000) : undefined))
@@ -41,8 +41,8 @@ export function useOverview(hotelDay: HotelDay) {
   const part = <Name extends keyof DayAnswers>(name: Name) => computed(() => answers.value?.[name])
   const [workList, workUnits, workSections] = [part('workList'), part('workUnits'), part('workSections')]
   const model = computed(() => {
-    if (!workList.value || !house.value) return undefined
-    const { basicSettings, inspects } = house.value
+    if (!workList.value || !config.value) return undefined
+    const { basicSettings, inspects } = config.value
     return buildDay(
       { workList: workList.value, workUnits: workUnits.value!, workSections: workSections.value! },
       {
@@ -73,7 +73,7 @@ export function useOverview(hotelDay: HotelDay) {
       }),
   )
   return {
-    ...reading,
+    ...resource,
     memory,
     filter,
     types,

@@ -20,7 +20,7 @@ export function useRoomActions(
   hotelDay: HotelDay,
   { model, answers, passesFilter, memory, nameOf, reload }: ReturnType<typeof useOverview>,
 ) {
-  const { flavour, quorlID, house, isToday, isOver } = hotelDay
+  const { flavour, quorlID, config, isToday, isOver } = hotelDay
   const mayManage = computed(() => mayInQuorl(flavour, quorlID.value, 'manage', 'administrate'))
   /** Work of a past day can't be assigned, since its new assignee would look for it today. */
   const mayAssign = computed(() => mayManage.value && !isOver.value)
@@ -29,11 +29,11 @@ export function useRoomActions(
   const passOn = (work: WorkGroup) =>
     run(async () => {
       const headline = lang.t('%name: who will do it?', 'housekeeping', { '%name': nameOf(work) })
-      if (await reassignWorks([work], headline, flavour, house.value!)) await reload()
+      if (await reassignWorks([work], headline, flavour, config.value!)) await reload()
     })
   const changeStatus = ({ unitID }: OverviewRoomRow) =>
     run(async () => {
-      if (await changeRoomStatus([unitID], house.value!)) await reload()
+      if (await changeRoomStatus([unitID], config.value!)) await reload()
     })
 
   const filteredRooms = computed(
@@ -45,7 +45,7 @@ export function useRoomActions(
   function openWork(work: WorkGroup) {
     void openWorkItem(work, {
       workList: answers.value?.workList ?? [],
-      house: house.value!,
+      config: config.value!,
       flavour,
       name: nameOf(work),
       isToPassOn: mayAssign.value && !Number(work.userID) && !isFinished(work.workStatus),
@@ -61,7 +61,7 @@ export function useRoomActions(
       const { frontendWork, workName, workUnit } = row
       if (selection.isOn.value) return toggle(row)
       if (frontendWork) return openWork(frontendWork)
-      const { translateSettingConditionToText, translateWorkUnitStatusToText } = house.value!
+      const { translateSettingConditionToText, translateWorkUnitStatusToText } = config.value!
       const { eta } = workUnit
       const arrival = eta !== undefined && `${translateSettingConditionToText('checkin')} ${etaToString(eta)}`
       const message = {

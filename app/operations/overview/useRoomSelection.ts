@@ -43,7 +43,7 @@ function listUserOf(row?: OverviewRoomRow) {
  *
  * Assets, and rooms with other work such as an evening service, mean the same in every list.
  */
-export function useRoomSelection({ flavour, house, isToday }: HotelDay, rooms: Readonly<Ref<OverviewRoomRow[]>>) {
+export function useRoomSelection({ flavour, config, isToday }: HotelDay, rooms: Readonly<Ref<OverviewRoomRow[]>>) {
   const selection = useSelection(rooms, row => (flavour === 'ppm' ? row.key : String(row.unitID)))
 
   /** Returns the works that a selected room stands for: see the table above. */
@@ -81,7 +81,7 @@ export function useRoomSelection({ flavour, house, isToday }: HotelDay, rooms: R
       return false
     }
     const nameOf = ([routineID, own]: [unknown, WorkGroup[]]) =>
-      `${house.value!.getRoutineByID(routineID as number)?.name} (${own.length})`
+      `${config.value!.getRoutineByID(routineID as number)?.name} (${own.length})`
     const selectedWorks =
       works.size > 1
         ? await chooseOption(
@@ -89,12 +89,12 @@ export function useRoomSelection({ flavour, house, isToday }: HotelDay, rooms: R
             [...works].map(one => ({ value: one[1], text: nameOf(one) })),
           )
         : [...works.values()][0]
-    return selectedWorks ? reassignWorks(selectedWorks, headline, flavour, house.value!) : false
+    return selectedWorks ? reassignWorks(selectedWorks, headline, flavour, config.value!) : false
   }
 
   async function setStatus(rows: OverviewRoomRow[]) {
     const units = rows.map(({ unitID }) => unitID)
-    return Boolean(await changeRoomStatus(units, house.value!))
+    return Boolean(await changeRoomStatus(units, config.value!))
   }
 
   const actions = computed((): SelectionAction<OverviewRoomRow>[] => {

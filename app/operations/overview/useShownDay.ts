@@ -12,7 +12,7 @@ import { useRoomActions } from './useRoomActions.ts'
 /** State of the overview of a day, shared by its phone and desktop layouts. */
 export function useShownDay(flavour: Flavour) {
   const hotelDay = useHotelDay(flavour, overviewQuorls)
-  const { house, go } = hotelDay
+  const { config, go } = hotelDay
   const overview = useOverview(hotelDay)
   const { types, type, answers, filter } = overview
 
@@ -27,7 +27,7 @@ export function useShownDay(flavour: Flavour) {
 
   /** Opens a view. For the view by user, the user first selects a group of workflows, if there are several. */
   async function show(key: OverviewType) {
-    const steps = house.value?.dailySteps ?? []
+    const steps = config.value?.dailySteps ?? []
     let group: string | undefined
     if (key === 'user' && steps.length > 1) {
       group = await chooseOption(
@@ -45,7 +45,7 @@ export function useShownDay(flavour: Flavour) {
     ...actions,
     hotelDay,
     filters: overviewFilters(hotelDay, filter, () => ({
-      house: house.value,
+      config: config.value,
       settingGroups: answers.value?.settingGroups ?? [],
     })),
     view,

@@ -9,7 +9,7 @@ import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import type { ApiAction, ApiActionResult, DoActionAnswer, DoActionRequest, RunJobAnswer } from '@api/posts/handovers.ts'
 import { onScopeDispose, watch } from 'vue'
-import type { HandoverReading } from './handoverReading.ts'
+import type { HandoverResource } from './handoverResource.ts'
 
 export const isPending = ({ job }: ApiActionResult) => job.status === 'pending'
 
@@ -40,7 +40,7 @@ const isLost = (failure: unknown) => failure instanceof RequestError && [0, 502,
  * Runs actions in the partner system from which a handover came. If a response gets lost, sending the same action again
  * doesn't repeat it.
  */
-export function usePartnerActions({ entry, reload }: HandoverReading) {
+export function usePartnerActions({ entry, reload }: HandoverResource) {
   const jobIDs = () => (entry.value?.actionResults ?? []).map(({ job }) => job.ID)
   /** The last request without a response, and the jobs that existed before it. */
   let lostRequest: { requestText: string; knownJobs: Id[] } | undefined
@@ -93,7 +93,7 @@ export function usePartnerActions({ entry, reload }: HandoverReading) {
 const retryDelayMs = 10_000
 
 /** Runs the partner's pending jobs, and reloads the handover when all of them have ended. */
-export function usePartnerJobs({ entry, isFresh, reload }: HandoverReading) {
+export function usePartnerJobs({ entry, isFresh, reload }: HandoverResource) {
   const runningJobs = new Set<string>()
   let hasLeft = false
   onScopeDispose(() => (hasLeft = true))

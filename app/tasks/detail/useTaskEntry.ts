@@ -17,7 +17,7 @@ export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
   const row = tappedEntry(taskID, dayID)
   // Entries with a new notification are prefetched, so the cached details may be newer than the tapped row.
   const isBehind = stepsOf(row) < stepsOf(ajax(path).getStored<TaskDetailAnswer>(body)?.event)
-  const reading = useEntry<TaskDetailAnswer, 'event'>({
+  const resource = useEntry<TaskDetailAnswer, 'event'>({
     path,
     body,
     key: 'event',
@@ -30,13 +30,13 @@ export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
     }),
     maxAgeMs: 300_000,
   })
-  pinOccurrence(body, reading.entry)
+  pinOccurrence(body, resource.entry)
   // Show the response of a queued action at once: on a bad connection, reloading may take long.
   onScopeDispose(
     pendingChanges.onResult(({ about }, reply) => {
-      const current = reading.entry.value
-      if (reply && current && about === taskChangeKey(current)) reading.show((reply as StatusActionAnswer).event)
+      const current = resource.entry.value
+      if (reply && current && about === taskChangeKey(current)) resource.show((reply as StatusActionAnswer).event)
     }),
   )
-  return { ...reading, entry: computed(() => reading.entry.value && withPendingActions(reading.entry.value)) }
+  return { ...resource, entry: computed(() => resource.entry.value && withPendingActions(resource.entry.value)) }
 }

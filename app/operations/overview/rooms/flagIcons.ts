@@ -37,14 +37,14 @@ export function flagsOf({ flags, conditions = [], workUnit }: FlaggedWork, flavo
 
 export const flagIcon = (flag: Flag) => icons[flag]
 
-export function flagText(flag: Flag, house: OperationsConfig): string {
+export function flagText(flag: Flag, config: OperationsConfig): string {
   const texts: Record<Flag, () => string> = {
     miniWork: () => lang.t('Additional task', 'housekeeping'),
-    stay: () => house.translateSettingConditionToText('stay'),
-    hasDeparture: () => house.translateSettingConditionToText('checkout'),
-    hasArrival: () => house.translateSettingConditionToText('checkin'),
+    stay: () => config.translateSettingConditionToText('stay'),
+    hasDeparture: () => config.translateSettingConditionToText('checkout'),
+    hasArrival: () => config.translateSettingConditionToText('checkin'),
     is_shared: () => lang.t('Shared', 'housekeeping'),
-    dnd: () => house.translateWorkStatusToText({ workStatus: 'delay' }),
+    dnd: () => config.translateWorkStatusToText({ workStatus: 'delay' }),
   }
   return texts[flag]()
 }

@@ -4,16 +4,16 @@ import { commonStatusTexts } from './roomTile.ts'
 const cachedWidths = new WeakMap<OperationsConfig, number>()
 
 /** Returns the width of the longest word that may be on a tile, in pixels. Longer texts break between words. */
-export function maxWordWidth(house: OperationsConfig): number {
-  const measured = cachedWidths.get(house)
+export function maxWordWidth(config: OperationsConfig): number {
+  const measured = cachedWidths.get(config)
   if (measured !== undefined) return measured
   const ruler = document.createElement('div')
   ruler.style.cssText =
     'position: absolute; visibility: hidden; width: min-content; font-size: 0.75rem; font-weight: 500; letter-spacing: -0.2px'
-  for (const word of commonStatusTexts(house)) ruler.appendChild(document.createElement('div')).textContent = word
+  for (const word of commonStatusTexts(config)) ruler.appendChild(document.createElement('div')).textContent = word
   document.body.append(ruler)
   const width = Math.ceil(ruler.getBoundingClientRect().width)
   ruler.remove()
-  cachedWidths.set(house, width)
+  cachedWidths.set(config, width)
   return width
 }

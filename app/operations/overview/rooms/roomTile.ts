@@ -41,11 +41,11 @@ const colorKeys: Partial<Record<TileColor, string>> = {
 /** Statuses whose text on a tile leaves out the kind of work, to save space. */
 const shortStatuses = new Set<WorkStatus>(['in_progress', 'paused', 'waiting'])
 
-function tileColorOf({ state, frontendWork }: OverviewRoomRow, house: OperationsConfig): TileColor {
+function tileColorOf({ state, frontendWork }: OverviewRoomRow, config: OperationsConfig): TileColor {
   const status = frontendWork?.workStatus
   if (state === 'outOfOrder' || state === 'outOfService') return 'quiet'
   if (state === 'unassigned') return 'unassigned'
-  const isLast = !house.inspects || (status === 'done' && frontendWork?.isUninspected)
+  const isLast = !config.inspects || (status === 'done' && frontendWork?.isUninspected)
   if (state === 'cleanInspected' || (state === 'clean' && isLast)) return 'ready'
   if (status === 'in_progress' || status === 'paused') return 'progress'
   if (state === 'clean') return 'clean'
@@ -58,47 +58,47 @@ type StatedWorkItem = Required<Pick<StatedWork, 'workStatus' | 'routineType' | '
 
 function workStatusText(
   { workStatus, routineType, flags, isUninspected }: StatedWorkItem,
-  house: OperationsConfig,
+  config: OperationsConfig,
 ): string {
   if (workStatus === 'delay') return lang.t('DND', 'housekeeping')
-  if (shortStatuses.has(workStatus)) return house.translateWorkStatusToText({ workStatus, routineType: 'general' })
-  return house.translateWorkStatusToText({ workStatus, routineType, flags, isUninspected })
+  if (shortStatuses.has(workStatus)) return config.translateWorkStatusToText({ workStatus, routineType: 'general' })
+  return config.translateWorkStatusToText({ workStatus, routineType, flags, isUninspected })
 }
 
 const commonStatuses = workStatuses.filter(status => status !== 'failed' && status !== 'inactive')
 
 /** Returns the status texts that are common on tiles, so that the tiles can be made wide enough for them. */
-export const commonStatusTexts = (house: OperationsConfig): string[] => [
+export const commonStatusTexts = (config: OperationsConfig): string[] => [
   ...new Set([
-    ...housekeepingStatuses.map(house.translateWorkUnitStatus),
+    ...housekeepingStatuses.map(config.translateWorkUnitStatus),
     ...commonStatuses.flatMap(workStatus =>
       ['housekeeping', 'inspection', 'general'].flatMap(routineType =>
-        [[], ['miniWork' as const]].map(flags => workStatusText({ workStatus, routineType, flags }, house)),
+        [[], ['miniWork' as const]].map(flags => workStatusText({ workStatus, routineType, flags }, config)),
       ),
     ),
   ]),
 ]
 
-function statusTextOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, house: OperationsConfig): string {
-  if (state === 'outOfOrder') return house.translateWorkUnitStatus('out_of_order')
-  if (state === 'outOfService') return house.translateWorkUnitStatus('out_of_service')
-  if (state === 'unassigned') return house.translateWorkStatusToText({ workStatus: 'unassigned' })
-  if (!work || work.workStatus === 'inactive') return house.translateWorkUnitStatus(workUnit.housekeepingStatus)
-  return workStatusText(work, house)
+function statusTextOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, config: OperationsConfig): string {
+  if (state === 'outOfOrder') return config.translateWorkUnitStatus('out_of_order')
+  if (state === 'outOfService') return config.translateWorkUnitStatus('out_of_service')
+  if (state === 'unassigned') return config.translateWorkStatusToText({ workStatus: 'unassigned' })
+  if (!work || work.workStatus === 'inactive') return config.translateWorkUnitStatus(workUnit.housekeepingStatus)
+  return workStatusText(work, config)
 }
 
 /** Returns what a room's tile shows. `minutes` is the current time in minutes after midnight, if the day is today. */
-export function tileOf(row: OverviewRoomRow, house: OperationsConfig, minutes?: number): RoomTile {
+export function tileOf(row: OverviewRoomRow, config: OperationsConfig, minutes?: number): RoomTile {
   const { frontendWork: work, workUnit, state, workName } = row
-  const tileColor = tileColorOf(row, house)
-  const ownColor = colorKeys[tileColor] && safeColor(house.ownColors[colorKeys[tileColor]])
+  const tileColor = tileColorOf(row, config)
+  const ownColor = colorKeys[tileColor] && safeColor(config.ownColors[colorKeys[tileColor]])
   const hasArrived = isReady(state) && workUnit.frontOfficeStatus === 'occupied'
   // A room that is ready for its next guest may have no work that contains the arrival time.
   const eta = hasArrived ? undefined : work ? work.eta : workUnit.eta
   return {
     name: workName,
     hasRepair: Boolean(row.openRepairs),
-    statusText: statusTextOf(row, house),
+    statusText: statusTextOf(row, config),
     tileColor,
     ...(eta !== undefined && {
       time: etaToString(eta),

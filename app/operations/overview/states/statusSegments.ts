@@ -34,9 +34,9 @@ interface Part {
 }
 
 /** Returns the parts of the status chart in reading order, beginning with the rooms that need work. */
-function partsOf(house: Texts, { routineType = 'housekeeping', splitDirtyPickup }: SegmentOptions): Part[] {
+function partsOf(config: Texts, { routineType = 'housekeeping', splitDirtyPickup }: SegmentOptions): Part[] {
   const textOf = (workStatus: WorkStatus, type = 'housekeeping') =>
-    house.translateWorkStatusToText({ workStatus, routineType: type })
+    config.translateWorkStatusToText({ workStatus, routineType: type })
   const isCleaning = routineType === 'housekeeping'
   const isInspection = routineType === 'inspection'
   const others = 'general'
@@ -51,7 +51,7 @@ function partsOf(house: Texts, { routineType = 'housekeeping', splitDirtyPickup 
         {
           states: ['clean'],
           label: textOf('inspection_pending'),
-          color: house.inspects ? 'inspection_pending' : 'done',
+          color: config.inspects ? 'inspection_pending' : 'done',
         },
         { states: ['cleanInspected'], label: textOf('done'), color: 'done' },
       ]
@@ -118,17 +118,17 @@ function withoutInspection(counts: HousekeepingStatusCounts): HousekeepingStatus
 /** Returns the segments of the status chart, one for each room state that occurs. */
 export function segmentsOf(
   allCounts: HousekeepingStatusCounts,
-  house: Texts,
+  config: Texts,
   options: SegmentOptions = {},
 ): StatusChartSegment[] {
-  const counts = house.inspects ? allCounts : withoutInspection(allCounts)
+  const counts = config.inspects ? allCounts : withoutInspection(allCounts)
   const guests = [
     { guest: 'vacant', name: lang.t('Vacant', 'housekeeping') },
     { guest: 'occupied', name: lang.t('Occupied', 'housekeeping') },
   ] as const
-  return partsOf(house, options)
+  return partsOf(config, options)
     .flatMap(({ states, label, color, isClosed }): StatusChartSegment[] => {
-      const segment = { label, states, color: house.colors[color] ?? '' }
+      const segment = { label, states, color: config.colors[color] ?? '' }
       if (!options.splitOccupiedVacant || isClosed) return [{ ...segment, value: sum(counts, states) }]
       return guests.map(({ guest, name }) => ({
         ...segment,
@@ -152,14 +152,14 @@ export const ringOrder = (segments: StatusChartSegment[]) => {
 /** Returns a summary: finished rooms, those awaiting inspection, and the rest, each with its percentage. */
 export function summaryBar(
   allCounts: HousekeepingStatusCounts,
-  house: Texts,
+  config: Texts,
   { routineType = 'housekeeping' }: SegmentOptions = {},
 ) {
-  const counts = house.inspects ? allCounts : withoutInspection(allCounts)
+  const counts = config.inspects ? allCounts : withoutInspection(allCounts)
   const isCleaning = routineType === 'housekeeping'
   const isInspection = routineType === 'inspection'
   const textOf = (workStatus: WorkStatus, type = routineType) =>
-    house.translateWorkStatusToText({ workStatus, routineType: type })
+    config.translateWorkStatusToText({ workStatus, routineType: type })
   const open = { label: textOf('open', isInspection ? 'general' : routineType), color: 'open' }
   const parts: Part[] = [
     { states: ['outOfOrder', 'outOfService'], label: '', color: 'out_of_order' },
@@ -173,7 +173,7 @@ export function summaryBar(
           {
             states: ['clean' as const],
             label: textOf('inspection_pending'),
-            color: house.inspects ? 'inspection_pending' : 'done',
+            color: config.inspects ? 'inspection_pending' : 'done',
           },
         ]
       : []),
@@ -182,9 +182,9 @@ export function summaryBar(
   ]
   const total = Number(counts.overallCount) || 1
   return parts
-    .filter(({ states }) => house.inspects || !isCleaning || states[0] !== 'cleanInspected')
+    .filter(({ states }) => config.inspects || !isCleaning || states[0] !== 'cleanInspected')
     .map(({ states, label, color }) => {
       const value = sum(counts, states)
-      return { label, value, color: house.colors[color] ?? '', percent: (value / total) * 100 }
+      return { label, value, color: config.colors[color] ?? '', percent: (value / total) * 100 }
     })
 }
