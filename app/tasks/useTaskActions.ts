@@ -13,7 +13,7 @@ import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import type { StatusActionAnswer, TaskEvent } from '@api/tasks/tasks.ts'
 import { computed, getCurrentScope, onScopeDispose, shallowReactive } from 'vue'
-import { isIncomplete as countsAreIncomplete } from './checklistProgress.ts'
+import { isIncomplete } from './checklistProgress.ts'
 import { answerStore } from './checklists/answers/answerStore.ts'
 import { hasUnansweredItems } from './checklists/answers/shownAnswers.ts'
 import { getChecklistApi } from './checklists/taskChecklist.ts'
@@ -42,12 +42,12 @@ const isCompletion = ({ name }: TaskButton) => name === 'do' || name === 'markDo
  */
 function hasOpenItems(entry: TaskEvent, { userID = user.get()?.ID ?? 0 }: TaskButton): boolean {
   const checklist = getChecklistApi(entry)
-  if (!checklist) return countsAreIncomplete(entry)
+  if (!checklist) return isIncomplete(entry)
   return hasUnansweredItems(checklist, answerStore.value, userID === 'global' ? undefined : [String(userID)])
 }
 
 /** Asks for confirmation before an action that can't simply be undone. Returns true if there is nothing to ask. */
-async function confirmAction(entry: TaskEvent, button: TaskButton, isIncomplete: boolean): Promise<boolean> {
+async function confirmAction(entry: TaskEvent, button: TaskButton, leavesItemsOpen: boolean): Promise<boolean> {
   if (button.action.action === 'cancel') {
     const decline = actionText(button, entry.type)
     return confirmModal.ask({
@@ -63,7 +63,7 @@ async function confirmAction(entry: TaskEvent, button: TaskButton, isIncomplete:
     return confirmModal.ask({ headline: entry.title, text, yes: actionText(button, entry.type) })
   }
   const othersCount = button.userID === 'global' && button.action.action === 'do' ? openRecipients(entry).length : 0
-  if (!othersCount && !isIncomplete) return true
+  if (!othersCount && !leavesItemsOpen) return true
   const incomplete = lang.t('The checklist is not completed. Some checkpoints will be marked as not done.', 'tasks')
   const forAll = lang.tn(
     'It will count as done for one person who has not done it yet.',
@@ -74,9 +74,9 @@ async function confirmAction(entry: TaskEvent, button: TaskButton, isIncomplete:
   )
   return confirmModal.ask({
     headline: othersCount ? actionText(button, entry.type) : lang.t('Incomplete checklist', 'tasks'),
-    text: [othersCount ? forAll : '', isIncomplete ? incomplete : ''].filter(Boolean).join(' '),
+    text: [othersCount ? forAll : '', leavesItemsOpen ? incomplete : ''].filter(Boolean).join(' '),
     yes: othersCount ? actionText(button, entry.type) : lang.t('Continue', 'tasks'),
-    danger: isIncomplete,
+    danger: leavesItemsOpen,
   })
 }
 

@@ -1,7 +1,7 @@
 import { changeOptions, readOptions, type EmailOptions } from '../core/accounts/userOptions.ts'
 import type { Database } from '../core/data/database.ts'
 import { timezoneOf } from '../core/org/people.ts'
-import { localTime, momentOf } from '../core/time/localTime.ts'
+import { localTime, toUnixTime } from '../core/time/localTime.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../core/time/time.ts'
 
 export function readEmailOptions(db: Database, userID: number): Required<EmailOptions> {
@@ -19,8 +19,8 @@ function nextSummary(db: Database, userID: number, time: number): number {
   const timezone = timezoneOf(db, userID)
   const seconds = time ? localTime(time, timezone).seconds : 8 * secondsPerHour
   const { day } = localTime(unixNow(), timezone)
-  const today = momentOf({ day, seconds }, timezone)
-  return today > unixNow() ? today : momentOf({ day: day + 1, seconds }, timezone)
+  const today = toUnixTime({ day, seconds }, timezone)
+  return today > unixNow() ? today : toUnixTime({ day: day + 1, seconds }, timezone)
 }
 
 /** Stores when the next daily email is due. Call this after sending one, too. */
@@ -50,5 +50,5 @@ export function summaryTime(db: Database, userID: number, clock = ''): number {
   const hourOfDay = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours)
   const timezone = timezoneOf(db, userID)
   const { day } = localTime(unixNow(), timezone)
-  return momentOf({ day, seconds: hourOfDay * secondsPerHour + Number(minutes) * secondsPerMinute }, timezone)
+  return toUnixTime({ day, seconds: hourOfDay * secondsPerHour + Number(minutes) * secondsPerMinute }, timezone)
 }

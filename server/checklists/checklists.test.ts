@@ -386,8 +386,8 @@ test('new tags are stored for the whole series and keep all answers, other chang
 
 test('occurrences keep their answers and their own checklist when an earlier one is edited with all later ones', async () => {
   const { attach, create, edit, call, detail } = await openTaskHotel()
-  const listOf = async (day: { taskID: Id; dayID: Id }) =>
-    (await detail(ben, day)).attachements.find(({ role }) => role === 'checklist')!.item as Checklist
+  const listOf = async (occurrence: { taskID: Id; dayID: Id }) =>
+    (await detail(ben, occurrence)).attachements.find(({ role }) => role === 'checklist')!.item as Checklist
   const { ticket, checklist } = await attach(ann, { quests: [quest('Lights'), quest('Doors')], mode: 'alone' })
   const now = unixNow()
   const timeOptions = { start: `@${now}`, repeatType: 'daily', rate: 1 } as const

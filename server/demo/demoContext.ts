@@ -1,5 +1,5 @@
 import type { Database } from '../core/data/database.ts'
-import { localTime, momentOf } from '../core/time/localTime.ts'
+import { localTime, toUnixTime } from '../core/time/localTime.ts'
 import { secondsPerDay, secondsPerHour, unixNow } from '../core/time/time.ts'
 import type { ActionType } from '../entries/notifications/actionTypes.ts'
 import type { Entry } from '../entries/entry.ts'
@@ -62,7 +62,7 @@ export function createDemoContext(db: Database, files: DemoFiles) {
       const time = Math.round(now - hoursAgo * secondsPerHour)
       const { day, seconds } = localTime(time, timezone)
       if (day === localTime(now, timezone).day) return time
-      return momentOf({ day, seconds: Math.round(7 * secondsPerHour + (seconds * 14) / 24) }, timezone)
+      return toUnixTime({ day, seconds: Math.round(7 * secondsPerHour + (seconds * 14) / 24) }, timezone)
     },
 
     addFiles(entry: Entry, part: Part, titles: string[], by: string, createTime: number) {

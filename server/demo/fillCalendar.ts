@@ -1,6 +1,6 @@
 import type { AppointmentEditRequest, ParticipationState } from '../../api/tasks/calendar.ts'
 import type { Database } from '../core/data/database.ts'
-import { dateOf, localTime, momentOf, weekdayOf, type Day } from '../core/time/localTime.ts'
+import { dateOf, localTime, toUnixTime, weekdayOf, type Day } from '../core/time/localTime.ts'
 import { secondsPerHour } from '../core/time/time.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { invitedUsers } from '../tasks/calendar/people.ts'
@@ -52,7 +52,7 @@ function timesOf({ days, hours, repeat }: DemoAppointment, now: number, timezone
     const last = first + to - from
     return { allDay: 'on', ignoreHours: 'on', startDate: asText(first), endDate: asText(last), ...rule } as const
   }
-  const [start, end] = hours.map(one => `@${momentOf({ day: first, seconds: one * secondsPerHour }, timezone)}`) as [
+  const [start, end] = hours.map(one => `@${toUnixTime({ day: first, seconds: one * secondsPerHour }, timezone)}`) as [
     string,
     string,
   ]

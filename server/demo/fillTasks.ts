@@ -3,7 +3,7 @@ import type { TaskEditRequest } from '../../api/tasks/taskEditing.ts'
 import { readChecklist, saveChecklist } from '../checklists/checklists.ts'
 import { writeAnswer } from '../checklists/responses.ts'
 import type { Database } from '../core/data/database.ts'
-import { localTime, momentOf } from '../core/time/localTime.ts'
+import { localTime, toUnixTime } from '../core/time/localTime.ts'
 import { secondsPerDay, secondsPerHour, unixNow } from '../core/time/time.ts'
 import { defaultRepairTypes } from '../hotel/defaultRepairTypes.ts'
 import { findEntry } from '../entries/entryKinds.ts'
@@ -154,7 +154,7 @@ export function requestOf(stage: DemoContext, place: DemoQuorl, task: DemoTask, 
   const { db, who, isPerson } = stage
   const { due, repeat, asks = [] } = task
   const today = localTime(unixNow(), place.timezone).day
-  const deadline = due && momentOf({ day: today + due[0], seconds: due[1] * secondsPerHour }, place.timezone)
+  const deadline = due && toUnixTime({ day: today + due[0], seconds: due[1] * secondsPerHour }, place.timezone)
   return {
     editOptions: { taskID: 0, type: task.type ?? 'TASK' },
     stateOptions: {
@@ -215,7 +215,7 @@ export function addFiles(
 function answerChecklist(
   { db, who, when }: DemoContext,
   { timezone }: DemoQuorl,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   { answers }: DemoTask,
 ) {
   if (!answers) return
@@ -223,11 +223,11 @@ function answerChecklist(
   const createTime = when(answers.hoursAgo, timezone)
   const quests = db.all<{ ID: number }>(
     "SELECT ID FROM quests WHERE checklistID = ? AND questType != 'headline' ORDER BY pos",
-    day.checklistID,
+    occurrence.checklistID,
   )
   answers.states.forEach((given, at) => {
     const [state, comment = null] = typeof given === 'string' ? [given] : given
-    writeAnswer(db, taskRef(day), quests[at]!.ID, {
+    writeAnswer(db, taskRef(occurrence), quests[at]!.ID, {
       userID,
       activeUserID: userID,
       state: state as 'done',
@@ -239,21 +239,21 @@ function answerChecklist(
     })
   })
   backdate(db, createTime, () => {
-    applyStatusAction(db, day, userID, { action: 'process', taskID: day.taskID })
-    return day
+    applyStatusAction(db, occurrence, userID, { action: 'process', taskID: occurrence.taskID })
+    return occurrence
   })
 }
 
 /** Answers a checklist: with random numbers between their limits, and now and then with a problem. */
-function answerAtRandom(db: Database, day: OccurrenceRow, userID: number, createTime: number) {
-  const quests = day.checklistID ? readChecklist(db, day.checklistID)!.quests : []
-  const random = createRandom(day.eventID * 7919)
+function answerAtRandom(db: Database, occurrence: OccurrenceRow, userID: number, createTime: number) {
+  const quests = occurrence.checklistID ? readChecklist(db, occurrence.checklistID)!.quests : []
+  const random = createRandom(occurrence.eventID * 7919)
   for (const quest of quests) {
     // Some items stay open.
     if (quest.questType === 'headline' || random.once(12)) continue
     const [min, max] = [quest.meta.numberMin, quest.meta.numberMax].map(bound => Number(bound?.replace(',', '.')))
     const number = (min! + ((max! - min!) * (30 + random.below(40))) / 100).toFixed(1)
-    writeAnswer(db, taskRef(day), quest.ID, {
+    writeAnswer(db, taskRef(occurrence), quest.ID, {
       userID,
       activeUserID: userID,
       state: quest.questType === 'status' && random.once(8) ? 'problem' : 'done',

@@ -1,6 +1,6 @@
 import type { Database } from '../core/data/database.ts'
 import { defaultLanguage } from '../../api/texts/catalogIDs.ts'
-import { localTime, momentOf, weekdayOf } from '../core/time/localTime.ts'
+import { localTime, toUnixTime, weekdayOf } from '../core/time/localTime.ts'
 import { secondsPerDay, secondsPerHour, secondsPerMinute, unixNow } from '../core/time/time.ts'
 import { listOfType } from '../tasks/taskLists.ts'
 import { dayIDOf } from '../tasks/series/dayIDs.ts'
@@ -89,7 +89,7 @@ function* yearOf(
   }
 
   for (let ago = 365; ago > 0; ago--) {
-    const midnight = momentOf({ day: today - ago, seconds: 0 }, timezone)
+    const midnight = toUnixTime({ day: today - ago, seconds: 0 }, timezone)
     const slowdown = badWeeks.get(Math.floor(ago / 7)) ?? 1
     for (const routine of routinesWithStaff) {
       const average = (routine.perDay * Number(routine.week[weekdayOf(today - ago) - 1])) / 6 / (1 + place.house)

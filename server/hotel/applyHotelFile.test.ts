@@ -6,7 +6,7 @@ import writeExcelFile from 'write-excel-file/node'
 import { createApp } from '../app.ts'
 import { readChecklist, saveChecklist } from '../checklists/checklists.ts'
 import { isMainAdmin } from '../core/org/rights.ts'
-import { momentOf } from '../core/time/localTime.ts'
+import { toUnixTime } from '../core/time/localTime.ts'
 import { secondsPerDay, secondsPerHour } from '../core/time/time.ts'
 import { setRoomStatus } from '../operations/steps/roomStatus.ts'
 import { applyStep } from '../operations/steps/applyStep.ts'
@@ -190,7 +190,7 @@ test.for([7, 12])('daily tasks at %i o’clock keep their hour when the time zon
   const { app, create } = await openTaskHotel()
   const { db } = app
   db.run("UPDATE quorls SET timezone = 'UTC'")
-  const start = momentOf({ day: todayIn(db, 1) + 1, seconds: hours * secondsPerHour }, 'Asia/Tokyo')
+  const start = toUnixTime({ day: todayIn(db, 1) + 1, seconds: hours * secondsPerHour }, 'Asia/Tokyo')
   const { taskID } = await create('Count the cash', { timeOptions: { start: `@${start}`, repeatType: 'daily' } })
   applyHotelFile(app, 1, { settings: { timezone: 'Asia/Tokyo' }, groups: [], places: [] })
   vi.setSystemTime((start + 9 * secondsPerDay) * 1000)

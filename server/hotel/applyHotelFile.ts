@@ -8,7 +8,7 @@ import { readSheets } from '../core/documents/readSheet.ts'
 import { invalidateDirectory, invalidateClientCache } from '../core/org/directory.ts'
 import { invalidateTree } from '../core/org/trees.ts'
 import { textsOf } from '../core/texts.ts'
-import { localTime, momentOf } from '../core/time/localTime.ts'
+import { localTime, toUnixTime } from '../core/time/localTime.ts'
 import { secondsPerDay, unixNow } from '../core/time/time.ts'
 import { routineNames, routinesOf, settingsOf, defaultOperationsSettings } from '../operations/operationsSettings.ts'
 import { invalidatePlanningRules } from '../operations/works/days.ts'
@@ -82,7 +82,7 @@ function shiftTaskTimes(db: Database, quorlID: number, former: string, timezone:
   db.run(
     `UPDATE tasks SET seconds = (seconds + ?1 + ?3) % ?3
      WHERE quorlID = ?2 AND (repeatType = 'daily' OR repeatType != 'noRepeat' AND seconds + ?1 BETWEEN 0 AND ?3 - 1)`,
-    momentOf(localTime(now, timezone), former) - now,
+    toUnixTime(localTime(now, timezone), former) - now,
     quorlID,
     secondsPerDay,
   )

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { momentOf, dayOf } from '../core/time/localTime.ts'
+import { toUnixTime, dayOf } from '../core/time/localTime.ts'
 import { createHotelWithFile } from './fixture.ts'
 
 const rooms = ['Floor;Number;Kind', '1;101;Double']
@@ -21,7 +21,7 @@ test('colour, logo and date format follow the file, and are reset to their defau
   expect(shown).toMatchObject({ color: '1f5fa8', mobilePinExpiration: 10, dateformat: { name: 'MM/DD/YYYY' } })
   expect(await sharp((await app.inject(`/${shown.image}`)).rawPayload).metadata()).toMatchObject({ height: 240 })
   const day = dayOf({ year: 2027, month: 4, dayOfMonth: 5 })
-  const privacyTime = momentOf({ day, seconds: 0 }, 'America/New_York')
+  const privacyTime = toUnixTime({ day, seconds: 0 }, 'America/New_York')
   expect(db.get('SELECT privacyTime FROM quorls')).toEqual({ privacyTime })
 
   await start('Time zone;Europe/Paris', 'Dates;2026-12-25', ...rooms)

@@ -5,7 +5,7 @@ import type { QuorlGlobalsRecord } from '../../api/org/directory.ts'
 import type { Database } from '../core/data/database.ts'
 import { processImage, pictureFolder } from '../core/pictures.ts'
 import { dateOrderOf, type DateOrder } from '../core/time/parseTypedDate.ts'
-import { momentOf } from '../core/time/localTime.ts'
+import { toUnixTime } from '../core/time/localTime.ts'
 import { createSharedCalendar } from '../tasks/calendar/calendars.ts'
 import { dateFormatOf } from './dateFormat.ts'
 import { sameName } from './hotelFile.ts'
@@ -52,7 +52,7 @@ export function applyBranding(db: Database, quorlID: number, look: OptionalSetti
     mainColor: color,
     logo,
     globals: JSON.stringify(updatedGlobals),
-    privacyTime: day === undefined ? 0 : momentOf({ day, seconds: 0 }, timezone),
+    privacyTime: day === undefined ? 0 : toUnixTime({ day, seconds: 0 }, timezone),
   })
   updateCalendars(
     db,

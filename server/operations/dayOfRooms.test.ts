@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { DayStatusChange, WorkGroup } from '../../api/operations/works/records.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import type { Database } from '../core/data/database.ts'
-import { dayOf, momentOf } from '../core/time/localTime.ts'
+import { dayOf, toUnixTime } from '../core/time/localTime.ts'
 import { saveAbsence } from '../account/profile/absencePlan.ts'
 import { setConnectedGroups, setGroups } from '../account/profile/memberships.ts'
 import { createRoomTestHotel } from './fixture.ts'
@@ -15,7 +15,7 @@ afterEach(() => void vi.useRealTimers())
 
 const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
 const goTo = (hours: number, day = today) =>
-  void vi.setSystemTime(momentOf({ day, seconds: hours * 3600 }, 'Europe/London') * 1000)
+  void vi.setSystemTime(toUnixTime({ day, seconds: hours * 3600 }, 'Europe/London') * 1000)
 
 async function openDay() {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -298,7 +298,7 @@ test("tomorrow's rooms can't be cleaned today, but a cot can be brought", async 
 
 test('steps that were queued offline count from when they were tapped, unless something newer has happened', async () => {
   const { db, ann, ben, all, mine, step, describeRooms, clean } = await openDay()
-  const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
+  const tappedAt = (hours: number) => ({ createTime: toUnixTime({ day: today, seconds: hours * 3600 }, 'Europe/London') })
   const [room, otherRoom] = await mine(ben, 2)
   const inspection = (await all()).find(({ previousWorkID }) => previousWorkID === otherRoom!.ID)!
   goTo(10)
@@ -660,7 +660,7 @@ test("a reassigned room does not count the previous user's time, and their queue
       item: { workGroupID: room!.ID, workID: entryID, labelID: null },
       createTime,
     })
-  const time = (hours: number) => momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London')
+  const time = (hours: number) => toUnixTime({ day: today, seconds: hours * 3600 }, 'Europe/London')
 
   goTo(8)
   await step(ben, room!, 'in_progress')
@@ -698,7 +698,9 @@ test("a reassigned room does not count the previous user's time, and their queue
 const looks = ['untouched', 'forgotten', 'left for a break']
 test.for(looks)('a room that looked %s and was reassigned belongs to the user who cleaned it offline', async looks => {
   const { db, ann, ben, enter, mine, all, step, call } = await openDay()
-  const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
+  const tappedAt = (hours: number) => ({
+    createTime: toUnixTime({ day: today, seconds: hours * 3600 }, 'Europe/London'),
+  })
   const [cleaned, otherRoom] = await mine(ben, 2)
   const isBegun = looks === 'forgotten'
   goTo(8.5)
@@ -803,7 +805,7 @@ test('the time for a room counts from "Start", even if it was assigned to the us
   goTo(9.5)
   await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 2 })
   goTo(10)
-  await step(ben, room!, 'in_progress', { createTime: momentOf({ day: today, seconds: 9 * 3600 }, 'Europe/London') })
+  await step(ben, room!, 'in_progress', { createTime: toUnixTime({ day: today, seconds: 9 * 3600 }, 'Europe/London') })
   await step(ben, room!, 'done')
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(60)
@@ -832,7 +834,7 @@ test('a late "Start" from another phone does not count any time twice', async ()
 
 test('a user who started a room offline gets it, while a supervisor only helps its assignee', async () => {
   const { db, ann, ben, mine, step, call } = await openDay()
-  const tapped = { createTime: momentOf({ day: today, seconds: 16 * 3600 }, 'Europe/London') }
+  const tapped = { createTime: toUnixTime({ day: today, seconds: 16 * 3600 }, 'Europe/London') }
   const [late, free] = await mine(ben, 2)
   const holder = (work: WorkGroup) =>
     db.get<{ userID: number }>('SELECT userID FROM works WHERE ID = ?', Number(work.ID))
@@ -872,7 +874,9 @@ test('a free room is free again if the user aborts it, but their own room stays 
 test('a free room belongs to the user who started it offline, even if it was assigned to somebody else since', async () => {
   const { ann, ben, all, call, enter, mine, step } = await openDay()
   const [room] = await mine(ben, 2)
-  const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
+  const tappedAt = (hours: number) => ({
+    createTime: toUnixTime({ day: today, seconds: hours * 3600 }, 'Europe/London'),
+  })
   await call(ann, `workGroups/${room!.ID}/unassign`, {})
   goTo(10)
   await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 2 })

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkGroup } from '../../api/operations/works/records.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { addNode } from '../core/org/trees.ts'
-import { dayOf, momentOf } from '../core/time/localTime.ts'
+import { dayOf, toUnixTime } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
 import { saveAbsence } from '../account/profile/absencePlan.ts'
 import { createRoomTestHotel } from './fixture.ts'
@@ -14,7 +14,7 @@ afterEach(() => void vi.useRealTimers())
 const start = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
 function goTo(day: number) {
   vi.useFakeTimers({ toFake: ['Date'] })
-  vi.setSystemTime(momentOf({ day, seconds: 7 * 3600 }, 'Europe/London') * 1000)
+  vi.setSystemTime(toUnixTime({ day, seconds: 7 * 3600 }, 'Europe/London') * 1000)
 }
 
 /** The pump is checked every day, and the lift every second day. Ben does both. */
@@ -36,7 +36,7 @@ async function openRounds(basicSettings: object = {}) {
     const settingGroupID = db.insert('settingGroups', { roomTypeID, routineID })
     db.insert('workSettings', { settingGroupID, settingCondition: 'commonArea', credits: 5 })
   }
-  const midnight = (day: number) => momentOf({ day, seconds: 0 }, 'Europe/London')
+  const midnight = (day: number) => toUnixTime({ day, seconds: 0 }, 'Europe/London')
   return {
     ...rooms,
     async mine(who: object, day = today): Promise<WorkGroup[]> {

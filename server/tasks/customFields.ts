@@ -26,14 +26,14 @@ export function customField(app: FastifyInstance) {
     (request): CustomFieldValuesAnswer => {
       const poolID = Number(request.body.poolID)
       // Users who may read a task or machine may also read its custom fields.
-      const day = db.get<{ taskID: number; dayID: number }>(
+      const occurrence = db.get<{ taskID: number; dayID: number }>(
         'SELECT taskID, dayID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID WHERE customFieldPoolID = ?',
         poolID,
       )
-      const asset = day
+      const asset = occurrence
         ? undefined
         : db.get<{ ID: number }>('SELECT ID FROM assets WHERE customFieldPoolID = ?', poolID)
-      if (day) openTask(request, day)
+      if (occurrence) openTask(request, occurrence)
       else if (asset) requireEntry(request, { kind: 'asset', ID: asset.ID, dayID: 0 })
       else return { success: true, customFieldValuesList: [] }
       return { success: true, customFieldValuesList: fieldValues(db, poolID) }

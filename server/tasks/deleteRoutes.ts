@@ -5,7 +5,7 @@ import { inBatches } from '../core/concurrency/renderInWorker.ts'
 import { timezoneOfQuorl } from '../core/org/people.ts'
 import { sessionOf } from '../core/org/access.ts'
 import { idSchema, objectSchema } from '../core/requests/schemas.ts'
-import { localTime, momentOf, writeDay, type Day } from '../core/time/localTime.ts'
+import { localTime, toUnixTime, formatDay, type Day } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
 import { recordChange } from '../entries/editing/edits.ts'
 import { taskSeries } from './changing/series.ts'
@@ -13,7 +13,7 @@ import { notifyOfDeletion } from './changing/notify.ts'
 import { occurrenceKeySchema, deleteBody, openTask, requireTaskRight } from './openTask.ts'
 import { findAnyOccurrence, findOccurrence, laterOccurrences, taskRef, type OccurrenceRow } from './rows.ts'
 
-const formatSlashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
+const formatSlashed = (day: Day): string => formatDay(day).replaceAll('-', '/')
 
 /** Routes that delete tasks, and single occurrences of repeating ones. */
 export function taskDeleteRoutes(app: FastifyInstance) {
@@ -21,17 +21,17 @@ export function taskDeleteRoutes(app: FastifyInstance) {
 
   app.post('/tasks2/delete', { schema: { body: deleteBody } }, (request): Answer => {
     const { editMode, ...place } = request.body.editOptions
-    const day = requireTaskRight('manage', request, place)
+    const occurrence = requireTaskRight('manage', request, place)
     db.transaction(() => {
       // Record the change of the earlier occurrences, too: their repeat rule now ends before this occurrence.
-      if (editMode === 'future') recordChange(request, taskRef(day))
-      taskSeries.remove(db, day, editMode, dayIDs => {
-        const days = dayIDs.map(dayID => findOccurrence(db, day.taskID, dayID)!)
+      if (editMode === 'future') recordChange(request, taskRef(occurrence))
+      taskSeries.remove(db, occurrence, editMode, dayIDs => {
+        const days = dayIDs.map(dayID => findOccurrence(db, occurrence.taskID, dayID)!)
         // Occurrences in progress aren't deleted. If there are any, the notification must not say that all later ones
         // were cancelled.
-        const isKept = (occurrence: OccurrenceRow) =>
-          occurrence.deadline > day.deadline && occurrence.state !== 'done' && !dayIDs.includes(occurrence.dayID)
-        const mode = laterOccurrences(db, day).some(isKept) ? 'onlyMe' : editMode
+        const isKept = (later: OccurrenceRow) =>
+          later.deadline > occurrence.deadline && later.state !== 'done' && !dayIDs.includes(later.dayID)
+        const mode = laterOccurrences(db, occurrence).some(isKept) ? 'onlyMe' : editMode
         notifyOfDeletion(db, days, sessionOf(request).userID, { mode })
       })
     })
@@ -83,7 +83,7 @@ export function taskDeleteRoutes(app: FastifyInstance) {
         `SELECT dayID FROM taskDays WHERE taskID = ? AND isDone = 0 AND state != 'inProcess' AND deadline >= ?
          ORDER BY planned`,
         ID,
-        momentOf({ day: tomorrow, seconds: 0 }, timezone),
+        toUnixTime({ day: tomorrow, seconds: 0 }, timezone),
       )
       if (upcoming.length > 1 && upcoming.every(({ dayID }) => requestedDayIDs.includes(dayID))) {
         taskSeries.endBefore(db, findOccurrence(db, ID, upcoming[0]!.dayID)!)
@@ -93,7 +93,7 @@ export function taskDeleteRoutes(app: FastifyInstance) {
         db.transaction(() => {
           const days = batch
             .flatMap(dayID => findOccurrence(db, ID, dayID) ?? [])
-            .filter(day => batch.includes(day.dayID))
+            .filter(occurrence => batch.includes(occurrence.dayID))
           notifyOfDeletion(db, days, sessionOf(request).userID, { notified })
           taskSeries.removeDays(db, ID, batch)
         })

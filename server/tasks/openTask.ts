@@ -51,7 +51,7 @@ export function requireTaskRight(
   request: FastifyRequest,
   address: OccurrenceKey,
 ): OccurrenceRow {
-  const day = openTask(request, address)
-  if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
+  const occurrence = openTask(request, address)
+  if (rightsOn(request.server.db, occurrence, sessionOf(request).userID)[right]) return occurrence
   throw new HttpError(403, 'You are not allowed to do this.')
 }

@@ -92,14 +92,17 @@ export interface TaskRights extends EntryRights {
  * Returns what a user may do with a task that they can read. The status actions that the app offers also depend on the
  * progress of the task: see actions.ts.
  */
-export function taskRights(day: Pick<OccurrenceRow, 'list' | 'state' | 'options'>, relation: TaskRelation): TaskRights {
-  const { recipientEdit, privateResult } = optionsOf(day)
+export function taskRights(
+  occurrence: Pick<OccurrenceRow, 'list' | 'state' | 'options'>,
+  relation: TaskRelation,
+): TaskRights {
+  const { recipientEdit, privateResult } = optionsOf(occurrence)
   const manage = relation.isCreater || relation.isAdmin
-  const dispatch = relation.isDispatcher && day.state === 'inDispatch'
+  const dispatch = relation.isDispatcher && occurrence.state === 'inDispatch'
   // A completed entry of a custom tool is a record, such as lost property that was returned. Recipients can't change it
   // any more.
-  const isOnRecord = day.state === 'done' && !builtInLists.includes(day.list)
-  const mayComplete = relation.isRecipient && recipientEdit && day.list !== 'template' && !isOnRecord
+  const isOnRecord = occurrence.state === 'done' && !builtInLists.includes(occurrence.list)
+  const mayComplete = relation.isRecipient && recipientEdit && occurrence.list !== 'template' && !isOnRecord
   const edit = manage || dispatch || relation.editsTemplate || mayComplete
   return {
     comment: true,
@@ -107,21 +110,21 @@ export function taskRights(day: Pick<OccurrenceRow, 'list' | 'state' | 'options'
     close: manage,
     manage,
     dispatch,
-    park: day.list === 'repair' && day.state !== 'done' && (edit || relation.isRecipient),
+    park: occurrence.list === 'repair' && occurrence.state !== 'done' && (edit || relation.isRecipient),
     readResults: manage || !privateResult,
   }
 }
 
 /** Loads how the user is involved in a task, and returns their rights on it. */
-export function rightsOn(db: Database, day: OccurrenceRow, userID: number): TaskRights {
+export function rightsOn(db: Database, occurrence: OccurrenceRow, userID: number): TaskRights {
   const isListed = (table: string, condition = '') =>
-    !!db.get(`SELECT 1 FROM ${table} WHERE eventID = ? AND userID = ? ${condition}`, day.eventID, userID)
-  return taskRights(day, {
-    isAdmin: isAdmin(db, userID, day.quorlID),
-    isCreater: day.createrID === userID,
+    !!db.get(`SELECT 1 FROM ${table} WHERE eventID = ? AND userID = ? ${condition}`, occurrence.eventID, userID)
+  return taskRights(occurrence, {
+    isAdmin: isAdmin(db, userID, occurrence.quorlID),
+    isCreater: occurrence.createrID === userID,
     isRecipient: isListed('taskRecipients', "AND state != 'inactive'"),
     isDispatcher: isListed('taskDispatchers'),
-    editsTemplate: !!day.isTemplate && mayEditContent(db, userID, 'task', day.taskID),
+    editsTemplate: !!occurrence.isTemplate && mayEditContent(db, userID, 'task', occurrence.taskID),
   })
 }
 
@@ -142,14 +145,14 @@ export const mayReadResult = (
  */
 export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserID'>>(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   readerID: number,
   answers: Row[],
 ): Row[] | undefined {
-  const { finishType, privateResult } = optionsOf(day)
-  if (!privateResult || finishType !== 'all' || rightsOn(db, day, readerID).readResults) return answers
+  const { finishType, privateResult } = optionsOf(occurrence)
+  if (!privateResult || finishType !== 'all' || rightsOn(db, occurrence, readerID).readResults) return answers
   const own = answers.filter(answer => answer.userID === readerID || answer.activeUserID === readerID)
-  const isAsked = recipientsOf(db, [day.eventID]).some(recipient => recipient.userID === readerID)
+  const isAsked = recipientsOf(db, [occurrence.eventID]).some(recipient => recipient.userID === readerID)
   return isAsked || own.length ? own : undefined
 }
 
@@ -157,15 +160,19 @@ export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserI
  * Whether a user may open the files in this part of a task. Files of a result or an answer require access to that
  * result or answer.
  */
-export function mayOpenPart(db: Database, day: OccurrenceRow, userID: number, part: string): boolean {
+export function mayOpenPart(db: Database, occurrence: OccurrenceRow, userID: number, part: string): boolean {
   const [, of, ID] = /^(result|quest)\/(\d+)$/.exec(part) ?? []
   if (!of) return true
   if (of === 'quest') {
     const answers = db.all<Answer>('SELECT * FROM questResponses WHERE ID = ?', Number(ID))
-    return readableAnswers(db, day, userID, answers)?.length === answers.length
+    return readableAnswers(db, occurrence, userID, answers)?.length === answers.length
   }
-  const step = db.get<HistoryRow>('SELECT * FROM taskHistory WHERE ID = ? AND eventID = ?', Number(ID), day.eventID)
-  return !!step && mayReadResult(rightsOn(db, day, userID), step, userID)
+  const step = db.get<HistoryRow>(
+    'SELECT * FROM taskHistory WHERE ID = ? AND eventID = ?',
+    Number(ID),
+    occurrence.eventID,
+  )
+  return !!step && mayReadResult(rightsOn(db, occurrence, userID), step, userID)
 }
 
 /** Names of actions in the history, where they differ from those in notifications. */
@@ -180,17 +187,17 @@ const historyActions: Partial<Record<string, string>> = {
  */
 export function mayReadNotificationText(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   userID: number,
   action: string,
   doerID: number,
 ): boolean {
-  if (!optionsOf(day).privateResult) return true
-  const rights = rightsOn(db, day, userID)
+  if (!optionsOf(occurrence).privateResult) return true
+  const rights = rightsOn(db, occurrence, userID)
   return db
     .all<HistoryRow>(
       "SELECT * FROM taskHistory WHERE eventID = ? AND action = ? AND createrID = ? AND result != ''",
-      day.eventID,
+      occurrence.eventID,
       historyActions[action] ?? action,
       doerID,
     )

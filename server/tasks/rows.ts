@@ -2,7 +2,7 @@ import type { RecipientsJson } from '../../api/common.ts'
 import type { NotificationFlag } from '../../api/tasks/tasks.ts'
 import type { FinishType, RecipientState, TaskState, TaskProgress } from '../../api/tasks/taskStates.ts'
 import type { Database } from '../core/data/database.ts'
-import { localTime, momentOf } from '../core/time/localTime.ts'
+import { localTime, toUnixTime } from '../core/time/localTime.ts'
 import { secondsPerHour, unixNow } from '../core/time/time.ts'
 import type { Entry, EntryRef } from '../entries/entry.ts'
 import { builtInLists } from './taskLists.ts'
@@ -153,7 +153,7 @@ export function currentUntil(timezone = 'UTC'): number {
   const now = unixNow()
   return Math.min(
     now + 12 * secondsPerHour,
-    momentOf({ day: localTime(now, timezone).day + 1, seconds: 5 * secondsPerHour }, timezone),
+    toUnixTime({ day: localTime(now, timezone).day + 1, seconds: 5 * secondsPerHour }, timezone),
   )
 }
 
@@ -195,9 +195,9 @@ export const findAnyOccurrence = (
  * many tasks.
  */
 export function findOccurrenceHead(db: Database, taskID: number, dayID: number): OccurrenceRow | undefined {
-  const day = findAnyOccurrence(db, taskID, dayID, selectWithoutText)
-  const readText = () => readOccurrences(db, [day!.eventID])[0]?.text ?? ''
-  return day && Object.defineProperty(day, 'text', { get: readText })
+  const occurrence = findAnyOccurrence(db, taskID, dayID, selectWithoutText)
+  const readText = () => readOccurrences(db, [occurrence!.eventID])[0]?.text ?? ''
+  return occurrence && Object.defineProperty(occurrence, 'text', { get: readText })
 }
 
 export const taskRef = ({ taskID, dayID }: Pick<OccurrenceRow, 'taskID' | 'dayID'>): EntryRef => ({
@@ -227,19 +227,19 @@ export const recipientsOf = (db: Database, eventIDs: number[]) =>
   )
 
 export function taskProgress(
-  day: Pick<OccurrenceRow, 'createrID' | 'list' | 'state' | 'options'>,
+  occurrence: Pick<OccurrenceRow, 'createrID' | 'list' | 'state' | 'options'>,
   recipients: (Pick<RecipientRow, 'userID' | 'state'> & { isAway?: 0 | 1 })[],
 ): TaskProgress {
-  const { finishType, needsAcception, needsEvaluation, needsResult } = optionsOf(day)
+  const { finishType, needsAcception, needsEvaluation, needsResult } = optionsOf(occurrence)
   return {
-    createrID: day.createrID,
+    createrID: occurrence.createrID,
     finishType,
     needsAcception,
     needsEvaluation,
     needsResult,
-    inDispatch: day.state === 'inDispatch',
-    isKept: !builtInLists.includes(day.list),
-    isDone: day.state === 'done',
+    inDispatch: occurrence.state === 'inDispatch',
+    isKept: !builtInLists.includes(occurrence.list),
+    isDone: occurrence.state === 'done',
     recipients: recipients.map(({ userID, state, isAway }) => ({ userID, state, isAway: Boolean(isAway) })),
   }
 }

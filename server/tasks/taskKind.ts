@@ -48,7 +48,7 @@ export const taskKind: EntryKind = {
   content: {
     isHidden: (db, ID) => !!db.get('SELECT 1 FROM tasks WHERE ID = ? AND isTemplate = 1', ID),
     records: (db, userID, IDs) => taskEvents(db, userID, daysOfContents(db, IDs)),
-    remove: (db, ID) => daysOfContents(db, [ID]).forEach(day => taskSeries.remove(db, day, 'onlyMe')),
+    remove: (db, ID) => daysOfContents(db, [ID]).forEach(occurrence => taskSeries.remove(db, occurrence, 'onlyMe')),
     editTime: (db, ID) =>
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM taskEdits WHERE taskID = ?', ID)?.time ??
       undefined,
@@ -72,41 +72,43 @@ export const taskKind: EntryKind = {
       .map(({ taskID: ID, dayID, title }) => ({ ID, dayID, title, path: `/tasks/detail/${ID}/${dayID}` }))
   },
   find(db, ID, wantedDay) {
-    const day = findOccurrenceHead(db, ID, wantedDay)
-    if (!day) return undefined
-    const { taskID, dayID, eventID, quorlID, createrID, createTime } = day
+    const occurrence = findOccurrenceHead(db, ID, wantedDay)
+    if (!occurrence) return undefined
+    const { taskID, dayID, eventID, quorlID, createrID, createTime } = occurrence
     return {
       kind: 'task',
       ID,
       dayID,
       quorlID,
-      ...notificationHead(day),
+      ...notificationHead(occurrence),
       createrID,
       createTime,
-      itemType: notificationTypeOf(day),
-      watchListType: savedItemTypeOf(day),
+      itemType: notificationTypeOf(occurrence),
+      watchListType: savedItemTypeOf(occurrence),
       itemID: eventID,
       info: { taskID, dayID },
-      where: () => locationText(db, day),
-      mayRead: userID => mayRead(db, day, userID),
-      mayOpenFilesOf: (userID, part) => mayOpenPart(db, day, userID, part),
-      mayReadText: (userID, action, doerID) => mayReadNotificationText(db, day, userID, action, doerID),
-      rights: userID => rightsOn(db, day, userID),
+      where: () => locationText(db, occurrence),
+      mayRead: userID => mayRead(db, occurrence, userID),
+      mayOpenFilesOf: (userID, part) => mayOpenPart(db, occurrence, userID, part),
+      mayReadText: (userID, action, doerID) => mayReadNotificationText(db, occurrence, userID, action, doerID),
+      rights: userID => rightsOn(db, occurrence, userID),
       getRecipients: () =>
-        day.state === 'inDispatch' ? dispatchersOf(db, day) : recipientsOf(db, [eventID]).map(({ userID }) => userID),
+        occurrence.state === 'inDispatch'
+          ? dispatchersOf(db, occurrence)
+          : recipientsOf(db, [eventID]).map(({ userID }) => userID),
       getParticipants: () => [
-        ...usersToNotify(db, involvedIn(db, day), 'comment'),
+        ...usersToNotify(db, involvedIn(db, occurrence), 'comment'),
         // Recipients may have questions for the user who assigned the task: its author may only have reported a
         // problem.
-        ...usersWhoAssigned(db, day).filter(userID => mayRead(db, day, userID)),
+        ...usersWhoAssigned(db, occurrence).filter(userID => mayRead(db, occurrence, userID)),
       ],
-      goesOn: () => hasLaterOccurrences(day),
+      goesOn: () => hasLaterOccurrences(occurrence),
       // The observers whom the author has added, if the author doesn't want notifications of comments for them. Users
       // who tapped "Observe" themselves are always notified.
       excludedFollowers() {
-        const { notificationConfig, observers } = optionsOf(day)
+        const { notificationConfig, observers } = optionsOf(occurrence)
         return notificationConfig.commentSubscriber === false
-          ? usersIn(db, quorlID, observers, lockOfList(day.list))
+          ? usersIn(db, quorlID, observers, lockOfList(occurrence.list))
           : []
       },
     }

@@ -27,11 +27,7 @@ import { recordChange } from '../entries/editing/edits.ts'
 import type { EntryRef } from '../entries/entry.ts'
 import { markEntryRead, setMuted, setReaderFlag } from '../entries/readers.ts'
 import { openAppointment } from './calendar/openAppointment.ts'
-import {
-  isAppointment,
-  laterOccurrences as laterAppointments,
-  appointmentRef as placeOfAppointment,
-} from './calendar/rows.ts'
+import { isAppointment, laterOccurrences as laterAppointments, appointmentRef } from './calendar/rows.ts'
 import { applyStatusAction } from './changing/statusActions.ts'
 import { remindAll } from './changing/reminders.ts'
 import { park } from './changing/parking.ts'
@@ -46,25 +42,30 @@ import { mayRead } from './rights.ts'
 function requireWithLater(request: FastifyRequest, address: OccurrenceKey): EntryRef[] {
   const { db } = request.server
   if (isAppointment(db, Number(address.taskID))) {
-    const day = openAppointment(request, address)
-    return [day, ...laterAppointments(db, day)].map(placeOfAppointment)
+    const occurrence = openAppointment(request, address)
+    return [occurrence, ...laterAppointments(db, occurrence)].map(appointmentRef)
   }
-  const day = openTask(request, address)
-  return [day, ...laterOccurrences(db, day)].map(taskRef)
+  const occurrence = openTask(request, address)
+  return [occurrence, ...laterOccurrences(db, occurrence)].map(taskRef)
 }
 
 /** Routes for existing tasks of all kinds: details, status actions, parking, observing and muting. */
 export function singleTaskRoutes(app: FastifyInstance) {
   const { db } = app
-  const toRecord = (request: FastifyRequest, day: OccurrenceRow) =>
-    taskEvents(db, sessionOf(request).userID, [findOccurrence(db, day.taskID, day.dayID)!])[0]!
+  const toRecord = (request: FastifyRequest, occurrence: OccurrenceRow) =>
+    taskEvents(db, sessionOf(request).userID, [findOccurrence(db, occurrence.taskID, occurrence.dayID)!])[0]!
 
   const detail = (request: FastifyRequest, key: TaskDetailRequest): TaskDetailAnswer => {
-    const day = openTask(request, key, findAnyOccurrence)
+    const occurrence = openTask(request, key, findAnyOccurrence)
     const { userID } = sessionOf(request)
-    const previousReadTime = key.background ? false : markEntryRead(db, taskRef(day), userID, readTime(request))
-    const event = { ...taskDetail(db, userID, day), ...(previousReadTime && { previousReadTime }) }
-    return { success: true, event, updateHistory: updatesOf(db, day), ...editingOf(db, taskRef(day), userID) }
+    const previousReadTime = key.background ? false : markEntryRead(db, taskRef(occurrence), userID, readTime(request))
+    const event = { ...taskDetail(db, userID, occurrence), ...(previousReadTime && { previousReadTime }) }
+    return {
+      success: true,
+      event,
+      updateHistory: updatesOf(db, occurrence),
+      ...editingOf(db, taskRef(occurrence), userID),
+    }
   }
 
   /** Counts the tasks that would have no recipient left if this user were removed. */
@@ -76,7 +77,7 @@ export function singleTaskRoutes(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       if (!isAdmin(db, userID, quorlID)) throw new HttpError(403, 'You are not allowed to do this.')
       const openTasks = tasksWithoutOtherRecipient(db, Number(request.body.userID), quorlID)
-      const readable = openTasks.slice(0, 10).filter(day => mayRead(db, day, userID))
+      const readable = openTasks.slice(0, 10).filter(occurrence => mayRead(db, occurrence, userID))
       return { success: true, count: openTasks.length, titles: readable.map(({ title }) => title) }
     },
   )
@@ -127,14 +128,14 @@ export function singleTaskRoutes(app: FastifyInstance) {
     },
   )
   app.post('/tasks2/doAction', { schema: { body: actionBody } }, (request): StatusActionAnswer => {
-    const day = openTask(request, request.body)
-    db.transaction(() => applyStatusAction(db, day, sessionOf(request).userID, request.body, tapTime(request)))
-    return { success: true, event: toRecord(request, day) }
+    const occurrence = openTask(request, request.body)
+    db.transaction(() => applyStatusAction(db, occurrence, sessionOf(request).userID, request.body, tapTime(request)))
+    return { success: true, event: toRecord(request, occurrence) }
   })
   app.post('/tasks2/remindAll', { schema: { body: occurrenceKeySchema } }, (request): StatusActionAnswer => {
-    const day = openTask(request, request.body)
-    db.transaction(() => remindAll(db, day, sessionOf(request).userID))
-    return { success: true, event: toRecord(request, day) }
+    const occurrence = openTask(request, request.body)
+    db.transaction(() => remindAll(db, occurrence, sessionOf(request).userID))
+    return { success: true, event: toRecord(request, occurrence) }
   })
 
   app.post(
@@ -148,8 +149,8 @@ export function singleTaskRoutes(app: FastifyInstance) {
       },
     },
     (request): Answer => {
-      const day = requireTaskRight('park', request, request.body)
-      park(db, day, sessionOf(request).userID, request.body)
+      const occurrence = requireTaskRight('park', request, request.body)
+      park(db, occurrence, sessionOf(request).userID, request.body)
       return { success: true }
     },
   )
@@ -176,10 +177,10 @@ export function singleTaskRoutes(app: FastifyInstance) {
       },
     },
     (request): Answer => {
-      const day = requireTaskRight('edit', request, request.body)
+      const occurrence = requireTaskRight('edit', request, request.body)
       db.transaction(() => {
-        recordChange(request, taskRef(day))
-        db.update('tasks', day.taskID, { includeInAnalytics: request.body.includeInAnalytics ? 1 : 0 })
+        recordChange(request, taskRef(occurrence))
+        db.update('tasks', occurrence.taskID, { includeInAnalytics: request.body.includeInAnalytics ? 1 : 0 })
       })
       return { success: true }
     },

@@ -211,7 +211,7 @@ test('a recipient who is removed from a private task loses access; one who decli
       edit(ann, 'Party', { ...more, editOptions: { ...task, type: 'TASK', editMode: 'future' }, ...changes })
     const days = [task, ...((await detail(ann, task)).repeats?.slice(0, 1) ?? [])]
     const readers = async () => {
-      const found = await Promise.all(days.flatMap(day => [ben, dora].map(userID => detail(userID, day))))
+      const found = await Promise.all(days.flatMap(occurrence => [ben, dora].map(userID => detail(userID, occurrence))))
       return found.map(Boolean)
     }
     const comment = (userID: number) =>

@@ -11,7 +11,7 @@ interface Tagged {
   path: string
   versions: string
   days: string
-  mayRead(db: Database, day: { eventID: number }, userID: number): boolean
+  mayRead(db: Database, occurrence: { eventID: number }, userID: number): boolean
 }
 
 const sources: Tagged[] = [
@@ -37,7 +37,7 @@ export function usedTagRoutes(app: FastifyInstance) {
          WHERE quorlID IN (SELECT value FROM json_each(?)) GROUP BY tagged.ID`,
         JSON.stringify(open),
       )
-      const readable = rows.filter(day => mayRead(db, day, session.userID))
+      const readable = rows.filter(occurrence => mayRead(db, occurrence, session.userID))
       return tagCloud(readable.map(({ tags }) => (JSON.parse(tags) as string[]).join()))
     })
   }

@@ -7,7 +7,7 @@ import {
   getDaysInMonth,
   monthWeeks,
   parseDate,
-  weekOf,
+  weekOfDate,
 } from './dates.ts'
 
 const isoText = (time: number | Date) => formatDate(new Date(time), 'YYYY-MM-DD HH:mm:ss')
@@ -120,7 +120,7 @@ it.each([
   [new Date(2021, 0, 4), { week: 1, year: 2021 }],
   [new Date(2024, 11, 30), { week: 1, year: 2025 }],
 ])('the calendar week of %s is %o', (date, week) => {
-  expect(weekOf(date)).toEqual(week)
+  expect(weekOfDate(date)).toEqual(week)
 })
 
 it('the weeks of a month start on the Monday before it', () => {

@@ -1,4 +1,4 @@
-import { dateOf, dayOf, weekdayOf, weekOf as weekOfDay, type Day } from '@api/time/days.ts'
+import { dateOf, dayOf, weekdayOf, weekOf, type Day } from '@api/time/days.ts'
 
 // Names of months and days. Always in English, since date patterns use them in all languages of the app.
 const shortMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
@@ -224,8 +224,8 @@ export function dayToDate(day: Day, minutes = 0): Date {
 export const dateDiffInDays = (from: Date, to: Date): number => dateToDay(to) - dateToDay(from)
 
 /** Returns the calendar week of a date, and the year that it belongs to, which is the year of its Thursday. */
-export function weekOf(date: Date): { week: number; year: number } {
-  const { week, year } = weekOfDay(dateToDay(date))
+export function weekOfDate(date: Date): { week: number; year: number } {
+  const { week, year } = weekOf(dateToDay(date))
   return { week, year }
 }
 

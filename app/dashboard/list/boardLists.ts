@@ -2,7 +2,7 @@ import { quorls } from '@/core/org/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import { postList } from '@/posts/postLists.ts'
 import { taskList, type ListedKind } from '@/tasks/list/taskLists.ts'
-import { flagFilterField as flagField } from '@/ui/list/filterFields.ts'
+import { flagFilterField } from '@/ui/list/filterFields.ts'
 import type { ActivityRecord } from '@api/entries/activities.ts'
 import type { BuiltInListType } from '@api/dashboard/moduleTypes.ts'
 import type { PostKind, PostRecord } from '@api/posts/posts.ts'
@@ -39,7 +39,7 @@ const taskBoardList = (kind: ListedKind, address: string, own: Partial<ListSourc
   })
 
 /** A filter for ideas that exists only on the start page, not on the page of ideas. */
-const unreadIdeas = () => flagField({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })
+const unreadIdeas = () => flagFilterField({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })
 
 const postBoardList = (kind: PostKind, address: string) => () => {
   const list = postList(kind)

@@ -5,7 +5,7 @@ import type { DayStatusChange, WorkGroup, WorkTask, WorkTimeEntry } from '@api/o
 import { closedReason } from '@api/roomStates.ts'
 import type { Flavour, WorkSection, WorkUnit } from '@api/operations/works/rooms.ts'
 import type { BasicSettings, SettingGroup } from '@api/operations/works/settings.ts'
-import { isFinished, isActionable as isWorkToGo } from '@api/operations/works/steps.ts'
+import { isFinished, isActionable } from '@api/operations/works/steps.ts'
 import { foldWords, removeRoomWord } from '@api/texts/words.ts'
 import {
   countStates,
@@ -228,7 +228,7 @@ export function buildDay(
       userID,
       rooms: all,
       remaining: all.filter(({ frontendWork: work }) =>
-        isWorkToGo(work!.workStatus, Boolean(Number(work!.previousWorkID))),
+        isActionable(work!.workStatus, Boolean(Number(work!.previousWorkID))),
       ).length,
       current: own.find(({ workStatus }) => workStatus === 'in_progress'),
     }

@@ -15,7 +15,7 @@ type DayRef = Pick<CalendarEvent, 'taskID' | 'dayID'>
 const deleted = new Set<string>()
 const keyOf = ({ taskID, dayID }: DayRef) => `${taskID},${dayID}`
 
-export const isDeleted = (day: DayRef) => deleted.size > 0 && deleted.has(keyOf(day))
+export const isDeleted = (occurrence: DayRef) => deleted.size > 0 && deleted.has(keyOf(occurrence))
 
 /**
  * Deletes an appointment after confirmation. For a series, the user chooses whether later ones are deleted, too.
@@ -49,9 +49,9 @@ export async function deleteAppointment(event: CalendarEvent): Promise<boolean> 
   // Past occurrences are kept.
   const from = Math.max(startTime, Date.now() / 1000)
   const later = editMode === 'future' ? days.filter(({ date }) => date > from) : []
-  for (const day of [event, ...later]) {
-    deleted.add(keyOf(day))
-    events.emit('itemRemoved', { item: { type: event.type, taskID: day.taskID, dayID: day.dayID } })
+  for (const occurrence of [event, ...later]) {
+    deleted.add(keyOf(occurrence))
+    events.emit('itemRemoved', { item: { type: event.type, taskID: occurrence.taskID, dayID: occurrence.dayID } })
   }
   return true
 }

@@ -37,7 +37,7 @@ const textOfStaying = (count: number) =>
   )
 
 function emitRemoved({ type }: TaskEvent, days: Pick<TaskEvent, 'taskID' | 'dayID'>[]) {
-  for (const day of days) events.emit('itemRemoved', { item: { ...day, type } })
+  for (const occurrence of days) events.emit('itemRemoved', { item: { ...occurrence, type } })
   // The series may have more occurrences than those that are loaded, so the lists have to be reloaded.
   invalidateLists()
 }
@@ -60,7 +60,7 @@ export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
     { id: 'days', text: lang.t('Choose days', 'tasks') },
     { id: 'future', text: lang.t('Delete all repeats', 'tasks'), kind: 'danger' },
   ]
-  const later = (entry.repeats ?? []).filter(day => day.deadline > entry.deadline)
+  const later = (entry.repeats ?? []).filter(occurrence => occurrence.deadline > entry.deadline)
   const staying = isRepeating(entry) ? later.filter(({ staysAlone }) => staysAlone).length : 0
   const choice = await confirmModal.ask<Choice>({
     headline: lang.t('Delete', 'tasks'),

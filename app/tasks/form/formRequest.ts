@@ -70,9 +70,9 @@ function editOptions({ newCreater }: TaskForm, { type, changed, before, role }: 
   const newCreaterID = newCreater[0]?.ID ?? undefined
   if (!changed) return { taskID: 0, type: word, newCreaterID }
   // A new repeat rule begins with this occurrence.
-  const day = occurrenceOf(changed)
-  const editMode = isRepeated && !(before && isRepeating(before)) ? ('future' as const) : day.editMode
-  return { ...day, editMode, type: word, newCreaterID }
+  const occurrence = occurrenceOf(changed)
+  const editMode = isRepeated && !(before && isRepeating(before)) ? ('future' as const) : occurrence.editMode
+  return { ...occurrence, editMode, type: word, newCreaterID }
 }
 
 /** Converts the form's values to a request. */

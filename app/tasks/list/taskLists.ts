@@ -14,7 +14,13 @@ import { areas } from '@api/org/entryTypes.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { tmToolType } from '@/core/org/tmToolType.ts'
 import { typesMenu } from '../types/typesMenu.ts'
-import { deadlineSection, deadlineSections, foldName, prioritySection, prioritySections } from './taskSections.ts'
+import {
+  collapseKey,
+  deadlineSections,
+  localDeadlineSection,
+  prioritySection,
+  prioritySections,
+} from './taskSections.ts'
 import { taskOffers } from '../taskOffers.ts'
 import { taskKey } from '../useTaskActions.ts'
 import {
@@ -46,7 +52,7 @@ const common = (type: string, kinds = [type]) => ({
   heading: (name: string) => ({
     text: lang.t(name, 'tasks'),
     isLate: name === 'Overdue',
-    foldName: foldName(name),
+    collapseKey: collapseKey(name),
   }),
   empty: lang.t('Nothing to do here.', 'tasks'),
   rowHeight: 96,
@@ -72,7 +78,7 @@ const tasksList = (): TaskList => ({
   ],
   // If only open entries are listed, an entry that was just completed keeps its place.
   section: ({ deadline, stateString }, { showDone, state }) =>
-    deadlineSection(deadline, stateString === 'done' && (showDone === '1' || state === 'done')),
+    localDeadlineSection(deadline, stateString === 'done' && (showDone === '1' || state === 'done')),
   later: lang.t('Show later tasks', 'tasks'),
   menu: listMenu({
     type: 'TASK',

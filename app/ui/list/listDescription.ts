@@ -66,9 +66,9 @@ export interface ListDescription<Item> {
   section?: (item: Item, texts: FilterParams) => string
   /**
    * Returns the text for the heading of a section, if it isn't just its name, and whether the section is urgent.
-   * Sections with the same `foldName` are collapsed together.
+   * Sections with the same `collapseKey` are collapsed together.
    */
-  heading?: (section: string) => { text: string; isLate?: boolean; foldName?: string }
+  heading?: (section: string) => { text: string; isLate?: boolean; collapseKey?: string }
   /** Explains what to do if the list is empty. */
   empty: string
   /** Label of a button that loads the entries after the end of the period. */

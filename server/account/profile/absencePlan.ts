@@ -1,7 +1,7 @@
 import type { AbsenceRecord } from '../../../api/account/settings.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOf } from '../../core/org/people.ts'
-import { localTime, momentOf, readDay } from '../../core/time/localTime.ts'
+import { localTime, toUnixTime, parseDay } from '../../core/time/localTime.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 
 export interface AbsencePlan {
@@ -31,7 +31,7 @@ export const joinsPlanningNow = (db: Database, userID: number, quorlID: number) 
 
 /** Returns the errors in a planned absence, as keys of the texts in section "user". */
 export function absenceErrors(db: Database, userID: number, { absenceStart, absenceEnd }: AbsencePlan): string[] {
-  const [start, end] = [readDay(absenceStart), readDay(absenceEnd)]
+  const [start, end] = [parseDay(absenceStart), parseDay(absenceEnd)]
   const today = localTime(unixNow(), timezoneOf(db, userID)).day
   if (end !== undefined && start === undefined) return ['Please define a start date.']
   if (end !== undefined && end < today) return ['The end date must be in the future.']
@@ -42,12 +42,12 @@ export function absenceErrors(db: Database, userID: number, { absenceStart, abse
 
 /** Stores an absence from the beginning of the first day to the end of the last one, in the user's time zone. */
 export function saveAbsence(db: Database, userID: number, { absenceStart, absenceEnd }: AbsencePlan): boolean {
-  const [start, end] = [readDay(absenceStart), readDay(absenceEnd)]
+  const [start, end] = [parseDay(absenceStart), parseDay(absenceEnd)]
   if (start === undefined || end === undefined) return setAbsence(db, userID)
   const timezone = timezoneOf(db, userID)
   return setAbsence(db, userID, {
-    startTime: momentOf({ day: start, seconds: 0 }, timezone),
-    endTime: momentOf({ day: end, seconds: secondsPerDay - 1 }, timezone),
+    startTime: toUnixTime({ day: start, seconds: 0 }, timezone),
+    endTime: toUnixTime({ day: end, seconds: secondsPerDay - 1 }, timezone),
   })
 }
 

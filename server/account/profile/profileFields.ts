@@ -1,7 +1,7 @@
 import type { ProfileRequest } from '../../../api/account/account.ts'
 import { isEmailAddress } from '../../../api/account/emailAddress.ts'
 import type { Database } from '../../core/data/database.ts'
-import { readDay } from '../../core/time/localTime.ts'
+import { parseDay } from '../../core/time/localTime.ts'
 import { modulesByLock } from '../../core/org/rights.ts'
 import { idSchema, objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
 import { secondsPerDay } from '../../core/time/time.ts'
@@ -57,7 +57,7 @@ interface Fields {
 }
 
 /** Parses a date field. Dates are stored as midnight UTC, so that they are the same day everywhere. */
-const readDayField = (date: string | undefined) => (date === undefined ? undefined : (readDay(date) ?? null))
+const readDayField = (date: string | undefined) => (date === undefined ? undefined : (parseDay(date) ?? null))
 const toSeconds = (days: number | null | undefined) => (days ? days * secondsPerDay : days)
 
 function readFields(request: Partial<ProfileRequest>): Partial<Fields> {
@@ -89,7 +89,7 @@ export function profileErrors(request: Partial<ProfileRequest>): string[] {
     [givenName?.trim() === '' || surName?.trim() === '', 'Please enter first and last name'],
     [gender === '' || gender === 'unknown', 'Please select a preferred pronoun!'],
     [email !== 'N/A' && !isEmailAddress(email ?? ''), 'Please enter a valid e-mail address'],
-    [[birthDate, startDate].some(date => date && readDay(date) === undefined), 'Please enter a valid date'],
+    [[birthDate, startDate].some(date => date && parseDay(date) === undefined), 'Please enter a valid date'],
   ]
   return errors.filter(([isWrong]) => isWrong).map(([, words]) => words)
 }

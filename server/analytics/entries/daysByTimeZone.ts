@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
-import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
-import { secondsPerDay as secondsOfDay, unixNow } from '../../core/time/time.ts'
+import { localTime, toUnixTime, type Day } from '../../core/time/localTime.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import type { DayRange } from '../metric.ts'
 
 // Metrics count by the day of each hotel: 23:30 UTC on 1 July is 01:30 on 2 July in Berlin. SQLite knows no time zones,
@@ -29,7 +29,7 @@ export interface TimeZoneDays extends DayRange {
 }
 
 const quarterHour = 900
-const stepSeconds = 14 * secondsOfDay
+const stepSeconds = 14 * secondsPerDay
 
 /**
  * Returns the UTC offsets since `start`. It compares the offset every two weeks. If that has changed, a binary search
@@ -38,10 +38,10 @@ const stepSeconds = 14 * secondsOfDay
 function utcOffsetsSince(start: number, timezone: string): (readonly [since: number, until: number, ahead: number])[] {
   const offsetAt = (time: number) => {
     const { day, seconds } = localTime(time, timezone)
-    return day * secondsOfDay + seconds - time
+    return day * secondsPerDay + seconds - time
   }
   const changes = [{ since: 0, ahead: offsetAt(start) }]
-  const end = unixNow() + secondsOfDay
+  const end = unixNow() + secondsPerDay
   for (let time = start; time < end; time += stepSeconds) {
     const ahead = offsetAt(time + stepSeconds)
     if (ahead === changes.at(-1)!.ahead) continue
@@ -71,15 +71,15 @@ export function daysByTimeZone(db: Database, quorlIDs: number[], span: DayRange)
   return [...Map.groupBy(quorls, quorl => quorl.timezone)].map(([timezone, hotels]) => {
     const first = Math.max(span.first, earliestDay)
     const last = Math.min(span.last, localTime(unixNow(), timezone).day)
-    const start = momentOf({ day: first, seconds: 0 }, timezone)
+    const start = toUnixTime({ day: first, seconds: 0 }, timezone)
     return {
       quorls: JSON.stringify(hotels.map(({ ID }) => ID)),
       first,
       last,
       start,
-      end: momentOf({ day: last + 1, seconds: 0 }, timezone),
+      end: toUnixTime({ day: last + 1, seconds: 0 }, timezone),
       // Begin a year earlier, since entries that were done in these days may have been created long before.
-      clocks: JSON.stringify(utcOffsetsSince(start - daysOfYear * secondsOfDay, timezone)),
+      clocks: JSON.stringify(utcOffsetsSince(start - daysOfYear * secondsPerDay, timezone)),
     }
   })
 }

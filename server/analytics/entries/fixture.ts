@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 import type { TaskEvent } from '../../../api/tasks/tasks.ts'
-import { dayOf, momentOf } from '../../core/time/localTime.ts'
+import { dayOf, toUnixTime } from '../../core/time/localTime.ts'
 import { ann, ben, openTaskHotel, type Changes } from '../../tasks/fixture.ts'
 
 export const lostAndFound = {
@@ -22,7 +22,7 @@ export function at(text: string): number {
   const [, date, hours, minutes] = /^(\d+) (\d+):(\d+)$/.exec(text)!.map(Number) as [number, number, number, number]
   const day =
     date > 20 ? dayOf({ year: 2026, month: 12, dayOfMonth: date }) : dayOf({ year: 2027, month: 1, dayOfMonth: date })
-  return momentOf({ day, seconds: hours * 3600 + minutes * 60 }, 'Europe/London')
+  return toUnixTime({ day, seconds: hours * 3600 + minutes * 60 }, 'Europe/London')
 }
 
 /**

@@ -3,7 +3,7 @@ import type { FastifyRequest } from 'fastify'
 import { namedQuorl, type RequestContext } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { optionalIdSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
-import { readDay } from '../../core/time/localTime.ts'
+import { parseDay } from '../../core/time/localTime.ts'
 import type { DayRange } from '../metric.ts'
 import { allDays, rangeOfTimes } from '../requests.ts'
 import { metricAccess } from '../rights.ts'
@@ -40,8 +40,8 @@ export const dailyChartProperties = {
 }
 
 export const rangeOfDates = ({ minDate, maxDate }: DaysInTexts): DayRange => ({
-  first: readDay(minDate) ?? allDays.first,
-  last: readDay(maxDate) ?? allDays.last,
+  first: parseDay(minDate) ?? allDays.first,
+  last: parseDay(maxDate) ?? allDays.last,
 })
 
 export const entriesByDates = (request: FastifyRequest, body: EntryChartRequest & DaysInTexts): EntrySelection =>

@@ -1,11 +1,11 @@
 import type { StatTableName } from '../../../api/analytics/columns.ts'
 import type { TableExportRequest } from '../../../api/analytics/export.ts'
-import type { RangeMetrics as Answered } from '../../../api/analytics/calculateTable.ts'
+import type { RangeMetrics } from '../../../api/analytics/calculateTable.ts'
 import { metricKeysOf, type MetricTableData } from '../../../api/analytics/tableByName.ts'
 import { quorlIDsOf, kindOfRows } from '../../../api/analytics/tableSettings.ts'
 import type { Database } from '../../core/data/database.ts'
 import { HttpError } from '../../core/httpError.ts'
-import { readDay } from '../../core/time/localTime.ts'
+import { parseDay } from '../../core/time/localTime.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import type { ReportContext } from '../../entries/reports/report.ts'
 import { labelsOfQuorl } from '../../operations/labels/labels.ts'
@@ -19,7 +19,7 @@ import { loadMetrics } from '../loadMetrics.ts'
 const numbersOf = (IDs: (number | string)[]) => [...new Set(IDs.map(Number))]
 
 function parseDates(startDate: string, endDate: string): DayRange & { days: number } {
-  const [first, last] = [readDay(startDate), readDay(endDate)]
+  const [first, last] = [parseDay(startDate), parseDay(endDate)]
   if (first === undefined || last === undefined) throw new HttpError(400, 'Please enter a valid date')
   return { first, last, days: last - first + 1 }
 }
@@ -68,13 +68,13 @@ export async function loadTableData(reader: ReportContext, params: Asked): Promi
 
   const { days, ...span } = parseDates(startDate, endDate)
   if (area && areaCompare && kindOfRows(table, params, byPerson) === 'area') {
-    const figures: Answered['figures'] = {}
+    const figures: RangeMetrics['figures'] = {}
     for (const { name, quorlIDs } of [area, areaCompare]) {
       figures[name] = toTexts(addUp(await read(numbersOf(quorlIDs), span)))
     }
     return { now: { days, figures }, labels }
   }
-  async function rowsOf(from: string, to: string): Promise<Answered> {
+  async function rowsOf(from: string, to: string): Promise<RangeMetrics> {
     const { days, ...span } = parseDates(from, to)
     const sums = await read(quorlIDs, span)
     return { days, figures: Object.fromEntries([...sums].map(([ID, one]) => [ID, toTexts(one)])) }

@@ -11,8 +11,8 @@ import {
   stringSchema,
   nullableStringSchema,
 } from '../../core/requests/schemas.ts'
-import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
-import { secondsPerDay as secondsOfDay } from '../../core/time/time.ts'
+import { localTime, parseDay, type Day } from '../../core/time/localTime.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 import { contentDisposition } from '../../entries/files/download.ts'
 import { deliveryProblems } from './deliver.ts'
@@ -32,7 +32,7 @@ const rowsSql = `
 
 /** Formats a time in the time zone of the schedule. */
 const formatTime = (day: Day, seconds: number): string =>
-  new Date((day * secondsOfDay + seconds) * 1000).toISOString().slice(0, 19).replace('T', ' ')
+  new Date((day * secondsPerDay + seconds) * 1000).toISOString().slice(0, 19).replace('T', ' ')
 
 function recordOf(app: FastifyInstance, row: Row, hotels: string, texts: Texts): ReportRun {
   const { ID, scheduleID, reportName, reportType, time, timetable, fileTitle, failure } = row
@@ -99,8 +99,8 @@ function documentsFor(asker: RequestContext, quorlIDs: number[], params: QueueRe
      ORDER BY reportRuns.time DESC LIMIT ${maxRuns + 1}`,
     JSON.stringify(accessibleSchedules.map(({ ID }) => ID)),
     reportSchedulerID ? 'failed' : 'done',
-    readDay(reportDateFrom) ?? 0,
-    readDay(reportDateTo) ?? Number.MAX_SAFE_INTEGER,
+    parseDay(reportDateFrom) ?? 0,
+    parseDay(reportDateTo) ?? Number.MAX_SAFE_INTEGER,
   )
   // A report may contain other hotels, too, so check each run.
   return { runs: runs.slice(0, maxRuns).filter(run => isOpen(run, hotelsOf(run))), showMore: runs.length > maxRuns }

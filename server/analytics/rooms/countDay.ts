@@ -1,7 +1,7 @@
 import type { Day } from '../../../api/time/days.ts'
 import { omitNulls, type Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { breaksBetween } from '../../operations/times/breaks.ts'
 import { plannedCountsOf } from '../../operations/works/quorlDays.ts'
 import { reopenedRooms, type PastWork } from './jobs.ts'
@@ -27,7 +27,7 @@ export type RoomCount = (typeof roomCounts)[number]
 /** Calculates the room metrics of a day from its events. If the day isn't over, they are preliminary. */
 export function countDay(db: Database, quorlID: number, day: Day) {
   const timezone = timezoneOfQuorl(db, quorlID)
-  const [start, end] = [day, day + 1].map(one => momentOf({ day: one, seconds: 0 }, timezone)) as [number, number]
+  const [start, end] = [day, day + 1].map(one => toUnixTime({ day: one, seconds: 0 }, timezone)) as [number, number]
   const storedCounts = omitNulls(
     db.get<Record<RoomCount, number>>(
       `SELECT ${roomCounts.join()} FROM quorlDays WHERE quorlID = ? AND day = ?`,

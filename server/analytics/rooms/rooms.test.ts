@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import { grantAccess } from '../../core/org/memberRights.ts'
-import { dateOf, dayOf, momentOf } from '../../core/time/localTime.ts'
+import { dateOf, dayOf, toUnixTime } from '../../core/time/localTime.ts'
 import { changeRoom } from '../../operations/works/changeRoom.ts'
 import { createRoomTestHotel } from '../../operations/fixture.ts'
 import { assignWork } from '../../operations/works/assignWork.ts'
@@ -125,7 +125,7 @@ test('calculates all metrics of a day', async () => {
   // Daylight saving time ends on this day.
   const today = dayOf({ year: 2027, month: 10, dayOfMonth: 31 })
   const at = (hours: number, minutes = 0, day = today) =>
-    momentOf({ day, seconds: hours * 3600 + minutes * 60 }, 'Europe/London')
+    toUnixTime({ day, seconds: hours * 3600 + minutes * 60 }, 'Europe/London')
   vi.useFakeTimers({ toFake: ['Date'], now: at(7) * 1000 })
   const { db, rooms, leaving, ann, ben, cleaning, inspection, step, call } = await createRoomTestHotel()
   const clock = (hours: number, minutes = 0, day = today) => void vi.setSystemTime(at(hours, minutes, day) * 1000)
@@ -235,7 +235,7 @@ test('calculates all metrics of a day', async () => {
 
 test('deactivating rooms does not change the metrics of past days, but deleting their work items does', async () => {
   const today = dayOf({ year: 2027, month: 6, dayOfMonth: 1 })
-  const at = (day: number, hours: number) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
+  const at = (day: number, hours: number) => toUnixTime({ day, seconds: hours * 3600 }, 'Europe/London')
   vi.useFakeTimers({ toFake: ['Date'], now: at(today, 7) * 1000 })
   const { db, rooms, leaving } = await createRoomTestHotel()
   const keys = ['numTotalRooms', 'numCheckout', 'numStay', 'numCheckin', 'qv_total_work']
@@ -291,7 +291,7 @@ test('a room still counts as cleaned when its guest leaves, but not when the cle
 test('inspecting a room the next day does not count as cleaning it again', async () => {
   const { today, db, rooms } = await createRoomTestHotel()
   planToday(db)
-  const yesterday = momentOf({ day: today, seconds: -9 * 3600 }, 'Europe/London')
+  const yesterday = toUnixTime({ day: today, seconds: -9 * 3600 }, 'Europe/London')
   const room = () => readUnits(db, [rooms[0]])[0]!
   changeRoom(db, room(), { housekeepingStatus: 'clean' }, yesterday)
   changeRoom(db, room(), { housekeepingStatus: 'inspected' })
@@ -314,7 +314,7 @@ test('returns the progress of rooms, and how long users worked on them', async (
     null,
   )
 
-  const midnight = momentOf({ day: today, seconds: 0 }, 'Europe/London')
+  const midnight = toUnixTime({ day: today, seconds: 0 }, 'Europe/London')
   const asked = { quorlID: 1, routineType: 'housekeeping' }
   const works = { ...asked, day: midnight, userID: null }
   const result = [

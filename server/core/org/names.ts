@@ -2,7 +2,7 @@ import type { Id } from '../../../api/common.ts'
 import type { Database } from '../data/database.ts'
 import type { Texts } from '../texts.ts'
 import { localTime } from '../time/localTime.ts'
-import { secondsPerDay as secondsOfDay } from '../time/time.ts'
+import { secondsPerDay } from '../time/time.ts'
 import { timezoneOfQuorl } from './people.ts'
 
 /** Formats IDs and times as text, for documents and mails. */
@@ -22,7 +22,7 @@ export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, tex
   const clock = (time: number): Date | null => {
     if (!time) return null
     const { day, seconds } = localTime(time, timezone)
-    return new Date((day * secondsOfDay + seconds) * 1000)
+    return new Date((day * secondsPerDay + seconds) * 1000)
   }
   /** Abbreviation of the reader's time zone, if the hotel's clocks show another time; else empty. */
   const zone = (time: number, quorlID: Id): string => {

@@ -1,10 +1,2 @@
-export {
-  dateOf,
-  dayOf,
-  parseDay as readDay,
-  weekdayOf,
-  weekOf,
-  formatDay as writeDay,
-  type Day,
-} from '../../../api/time/days.ts'
-export { localTime, toUnixTime as momentOf, type LocalTime } from '../../../api/time/localTime.ts'
+export { dateOf, dayOf, formatDay, parseDay, weekdayOf, weekOf, type Day } from '../../../api/time/days.ts'
+export { localTime, toUnixTime, type LocalTime } from '../../../api/time/localTime.ts'

@@ -1,5 +1,5 @@
 import { parseDay } from '../../../api/time/days.ts'
-import { momentOf } from './localTime.ts'
+import { toUnixTime } from './localTime.ts'
 
 /** Parses a time of the API: "@" and unix seconds, or a day with an optional local time, "24.12.2026 18:00". */
 export function parseTime(text: string | null | undefined, timezone: string): number | undefined {
@@ -9,7 +9,7 @@ export function parseTime(text: string | null | undefined, timezone: string): nu
   const day = parseDay(date)
   return day === undefined
     ? undefined
-    : momentOf({ day, seconds: Number(hours) * 3600 + Number(minutes) * 60 }, timezone)
+    : toUnixTime({ day, seconds: Number(hours) * 3600 + Number(minutes) * 60 }, timezone)
 }
 
 interface Period {
@@ -22,6 +22,7 @@ export function periodOf(timezone: string, { periodStart, periodEnd }: Period) {
   const lastDay = parseDay(periodEnd)
   return {
     start: parseTime(periodStart, timezone),
-    end: lastDay === undefined ? parseTime(periodEnd, timezone) : momentOf({ day: lastDay + 1, seconds: 0 }, timezone),
+    end:
+      lastDay === undefined ? parseTime(periodEnd, timezone) : toUnixTime({ day: lastDay + 1, seconds: 0 }, timezone),
   }
 }

@@ -4,7 +4,7 @@ import { daysIn, type Series } from '../../../api/time/repeats.ts'
 import type { BasicSettings } from '../../../api/operations/works/settings.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/data/database.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { pathTo } from '../../core/org/trees.ts'
 import { searchColumns } from '../../operations/assets/rows.ts'
@@ -51,7 +51,7 @@ export function fillMachines(db: Database) {
   db.insert('workModules', { quorlID, flavour: 'ppm', settings: JSON.stringify({ basicSettings: settings }) })
   const assets = addMachines(db, house)
   addPlans(db, house, assets)
-  planDay(db, quorlID, 'ppm', house.today, { now: momentOf({ day: house.today, seconds: 0 }, found.timezone) })
+  planDay(db, quorlID, 'ppm', house.today, { now: toUnixTime({ day: house.today, seconds: 0 }, found.timezone) })
   workToday(db, house)
 }
 
@@ -169,7 +169,7 @@ function addReadings(db: Database, { ID, counter, authorID, timezone, today }: R
     db.insert('assetMeasurements', {
       assetID: ID,
       value,
-      measurementTime: momentOf({ day, seconds }, timezone),
+      measurementTime: toUnixTime({ day, seconds }, timezone),
       createrID: authorID,
     })
     const { month, dayOfMonth } = dateOf(day)
@@ -268,7 +268,7 @@ interface DoneWork {
 /** Adds a work that was completed on a past day. */
 function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry, ...work }: DoneWork) {
   const userID = staff[(work.day + work.roomTypeID) % staff.length]!
-  const start = momentOf({ day: work.day, seconds: 9 * secondsPerHour + at * 15 * secondsPerMinute }, timezone)
+  const start = toUnixTime({ day: work.day, seconds: 9 * secondsPerHour + at * 15 * secondsPerMinute }, timezone)
   const since = start + 12 * secondsPerMinute
   const ID = db.insert('works', {
     ...work,
@@ -279,7 +279,7 @@ function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry,
     conditions: 'commonArea',
     priority: 5,
   })
-  assignWork(db, ID, userID, { isHandedOver: false, time: momentOf({ day: work.day, seconds: 0 }, timezone) })
+  assignWork(db, ID, userID, { isHandedOver: false, time: toUnixTime({ day: work.day, seconds: 0 }, timezone) })
   db.insert('workEntries', { workID: ID, ...entry })
   db.insert('workChanges', { workID: ID, newStatus: 'in_progress', userID, createTime: start })
   tickOff(db, ID, userID, since)

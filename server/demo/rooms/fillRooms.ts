@@ -3,7 +3,7 @@ import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/data/database.ts'
 import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
 import { grantAccess } from '../../core/org/memberRights.ts'
-import { momentOf, type Day } from '../../core/time/localTime.ts'
+import { toUnixTime, type Day } from '../../core/time/localTime.ts'
 import { defaultOperationsSettings } from '../../operations/operationsSettings.ts'
 import { todayIn } from '../../operations/works/days.ts'
 import { planDay } from '../../operations/planning/planDay.ts'
@@ -39,7 +39,7 @@ export function fillRooms(db: Database) {
     const words = language === defaultLanguage ? english : german
     const house = { quorlID, words, today: todayIn(db, quorlID) }
     addHouse(db, house)
-    planDay(db, quorlID, 'housekeeping', house.today, { now: momentOf({ day: house.today, seconds: 0 }, timezone) })
+    planDay(db, quorlID, 'housekeeping', house.today, { now: toUnixTime({ day: house.today, seconds: 0 }, timezone) })
     workMorning(db, house)
   }
 }

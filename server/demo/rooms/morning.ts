@@ -1,6 +1,6 @@
 import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { applyStep } from '../../operations/steps/applyStep.ts'
 import { recordDeparture, type Stay } from '../../operations/pms/guests.ts'
@@ -21,7 +21,7 @@ interface House {
 export function workMorning(db: Database, { quorlID, words, today }: House) {
   const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
   const now = unixNow()
-  const at = (seconds: number) => momentOf({ day: today, seconds }, timezone)
+  const at = (seconds: number) => toUnixTime({ day: today, seconds }, timezone)
   const start = Math.max(at(0), Math.min(at(8 * secondsPerHour), now - 4 * secondsPerHour))
   const elapsed = now - start
 

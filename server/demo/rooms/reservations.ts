@@ -2,7 +2,7 @@ import type { Day } from '../../../api/time/days.ts'
 import { runNextStep } from '../../core/concurrency/backgroundLoop.ts'
 import type { Database } from '../../core/data/database.ts'
 import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { secondsPerMinute } from '../../core/time/time.ts'
 import { recordArrival, moveDueGuests } from '../../operations/pms/guests.ts'
 import { pmsConnections } from '../../operations/pms/pmsConnectors.ts'
@@ -51,7 +51,7 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
         fields: JSON.stringify(wishes ? { [words.pms.request]: wishes.name } : {}),
       })
       if (last === null && stay.arrival < today) {
-        const time = momentOf({ day: stay.arrival, seconds: stay.eta * secondsPerMinute }, timezone)
+        const time = toUnixTime({ day: stay.arrival, seconds: stay.eta * secondsPerMinute }, timezone)
         recordArrival(db, { ID, unitID }, time)
       }
     }

@@ -7,7 +7,7 @@ import type { FastifyInstance } from 'fastify'
 import { omitNulls, type Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { idSchema, objectSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { todayIn } from '../works/days.ts'
 import { dayText, dueSince } from '../works/records.ts'
 import { openAsset } from './rights.ts'
@@ -119,7 +119,7 @@ export function assetWorkRoutes(app: FastifyInstance) {
           routineType: work.routineType,
           workStatus: status,
           since: since as number | undefined,
-          day: momentOf({ day, seconds: 0 }, timezone),
+          day: toUnixTime({ day, seconds: 0 }, timezone),
           date: dayText(day),
           ...dueSince({ planned, day }),
           tasks: [{ ID: roomTypeID, name, routineID: work.routineID, superSettingGroupID: roomTypeID }],

@@ -4,7 +4,7 @@ import { isFinished, type WorkStatus } from '../../../api/operations/works/steps
 import { yieldToEventLoop } from '../../core/concurrency/yieldToEventLoop.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { breaksBetween, maxSessionSeconds, workedSeconds } from '../times/breaks.ts'
 import { isFollowedSql } from '../works/rows.ts'
 
@@ -80,7 +80,7 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
       day,
     )
     const sessionsByWork = Map.groupBy(db.all<WorkSession>(sessionsSql, quorlID, flavour, day), ({ workID }) => workID)
-    const [start, end] = [day, day + 1].map(midnightOf => momentOf({ day: midnightOf, seconds: 0 }, timezone)) as [
+    const [start, end] = [day, day + 1].map(midnightOf => toUnixTime({ day: midnightOf, seconds: 0 }, timezone)) as [
       number,
       number,
     ]

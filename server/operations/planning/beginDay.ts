@@ -2,7 +2,7 @@ import type { Day } from '../../../api/time/days.ts'
 import { closedReason } from '../../../api/roomStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { secondsPerHour } from '../../core/time/time.ts'
 import { changeRoom } from '../works/changeRoom.ts'
 import { resolveWorkRequests, assignWork } from '../works/assignWork.ts'
@@ -74,7 +74,7 @@ function carryOverWorks(db: Database, quorlID: number, day: Day) {
        AND frontOfficeStatus = 'vacant' AND since >= ?`,
     quorlID,
     day - 1,
-    momentOf({ day, seconds: 0 }, timezoneOfQuorl(db, quorlID)) - maxWorkSeconds,
+    toUnixTime({ day, seconds: 0 }, timezoneOfQuorl(db, quorlID)) - maxWorkSeconds,
   )
   if (!worksInProgress.length) return
   db.run(

@@ -4,7 +4,7 @@ import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { secondsPerHour } from '../../core/time/time.ts'
 import { assignWork, isReassignableSql } from '../works/assignWork.ts'
 import { basicSettingsOf } from '../operationsSettings.ts'
@@ -22,7 +22,7 @@ export interface DayToDistribute {
 
 /** Returns noon of a day in unix seconds. Users who are absent at that time count as absent on the whole day. */
 export const noonOf = (db: Database, quorlID: number, day: Day): number =>
-  momentOf({ day, seconds: 12 * secondsPerHour }, timezoneOfQuorl(db, quorlID))
+  toUnixTime({ day, seconds: 12 * secondsPerHour }, timezoneOfQuorl(db, quorlID))
 /**
  * SQL condition: the user is absent on a day, or starts working at the hotel later, since many are registered days
  * before. The arguments are SQL expressions.

@@ -2,7 +2,7 @@ import { hasDay, type Series } from '../../../api/time/repeats.ts'
 import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { assignWork, resolveWorkNotifications } from '../works/assignWork.ts'
 import type { WorkRow } from '../works/rows.ts'
 import { writeStatus } from '../works/writeStatus.ts'
@@ -36,7 +36,7 @@ export function carryOverMaintenance(db: Database, { quorlID, day, now }: DayToD
     for (const { ID } of works) db.update('works', ID, { day: -ID })
     db.update('works', next.ID, { day, planned: days[0]! })
     if (next.planned !== days[0])
-      detachReadings(db, next.ID, momentOf({ day, seconds: 0 }, timezoneOfQuorl(db, quorlID)))
+      detachReadings(db, next.ID, toUnixTime({ day, seconds: 0 }, timezoneOfQuorl(db, quorlID)))
     for (const [at, work] of missed.entries()) {
       const planned = days[at + 1]!
       db.update('works', work.ID, { day: planned, planned })

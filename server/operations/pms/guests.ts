@@ -2,7 +2,7 @@ import type { Day } from '../../../api/time/days.ts'
 import { isActionable } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
-import { localTime, momentOf } from '../../core/time/localTime.ts'
+import { localTime, toUnixTime } from '../../core/time/localTime.ts'
 import { secondsPerHour, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../works/changeRoom.ts'
 import { markRoomVacant } from '../steps/roomStatus.ts'
@@ -62,7 +62,7 @@ interface OpenStay extends Stay, Departure {
 }
 
 export const departureTime = ({ departure, etd }: Departure, timezone: string) =>
-  momentOf({ day: departure, seconds: etd * secondsPerMinute }, timezone)
+  toUnixTime({ day: departure, seconds: etd * secondsPerMinute }, timezone)
 
 /**
  * Estimates when a guest arrived whose arrival nobody reported: now, or the evening before if the guest has slept
@@ -71,7 +71,7 @@ export const departureTime = ({ departure, etd }: Departure, timezone: string) =
 export function arrivalTime({ arrival, ...leaving }: Departure & { arrival: Day }, timezone: string) {
   const now = unixNow()
   const { day } = localTime(now, timezone)
-  const latest = arrival < day ? momentOf({ day, seconds: 0 }, timezone) - 1 : now
+  const latest = arrival < day ? toUnixTime({ day, seconds: 0 }, timezone) - 1 : now
   return Math.min(latest, departureTime(leaving, timezone))
 }
 

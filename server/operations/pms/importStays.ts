@@ -1,7 +1,7 @@
 import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { changeRoom, undoNightUse } from '../works/changeRoom.ts'
 import { invalidatePlans } from '../works/days.ts'
@@ -115,7 +115,7 @@ export function importStays(
   }
   // Reset unused rooms only if all rows could be read: the guest of an invalid row may have slept in any room.
   if (rows.every(({ problem }) => problem === 'time')) resetUnusedRooms(db, quorlID, usedUnits)
-  markUsedRooms(db, usedUnits, today, momentOf({ day: today, seconds: 0 }, timezone))
+  markUsedRooms(db, usedUnits, today, toUnixTime({ day: today, seconds: 0 }, timezone))
   moveDueGuests(db, quorlID)
   invalidatePlans(db, quorlID)
 }

@@ -17,7 +17,7 @@ import { timezoneOfQuorl } from '../../core/org/people.ts'
 import { sessionOf } from '../../core/org/access.ts'
 import { readTime } from '../../core/requests/readTime.ts'
 import { idSchema, objectSchema } from '../../core/requests/schemas.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { toUnixTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { commentPool } from '../../entries/comments/commentPool.ts'
 import { commentCount } from '../../entries/commentRows.ts'
@@ -118,7 +118,7 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
 
   return {
     ...baseRecord(work, unit.type === 'asset' ? { ...unit, asset: assetOf(db, unit.objID) } : unit),
-    day: momentOf({ day: work.day, seconds: 0 }, timezone),
+    day: toUnixTime({ day: work.day, seconds: 0 }, timezone),
     ...(work.flavour === 'ppm' && { tasks: [...readTasks(db, [work]).values()] }),
     works: Object.fromEntries(entries.map(entry => [entry.condition, entryRecord(entry)])),
     reassignToID: 0,

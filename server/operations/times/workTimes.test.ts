@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkTimeEntry } from '../../../api/operations/works/records.ts'
 import { grantAccess } from '../../core/org/memberRights.ts'
-import { dayOf, momentOf } from '../../core/time/localTime.ts'
+import { dayOf, toUnixTime } from '../../core/time/localTime.ts'
 import { createRoomTestHotel } from '../fixture.ts'
 import { assignWork } from '../works/assignWork.ts'
 import { dayText } from '../works/records.ts'
@@ -9,7 +9,7 @@ import { dayText } from '../works/records.ts'
 afterEach(() => void vi.useRealTimers())
 
 const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
-const at = (hours: number, day = today) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
+const at = (hours: number, day = today) => toUnixTime({ day, seconds: hours * 3600 }, 'Europe/London')
 const goTo = (hours: number, day = today) => void vi.setSystemTime(at(hours, day) * 1000)
 
 test("a forgotten working time ends with the user's last action, and a forgotten break when they go on", async () => {

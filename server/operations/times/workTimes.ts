@@ -8,7 +8,7 @@ import { sessionOf } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { idSchema, objectSchema, stringSchema, timeSchema } from '../../core/requests/schemas.ts'
 import { tapTime } from '../../core/requests/tapTime.ts'
-import { momentOf, readDay } from '../../core/time/localTime.ts'
+import { toUnixTime, parseDay } from '../../core/time/localTime.ts'
 import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { endForgotten, maxTimeSeconds } from './forgottenTimes.ts'
 import { assignWork, isReassignableSql } from '../works/assignWork.ts'
@@ -55,7 +55,7 @@ function unassignRooms(db: Database, userID: number, quorlID: number, today: Day
          WHERE begun.userID = ?1 AND day = ?2 AND workChanges.userID = ?1))`,
     userID,
     today,
-    momentOf({ day: today, seconds: 0 }, timezoneOfQuorl(db, quorlID)),
+    toUnixTime({ day: today, seconds: 0 }, timezoneOfQuorl(db, quorlID)),
     quorlID,
   )
   for (const { ID } of openWorks) assignWork(db, ID, null)
@@ -143,7 +143,7 @@ export function workTimeRoutes(app: FastifyInstance) {
       const { startTime, endTime, users, onlyOpenWorkTime } = request.body
       const { quorlID, flavours } = requireOverviewAccess(request, request.body.quorlID)
       const timezone = timezoneOfQuorl(db, quorlID)
-      const [first, last] = [readDay(startTime), readDay(endTime)]
+      const [first, last] = [parseDay(startTime), parseDay(endTime)]
       if (first === undefined || last === undefined) throw new HttpError(400, 'Please enter a valid date')
       db.tryToWrite(() => endForgotten(db))
       const times = db.all<WorkTimeEntry>(
@@ -157,8 +157,8 @@ export function workTimeRoutes(app: FastifyInstance) {
          ORDER BY startTime`,
         quorlID,
         JSON.stringify(users.map(Number)),
-        momentOf({ day: first, seconds: 0 }, timezone),
-        momentOf({ day: last + 1, seconds: 0 }, timezone),
+        toUnixTime({ day: first, seconds: 0 }, timezone),
+        toUnixTime({ day: last + 1, seconds: 0 }, timezone),
         onlyOpenWorkTime ? 1 : 0,
         maxTimeSeconds,
         first,

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createApp } from '../../app.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
-import { dayOf, momentOf } from '../../core/time/localTime.ts'
+import { dayOf, toUnixTime } from '../../core/time/localTime.ts'
 import { createRoomTestHotel } from '../fixture.ts'
 import { recordArrival, recordDeparture, type Stay } from '../pms/guests.ts'
 import { invalidatePlans, todayIn } from './days.ts'
@@ -12,7 +12,7 @@ afterEach(() => void vi.useRealTimers())
 /** Seaview in summer, where a day begins an hour before the UTC day. */
 async function openSummer() {
   const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
-  const at = (hours: number, day = today) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
+  const at = (hours: number, day = today) => toUnixTime({ day, seconds: hours * 3600 }, 'Europe/London')
   vi.useFakeTimers({ toFake: ['Date'], now: at(7) * 1000 })
   const hotel = await createRoomTestHotel()
   const { app, db } = hotel

@@ -37,15 +37,15 @@ export function singleAppointmentRoutes(app: FastifyInstance) {
   )
 
   const detail = (request: FastifyRequest, key: OccurrenceKey, isReading: boolean): AppointmentDetailAnswer => {
-    const day = openAppointment(request, key, findAnyOccurrence)
+    const occurrence = openAppointment(request, key, findAnyOccurrence)
     const { userID } = sessionOf(request)
-    const previousReadTime = isReading && markEntryRead(db, appointmentRef(day), userID, readTime(request))
-    const event = { ...calendarEvent(db, userID, day), ...(previousReadTime && { previousReadTime }) }
+    const previousReadTime = isReading && markEntryRead(db, appointmentRef(occurrence), userID, readTime(request))
+    const event = { ...calendarEvent(db, userID, occurrence), ...(previousReadTime && { previousReadTime }) }
     return {
       success: true,
       event,
-      updateHistory: updatesOf(db, day.taskID),
-      ...editingOf(db, appointmentRef(day), userID),
+      updateHistory: updatesOf(db, occurrence.taskID),
+      ...editingOf(db, appointmentRef(occurrence), userID),
     }
   }
   app.post(
@@ -73,19 +73,19 @@ export function singleAppointmentRoutes(app: FastifyInstance) {
   app.post('/calendar2/doAction', { schema: { body: action } }, (request): Answer => {
     const { action, userID: invitedID } = request.body
     const { userID } = sessionOf(request)
-    const day = openAppointment(request, request.body)
-    db.transaction(() => answerInvitation(db, day, userID, action, Number(invitedID) || userID))
+    const occurrence = openAppointment(request, request.body)
+    db.transaction(() => answerInvitation(db, occurrence, userID, action, Number(invitedID) || userID))
     return { success: true }
   })
 
   app.post('/calendar2/delete', { schema: { body: deleteBody } }, (request): Answer => {
     const { editMode, ...place } = request.body.editOptions
-    const day = requireAppointmentRight('manage', request, place)
+    const occurrence = requireAppointmentRight('manage', request, place)
     db.transaction(() => {
       // The earlier occurrences change, too: their rule now ends before this one.
-      if (editMode === 'future') recordChange(request, appointmentRef(day))
-      appointmentSeries.remove(db, day, editMode, dayIDs =>
-        notifyOfDeletion(db, day, dayIDs, sessionOf(request).userID, editMode),
+      if (editMode === 'future') recordChange(request, appointmentRef(occurrence))
+      appointmentSeries.remove(db, occurrence, editMode, dayIDs =>
+        notifyOfDeletion(db, occurrence, dayIDs, sessionOf(request).userID, editMode),
       )
     })
     return { success: true }
@@ -96,8 +96,13 @@ export function singleAppointmentRoutes(app: FastifyInstance) {
     ['unignore', false],
   ] as const) {
     app.post(`/calendar2/${path}`, { schema: { body: occurrenceKeySchema } }, (request): Answer => {
-      const day = openAppointment(request, request.body)
-      setMuted(db, [day, ...laterOccurrences(db, day)].map(appointmentRef), sessionOf(request).userID, value)
+      const occurrence = openAppointment(request, request.body)
+      setMuted(
+        db,
+        [occurrence, ...laterOccurrences(db, occurrence)].map(appointmentRef),
+        sessionOf(request).userID,
+        value,
+      )
       return { success: true }
     })
   }

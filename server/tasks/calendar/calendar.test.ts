@@ -51,7 +51,9 @@ test('occurrences of a series share their files until one of them is edited', as
 
   // Open forms refer to the attachment pools, so their IDs must not change.
   const pools = () =>
-    Promise.all([event, second].map(async day => (await detail(ann, day as typeof event)).attachementPoolID))
+    Promise.all(
+      [event, second].map(async occurrence => (await detail(ann, occurrence as typeof event)).attachementPoolID),
+    )
   const previous = await pools()
   await edit(ann, 'Meeting', { editOptions: { ...event, editMode: 'future' }, timeOptions: series })
   expect([await pools(), await files(event), await files(second)]).toEqual([previous, ['plan'], ['menu', 'plan']])

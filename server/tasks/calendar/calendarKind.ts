@@ -24,7 +24,7 @@ import { forGuests, commentAudience } from './notify.ts'
 const type = 'CALENDAR'
 
 const hiddenDays = (db: Database, IDs: number[]) =>
-  IDs.flatMap(ID => findAppointmentOccurrence(db, ID, 0) ?? []).filter(day => day.isTemplate)
+  IDs.flatMap(ID => findAppointmentOccurrence(db, ID, 0) ?? []).filter(occurrence => occurrence.isTemplate)
 
 /**
  * Returns the next occurrence for users who have unread notifications about the whole series. Usually there are none.
@@ -43,30 +43,36 @@ function nextAfter(db: Database, { ID, dayID }: Pick<Entry, 'ID' | 'dayID'>, tim
     ID,
     time,
   )
-  const day = next && findAppointmentOccurrence(db, ID, next.dayID)
+  const occurrence = next && findAppointmentOccurrence(db, ID, next.dayID)
   const userIDs = unread.map(({ userID }) => userID)
-  return day && { dayID: day.dayID, text: beginning(day.text), people: invitedUsers(db, day, userIDs) }
+  return (
+    occurrence && {
+      dayID: occurrence.dayID,
+      text: beginning(occurrence.text),
+      people: invitedUsers(db, occurrence, userIDs),
+    }
+  )
 }
 
-function entryOf(db: Database, day: AppointmentOccurrence): Entry {
-  const { taskID, dayID, eventID, quorlID, createrID, createTime } = day
+function entryOf(db: Database, occurrence: AppointmentOccurrence): Entry {
+  const { taskID, dayID, eventID, quorlID, createrID, createTime } = occurrence
   return {
     kind: 'calendar',
     ID: taskID,
     dayID,
     quorlID,
-    ...notificationHead(day),
+    ...notificationHead(occurrence),
     createrID,
     createTime,
     itemType: notificationTypeOf({ type, dayID }),
     watchListType: savedItemTypeOf({ type, dayID }),
     itemID: eventID,
     info: { taskID, dayID },
-    where: () => locationText(db, day),
-    goesOn: () => hasLaterOccurrences(day),
-    mayRead: userID => mayRead(db, day, userID),
-    rights: userID => rightsOn(db, day, userID),
-    getParticipants: () => commentAudience(db, day),
+    where: () => locationText(db, occurrence),
+    goesOn: () => hasLaterOccurrences(occurrence),
+    mayRead: userID => mayRead(db, occurrence, userID),
+    rights: userID => rightsOn(db, occurrence, userID),
+    getParticipants: () => commentAudience(db, occurrence),
   }
 }
 
@@ -79,8 +85,8 @@ export const calendarKind: EntryKind = {
   search: calendarSearch,
   content: {
     isHidden: (db, ID) => !!db.get('SELECT 1 FROM appointments WHERE ID = ? AND isTemplate = 1', ID),
-    records: (db, userID, IDs) => hiddenDays(db, IDs).map(day => ({ ...calendarEvent(db, userID, day) })),
-    remove: (db, ID) => hiddenDays(db, [ID]).forEach(day => appointmentSeries.remove(db, day, 'onlyMe')),
+    records: (db, userID, IDs) => hiddenDays(db, IDs).map(occurrence => ({ ...calendarEvent(db, userID, occurrence) })),
+    remove: (db, ID) => hiddenDays(db, [ID]).forEach(occurrence => appointmentSeries.remove(db, occurrence, 'onlyMe')),
     editTime: (db, ID) =>
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM appointmentEdits WHERE taskID = ?', ID)
         ?.time ?? undefined,
@@ -97,8 +103,8 @@ export const calendarKind: EntryKind = {
       )
       .map(place => ({ ...place, actions: forGuests, next: nextAfter(db, place, until) })),
   find(db, ID, wantedDay) {
-    const day = findAnyOccurrence(db, ID, wantedDay, selectWithoutText)
-    return day && entryOf(db, day)
+    const occurrence = findAnyOccurrence(db, ID, wantedDay, selectWithoutText)
+    return occurrence && entryOf(db, occurrence)
   },
 }
 
@@ -108,7 +114,7 @@ export const calendarKind: EntryKind = {
 export const calendarVersionKind: EntryKind = {
   name: 'calendarVersion',
   find(db, ID) {
-    const day = occurrenceOfVersion(db, ID)
-    return day && entryOf(db, day)
+    const occurrence = occurrenceOfVersion(db, ID)
+    return occurrence && entryOf(db, occurrence)
   },
 }

@@ -58,20 +58,20 @@ export const calendarSearch: Searchable = {
 
   /** Returns the next occurrence, or the last one if all have ended. */
   occurrenceToOpen(db, { ID, dayID }) {
-    const day = db.get<{ dayID: number }>(
+    const occurrence = db.get<{ dayID: number }>(
       `SELECT day.dayID FROM appointmentDays AS day JOIN appointmentDays AS found USING (taskID, versionID)
        WHERE taskID = ?1 AND found.dayID = ?2 AND NOT ${hasComments('found')} AND NOT ${hasComments('day')}
        ORDER BY day.endTime < unixepoch(), iif(day.endTime < unixepoch(), -day.startTime, day.startTime) LIMIT 1`,
       ID,
       dayID,
     )
-    return day?.dayID ?? dayID
+    return occurrence?.dayID ?? dayID
   },
   listRecords: (db, userID, entries) =>
-    readAppointmentOccurrences(db, idsOf(entries)).map(day =>
+    readAppointmentOccurrences(db, idsOf(entries)).map(occurrence =>
       appointmentRow({
-        ...day,
-        ownState: invitationsOf(db, day).find(invitation => invitation.userID === userID)?.state,
+        ...occurrence,
+        ownState: invitationsOf(db, occurrence).find(invitation => invitation.userID === userID)?.state,
       }),
     ),
   hitFields: (db, entries) =>

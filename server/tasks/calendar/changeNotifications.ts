@@ -30,7 +30,7 @@ import { isMoved, isOver } from './times.ts'
 export interface AppointmentNotification {
   userID: number
   action: ActionType
-  day: OccurrenceSnapshot
+  occurrence: OccurrenceSnapshot
   /** Whether the user had answered the invitation that they lose. */
   hasAnswered?: boolean
 }
@@ -92,7 +92,7 @@ const hasRelevantChange = ({ was, now }: OccurrenceChange) =>
 const distinctPairs = <One extends OccurrenceChange>(pairs: One[]): One[] =>
   [
     ...Map.groupBy(pairs, pair =>
-      [...[pair.was, pair.now, pair.replacement].map(day => day?.people.number), hasMoved(pair)].join(),
+      [...[pair.was, pair.now, pair.replacement].map(occurrence => occurrence?.people.number), hasMoved(pair)].join(),
     ).values(),
   ].map(([first]) => first!)
 
@@ -101,12 +101,13 @@ function lastOccurrences(pairs: OccurrenceChange[]): OccurrenceSnapshot[] {
   const existing = pairs
     .flatMap(({ now }) => now ?? [])
     .toSorted((occurrence, other) => occurrence.begins - other.begins)
-  return [...new Map(existing.map(day => [day.people, day])).values()]
+  return [...new Map(existing.map(occurrence => [occurrence.people, occurrence])).values()]
 }
 
 const isFor = (userID: number, { createrID, people }: OccurrenceSnapshot) =>
   createrID === userID || people.invited.has(userID)
-const concerns = (userID: number, day: OccurrenceSnapshot) => isFor(userID, day) || day.people.followers.has(userID)
+const concerns = (userID: number, occurrence: OccurrenceSnapshot) =>
+  isFor(userID, occurrence) || occurrence.people.followers.has(userID)
 const concernedBy = ({ createrID, people }: OccurrenceSnapshot) => [createrID, ...people.invited, ...people.followers]
 
 /**
@@ -146,9 +147,9 @@ function newsOfDays({ pairs, mode, main, hasOnlyNewGuests, newCreators }: Change
       if (!action || notified.has(userID)) return []
       notified.add(userID)
       notifiedUsers.add(userID)
-      const isLater = (day: OccurrenceSnapshot) => day.begins > now.begins && concerns(userID, day)
+      const isLater = (occurrence: OccurrenceSnapshot) => occurrence.begins > now.begins && concerns(userID, occurrence)
       const isOfAllLater = mode === 'future' && !isOver(now) && last.some(isLater)
-      return { userID, action: (isOfAllLater && laterVariants[action]) || action, day: now }
+      return { userID, action: (isOfAllLater && laterVariants[action]) || action, occurrence: now }
     })
   })
 }
@@ -196,12 +197,11 @@ function newsOfLosses({ pairs, answers }: Change, notifiedUsers: Set<number>): A
       const losses = isNotified ? answered.filter(comes) : lost
       // Don't notify users who had declined all lost occurrences, or who have lost none.
       if (losses.every(pair => answerTo(pair) === 'denied')) return []
-      const day = losses[0]!.was
+      const occurrence = losses[0]!.was
       const isOfAllLater =
-        losses.length > 1 &&
-        !last.some(occurrence => occurrence.begins > day.begins && concernsUser(userID, occurrence))
+        losses.length > 1 && !last.some(later => later.begins > occurrence.begins && concernsUser(userID, later))
       const hasAnswered = answered.some(answerTo)
-      return { userID, action: isOfAllLater ? laterVariants[action]! : action, day, hasAnswered }
+      return { userID, action: isOfAllLater ? laterVariants[action]! : action, occurrence, hasAnswered }
     })
   })
 }

@@ -71,14 +71,14 @@ export function appointmentEditRoutes(app: FastifyInstance) {
       const timezone = timezoneOfQuorl(db, quorlID)
       const previous = Number(editOptions.taskID) ? openAppointment(request, editOptions) : undefined
       const input = parseAppointmentInput(db, request.body, timezone)
-      const day = db.transaction(() => {
+      const occurrence = db.transaction(() => {
         const saved = previous ? change(request, previous, input) : create(request, quorlID, input)
         endDraft(request, !previous)
         return saved
       })
-      const version = editVersion(db, appointmentRef(day))
-      const isLost = !mayRead(db, day, userID)
-      return { success: true, event: calendarEvent(db, userID, day), editVersion: version, isLost }
+      const version = editVersion(db, appointmentRef(occurrence))
+      const isLost = !mayRead(db, occurrence, userID)
+      return { success: true, event: calendarEvent(db, userID, occurrence), editVersion: version, isLost }
     },
   )
 
@@ -99,33 +99,41 @@ export function appointmentEditRoutes(app: FastifyInstance) {
     requireCalendar(db, userID, quorlID, input)
     input.options.templateID = templateOf(db, userID, 'calendar', input.options.templateID)
     requireRecipients(db, quorlID, input)
-    const day = createAppointment(db, quorlID, input, { userID, ticket: basicData.ticket })
-    if (input.isTemplate) return day
+    const occurrence = createAppointment(db, quorlID, input, { userID, ticket: basicData.ticket })
+    if (input.isTemplate) return occurrence
     recordTemplateUse(db, userID, input.options.templateID ?? 0)
-    if (!silent && editOptions.sendCreateNotification !== false) notifyOfSave(db, day, userID)
-    return day
+    if (!silent && editOptions.sendCreateNotification !== false) notifyOfSave(db, occurrence, userID)
+    return occurrence
   }
 
-  function change(request: Request, day: AppointmentOccurrence, input: AppointmentInput): AppointmentOccurrence {
+  function change(request: Request, occurrence: AppointmentOccurrence, input: AppointmentInput): AppointmentOccurrence {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
-    const rights = rightsOn(db, day, userID)
+    const rights = rightsOn(db, occurrence, userID)
     if (!rights.edit) throw new HttpError(403, 'You are not allowed to do this.')
-    recordEdit(request, appointmentRef(day))
-    if (Number(basicData.quorlID) !== day.quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
-    input.isTemplate = !!day.isTemplate
+    recordEdit(request, appointmentRef(occurrence))
+    if (Number(basicData.quorlID) !== occurrence.quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
+    input.isTemplate = !!occurrence.isTemplate
     // The form of the app sends no observers, so keep them.
-    if (!request.body.observers) input.options.observers = optionsOf(day).observers
+    if (!request.body.observers) input.options.observers = optionsOf(occurrence).observers
     // Only the creator can turn a template into a draft, since nobody else can open drafts.
-    if (!day.isTemplate || day.createrID !== userID) input.isDraft = !!day.isDraft
-    if (day.isDraft && !input.isDraft) requireTemplates(userID, day.quorlID)
-    requireCalendar(db, userID, day.quorlID, input, day)
-    input.options.templateID = templateOf(db, userID, 'calendar', input.options.templateID, optionsOf(day).templateID)
-    requireRecipients(db, day.quorlID, input)
+    if (!occurrence.isTemplate || occurrence.createrID !== userID) input.isDraft = !!occurrence.isDraft
+    if (occurrence.isDraft && !input.isDraft) requireTemplates(userID, occurrence.quorlID)
+    requireCalendar(db, userID, occurrence.quorlID, input, occurrence)
+    input.options.templateID = templateOf(
+      db,
+      userID,
+      'calendar',
+      input.options.templateID,
+      optionsOf(occurrence).templateID,
+    )
+    requireRecipients(db, occurrence.quorlID, input)
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    appointmentSeries.requireFreeDay(db, day, input, mode)
-    const createrID = rights.manage ? newCreater(db, day, editOptions, userID, 'noCalendar') : day.createrID
+    appointmentSeries.requireFreeDay(db, occurrence, input, mode)
+    const createrID = rights.manage
+      ? newCreater(db, occurrence, editOptions, userID, 'noCalendar')
+      : occurrence.createrID
     const isWanted = !silent && editOptions.sendCreateNotification !== false
-    return changeAppointment(db, day, input, { userID, ticket: basicData.ticket }, mode, createrID, isWanted)
+    return changeAppointment(db, occurrence, input, { userID, ticket: basicData.ticket }, mode, createrID, isWanted)
   }
 }

@@ -1,5 +1,5 @@
 import type { AppointmentEditRequest, AppointmentRow, CalendarEvent } from '../../../api/tasks/calendar.ts'
-import { localTime, momentOf } from '../../core/time/localTime.ts'
+import { localTime, toUnixTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
@@ -11,7 +11,7 @@ export type Place = Pick<CalendarEvent, 'taskID' | 'dayID'>
 export const timezone = 'Europe/London'
 export const today = localTime(unixNow(), timezone).day
 /** Returns the Unix time of an hour in the hotel's time zone, `days` days from today. */
-export const at = (days: number, hour: number) => momentOf({ day: today + days, seconds: hour * 3600 }, timezone)
+export const at = (days: number, hour: number) => toUnixTime({ day: today + days, seconds: hour * 3600 }, timezone)
 
 /**
  * Creates a test hotel with three calendars: House (1) for everybody, Kitchen (2), to which Ben can add appointments,

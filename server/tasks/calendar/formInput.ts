@@ -3,8 +3,8 @@ import { hasValue } from '../../../api/common.ts'
 import type { Series } from '../../../api/time/repeats.ts'
 import type { Database } from '../../core/data/database.ts'
 import { HttpError } from '../../core/httpError.ts'
-import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
-import { secondsPerDay as secondsOfDay, secondsPerHour, unixNow } from '../../core/time/time.ts'
+import { localTime, parseDay, type Day } from '../../core/time/localTime.ts'
+import { secondsPerDay, secondsPerHour, unixNow } from '../../core/time/time.ts'
 import { parseCommonFields, parseSeries, readTime } from '../changing/formInput.ts'
 import type { AppointmentOptions } from './rows.ts'
 import { momentsOn, type Moments, type Times } from './times.ts'
@@ -36,13 +36,13 @@ const noTimes = () => new HttpError(400, 'Please choose when it begins and ends'
 
 function parseTimes(time: Partial<TimeOptions>, timezone: string): Times & { firstDay: Day } {
   if ('allDay' in time && time.allDay) {
-    const [first, last] = [readDay(time.startDate), readDay(time.endDate)]
+    const [first, last] = [parseDay(time.startDate), parseDay(time.endDate)]
     if (first === undefined || last === undefined) throw noTimes()
     return checked({
       isAllDay: 1,
       firstDay: first,
       startSeconds: 0,
-      endSeconds: secondsOfDay - 1,
+      endSeconds: secondsPerDay - 1,
       laterDays: last - first,
     })
   }

@@ -46,14 +46,14 @@ export function offeredActions(
 }
 
 /** Returns all users who are asked whether they will attend, with their answers. */
-export function invitationsOf(db: Database, day: AppointmentOccurrence) {
-  if (!optionsOf(day).hasParticipation || day.isTemplate) return []
-  const answers = answersOf(db, day)
-  const invited = day.isKept && isOver(day) ? [...answers.keys()] : invitedUsers(db, day)
+export function invitationsOf(db: Database, occurrence: AppointmentOccurrence) {
+  if (!optionsOf(occurrence).hasParticipation || occurrence.isTemplate) return []
+  const answers = answersOf(db, occurrence)
+  const invited = occurrence.isKept && isOver(occurrence) ? [...answers.keys()] : invitedUsers(db, occurrence)
   return invited.map(userID => ({
     userID,
     state: answers.get(userID)?.state ?? ('pending' as const),
-    since: answers.get(userID)?.since ?? day.createTime,
+    since: answers.get(userID)?.since ?? occurrence.createTime,
   }))
 }
 
@@ -81,23 +81,23 @@ const minReminderIntervalSeconds = secondsPerMinute
 /** Stores the answer to an invitation, or reminds another user to answer. Call this inside a transaction. */
 export function answerInvitation(
   db: Database,
-  day: AppointmentOccurrence,
+  occurrence: AppointmentOccurrence,
   userID: number,
   action: ParticipationAction,
   invitedID: number,
 ) {
-  const invited = invitationsOf(db, day)
+  const invited = invitationsOf(db, occurrence)
   const current = invited.find(invitation => invitation.userID === invitedID)
   const isOwn = invitedID === userID && action !== 'remind'
   // A retry: the response to the first request was lost.
   if (isOwn && current?.state === states[action]) return
-  const { manage } = rightsOn(db, day, userID)
-  const offers = offeredActions(invited, { userID, manage }, day.endTime < unixNow()).elements[invitedID] ?? []
+  const { manage } = rightsOn(db, occurrence, userID)
+  const offers = offeredActions(invited, { userID, manage }, occurrence.endTime < unixNow()).elements[invitedID] ?? []
   if (!offers.some(offer => offer.action === action)) {
     throw new HttpError(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
   }
   if (action === 'remind') {
-    const { kind, ID, dayID } = appointmentRef(day)
+    const { kind, ID, dayID } = appointmentRef(occurrence)
     const wasReminded = db.get(
       `SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND dayID = ? AND action = 'remind' AND userID = ?
          AND timestamp > ?`,
@@ -107,16 +107,16 @@ export function answerInvitation(
       invitedID,
       unixNow() - minReminderIntervalSeconds,
     )
-    if (!wasReminded) remindInvited(db, day, userID, [invitedID])
+    if (!wasReminded) remindInvited(db, occurrence, userID, [invitedID])
     return
   }
   db.run(
     `INSERT INTO appointmentAnswers (eventID, userID, state, since) VALUES (?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET state = excluded.state, since = excluded.since`,
-    day.eventID,
+    occurrence.eventID,
     userID,
     states[action],
     unixNow(),
   )
-  notifyOfAnswer(db, day, userID, notificationTypes[action])
+  notifyOfAnswer(db, occurrence, userID, notificationTypes[action])
 }

@@ -26,7 +26,7 @@ import { answersTo, takeSnapshot, visibleContent, type OccurrenceSnapshot } from
 import { answersOf, notificationHead, optionsOf, appointmentRef, type AppointmentOccurrence } from './rows.ts'
 import { isOver } from './times.ts'
 
-const entryOf = (day: AppointmentOccurrence) => ({ ...appointmentRef(day), quorlID: day.quorlID })
+const entryOf = (occurrence: AppointmentOccurrence) => ({ ...appointmentRef(occurrence), quorlID: occurrence.quorlID })
 
 /**
  * Notifications for invited users. They are resolved when the appointment is over, or when the user is no longer
@@ -37,12 +37,16 @@ const ofAnswers: ActionType[] = ['accept', 'maybe', 'deny']
 const ofLosses: ActionType[] = ['callOff', 'callOffAll', 'takeOff', 'takeOffAll']
 
 /** Returns who is notified of comments on an appointment. */
-export function commentAudience(db: Database, day: AppointmentOccurrence): number[] {
-  const { commentCreater = true, commentRecipient = true, commentSubscriber = true } = optionsOf(day).notificationConfig
+export function commentAudience(db: Database, occurrence: AppointmentOccurrence): number[] {
+  const {
+    commentCreater = true,
+    commentRecipient = true,
+    commentSubscriber = true,
+  } = optionsOf(occurrence).notificationConfig
   return [
-    ...(commentCreater ? [day.createrID] : []),
-    ...(commentRecipient ? invitedUsers(db, day) : []),
-    ...(commentSubscriber ? observersOf(db, day) : []),
+    ...(commentCreater ? [occurrence.createrID] : []),
+    ...(commentRecipient ? invitedUsers(db, occurrence) : []),
+    ...(commentSubscriber ? observersOf(db, occurrence) : []),
   ]
 }
 
@@ -54,7 +58,7 @@ function moveToNextOccurrence(db: Database, pair: OccurrenceChange, after: Occur
   const { was, now } = pair
   const later = after.filter(next => next.begins > was!.begins && next.eventID !== was!.eventID)
   const moved = new Set<number>()
-  for (const [next] of Map.groupBy(later, day => day.people).values()) {
+  for (const [next] of Map.groupBy(later, occurrence => occurrence.people).values()) {
     const isMovedLater = mode === 'onlyMe' && now && (isAskedAgain(pair) || next!.begins < now.begins)
     const people = [...next!.people.invited].filter(
       userID => !moved.has(userID) && (isMovedLater || !now?.people.invited.has(userID)),
@@ -106,8 +110,8 @@ function resolveObsolete(db: Database, pairs: OccurrenceChange[], { taskID }: Ap
  * Returns the function that notifies users of a cancelled appointment. If they weren't notified when it was created,
  * only those who know of it are notified.
  */
-function cancellationNotifier({ day, hasAnswered }: AppointmentNotification) {
-  const { notificationType, notificationConfig } = day.settings
+function cancellationNotifier({ occurrence, hasAnswered }: AppointmentNotification) {
+  const { notificationType, notificationConfig } = occurrence.settings
   const isSilent = notificationType === 'NONE' || notificationConfig.createRecipient === false
   return isSilent && !hasAnswered ? notifyRemoved : notifyAllRemoved
 }
@@ -125,13 +129,13 @@ function send(
 ) {
   for (const news of Map.groupBy(
     all,
-    ({ action, day, hasAnswered }) => `${action} ${day.eventID} ${hasAnswered}`,
+    ({ action, occurrence, hasAnswered }) => `${action} ${occurrence.eventID} ${hasAnswered}`,
   ).values()) {
-    const { action, day } = news[0]!
+    const { action, occurrence } = news[0]!
     const people = news.map(item => item.userID)
-    const happening = { entry: entryOf(day), action, userID, text: beginning(day.text) }
+    const happening = { entry: entryOf(occurrence), action, userID, text: beginning(occurrence.text) }
     if (ofLosses.includes(action))
-      cancellationNotifier(news[0]!)(db, appointmentRef(existing), action, userID, people, notificationHead(day))
+      cancellationNotifier(news[0]!)(db, appointmentRef(existing), action, userID, people, notificationHead(occurrence))
     else if (forGuests.includes(action)) requestAction(db, happening, people)
     else if (isWanted) notify(db, happening, people)
   }
@@ -145,44 +149,44 @@ export interface PreviousState extends Pick<Change, 'mode' | 'answers' | 'hasOnl
 /** Notifies users of a new or edited appointment. */
 export function notifyOfSave(
   db: Database,
-  day: AppointmentOccurrence,
+  occurrence: AppointmentOccurrence,
   userID: number,
   previous?: PreviousState,
   isWanted = true,
 ) {
   const { before, ...said } = previous ?? { before: [], mode: 'future' as const, answers: new Map() }
-  const after = takeSnapshot(db, day)
+  const after = takeSnapshot(db, occurrence)
   const pairs = occurrenceChanges(before, after)
-  const saved = pairs.find(({ now }) => now?.eventID === day.eventID)!
+  const saved = pairs.find(({ now }) => now?.eventID === occurrence.eventID)!
   // If the edited occurrence has ended, the notifications refer to the next one that has changed with it.
   const hasChanged = ({ was, now }: OccurrenceChange) => now && (!was || visibleContent(was) !== visibleContent(now))
-  const main = pairs.find(pair => pair === saved || (isOver(day) && said.mode === 'future' && hasChanged(pair)))!
+  const main = pairs.find(pair => pair === saved || (isOver(occurrence) && said.mode === 'future' && hasChanged(pair)))!
   const news = { entry: entryOf(main.now!), userID, text: beginning(main.now!.text) }
   if (previous) moveToNextOccurrence(db, saved, after, said.mode)
-  resolveObsolete(db, pairs, day, userID)
+  resolveObsolete(db, pairs, occurrence, userID)
   recordActivity(db, { ...news, action: previous ? 'edit' : 'add' })
   const newCreators = notifyNewOwner(db, news, main.now!.createrID, main.was?.createrID)
-  send(db, appointmentNotifications({ ...said, pairs, main, newCreators }), day, userID, isWanted)
+  send(db, appointmentNotifications({ ...said, pairs, main, newCreators }), occurrence, userID, isWanted)
 }
 
 /** Notifies users of deleted occurrences. Call this before deleting them. */
 export function notifyOfDeletion(
   db: Database,
-  day: AppointmentOccurrence,
+  occurrence: AppointmentOccurrence,
   dayIDs: number[],
   userID: number,
   mode: EditMode,
 ) {
-  const before = takeSnapshot(db, day)
-  const gone = before.filter(occurrence => dayIDs.includes(occurrence.dayID))
-  const after = before.filter(occurrence => !gone.includes(occurrence))
+  const before = takeSnapshot(db, occurrence)
+  const gone = before.filter(({ dayID }) => dayIDs.includes(dayID))
+  const after = before.filter(snapshot => !gone.includes(snapshot))
   const [was] = gone
   if (!was) return
   moveToNextOccurrence(db, { was }, after, mode)
   send(
     db,
     appointmentNotifications({ pairs: occurrenceChanges(before, after), mode, answers: answersTo(db, gone) }),
-    day,
+    occurrence,
     userID,
   )
 }
@@ -191,26 +195,26 @@ export function notifyOfDeletion(
  * Notifies the creator of an appointment when a user answers the invitation; everybody else finds the answer in the
  * appointment. Resolves the notification of the user's previous answer.
  */
-export function notifyOfAnswer(db: Database, day: AppointmentOccurrence, userID: number, action: ActionType) {
-  resolveNotifications(db, appointmentRef(day), { actions: ofAnswers, doers: [userID] })
-  notify(db, { entry: entryOf(day), action, userID }, [day.createrID])
+export function notifyOfAnswer(db: Database, occurrence: AppointmentOccurrence, userID: number, action: ActionType) {
+  resolveNotifications(db, appointmentRef(occurrence), { actions: ofAnswers, doers: [userID] })
+  notify(db, { entry: entryOf(occurrence), action, userID }, [occurrence.createrID])
 }
 
-export const remindInvited = (db: Database, day: AppointmentOccurrence, userID: number, people: number[]) =>
-  requestAction(db, { entry: entryOf(day), action: 'remind', userID }, people)
+export const remindInvited = (db: Database, occurrence: AppointmentOccurrence, userID: number, people: number[]) =>
+  requestAction(db, { entry: entryOf(occurrence), action: 'remind', userID }, people)
 
 /**
  * Reminds users that an appointment begins soon, except those who declined. The notification names its creator or, if
  * they have left, somebody who comes.
  */
-export function notifyOfStart(db: Database, day: AppointmentOccurrence, roles: string[]) {
-  const answers = answersOf(db, day)
-  const coming = invitedUsers(db, day).filter(userID => answers.get(userID)?.state !== 'denied')
+export function notifyOfStart(db: Database, occurrence: AppointmentOccurrence, roles: string[]) {
+  const answers = answersOf(db, occurrence)
+  const coming = invitedUsers(db, occurrence).filter(userID => answers.get(userID)?.state !== 'denied')
   const people = [
-    ...(roles.includes('CREATER') ? [day.createrID] : []),
+    ...(roles.includes('CREATER') ? [occurrence.createrID] : []),
     ...(roles.includes('RECIPIENTS') ? coming : []),
-    ...(roles.includes('SUBSCRIBER') ? observersOf(db, day) : []),
+    ...(roles.includes('SUBSCRIBER') ? observersOf(db, occurrence) : []),
   ]
-  const [host = day.createrID] = responsibleUsers(db, day).includes(day.createrID) ? [] : coming
-  notify(db, { entry: entryOf(day), action: 'start', userID: host }, people)
+  const [host = occurrence.createrID] = responsibleUsers(db, occurrence).includes(occurrence.createrID) ? [] : coming
+  notify(db, { entry: entryOf(occurrence), action: 'start', userID: host }, people)
 }

@@ -18,7 +18,7 @@ export function requireAppointmentRight(
   request: FastifyRequest,
   address: OccurrenceKey,
 ) {
-  const day = openAppointment(request, address)
-  if (rightsOn(request.server.db, day, sessionOf(request).userID)[right]) return day
+  const occurrence = openAppointment(request, address)
+  if (rightsOn(request.server.db, occurrence, sessionOf(request).userID)[right]) return occurrence
   throw new HttpError(403, 'You are not allowed to do this.')
 }

@@ -40,8 +40,8 @@ export const chosenUsers = (
     )
     .map(({ userID }) => userID)
 
-export const invitedUsers = (db: Database, day: AppointmentOccurrence, among?: number[]): number[] =>
-  chosenUsers(db, day, 0, among)
+export const invitedUsers = (db: Database, occurrence: AppointmentOccurrence, among?: number[]): number[] =>
+  chosenUsers(db, occurrence, 0, among)
 
 export interface Mark {
   dayID: number
@@ -70,6 +70,9 @@ export const marksOfFollowers = (db: Database, { quorlID, taskID }: AppointmentO
     JSON.stringify(chosen),
   )
 
-export const observersOf = (db: Database, day: AppointmentOccurrence): number[] => [
-  ...new Set([...chosenUsers(db, day, 1), ...marksOf(db, day).flatMap(mark => (mark.isObserver ? mark.userID : []))]),
+export const observersOf = (db: Database, occurrence: AppointmentOccurrence): number[] => [
+  ...new Set([
+    ...chosenUsers(db, occurrence, 1),
+    ...marksOf(db, occurrence).flatMap(mark => (mark.isObserver ? mark.userID : [])),
+  ]),
 ]

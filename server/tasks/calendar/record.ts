@@ -2,7 +2,7 @@ import type { AppointmentRow, CalendarEvent, ParticipationState } from '../../..
 import type { TaskRole, TaskUpdate } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime } from '../../core/time/localTime.ts'
-import { secondsPerDay as secondsOfDay, secondsPerMinute, unixNow } from '../../core/time/time.ts'
+import { secondsPerDay, secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { commentPool } from '../../entries/comments/commentPool.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
 import { repeatOf } from '../series/rule.ts'
@@ -51,47 +51,47 @@ const repeatsOf = (db: Database, { taskID, startTime }: AppointmentOccurrence) =
 /** Returns the offset of a time zone from UTC, in minutes. */
 function offsetAt(time: number, timezone: string): number {
   const { day, seconds } = localTime(time, timezone)
-  return Math.round((day * secondsOfDay + seconds - time) / secondsPerMinute)
+  return Math.round((day * secondsPerDay + seconds - time) / secondsPerMinute)
 }
 
-function rolesOf(db: Database, day: AppointmentOccurrence): CalendarEvent['roles'] {
+function rolesOf(db: Database, occurrence: AppointmentOccurrence): CalendarEvent['roles'] {
   const roles: Record<string, TaskRole[]> = {}
   const add = (userID: number, role: TaskRole) => (roles[userID] ??= []).push(role)
-  add(day.createrID, 'CREATER')
-  for (const userID of invitedUsers(db, day)) add(userID, 'RECIPIENT')
-  for (const userID of observersOf(db, day)) add(userID, 'SUBSCRIBER')
-  for (const { userID, isIgnorer } of marksOf(db, day)) if (isIgnorer) add(userID, 'IGNORER')
+  add(occurrence.createrID, 'CREATER')
+  for (const userID of invitedUsers(db, occurrence)) add(userID, 'RECIPIENT')
+  for (const userID of observersOf(db, occurrence)) add(userID, 'SUBSCRIBER')
+  for (const { userID, isIgnorer } of marksOf(db, occurrence)) if (isIgnorer) add(userID, 'IGNORER')
   return roles
 }
 
 /** Returns everything that the detail page and the form of an appointment show. */
-export function calendarEvent(db: Database, userID: number, day: AppointmentOccurrence): CalendarEvent {
-  const options = optionsOf(day)
-  const { comment, edit, close, manage } = rightsOn(db, day, userID)
-  const invitations = invitationsOf(db, day)
+export function calendarEvent(db: Database, userID: number, occurrence: AppointmentOccurrence): CalendarEvent {
+  const options = optionsOf(occurrence)
+  const { comment, edit, close, manage } = rightsOn(db, occurrence, userID)
+  const invitations = invitationsOf(db, occurrence)
   const { recipients } = options
   const hasChosen = recipients.all || recipients.user?.length || recipients.group?.length
   const own = invitations.find(invitation => invitation.userID === userID)
-  const place = appointmentRef(day)
-  const files = poolsOf(db, filesOfVersion(day.versionID)).get('') ?? noFiles
+  const place = appointmentRef(occurrence)
+  const files = poolsOf(db, filesOfVersion(occurrence.versionID)).get('') ?? noFiles
   return {
-    ...appointmentRow({ ...day, ownState: own?.state }),
-    text: day.text,
+    ...appointmentRow({ ...occurrence, ownState: own?.state }),
+    text: occurrence.text,
     timezoneInfo: {
-      offset_start: offsetAt(day.startTime, day.timezone),
-      offset_end: offsetAt(day.endTime, day.timezone),
+      offset_start: offsetAt(occurrence.startTime, occurrence.timezone),
+      offset_end: offsetAt(occurrence.endTime, occurrence.timezone),
     },
-    repeat: repeatOf(day),
-    ...(day.repeatType !== 'noRepeat' && !day.isTemplate && { repeats: repeatsOf(db, day) }),
-    isPublic: day.isPublic,
-    ...(day.isTemplate && { isTemplate: true, isDraft: !!day.isDraft }),
+    repeat: repeatOf(occurrence),
+    ...(occurrence.repeatType !== 'noRepeat' && !occurrence.isTemplate && { repeats: repeatsOf(db, occurrence) }),
+    isPublic: occurrence.isPublic,
+    ...(occurrence.isTemplate && { isTemplate: true, isDraft: !!occurrence.isDraft }),
     ...(options.templateID && { templateID: options.templateID }),
     tags: options.tags,
     recipients: hasChosen ? recipients : [],
     realRecipients: recipients,
-    roles: rolesOf(db, day),
+    roles: rolesOf(db, occurrence),
     userStates: invitations.map(({ userID, state, since }) => ({ recipientID: userID, stateString: state, since })),
-    actions: offeredActions(invitations, { userID, manage }, day.endTime < unixNow()),
+    actions: offeredActions(invitations, { userID, manage }, occurrence.endTime < unixNow()),
     reminder: options.reminder,
     options: {
       finishType: options.finishType,
@@ -100,8 +100,8 @@ export function calendarEvent(db: Database, userID: number, day: AppointmentOccu
       recipientEdit: options.recipientEdit,
     },
     notificationConfig: options.notificationConfig,
-    createrID: day.createrID,
-    createTime: day.createTime,
+    createrID: occurrence.createrID,
+    createTime: occurrence.createTime,
     attachements: files.attachements,
     attachementPoolID: files.attachementPoolID,
     commentPool: commentPool(db, place, userID),

@@ -64,13 +64,14 @@ export function remindOfAppointments(db: Database) {
   db.transaction(() => {
     if (since === undefined) db.run('INSERT INTO remindedUntil (time) VALUES (?)', now)
     else db.run('UPDATE remindedUntil SET time = max(time, ?)', now)
-    for (const day of endedAppointments(db, since ?? now, now)) storeInvited(db, day, invitedUsers(db, day))
+    for (const occurrence of endedAppointments(db, since ?? now, now))
+      storeInvited(db, occurrence, invitedUsers(db, occurrence))
     const roles = Map.groupBy(due, ({ eventID }) => eventID)
-    for (const day of readAppointmentOccurrences(db, [...roles.keys()])) {
+    for (const occurrence of readAppointmentOccurrences(db, [...roles.keys()])) {
       notifyOfStart(
         db,
-        day,
-        roles.get(day.eventID)!.map(({ role }) => role),
+        occurrence,
+        roles.get(occurrence.eventID)!.map(({ role }) => role),
       )
     }
   })

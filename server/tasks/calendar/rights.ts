@@ -83,11 +83,13 @@ export interface AppointmentRights extends EntryRights {
 }
 
 export function appointmentRights(
-  day: Pick<AppointmentOccurrence, 'isTemplate' | 'options'>,
+  occurrence: Pick<AppointmentOccurrence, 'isTemplate' | 'options'>,
   relation: AppointmentRelation,
 ) {
-  const manage = relation.isCreater || relation.isAdmin || (!day.isTemplate && relation.editsCalendar)
-  const mayChange = day.isTemplate ? relation.editsTemplate : relation.isParticipant && optionsOf(day).recipientEdit
+  const manage = relation.isCreater || relation.isAdmin || (!occurrence.isTemplate && relation.editsCalendar)
+  const mayChange = occurrence.isTemplate
+    ? relation.editsTemplate
+    : relation.isParticipant && optionsOf(occurrence).recipientEdit
   return { comment: true, edit: manage || mayChange, close: manage, manage } satisfies AppointmentRights
 }
 
@@ -103,30 +105,31 @@ const takesOverAsAdmin = (db: Database, { eventID }: AppointmentOccurrence, user
  * Whether an invited internal user takes over an appointment: its creator has left, and it is in their personal
  * calendar, which nobody else manages. If everybody was invited, administrators take it over.
  */
-const takesOverAsGuest = (db: Database, day: AppointmentOccurrence, userID: number): boolean =>
-  !day.isTemplate &&
-  (!optionsOf(day).recipients.all || isAdmin(db, userID, day.quorlID)) &&
+const takesOverAsGuest = (db: Database, occurrence: AppointmentOccurrence, userID: number): boolean =>
+  !occurrence.isTemplate &&
+  (!optionsOf(occurrence).recipients.all || isAdmin(db, userID, occurrence.quorlID)) &&
   !!db.get(
     `SELECT 1 FROM calendars JOIN memberships AS creater USING (quorlID)
      WHERE calendars.ID = ?2 AND calendars.userID IS NOT NULL AND creater.userID = ?3 AND creater.isActivated = '0'
        AND ${isInternalSql('calendars.quorlID')}`,
     userID,
-    day.calendarID,
-    day.createrID,
+    occurrence.calendarID,
+    occurrence.createrID,
   )
 
-export function rightsOn(db: Database, day: AppointmentOccurrence, userID: number): AppointmentRights {
-  const calendar = day.calendarID ? calendarFor(db, userID, day.calendarID) : undefined
-  const isParticipant = invitedUsers(db, day).includes(userID)
-  return appointmentRights(day, {
+export function rightsOn(db: Database, occurrence: AppointmentOccurrence, userID: number): AppointmentRights {
+  const calendar = occurrence.calendarID ? calendarFor(db, userID, occurrence.calendarID) : undefined
+  const isParticipant = invitedUsers(db, occurrence).includes(userID)
+  return appointmentRights(occurrence, {
     // Administrators don't manage personal calendars.
-    isAdmin: isAdmin(db, userID, day.quorlID) && (!!day.isTemplate || !day.calendarID || !!calendar),
+    isAdmin:
+      isAdmin(db, userID, occurrence.quorlID) && (!!occurrence.isTemplate || !occurrence.calendarID || !!calendar),
     isCreater:
-      day.createrID === userID ||
-      (isParticipant ? takesOverAsGuest(db, day, userID) : takesOverAsAdmin(db, day, userID)),
+      occurrence.createrID === userID ||
+      (isParticipant ? takesOverAsGuest(db, occurrence, userID) : takesOverAsAdmin(db, occurrence, userID)),
     isParticipant,
     editsCalendar: !!calendar?.isEditor,
-    editsTemplate: !!day.isTemplate && mayEditContent(db, userID, 'calendar', day.taskID),
+    editsTemplate: !!occurrence.isTemplate && mayEditContent(db, userID, 'calendar', occurrence.taskID),
   })
 }
 

@@ -1,6 +1,6 @@
 import type { AppointmentEditRequest } from '../../../api/tasks/calendar.ts'
 import { expect, test, vi } from 'vitest'
-import { dateOf, dayOf, localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
+import { dateOf, dayOf, localTime, toUnixTime, weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { ann, at, ben, dora, createCalendarTestHotel, timezone, today, type Changes, type Place } from './fixture.ts'
 import { addDueOccurrences } from './series.ts'
 
@@ -12,8 +12,8 @@ const text = (day: Day) => {
 }
 /** Returns the times of an appointment on this date, from one local hour to another. */
 const from = (day: Day, start: number, end: number) => ({
-  start: `@${momentOf({ day, seconds: start * hour }, timezone)}`,
-  end: `@${momentOf({ day, seconds: end * hour }, timezone)}`,
+  start: `@${toUnixTime({ day, seconds: start * hour }, timezone)}`,
+  end: `@${toUnixTime({ day, seconds: end * hour }, timezone)}`,
 })
 const clock = (time: number) => {
   const { day, seconds } = localTime(time, timezone)
@@ -73,8 +73,8 @@ test('all-day appointments keep their dates when daylight saving changes', async
   ])
   const night = await create('Stocktaking', {
     timeOptions: {
-      start: `@${momentOf({ day: sunday - 1, seconds: 23 * hour }, timezone)}`,
-      end: `@${momentOf({ day: sunday, seconds: 4 * hour }, timezone)}`,
+      start: `@${toUnixTime({ day: sunday - 1, seconds: 23 * hour }, timezone)}`,
+      end: `@${toUnixTime({ day: sunday, seconds: 4 * hour }, timezone)}`,
     },
   })
   expect(night.endTime - night.startTime).toBe(4 * hour)
@@ -106,8 +106,8 @@ test('an occurrence changes alone, or with all later ones', async () => {
   expect(collision).toMatchObject({
     errors: ['DAYID_COLLISION'],
     errorInfo: {
-      appointment1: { name: 'Moved', start: momentOf({ day: nextMonday + 14, seconds: 9 * hour }, timezone) },
-      appointment2: { name: 'Tasting', start: momentOf({ day: nextMonday + 14, seconds: 9 * hour }, timezone) },
+      appointment1: { name: 'Moved', start: toUnixTime({ day: nextMonday + 14, seconds: 9 * hour }, timezone) },
+      appointment2: { name: 'Tasting', start: toUnixTime({ day: nextMonday + 14, seconds: 9 * hour }, timezone) },
     },
   })
   expect((await change(place(1), 'Moved', 'onlyMe', from(nextMonday + 9, 15, 16))).event.title).toBe('Moved')

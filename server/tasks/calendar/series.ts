@@ -25,8 +25,8 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentOccurrence>
 
   addDays(db, { ID: taskID, quorlID, isTemplate }, days) {
     const first = reserveIDs(db, 'taskDays', days.length)
-    days.forEach((day, at) =>
-      db.insert('appointmentDays', { ...day, eventID: first + at, taskID, quorlID, isTemplate }),
+    days.forEach((occurrence, at) =>
+      db.insert('appointmentDays', { ...occurrence, eventID: first + at, taskID, quorlID, isTemplate }),
     )
   },
 

@@ -18,7 +18,8 @@ export interface OccurrenceSnapshot extends AppointmentOccurrence {
 }
 
 /** Serializes everything that users see of an occurrence except its files, to detect changes. */
-export const visibleContent = (day: AppointmentOccurrence) => JSON.stringify({ ...day, versionID: 0, people: 0 })
+export const visibleContent = (occurrence: AppointmentOccurrence) =>
+  JSON.stringify({ ...occurrence, versionID: 0, people: 0 })
 
 /** Returns the invited users and observers of each version. Many versions have the same ones, which are loaded once. */
 function namedIn(db: Database, versions: Omit<OccurrenceSnapshot, 'people'>[]) {
@@ -47,30 +48,30 @@ export function takeSnapshot(db: Database, opened: AppointmentOccurrence): Occur
     opened.eventID,
   )
   // Load the rest once per version, since all occurrences with the same version share it.
-  const occurrenceIDs = new Map(days.map(day => [day.versionID, day.eventID]))
+  const occurrenceIDs = new Map(days.map(occurrence => [occurrence.versionID, occurrence.eventID]))
   const versions = new Map(
-    readAppointmentOccurrences(db, [...occurrenceIDs.values()]).map(day => [
-      day.versionID,
-      { ...day, settings: optionsOf(day) },
+    readAppointmentOccurrences(db, [...occurrenceIDs.values()]).map(occurrence => [
+      occurrence.versionID,
+      { ...occurrence, settings: optionsOf(occurrence) },
     ]),
   )
   const selectedByVersion = namedIn(db, [...versions.values()])
   const following = [...selectedByVersion.values()].flatMap(({ observers }) => observers)
   const marks = Map.groupBy(marksOfFollowers(db, opened, following), mark => mark.dayID)
   const peopleByKey = new Map<string, People>()
-  return days.map(day => {
-    const { invited, observers: followers } = selectedByVersion.get(day.versionID)!
-    const ownMarks = marks.get(day.dayID) ?? []
+  return days.map(occurrence => {
+    const { invited, observers: followers } = selectedByVersion.get(occurrence.versionID)!
+    const ownMarks = marks.get(occurrence.dayID) ?? []
     const observers = ownMarks.flatMap(mark => (mark.isObserver ? mark.userID : []))
     const ignorers = ownMarks.flatMap(mark => (mark.isIgnorer ? mark.userID : []))
-    const key = JSON.stringify([day.versionID, observers, ignorers])
+    const key = JSON.stringify([occurrence.versionID, observers, ignorers])
     const people = peopleByKey.get(key) ?? {
       number: peopleByKey.size,
       invited,
       followers: new Set([...followers, ...observers].filter(userID => !ignorers.includes(userID))),
     }
     peopleByKey.set(key, people)
-    return { ...versions.get(day.versionID)!, ...day, people }
+    return { ...versions.get(occurrence.versionID)!, ...occurrence, people }
   })
 }
 
@@ -83,7 +84,7 @@ export const answersTo = (db: Database, days: AppointmentOccurrence[]): Answers 
       .all<{ eventID: number; states: string }>(
         `SELECT eventID, json_group_object(userID, state) AS states FROM appointmentAnswers
          WHERE eventID IN (SELECT value FROM json_each(?)) GROUP BY eventID`,
-        JSON.stringify(days.map(day => day.eventID)),
+        JSON.stringify(days.map(occurrence => occurrence.eventID)),
       )
       .map(({ eventID, states }) => [eventID, JSON.parse(states)]),
   )

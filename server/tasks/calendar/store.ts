@@ -52,12 +52,12 @@ export function createAppointment(
 }
 
 /** Serializes everything that a form can change, in two parts: who is invited, and all else. */
-function serializeContent(db: Database, day: AppointmentOccurrence) {
-  const { recipients, observers, ...options } = optionsOf(day)
-  const files = filesIn(db, filesOfVersion(day.versionID)).map(file => file.content ?? file.ID)
+function serializeContent(db: Database, occurrence: AppointmentOccurrence) {
+  const { recipients, observers, ...options } = optionsOf(occurrence)
+  const files = filesIn(db, filesOfVersion(occurrence.versionID)).map(file => file.content ?? file.ID)
   return {
     people: JSON.stringify([recipients, observers]),
-    others: JSON.stringify([visibleContent({ ...day, options: JSON.stringify(options) }), files]),
+    others: JSON.stringify([visibleContent({ ...occurrence, options: JSON.stringify(options) }), files]),
   }
 }
 
@@ -67,51 +67,59 @@ function removeObservers(db: Database, { taskID }: AppointmentOccurrence) {
     "SELECT DISTINCT dayID FROM entryReaders WHERE kind = 'calendar' AND entryID = ? AND isObserver = 1",
     taskID,
   )
-  for (const day of followed.flatMap(({ dayID }) => findAppointmentOccurrence(db, taskID, dayID) ?? [])) {
-    removeFollowersWithoutAccess(db, appointmentRef(day), userID => mayRead(db, day, userID))
+  for (const occurrence of followed.flatMap(({ dayID }) => findAppointmentOccurrence(db, taskID, dayID) ?? [])) {
+    removeFollowersWithoutAccess(db, appointmentRef(occurrence), userID => mayRead(db, occurrence, userID))
   }
 }
 
 /** Applies the input of a form to an appointment, and notifies users. Call this inside a transaction. */
 export function changeAppointment(
   db: Database,
-  day: AppointmentOccurrence,
+  occurrence: AppointmentOccurrence,
   input: AppointmentInput,
   author: Author,
   mode: EditMode,
   createrID: number,
   isWanted = true,
 ): AppointmentOccurrence {
-  const { taskID, eventID, createTime } = day
+  const { taskID, eventID, createTime } = occurrence
   // If the appointment is in the hour that daylight saving time skips, the form shows another time. Keep the stored one
   // unless the user has changed it.
-  const isTimeUnchanged = input.isAllDay === day.isAllDay && !isMoved(day, input.moments)
-  const adjusted = isTimeUnchanged ? { ...input, ...timesOf(day) } : input
+  const isTimeUnchanged = input.isAllDay === occurrence.isAllDay && !isMoved(occurrence, input.moments)
+  const adjusted = isTimeUnchanged ? { ...input, ...timesOf(occurrence) } : input
   // The other occurrences of a series keep their version.
-  const previous = repeats(day) ? undefined : day.versionID
-  const files = filesIn(db, filesOfVersion(day.versionID))
-  const invited = invitedUsers(db, day)
-  const [content, before] = [serializeContent(db, day), takeSnapshot(db, day)]
+  const previous = repeats(occurrence) ? undefined : occurrence.versionID
+  const files = filesIn(db, filesOfVersion(occurrence.versionID))
+  const invited = invitedUsers(db, occurrence)
+  const [content, before] = [serializeContent(db, occurrence), takeSnapshot(db, occurrence)]
   // The responses to the invitation, for notifying users who lose an occurrence. If only this one changes, the others
   // stay.
-  const answers = answersTo(db, mode === 'future' ? before : [day])
+  const answers = answersTo(db, mode === 'future' ? before : [occurrence])
   const versionID = writeVersion(db, taskID, adjusted, { createrID, createTime }, previous)
-  passFiles(db, day.versionID, versionID, day, mode)
+  passFiles(db, occurrence.versionID, versionID, occurrence, mode)
   const isHidden = adjusted.isTemplate
-  applyUploads(db, { ...author, isHidden }, filesOfVersion(versionID), '', [filesOfVersion(day.versionID)])
+  applyUploads(db, { ...author, isHidden }, filesOfVersion(versionID), '', [filesOfVersion(occurrence.versionID)])
   db.update('appointmentDays', eventID, { versionID, ...adjusted.moments }, 'eventID')
-  appointmentSeries.change(db, findAppointmentOccurrence(db, taskID, day.dayID)!, { ...day, files }, adjusted, mode)
-  if (day.isKept) {
+  appointmentSeries.change(
+    db,
+    findAppointmentOccurrence(db, taskID, occurrence.dayID)!,
+    { ...occurrence, files },
+    adjusted,
+    mode,
+  )
+  if (occurrence.isKept) {
     // Users who have joined a group since then weren't invited, unless the author adds them now.
-    const still = invitedUsers(db, findAppointmentOccurrence(db, taskID, day.dayID)!)
+    const still = invitedUsers(db, findAppointmentOccurrence(db, taskID, occurrence.dayID)!)
     const invitedByName = adjusted.options.recipients.user?.map(Number) ?? []
-    const known = [...answersOf(db, day).keys()].filter(userID => still.includes(userID) || !invited.includes(userID))
+    const known = [...answersOf(db, occurrence).keys()].filter(
+      userID => still.includes(userID) || !invited.includes(userID),
+    )
     const added = still.filter(userID => !invited.includes(userID) || invitedByName.includes(userID))
-    storeInvited(db, day, [...known, ...added])
+    storeInvited(db, occurrence, [...known, ...added])
   }
   db.update('appointments', taskID, { isDraft: adjusted.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
-  const changed = findAppointmentOccurrence(db, taskID, day.dayID)!
+  const changed = findAppointmentOccurrence(db, taskID, occurrence.dayID)!
   removeObservers(db, changed)
   const { people, others } = serializeContent(db, changed)
   const hasOnlyNewGuests = others === content.others

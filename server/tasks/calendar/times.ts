@@ -1,5 +1,5 @@
-import { momentOf, type Day } from '../../core/time/localTime.ts'
-import { secondsPerDay as secondsOfDay, unixNow } from '../../core/time/time.ts'
+import { toUnixTime, type Day } from '../../core/time/localTime.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 
 /** Start and end of an appointment as times of day in the hotel, in seconds since midnight. */
 export interface Times {
@@ -30,11 +30,11 @@ export interface Moments {
  */
 export function momentsOn(date: Day, times: Times, timezone: string): Moments {
   const { isAllDay, startSeconds, endSeconds, laterDays } = times
-  const begins = momentOf({ day: date, seconds: startSeconds }, timezone)
+  const begins = toUnixTime({ day: date, seconds: startSeconds }, timezone)
   if (isAllDay) {
-    return { begins, startTime: date * secondsOfDay, endTime: (date + laterDays) * secondsOfDay + endSeconds }
+    return { begins, startTime: date * secondsPerDay, endTime: (date + laterDays) * secondsPerDay + endSeconds }
   }
-  const endTime = momentOf({ day: date + laterDays, seconds: endSeconds }, timezone)
+  const endTime = toUnixTime({ day: date + laterDays, seconds: endSeconds }, timezone)
   // An appointment in the hour that daylight saving time skips would otherwise end before it begins.
   return { begins, startTime: begins, endTime: Math.max(endTime, begins) }
 }

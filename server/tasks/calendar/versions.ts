@@ -73,13 +73,13 @@ const readVersion = (row: AppointmentOccurrence): Content & Origin => ({
  * Call this after version `to` has replaced `from` in one occurrence, or also in all later ones. If no occurrence is
  * left with `from`, `to` gets its pool of files, so that open forms can still add files to it.
  */
-export function passFiles(db: Database, from: number, to: number, day: AppointmentOccurrence, mode: EditMode) {
+export function passFiles(db: Database, from: number, to: number, occurrence: AppointmentOccurrence, mode: EditMode) {
   const isLeft = db.get(
     `SELECT 1 FROM appointmentDays WHERE versionID = ?1 AND eventID != ?2 AND (begins <= ?3 OR ?4 = 'onlyMe')
      UNION ALL SELECT 1 FROM appointments WHERE versionID = ?1 AND ?4 = 'onlyMe'`,
     from,
-    day.eventID,
-    day.begins,
+    occurrence.eventID,
+    occurrence.begins,
     mode,
   )
   if (!isLeft) db.run("UPDATE attachmentPools SET entryID = ? WHERE kind = 'calendarVersion' AND entryID = ?", to, from)
@@ -92,11 +92,11 @@ export function passFiles(db: Database, from: number, to: number, day: Appointme
 export function renewVersion(
   db: Database,
   row: VersionRow<AppointmentOccurrence>,
-  day: AppointmentOccurrence,
+  occurrence: AppointmentOccurrence,
   before: PreviousOccurrence<AppointmentOccurrence>,
   all: AppointmentOccurrence[],
 ) {
-  const [own, previous, now] = [readVersion(row), readVersion(before), readVersion(day)]
+  const [own, previous, now] = [readVersion(row), readVersion(before), readVersion(occurrence)]
   const renewed = mergeChange(own, previous, now, all.map(readVersion))
   // Merge the start and end of an appointment as one value, since they belong together.
   const times = isDeepStrictEqual(timesOf(previous), timesOf(now)) ? timesOf(own) : timesOf(now)
@@ -104,9 +104,9 @@ export function renewVersion(
     renewed.isPublic = now.isPublic
     renewed.options.recipients.all = now.options.recipients.all
   }
-  const versionID = writeVersion(db, day.taskID, { ...renewed, ...times }, renewed)
+  const versionID = writeVersion(db, occurrence.taskID, { ...renewed, ...times }, renewed)
   passFiles(db, row.ID, versionID, before, 'future')
   copyFiles(db, filesOfVersion(row.ID), '', filesOfVersion(versionID), '')
-  syncFiles(db, before.files, filesOfVersion(day.versionID), [[filesOfVersion(versionID)]])
+  syncFiles(db, before.files, filesOfVersion(occurrence.versionID), [[filesOfVersion(versionID)]])
   return versionID
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { dayOf, momentOf } from '../../core/time/localTime.ts'
+import { dayOf, toUnixTime } from '../../core/time/localTime.ts'
 import { secondsPerHour, unixNow } from '../../core/time/time.ts'
 import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
 import { sendDeadlineReminders } from './alarms.ts'
@@ -7,7 +7,7 @@ import { sendDeadlineReminders } from './alarms.ts'
 afterEach(() => void vi.useRealTimers())
 
 const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
-const at = (hours: number, day = today) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
+const at = (hours: number, day = today) => toUnixTime({ day, seconds: hours * 3600 }, 'Europe/London')
 
 test('deadline notifications change when the task is due, and disappear when it is done, declined or moved', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: at(7) * 1000 })

@@ -11,11 +11,11 @@ interface AlarmRow {
   type: string
 }
 
-const usersByAlarmType: Record<string, (db: Database, day: OccurrenceRow) => number[]> = {
+const usersByAlarmType: Record<string, (db: Database, occurrence: OccurrenceRow) => number[]> = {
   CREATER: responsibleUsers,
   RECIPIENTS: usersToAct,
   SUBSCRIBER: subscribersOf,
-  escalation: (db, day) => usersToNotify(db, involvedIn(db, day), 'escalation'),
+  escalation: (db, occurrence) => usersToNotify(db, involvedIn(db, occurrence), 'escalation'),
 }
 
 /** Scheduled job: sends the reminders of deadlines and the escalations of overdue tasks. */
@@ -27,7 +27,10 @@ export function sendDeadlineReminders(db: Database) {
   if (!due.length) return
   db.transaction(() => {
     const days = new Map(
-      readOccurrences(db, [...new Set(due.map(alarm => alarm.eventID))]).map(day => [day.eventID, day]),
+      readOccurrences(db, [...new Set(due.map(alarm => alarm.eventID))]).map(occurrence => [
+        occurrence.eventID,
+        occurrence,
+      ]),
     )
     for (const { eventID, type } of due) {
       db.run('UPDATE taskAlarms SET rang = ? WHERE eventID = ? AND type = ?', unixNow(), eventID, type)
@@ -37,12 +40,12 @@ export function sendDeadlineReminders(db: Database) {
     // A user with several roles in a task is notified once.
     for (const sameAlarms of Map.groupBy(due, alarm => `${alarm.eventID} ${actionOf(alarm)}`).values()) {
       const action = actionOf(sameAlarms[0]!)
-      const day = days.get(sameAlarms[0]!.eventID)
-      if (!day || day.state === 'done') continue
-      const entry = { ...taskRef(day), quorlID: day.quorlID }
-      const users = sameAlarms.flatMap(({ type }) => usersByAlarmType[type]?.(db, day) ?? [])
-      if (action !== 'deadline') deleteEarlierReminders(db, day, users)
-      notify(db, { entry, action, userID: day.createrID }, users)
+      const occurrence = days.get(sameAlarms[0]!.eventID)
+      if (!occurrence || occurrence.state === 'done') continue
+      const entry = { ...taskRef(occurrence), quorlID: occurrence.quorlID }
+      const users = sameAlarms.flatMap(({ type }) => usersByAlarmType[type]?.(db, occurrence) ?? [])
+      if (action !== 'deadline') deleteEarlierReminders(db, occurrence, users)
+      notify(db, { entry, action, userID: occurrence.createrID }, users)
     }
   })
 }

@@ -27,20 +27,20 @@ export const taskChecklists: ChecklistHost = {
   use(request, item) {
     const { db } = request.server
     const { userID } = sessionOf(request)
-    const day = openTask(request, occurrenceKeyOf(item))
-    const work = taskProgress(day, recipientsOf(db, [day.eventID]))
-    const { edit, readResults } = rightsOn(db, day, userID)
+    const occurrence = openTask(request, occurrenceKeyOf(item))
+    const work = taskProgress(occurrence, recipientsOf(db, [occurrence.eventID]))
+    const { edit, readResults } = rightsOn(db, occurrence, userID)
     return {
-      ...taskRef(day),
-      checklistID: day.checklistID,
+      ...taskRef(occurrence),
+      checklistID: occurrence.checklistID,
       mode: checklistModes[work.finishType],
-      quorlID: day.quorlID,
+      quorlID: occurrence.quorlID,
       recipients: activeRecipientsOf(work).map(recipient => recipient.userID),
       // A task that doesn't repeat may be moved to another month and done again.
-      isForOneDate: day.repeatType !== 'noRepeat',
+      isForOneDate: occurrence.repeatType !== 'noRepeat',
       isManager: edit && (readResults || work.finishType !== 'all'),
       showFollowUp: createFollowUpLoader(db, userID),
-      answered: (...answer) => afterAnswer(db, day, userID, ...answer),
+      answered: (...answer) => afterAnswer(db, occurrence, userID, ...answer),
     }
   },
 
@@ -72,31 +72,31 @@ export const taskChecklists: ChecklistHost = {
 /** Called after each answer: starts the task, and offers to complete it once all questions are answered. */
 function afterAnswer(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   userID: number,
   recipientID: number,
   isComplete: boolean,
   answerTime: number,
 ) {
-  resumeParked(db, day, answerTime)
-  const recipients = recipientsOf(db, [day.eventID])
-  const work = taskProgress(day, recipients)
+  resumeParked(db, occurrence, answerTime)
+  const recipients = recipientsOf(db, [occurrence.eventID])
+  const work = taskProgress(occurrence, recipients)
   const own = recipients.find(recipient => recipient.userID === recipientID)
   // The task may have been completed while the answer was queued offline.
   const isOver = ['inEvaluation', 'done'].includes(taskStateOf(work))
   const isStarting = !isOver && (own?.state === 'pending' || own?.state === 'inProgress')
   if (isStarting) {
-    notifyOfStep(db, day, () => {
+    notifyOfStep(db, occurrence, () => {
       const after = applyAction(work, 'process', recipientID, userID)
       const time = Math.max(answerTime, own.since)
-      storeStep(db, day, recipients, after, { userID, action: 'process', target: recipientID, time })
+      storeStep(db, occurrence, recipients, after, { userID, action: 'process', target: recipientID, time })
       const onlyTo = work.finishType === 'all' ? recipientID : undefined
       return { action: 'process', userID, onlyTo, hasWaited: wasQueuedOffline(answerTime) }
     })
   }
   if (isComplete) {
-    const current = findOccurrence(db, day.taskID, day.dayID)!
-    const { elements } = offeredActions(taskProgress(current, recipientsOf(db, [day.eventID])), {
+    const current = findOccurrence(db, occurrence.taskID, occurrence.dayID)!
+    const { elements } = offeredActions(taskProgress(current, recipientsOf(db, [occurrence.eventID])), {
       userID,
       ...rightsOn(db, current, userID),
     })

@@ -12,10 +12,10 @@ import { optionsOf, taskRef, type OccurrenceRow, type HistoryRow } from '../rows
 /** Returns the notification of a completed task. It mentions problems and missing answers in the checklist. */
 export function completionNotification(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   { userID, result }: HistoryRow,
 ): { action: ActionType; text: string } {
-  const problems = checklistProblems(db, day, optionsOf(day).finishType === 'all' ? userID : null)
+  const problems = checklistProblems(db, occurrence, optionsOf(occurrence).finishType === 'all' ? userID : null)
   return { action: problems?.action ?? 'do', text: [problems?.text, result].filter(Boolean).join(' · ') }
 }
 
@@ -25,12 +25,12 @@ export function completionNotification(
  */
 function checklistProblems(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   doer: number | null,
 ): { action: ActionType; text: string } | undefined {
-  const checklist = day.checklistID ? readChecklist(db, day.checklistID) : undefined
+  const checklist = occurrence.checklistID ? readChecklist(db, occurrence.checklistID) : undefined
   if (!checklist) return undefined
-  const answered = loadAnswers(db, taskRef(day), doer).filter(({ state }) => state !== 'unset')
+  const answered = loadAnswers(db, taskRef(occurrence), doer).filter(({ state }) => state !== 'unset')
   const answers = Map.groupBy(answered, ({ questID }) => questID)
   const items = [...questTitles(checklist.quests)].filter(([quest]) => !isHeadline(quest))
   const problems = items.flatMap(([quest, title]) =>
@@ -56,11 +56,11 @@ function checklistProblems(
  * notifications are changed to a plain "Done". If every recipient does the task separately, only those about `doer`
  * change. Requests to evaluate the result stay open.
  */
-export function clearEarlierProblems(db: Database, day: OccurrenceRow, step: HistoryRow, doer?: number) {
+export function clearEarlierProblems(db: Database, occurrence: OccurrenceRow, step: HistoryRow, doer?: number) {
   const doers = db.all<{ createrID: number }>(
     `SELECT createrID FROM taskHistory WHERE eventID = ? AND ID < ? AND action = 'do'
      GROUP BY createrID HAVING min(userID IS coalesce(?, userID))`,
-    day.eventID,
+    occurrence.eventID,
     step.ID,
     doer ?? null,
   )
@@ -70,8 +70,8 @@ export function clearEarlierProblems(db: Database, day: OccurrenceRow, step: His
      WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN (SELECT value FROM json_each(?))
        AND createrID IN (SELECT value FROM json_each(?))
      RETURNING userID`,
-    day.taskID,
-    day.dayID,
+    occurrence.taskID,
+    occurrence.dayID,
     JSON.stringify(incompleteTypes),
     JSON.stringify(doers.map(({ createrID }) => createrID)),
   )

@@ -86,40 +86,42 @@ function requireRecipients(db: Database, quorlID: number, { lock }: TaskList, { 
  * Returns which fields the user may change in this form. A task can't move to another list, and another type may need
  * another permission.
  */
-function rightsInForm(db: Database, userID: number, day: OccurrenceRow, list: TaskList): FormRights {
-  const previous = listOfType(db, day.type, day.quorlID)
+function rightsInForm(db: Database, userID: number, occurrence: OccurrenceRow, list: TaskList): FormRights {
+  const previous = listOfType(db, occurrence.type, occurrence.quorlID)
   if (list.list !== previous.list) throw new HttpError(400, 'validationFailure')
-  const rights = formRights(db, userID, day.quorlID, list)
+  const rights = formRights(db, userID, occurrence.quorlID, list)
   if (list.module !== previous.module && !rights.create) throw new HttpError(403, 'You are not allowed to do this.')
   return rights
 }
 
 /** Fills in the values that the form doesn't send, from the stored task. */
-function fillFromStored(input: TaskInput, day: OccurrenceRow, userID: number) {
-  input.isTemplate = !!day.isTemplate
+function fillFromStored(input: TaskInput, occurrence: OccurrenceRow, userID: number) {
+  input.isTemplate = !!occurrence.isTemplate
   if (input.keepsEscalation) {
-    const { escalationType, escalationTime } = optionsOf(day)
+    const { escalationType, escalationTime } = optionsOf(occurrence)
     Object.assign(input.options, { escalationType, escalationTime })
   }
   // Only the creator can turn a template into a draft, since nobody else can open drafts.
-  if (day.createrID !== userID) input.isDraft = !!day.isDraft
+  if (occurrence.createrID !== userID) input.isDraft = !!occurrence.isDraft
 }
 
 /** Serializes everything that a form can change, to detect whether a task has changed. */
-const serializeContent = (db: Database, day: OccurrenceRow) =>
+const serializeContent = (db: Database, occurrence: OccurrenceRow) =>
   JSON.stringify([
-    { ...day, versionID: 0, stateTime: 0, customFieldPoolID: 0 },
-    fieldValues(db, day.customFieldPoolID ?? 0),
-    filesIn(db, taskRef(day)),
+    { ...occurrence, versionID: 0, stateTime: 0, customFieldPoolID: 0 },
+    fieldValues(db, occurrence.customFieldPoolID ?? 0),
+    filesIn(db, taskRef(occurrence)),
   ])
 
 /**
  * Remembers the state of a task before a change, and returns a function that notifies users of the difference. If the
  * occurrence is done, the notifications refer to the next one that changes with it.
  */
-function prepareNotifications(db: Database, day: OccurrenceRow, mode: EditMode) {
-  const [shown = day] =
-    mode === 'future' && day.state === 'done' ? readOccurrences(db, taskSeries.nextOccurrence(db, day)) : []
+function prepareNotifications(db: Database, occurrence: OccurrenceRow, mode: EditMode) {
+  const [shown = occurrence] =
+    mode === 'future' && occurrence.state === 'done'
+      ? readOccurrences(db, taskSeries.nextOccurrence(db, occurrence))
+      : []
   const involved = involvedIn(db, shown, mode)
   const previous = serializeContent(db, shown)
   return (changed: OccurrenceRow, userID: number, isWanted: boolean) => {
@@ -127,7 +129,8 @@ function prepareNotifications(db: Database, day: OccurrenceRow, mode: EditMode) 
     const [now = changed] = readOccurrences(db, [shown.eventID])
     if (serializeContent(db, now) !== previous) notifyOfSave(db, now, userID, involved, isWanted)
     // If the series had ended, users were notified that it was cancelled, so notify them that it continues.
-    const isBack = mode === 'future' && repeats(day) && !hasLaterOccurrences(day) && hasLaterOccurrences(changed)
+    const isBack =
+      mode === 'future' && repeats(occurrence) && !hasLaterOccurrences(occurrence) && hasLaterOccurrences(changed)
     const [next] = isBack ? readOccurrences(db, taskSeries.nextOccurrence(db, changed)) : []
     if (next) notifyOfSave(db, next, userID, { ...involvedIn(db, next, mode), people: [], duties: new Map() }, isWanted)
   }
@@ -171,68 +174,72 @@ export function taskEditRoute(app: FastifyInstance, path: string, preValidation?
         }
         return change(request, previous, input, list)
       }
-      const day = db.transaction(() => {
+      const occurrence = db.transaction(() => {
         const saved = save()
         endDraft(request, isNew)
         return saved
       })
-      const version = editVersion(db, taskRef(day))
-      const isLost = !mayRead(db, day, userID)
-      return { success: true, event: taskEvents(db, userID, [day])[0]!, editVersion: version, isLost }
+      const version = editVersion(db, taskRef(occurrence))
+      const isLost = !mayRead(db, occurrence, userID)
+      return { success: true, event: taskEvents(db, userID, [occurrence])[0]!, editVersion: version, isLost }
     },
   )
 
   function change(
     request: FastifyRequest<{ Body: TaskEditRequest }>,
-    day: OccurrenceRow,
+    occurrence: OccurrenceRow,
     input: TaskInput,
     list: TaskList,
   ): OccurrenceRow {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
-    const rights = rightsOn(db, day, userID)
+    const rights = rightsOn(db, occurrence, userID)
     if (!rights.edit) throw new HttpError(403, 'You are not allowed to do this.')
-    recordEdit(request, taskRef(day))
-    if (Number(basicData.quorlID) !== day.quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
-    const allowed = rightsInForm(db, userID, day, list)
+    recordEdit(request, taskRef(occurrence))
+    if (Number(basicData.quorlID) !== occurrence.quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
+    const allowed = rightsInForm(db, userID, occurrence, list)
     const chooseRecipients = allowed.chooseRecipients || rights.dispatch
-    fillFromStored(input, day, userID)
+    fillFromStored(input, occurrence, userID)
     // Only the creator and administrators may decide who can read the results. `finishType` is part of that: if one
     // recipient is enough, all of them can read the answers.
-    if (!rights.manage && !day.isTemplate) {
-      const { privateResult, finishType } = optionsOf(day)
+    if (!rights.manage && !occurrence.isTemplate) {
+      const { privateResult, finishType } = optionsOf(occurrence)
       input.options.privateResult = privateResult
       if (privateResult && finishType === 'all' && !rights.dispatch) input.options.finishType = finishType
     }
-    applyRights(input, { ...allowed, chooseRecipients }, userID, day)
+    applyRights(input, { ...allowed, chooseRecipients }, userID, occurrence)
 
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    const notifyOfChange = prepareNotifications(db, day, mode)
-    const previous = serializeContent(db, day)
-    taskSeries.requireFreeDay(db, day, input, mode)
+    const notifyOfChange = prepareNotifications(db, occurrence, mode)
+    const previous = serializeContent(db, occurrence)
+    taskSeries.requireFreeDay(db, occurrence, input, mode)
     // Skip this check for users who can't choose recipients: they may still correct the text after all recipients have
     // left.
-    if (chooseRecipients) requireRecipients(db, day.quorlID, list, input)
+    if (chooseRecipients) requireRecipients(db, occurrence.quorlID, list, input)
     if (mode === 'onlyMe') {
       const remaining =
-        day.state === 'inDispatch'
-          ? dispatchersOf(db, day)
-          : usersIn(db, day.quorlID, input.options.recipients, list.lock)
-      moveToNextOccurrence(db, day, (person, next) => !remaining.includes(person) || next.deadline < input.deadline)
+        occurrence.state === 'inDispatch'
+          ? dispatchersOf(db, occurrence)
+          : usersIn(db, occurrence.quorlID, input.options.recipients, list.lock)
+      moveToNextOccurrence(
+        db,
+        occurrence,
+        (person, next) => !remaining.includes(person) || next.deadline < input.deadline,
+      )
     }
-    const changed = changeTask(db, day, input, { userID, ticket: basicData.ticket }, mode, {
-      createrID: rights.manage ? newCreater(db, day, editOptions, userID, 'noMembers') : day.createrID,
-      createTime: day.createTime,
-      ...storeFieldValues(db, day.quorlID, request.body, day),
+    const changed = changeTask(db, occurrence, input, { userID, ticket: basicData.ticket }, mode, {
+      createrID: rights.manage ? newCreater(db, occurrence, editOptions, userID, 'noMembers') : occurrence.createrID,
+      createTime: occurrence.createTime,
+      ...storeFieldValues(db, occurrence.quorlID, request.body, occurrence),
     })
     if (serializeContent(db, changed) !== previous) {
-      const firstDay = repeats(day) ? changed.planned : null
+      const firstDay = repeats(occurrence) ? changed.planned : null
       const lastDay = mode === 'onlyMe' ? firstDay : null
-      db.insert('taskEdits', { taskID: day.taskID, userID, createTime: unixNow(), firstDay, lastDay })
+      db.insert('taskEdits', { taskID: occurrence.taskID, userID, createTime: unixNow(), firstDay, lastDay })
     }
     // If a dispatcher saves the task with recipients, it is dispatched.
-    const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
-    if (releases) applyStatusAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
+    const releases = rights.dispatch && recipientsOf(db, [occurrence.eventID]).length > 0
+    if (releases) applyStatusAction(db, changed, userID, { action: 'dispatch', taskID: occurrence.taskID })
     else if (!input.isTemplate && !silent) notifyOfChange(changed, userID, editOptions.sendCreateNotification !== false)
     return findOccurrence(db, changed.taskID, changed.dayID)!
   }

@@ -5,7 +5,7 @@ import type { TaskEditRequest } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { recipientsInQuorl } from '../../core/org/recipientsInQuorl.ts'
 import { HttpError } from '../../core/httpError.ts'
-import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
+import { localTime, parseDay, type Day } from '../../core/time/localTime.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { inheritedField, rootNodeID } from '../categories.ts'
 import type { TaskList } from '../taskLists.ts'
@@ -164,7 +164,7 @@ export function parseSeries(time: Partial<TaskEditRequest['timeOptions']>, first
   const type = (firstDay && time.repeatType) || 'noRepeat'
   if (type === 'noRepeat') return { type, rate: 1, dayOfWeek: [], firstDay, lastDay: null }
   const end = readTime(repeatEndDate)
-  const lastDay = readDay(repeatEndDate) ?? (end ? localTime(end, timezone).day : null)
+  const lastDay = parseDay(repeatEndDate) ?? (end ? localTime(end, timezone).day : null)
   const rate = Math.min(1000, Math.max(1, Math.round(Number(time.rate)) || 1))
   const fits = startsOnIntendedDay({ type, firstDay, dayInMonth })
   return { type, rate, dayOfWeek, firstDay, lastDay, dayInMonth: fits ? dayInMonth : null }

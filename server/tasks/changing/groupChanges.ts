@@ -34,9 +34,9 @@ export function updateAfterGroupChanges(db: Database): boolean {
   db.transaction(() => {
     for (const { eventID } of batch) {
       db.run('DELETE FROM regroupedDays WHERE eventID = ?', eventID)
-      const [day] = readOccurrences(db, [eventID]) as [OccurrenceRow]
-      if (day.state !== 'done') updateRecipients(db, day)
-      resolveReassignment(db, day)
+      const [occurrence] = readOccurrences(db, [eventID]) as [OccurrenceRow]
+      if (occurrence.state !== 'done') updateRecipients(db, occurrence)
+      resolveReassignment(db, occurrence)
       if (performance.now() - start > maxBatchMs) break
     }
     if (!db.get('SELECT 1 FROM regroupedDays')) notifyOfLeavers(db)
@@ -45,24 +45,24 @@ export function updateAfterGroupChanges(db: Database): boolean {
 }
 
 /** Whether the occurrence is past, and a later one of its series is due, too. */
-const isOvertaken = (db: Database, day: OccurrenceRow) =>
-  isPastOccurrence(db, day) &&
+const isOvertaken = (db: Database, occurrence: OccurrenceRow) =>
+  isPastOccurrence(db, occurrence) &&
   !!db.get(
     'SELECT 1 FROM taskDays WHERE taskID = ? AND deadline > ? AND deadline <= ?',
-    day.taskID,
-    day.deadline,
+    occurrence.taskID,
+    occurrence.deadline,
     unixNow(),
   )
 
-function updateRecipients(db: Database, day: OccurrenceRow) {
+function updateRecipients(db: Database, occurrence: OccurrenceRow) {
   // Nobody will do an occurrence that a later one has overtaken. So users who left don't have to decline it, and nobody
   // is notified.
-  const isPast = isOvertaken(db, day)
-  const recipients = recipientsOf(db, [day.eventID])
-  if (!isPast && declineForLeavers(db, day, recipients)) return
-  const before = involvedIn(db, day)
-  if (day.state === 'inDispatch') setDispatchers(db, day, nextDispatchers(db, day))
-  const now = readOccurrences(db, [day.eventID])[0]!
+  const isPast = isOvertaken(db, occurrence)
+  const recipients = recipientsOf(db, [occurrence.eventID])
+  if (!isPast && declineForLeavers(db, occurrence, recipients)) return
+  const before = involvedIn(db, occurrence)
+  if (occurrence.state === 'inDispatch') setDispatchers(db, occurrence, nextDispatchers(db, occurrence))
+  const now = readOccurrences(db, [occurrence.eventID])[0]!
   updateParticipants(db, now, now, isPast)
   notifyOfGroupChange(
     db,
@@ -71,42 +71,43 @@ function updateRecipients(db: Database, day: OccurrenceRow) {
     !isPast,
   )
   // If the last dispatcher has left, users were notified of each occurrence.
-  if (day.state === 'inDispatch') keepFirstNotification(db, day, day.createrID)
+  if (occurrence.state === 'inDispatch') keepFirstNotification(db, occurrence, occurrence.createrID)
 }
 
 /**
  * Returns the current dispatchers. If neither dispatchers nor recipients are left, the previous dispatchers keep the
  * task, or else administrators get it.
  */
-function nextDispatchers(db: Database, day: OccurrenceRow): number[] {
-  const presentUsersIn = (people: RecipientsJson) => usersIn(db, day.quorlID, people, lockOfList(day.list))
-  const dispatchers = dispatchersFor(db, day)
-  if (dispatchers.length || presentUsersIn(optionsOf(day).recipients).length) return dispatchers
-  const last = presentUsersIn({ user: dispatchersOf(db, day) })
-  return last.length ? last : adminsOf(db, day.quorlID)
+function nextDispatchers(db: Database, occurrence: OccurrenceRow): number[] {
+  const presentUsersIn = (people: RecipientsJson) =>
+    usersIn(db, occurrence.quorlID, people, lockOfList(occurrence.list))
+  const dispatchers = dispatchersFor(db, occurrence)
+  if (dispatchers.length || presentUsersIn(optionsOf(occurrence).recipients).length) return dispatchers
+  const last = presentUsersIn({ user: dispatchersOf(db, occurrence) })
+  return last.length ? last : adminsOf(db, occurrence.quorlID)
 }
 
 /**
  * Declines the task for recipients who had started it and have left, if a colleague can do it instead. Returns true if
  * there were any.
  */
-function declineForLeavers(db: Database, day: OccurrenceRow, recipients: RecipientRow[]): boolean {
+function declineForLeavers(db: Database, occurrence: OccurrenceRow, recipients: RecipientRow[]): boolean {
   const active = recipients.filter(recipient => recipient.state !== 'inactive')
   const started = active.filter(recipient => !isUntouched(recipient))
   if (!started.length) return false
   const presentIDs = new Set(
-    usersIn(db, day.quorlID, { user: active.map(recipient => recipient.userID) }, lockOfList(day.list)),
+    usersIn(db, occurrence.quorlID, { user: active.map(recipient => recipient.userID) }, lockOfList(occurrence.list)),
   )
-  const work = taskProgress(day, recipients)
+  const work = taskProgress(occurrence, recipients)
   const canDecline = (userID: number) =>
     findOffer(work, { userID, manage: false, dispatch: false }, 'cancel') !== undefined
   const leavers = presentIDs.size
     ? started.filter(recipient => !presentIDs.has(recipient.userID) && canDecline(recipient.userID))
     : []
   for (const { userID } of leavers) {
-    const [now] = readOccurrences(db, [day.eventID]) as [OccurrenceRow]
-    applyStatusAction(db, now, userID, { taskID: day.taskID, dayID: day.dayID, action: 'cancel', userID })
-    keepFirstNotification(db, day, userID)
+    const [now] = readOccurrences(db, [occurrence.eventID]) as [OccurrenceRow]
+    applyStatusAction(db, now, userID, { taskID: occurrence.taskID, dayID: occurrence.dayID, action: 'cancel', userID })
+    keepFirstNotification(db, occurrence, userID)
   }
   return leavers.length > 0
 }

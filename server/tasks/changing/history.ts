@@ -47,18 +47,18 @@ export function addHistory(
 /** Stores a status action, and the new states of the recipients and the task. */
 export function storeStep(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   recipients: RecipientRow[],
   after: TaskProgress,
   step: Step,
 ): HistoryRow {
-  const historyRow = addHistory(db, day, step, taskStateOf(after))
+  const historyRow = addHistory(db, occurrence, step, taskStateOf(after))
   const previous = new Map(recipients.map(recipient => [recipient.userID, recipient]))
   const holders = after.recipients.map(({ userID, state }) => {
     const before = previous.get(userID)!
     return state === before.state ? before : { userID, state, stepID: historyRow.ID }
   })
-  storeRecipients(db, day, recipients, holders, step.time)
-  updateState(db, day, after, step.time)
+  storeRecipients(db, occurrence, recipients, holders, step.time)
+  updateState(db, occurrence, after, step.time)
   return historyRow
 }

@@ -39,8 +39,8 @@ function requestReassignment(db: Database, { userID: leaver, quorlID, name }: Le
   )
   const openTasks = readOccurrenceHeads(db, IDs).filter(hasLostAccess)
   for (const { eventID } of openTasks) reported.add(eventID)
-  const requests = openTasks.flatMap(day =>
-    responsibleUsers(db, day).flatMap(userID => (userID === leaver ? [] : { userID, day })),
+  const requests = openTasks.flatMap(occurrence =>
+    responsibleUsers(db, occurrence).flatMap(userID => (userID === leaver ? [] : { userID, occurrence })),
   )
   for (const [userID, userRequests] of Map.groupBy(requests, request => request.userID)) {
     const { tn } = textsFor(db, userID)
@@ -51,12 +51,12 @@ function requestReassignment(db: Database, { userID: leaver, quorlID, name }: Le
       'user',
       { '%count': userRequests.length, '%name': name },
     )
-    const titles = userRequests.map(({ day }) => day.title).join(', ')
-    const [{ day }] = userRequests as [(typeof userRequests)[0]]
-    const entry = { ...taskRef(day), quorlID }
+    const titles = userRequests.map(({ occurrence }) => occurrence.title).join(', ')
+    const [{ occurrence }] = userRequests as [(typeof userRequests)[0]]
+    const entry = { ...taskRef(occurrence), quorlID }
     // Resolve an earlier request to reassign the tasks: users can be locked out before they leave, or leave twice.
     for (const request of userRequests) {
-      resolveActionRequests(db, taskRef(request.day), { people: [userID], actions: ['cancel'], doers: [leaver] })
+      resolveActionRequests(db, taskRef(request.occurrence), { people: [userID], actions: ['cancel'], doers: [leaver] })
     }
     requestAction(db, { entry, action: 'cancel', userID: leaver, text: `${count} ${excerpt(titles)}` }, [userID])
   }
@@ -70,33 +70,33 @@ function requestEvaluation(db: Database, { userID: leaver, quorlID }: Leaver) {
     quorlID,
   )
   const IDs = pending.map(({ eventID }) => eventID)
-  for (const day of readOccurrenceHeads(db, IDs)) {
+  for (const occurrence of readOccurrenceHeads(db, IDs)) {
     // If every recipient does the task separately, several results may be pending. Nobody can see more than 20
     // notifications of one task.
     const steps = db.all<HistoryRow>(
       `SELECT DISTINCT taskHistory.* FROM taskRecipients AS own JOIN taskHistory ON taskHistory.ID = stepID
        WHERE own.eventID = ? AND own.state = 'inEvaluation' ORDER BY taskHistory.ID DESC LIMIT 20`,
-      day.eventID,
+      occurrence.eventID,
     )
-    const people = responsibleUsers(db, day).filter(userID => userID !== leaver)
+    const people = responsibleUsers(db, occurrence).filter(userID => userID !== leaver)
     if (!steps.length || !people.length) continue
-    const entry = { ...taskRef(day), quorlID }
+    const entry = { ...taskRef(occurrence), quorlID }
     resolveActionRequests(db, entry, { people, actions: completionTypes })
     for (const step of steps.reverse()) {
-      const { action, text } = completionNotification(db, day, step)
+      const { action, text } = completionNotification(db, occurrence, step)
       requestAction(db, { entry, action, userID: step.createrID, text: beginning(text) }, people)
     }
   }
 }
 
 /** Resolves the requests to reassign a task if one of its recipients is back. */
-export function resolveReassignment(db: Database, day: OccurrenceRow) {
-  const user = recipientsOf(db, [day.eventID]).flatMap(recipient =>
+export function resolveReassignment(db: Database, occurrence: OccurrenceRow) {
+  const user = recipientsOf(db, [occurrence.eventID]).flatMap(recipient =>
     recipient.state === 'inactive' ? [] : recipient.userID,
   )
-  const doers = usersIn(db, day.quorlID, { user }, lockOfList(day.list))
-  const people = [...responsibleUsers(db, day), ...adminsOf(db, day.quorlID)]
-  resolveActionRequests(db, taskRef(day), { people, actions: ['cancel'], doers })
+  const doers = usersIn(db, occurrence.quorlID, { user }, lockOfList(occurrence.list))
+  const people = [...responsibleUsers(db, occurrence), ...adminsOf(db, occurrence.quorlID)]
+  resolveActionRequests(db, taskRef(occurrence), { people, actions: ['cancel'], doers })
 }
 
 /**

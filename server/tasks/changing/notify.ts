@@ -47,7 +47,7 @@ import { taskSeries } from './series.ts'
  * `duties` contains who has to act: dispatch the task ("handOut"), do it, or evaluate a result ("judge").
  */
 export interface Involved {
-  day: OccurrenceRow
+  occurrence: OccurrenceRow
   /** Whether all later occurrences change with this one. */
   includesLater: boolean
   /** Recipients who have to do any of the later occurrences. */
@@ -71,12 +71,12 @@ const peopleLater = (db: Database, { taskID, planned }: OccurrenceRow) =>
     )
     .map(({ userID }) => userID)
 
-export function involvedIn(db: Database, day: OccurrenceRow, mode?: EditMode): Involved {
-  const includesLater = mode === 'future' && hasLaterOccurrences(day)
-  const common = { day, includesLater, later: includesLater ? peopleLater(db, day) : [] }
-  const work = taskProgress(day, recipientsOf(db, [day.eventID]))
+export function involvedIn(db: Database, occurrence: OccurrenceRow, mode?: EditMode): Involved {
+  const includesLater = mode === 'future' && hasLaterOccurrences(occurrence)
+  const common = { occurrence, includesLater, later: includesLater ? peopleLater(db, occurrence) : [] }
+  const work = taskProgress(occurrence, recipientsOf(db, [occurrence.eventID]))
   if (work.inDispatch) {
-    const people = dispatchersOf(db, day)
+    const people = dispatchersOf(db, occurrence)
     return { ...common, people, participants: people, duties: new Map(people.map(person => [person, 'handOut'])) }
   }
   const active = activeRecipientsOf(work)
@@ -87,7 +87,7 @@ export function involvedIn(db: Database, day: OccurrenceRow, mode?: EditMode): I
   const participants = active.filter(recipient => !isOver || !isOpen(recipient) || hasStarted(recipient))
   const isTaken = createTakenCheck(work)
   const doers = isOver ? [] : active.filter(recipient => isOpen(recipient) && !isTaken(recipient))
-  const judges = active.some(recipient => recipient.state === 'inEvaluation') ? responsibleUsers(db, day) : []
+  const judges = active.some(recipient => recipient.state === 'inEvaluation') ? responsibleUsers(db, occurrence) : []
   return {
     ...common,
     people: active.map(recipient => recipient.userID),
@@ -100,8 +100,8 @@ export function involvedIn(db: Database, day: OccurrenceRow, mode?: EditMode): I
 }
 
 /** Returns who has to dispatch the task or do it. If somebody has accepted it for all, only that user. */
-export const usersToAct = (db: Database, day: OccurrenceRow): number[] =>
-  [...involvedIn(db, day).duties].flatMap(([person, turn]) => (turn === 'judge' ? [] : person))
+export const usersToAct = (db: Database, occurrence: OccurrenceRow): number[] =>
+  [...involvedIn(db, occurrence).duties].flatMap(([person, turn]) => (turn === 'judge' ? [] : person))
 
 type NotificationEvent = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}`
   ? Word
@@ -110,8 +110,8 @@ type NotificationEvent = NotificationFlag extends `${infer Word}${'Creater' | 'R
 /**
  * Whether the author wants this notification. By default all are sent, except to creators about their own new tasks.
  */
-const isWanted = (day: Pick<OccurrenceRow, 'options'>, flag: NotificationFlag) =>
-  optionsOf(day).notificationConfig[flag] ?? flag !== 'createCreater'
+const isWanted = (occurrence: Pick<OccurrenceRow, 'options'>, flag: NotificationFlag) =>
+  optionsOf(occurrence).notificationConfig[flag] ?? flag !== 'createCreater'
 
 export const subscribersOf = (db: Database, { taskID, dayID }: Pick<OccurrenceRow, 'taskID' | 'dayID'>) =>
   db
@@ -123,13 +123,17 @@ export const subscribersOf = (db: Database, { taskID, dayID }: Pick<OccurrenceRo
     .map(({ userID }) => userID)
 
 /** Returns the users to notify of an event, according to the settings of the task. */
-export const usersToNotify = (db: Database, { day, participants }: Involved, event: NotificationEvent): number[] => [
-  ...(isWanted(day, `${event}Creater`) ? responsibleUsers(db, day) : []),
-  ...(isWanted(day, `${event}Recipient`) ? participants : []),
-  ...(isWanted(day, `${event}Subscriber`) ? subscribersOf(db, day) : []),
+export const usersToNotify = (
+  db: Database,
+  { occurrence, participants }: Involved,
+  event: NotificationEvent,
+): number[] => [
+  ...(isWanted(occurrence, `${event}Creater`) ? responsibleUsers(db, occurrence) : []),
+  ...(isWanted(occurrence, `${event}Recipient`) ? participants : []),
+  ...(isWanted(occurrence, `${event}Subscriber`) ? subscribersOf(db, occurrence) : []),
 ]
 
-const entryOf = (day: OccurrenceRow) => ({ ...taskRef(day), quorlID: day.quorlID })
+const entryOf = (occurrence: OccurrenceRow) => ({ ...taskRef(occurrence), quorlID: occurrence.quorlID })
 
 function except(people: number[], others: number[]): number[] {
   const excluded = new Set(others)
@@ -144,10 +148,13 @@ function updateActionRequests(db: Database, now: Involved, before: Involved): nu
   const onlyIn = (involved: Involved, other: Involved) =>
     [...involved.duties].flatMap(([person, turn]) => (other.duties.get(person) === turn ? [] : person))
   const people = onlyIn(before, now)
-  resolveActionRequests(db, taskRef(now.day), { people })
+  resolveActionRequests(db, taskRef(now.occurrence), { people })
   // Deadlines matter only to recipients who still have something to do. A creator who has evaluated one result may
   // still wait for others.
-  resolveNotifications(db, taskRef(now.day), { people: withoutEvaluators(before, people), actions: deadlineTypes })
+  resolveNotifications(db, taskRef(now.occurrence), {
+    people: withoutEvaluators(before, people),
+    actions: deadlineTypes,
+  })
   return onlyIn(now, before)
 }
 
@@ -167,14 +174,14 @@ interface News {
 /** Notifies `people`, of whom those in `actors` have to act, and records the activity. */
 export function notifyAndRecord(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   { action, userID, text = '', mayReadText, hasWaited }: News,
   people: number[],
   actors: number[] = [],
 ) {
-  const happening = { entry: entryOf(day), action, userID, hasWaited, text: beginning(text) }
+  const happening = { entry: entryOf(occurrence), action, userID, hasWaited, text: beginning(text) }
   // If every recipient has a checklist of their own, the problems in it are private, too.
-  const isPrivate = isCompletion(action) && optionsOf(day).finishType === 'all'
+  const isPrivate = isCompletion(action) && optionsOf(occurrence).finishType === 'all'
   const silent = { ...happening, action: isPrivate ? 'do' : action, text: '' }
   for (const [mayRead, group] of Map.groupBy(people, person => !mayReadText || mayReadText(person))) {
     const news = mayRead ? happening : silent
@@ -189,22 +196,22 @@ export function notifyAndRecord(
  * Notifies users of a status action, by the rules in the table above. `takeStep` applies the action and returns its
  * news.
  */
-export function notifyOfStep(db: Database, day: OccurrenceRow, takeStep: () => News) {
-  const before = involvedIn(db, day)
+export function notifyOfStep(db: Database, occurrence: OccurrenceRow, takeStep: () => News) {
+  const before = involvedIn(db, occurrence)
   const previousAudience = usersToNotify(db, before, 'stateChange')
   const news = takeStep()
-  const now = involvedIn(db, readOccurrences(db, [day.eventID])[0]!)
+  const now = involvedIn(db, readOccurrences(db, [occurrence.eventID])[0]!)
   const stillNotified = [...usersToNotify(db, now, 'stateChange'), ...now.duties.keys()]
-  resolveNotifications(db, taskRef(day), { people: except(previousAudience, stillNotified) })
+  resolveNotifications(db, taskRef(occurrence), { people: except(previousAudience, stillNotified) })
   const actors = updateActionRequests(db, now, before)
   const { onlyTo } = news
   const concerned = onlyTo ? { ...now, participants: now.participants.filter(person => person === onlyTo) } : now
   // A result also goes to the users who assigned the task to others: its author may only have reported the problem.
-  const assigners = news.text && isCompletion(news.action) ? usersWhoAssigned(db, day) : []
-  const readers = assigners.filter(person => mayRead(db, day, person) && (news.mayReadText?.(person) ?? true))
+  const assigners = news.text && isCompletion(news.action) ? usersWhoAssigned(db, occurrence) : []
+  const readers = assigners.filter(person => mayRead(db, occurrence, person) && (news.mayReadText?.(person) ?? true))
   notifyAndRecord(
     db,
-    now.day,
+    now.occurrence,
     news,
     [...new Set([...usersToNotify(db, concerned, 'stateChange'), ...actors, ...readers])],
     actors,
@@ -222,19 +229,19 @@ const assignment = ({ state }: OccurrenceRow): ActionType => (state === 'inDispa
  * unless they had it before, or get it because no dispatcher is left.
  */
 export function notifyOfGroupChange(db: Database, before: Involved, previousUsers: number[], isCurrent: boolean) {
-  const now = involvedIn(db, readOccurrences(db, [before.day.eventID])[0]!)
-  const { day } = now
+  const now = involvedIn(db, readOccurrences(db, [before.occurrence.eventID])[0]!)
+  const { occurrence } = now
   const actors = withoutEvaluators(now, updateActionRequests(db, now, before))
   if (!isCurrent || !actors.length) return
-  const isStillTheirs = day.state === 'inDispatch' && before.people.some(person => now.people.includes(person))
-  const isReleased = before.day.state === 'inDispatch' && !isStillTheirs
-  const isForAll = isReleased || daysAgo(db, day) === 0
+  const isStillTheirs = occurrence.state === 'inDispatch' && before.people.some(person => now.people.includes(person))
+  const isReleased = before.occurrence.state === 'inDispatch' && !isStillTheirs
+  const isForAll = isReleased || daysAgo(db, occurrence) === 0
   const audience = new Set(usersToNotify(db, now, 'create'))
   const people = actors.filter(person => audience.has(person) && (isForAll || previousUsers.includes(person)))
-  const news = { entry: entryOf(day), userID: day.createrID, text: beginning(day.text) }
+  const news = { entry: entryOf(occurrence), userID: occurrence.createrID, text: beginning(occurrence.text) }
   // With `isOld`, the creator is notified, too: if no dispatcher is left, administrators have to dispatch even their
   // own tasks.
-  requestAction(db, { ...news, action: assignment(day), isOld: day.state === 'inDispatch' }, people)
+  requestAction(db, { ...news, action: assignment(occurrence), isOld: occurrence.state === 'inDispatch' }, people)
 }
 
 /**
@@ -243,13 +250,13 @@ export function notifyOfGroupChange(db: Database, before: Involved, previousUser
  */
 export function moveToNextOccurrence(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   isAffected = (_userID: number, _next: OccurrenceRow) => true,
 ) {
-  const [next] = readOccurrences(db, taskSeries.nextOccurrence(db, day))
+  const [next] = readOccurrences(db, taskSeries.nextOccurrence(db, occurrence))
   if (!next) return
   const people = usersToAct(db, next).filter(person => isAffected(person, next))
-  moveNotificationsToOccurrence(db, taskRef(day), { dayID: next.dayID, text: beginning(next.text), people })
+  moveNotificationsToOccurrence(db, taskRef(occurrence), { dayID: next.dayID, text: beginning(next.text), people })
 }
 
 /**
@@ -263,19 +270,19 @@ export function notifyOfDeletion(
   userID: number,
   { notified = new Set<number>(), mode = 'onlyMe' }: { notified?: Set<number>; mode?: EditMode } = {},
 ) {
-  for (const day of days) {
-    if (day.state === 'done' || day.isTemplate) continue
-    const doers = isPastOccurrence(db, day) ? [] : involvedIn(db, day).duties.keys()
-    const people = [...doers, day.createrID].filter(person => !notified.has(person))
+  for (const occurrence of days) {
+    if (occurrence.state === 'done' || occurrence.isTemplate) continue
+    const doers = isPastOccurrence(db, occurrence) ? [] : involvedIn(db, occurrence).duties.keys()
+    const people = [...doers, occurrence.createrID].filter(person => !notified.has(person))
     notifyRemoved(
       db,
-      taskRef(day),
-      mode === 'future' && hasLaterOccurrences(day) ? 'callOffAll' : 'callOff',
+      taskRef(occurrence),
+      mode === 'future' && hasLaterOccurrences(occurrence) ? 'callOffAll' : 'callOff',
       userID,
       people,
     )
     for (const person of people) notified.add(person)
-    if (mode === 'onlyMe') moveToNextOccurrence(db, day)
+    if (mode === 'onlyMe') moveToNextOccurrence(db, occurrence)
   }
 }
 
@@ -283,29 +290,45 @@ export function notifyOfDeletion(
  * Notifies users of a new or edited task, by the rules in the table above. `previous` is who was involved before the
  * edit.
  */
-export function notifyOfSave(db: Database, day: OccurrenceRow, userID: number, previous?: Involved, isWanted = true) {
-  const now = involvedIn(db, day, previous?.includesLater ? 'future' : 'onlyMe')
+export function notifyOfSave(
+  db: Database,
+  occurrence: OccurrenceRow,
+  userID: number,
+  previous?: Involved,
+  isWanted = true,
+) {
+  const now = involvedIn(db, occurrence, previous?.includesLater ? 'future' : 'onlyMe')
   // A new task has no previous recipients.
   const before = previous ?? { ...now, people: [], duties: new Map() }
-  const { createrID } = day
+  const { createrID } = occurrence
   const action = previous ? 'edit' : 'add'
-  const news = { entry: entryOf(day), userID, text: beginning(day.text) }
+  const news = { entry: entryOf(occurrence), userID, text: beginning(occurrence.text) }
   recordActivity(db, { ...news, action })
   // Also notify the recipients of later occurrences: they may have declined only this one.
   const concerned = { ...now, participants: [...now.participants, ...except(now.later, before.people)] }
   // The creator is notified of each edit by another user.
   const audience = new Set([...usersToNotify(db, concerned, 'create'), createrID])
   const actors = withoutEvaluators(now, updateActionRequests(db, now, before)).filter(person => audience.has(person))
-  requestAction(db, { ...news, action: assignment(day) }, actors)
-  const newCreators = notifyNewOwner(db, news, createrID, before.day.createrID)
+  requestAction(db, { ...news, action: assignment(occurrence) }, actors)
+  const newCreators = notifyNewOwner(db, news, createrID, before.occurrence.createrID)
   // Include the previous recipients of later occurrences: a colleague may have taken over only this one.
   const previousUsers = before.includesLater
     ? [...before.people, ...except(before.later, now.later)]
     : before.duties.keys()
-  const removed = except([...previousUsers, before.day.createrID], [...now.people, ...now.duties.keys(), createrID])
+  const removed = except(
+    [...previousUsers, before.occurrence.createrID],
+    [...now.people, ...now.duties.keys(), createrID],
+  )
   const removedFromAll = before.includesLater ? except(removed, now.later) : []
-  notifyRemoved(db, taskRef(day), 'takeOffAll', userID, removedFromAll, notificationHead(before.day))
-  notifyRemoved(db, taskRef(day), 'takeOff', userID, except(removed, removedFromAll), notificationHead(before.day))
+  notifyRemoved(db, taskRef(occurrence), 'takeOffAll', userID, removedFromAll, notificationHead(before.occurrence))
+  notifyRemoved(
+    db,
+    taskRef(occurrence),
+    'takeOff',
+    userID,
+    except(removed, removedFromAll),
+    notificationHead(before.occurrence),
+  )
   if (!isWanted) return
   const change = now.includesLater ? 'editAll' : action
   notify(db, { ...news, action: change }, except([...audience], [...actors, ...newCreators]))

@@ -34,17 +34,17 @@ export function addOccurrence(
     versionID,
     taskID,
   )
-  const day = () => readOccurrenceHeads(db, [Number(lastInsertRowid)])[0]!
-  const dispatchers = dispatchersFor(db, day())
+  const occurrence = () => readOccurrenceHeads(db, [Number(lastInsertRowid)])[0]!
+  const dispatchers = dispatchersFor(db, occurrence())
   // A dispatcher's own tasks don't have to be dispatched.
-  if (!dispatchers.includes(day().createrID)) setDispatchers(db, day(), dispatchers)
-  updateParticipants(db, day())
-  scheduleAlarms(db, day(), since)
-  return day()
+  if (!dispatchers.includes(occurrence().createrID)) setDispatchers(db, occurrence(), dispatchers)
+  updateParticipants(db, occurrence())
+  scheduleAlarms(db, occurrence(), since)
+  return occurrence()
 }
 
-export const dispatchersFor = (db: Database, day: OccurrenceRow) =>
-  usersIn(db, day.quorlID, optionsOf(day).dispatcher ?? {}, lockOfList(day.list))
+export const dispatchersFor = (db: Database, occurrence: OccurrenceRow) =>
+  usersIn(db, occurrence.quorlID, optionsOf(occurrence).dispatcher ?? {}, lockOfList(occurrence.list))
 
 /** Replaces the dispatchers of a task. Without dispatchers, it goes to its recipients directly. */
 export function setDispatchers(db: Database, { eventID }: OccurrenceRow, people: number[]) {
@@ -59,39 +59,40 @@ export function setDispatchers(db: Database, { eventID }: OccurrenceRow, people:
  */
 export function updateParticipants(
   db: Database,
-  day: OccurrenceRow,
-  previous: Pick<OccurrenceRow, 'options' | 'isPublic'> = day,
+  occurrence: OccurrenceRow,
+  previous: Pick<OccurrenceRow, 'options' | 'isPublic'> = occurrence,
   isOvertaken = false,
 ) {
-  const [options, before] = [optionsOf(day), optionsOf(previous)]
-  const presentUsersIn = (people: RecipientsJson) => usersIn(db, day.quorlID, people, lockOfList(day.list))
-  const current = recipientsOf(db, [day.eventID])
+  const [options, before] = [optionsOf(occurrence), optionsOf(previous)]
+  const presentUsersIn = (people: RecipientsJson) =>
+    usersIn(db, occurrence.quorlID, people, lockOfList(occurrence.list))
+  const current = recipientsOf(db, [occurrence.eventID])
   const presentIDs = new Set(presentUsersIn({ user: current.map(recipient => recipient.userID) }))
   const chosen = presentUsersIn(options.recipients)
   const isForNobody = !chosen.length && !current.length && hasPeople(options.recipients)
-  const holders = nextRecipients(day, current, {
+  const holders = nextRecipients(occurrence, current, {
     // If the groups of a series have no members left, the next occurrence goes to the recipients of the previous one.
-    chosen: isForNobody ? previousRecipients(db, day) : chosen,
+    chosen: isForNobody ? previousRecipients(db, occurrence) : chosen,
     added: presentUsersIn(addedTo(before.recipients, options.recipients)),
     hasRemoved: hasPeople(addedTo(options.recipients, before.recipients)),
     isHere: userID => presentIDs.has(userID),
-    isOver: isPastOccurrence(db, day),
+    isOver: isPastOccurrence(db, occurrence),
     isOvertaken,
   })
-  storeRecipients(db, day, current, holders)
+  storeRecipients(db, occurrence, current, holders)
   const observers = isOvertaken ? [] : presentUsersIn(options.observers)
   const removedObservers = presentUsersIn(addedTo(options.observers, before.observers))
   removeUninvolved(
     db,
-    day,
+    occurrence,
     [...current.map(recipient => recipient.userID), ...removedObservers],
     [...holders.map(recipient => recipient.userID), ...observers],
   )
-  for (const userID of observers) setReaderFlag(db, taskRef(day), userID, 'isObserver', true)
-  if (previous.isPublic && !day.isPublic) {
-    removeFollowersWithoutAccess(db, taskRef(day), userID => mayRead(db, day, userID), observers)
+  for (const userID of observers) setReaderFlag(db, taskRef(occurrence), userID, 'isObserver', true)
+  if (previous.isPublic && !occurrence.isPublic) {
+    removeFollowersWithoutAccess(db, taskRef(occurrence), userID => mayRead(db, occurrence, userID), observers)
   }
-  updateState(db, day, taskProgress(day, holders))
+  updateState(db, occurrence, taskProgress(occurrence, holders))
 }
 
 const previousRecipients = (db: Database, { taskID, planned }: OccurrenceRow): number[] =>
@@ -108,11 +109,11 @@ const previousRecipients = (db: Database, { taskID, planned }: OccurrenceRow): n
  * Ends the observation of a task by users who are no longer involved, and marks their notifications of it as read,
  * except for the creator's.
  */
-function removeUninvolved(db: Database, day: OccurrenceRow, previousIDs: number[], currentIDs: number[]) {
+function removeUninvolved(db: Database, occurrence: OccurrenceRow, previousIDs: number[], currentIDs: number[]) {
   const involved = new Set(currentIDs)
   for (const userID of previousIDs.filter(ID => !involved.has(ID))) {
-    setReaderFlag(db, taskRef(day), userID, 'isObserver', false)
-    if (userID !== day.createrID) markNotificationsRead(db, taskRef(day), userID)
+    setReaderFlag(db, taskRef(occurrence), userID, 'isObserver', false)
+    if (userID !== occurrence.createrID) markNotificationsRead(db, taskRef(occurrence), userID)
   }
 }
 
@@ -126,8 +127,8 @@ export function daysAgo(db: Database, { deadline, quorlID }: OccurrenceRow): num
  * Whether this is an occurrence of a series that was due before today, so that nobody has to do it any more.
  * Occurrences without a deadline never expire.
  */
-export const isPastOccurrence = (db: Database, day: OccurrenceRow): boolean =>
-  repeats(day) && day.deadline > 0 && daysAgo(db, day) > 0
+export const isPastOccurrence = (db: Database, occurrence: OccurrenceRow): boolean =>
+  repeats(occurrence) && occurrence.deadline > 0 && daysAgo(db, occurrence) > 0
 
 /** Returns the users and groups that are in `now`, but not in `before`. */
 const addedTo = (before: RecipientsJson, now: RecipientsJson): RecipientsJson => ({
@@ -142,31 +143,31 @@ const addedTo = (before: RecipientsJson, now: RecipientsJson): RecipientsJson =>
  */
 export function updateState(
   db: Database,
-  day: Pick<OccurrenceRow, 'eventID' | 'state'>,
+  occurrence: Pick<OccurrenceRow, 'eventID' | 'state'>,
   work: TaskProgress,
   time = unixNow(),
 ) {
   const state = taskStateOf(work)
-  if (state === day.state) return
-  db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, time, day.eventID)
+  if (state === occurrence.state) return
+  db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, time, occurrence.eventID)
 }
 
 /**
  * Schedules the reminders and the escalation of a task. An escalation that isn't relative to the deadline is counted
  * from `since`; without `since`, it keeps its time.
  */
-export function scheduleAlarms(db: Database, day: OccurrenceRow, since?: number) {
-  const { reminder, escalationType, escalationTime } = optionsOf(day)
-  const start = escalationType === 'deadline' ? day.deadline : since
+export function scheduleAlarms(db: Database, occurrence: OccurrenceRow, since?: number) {
+  const { reminder, escalationType, escalationTime } = optionsOf(occurrence)
+  const start = escalationType === 'deadline' ? occurrence.deadline : since
   const keptType = start === undefined ? 'escalation' : ''
-  db.run('DELETE FROM taskAlarms WHERE eventID = ? AND type != ?', day.eventID, keptType)
+  db.run('DELETE FROM taskAlarms WHERE eventID = ? AND type != ?', occurrence.eventID, keptType)
   // Templates have no alarms.
-  if (day.isTemplate) return
-  const { deadline } = day
+  if (occurrence.isTemplate) return
+  const { deadline } = occurrence
   const isSet = (minutes: unknown) => minutes !== undefined && minutes !== '' && Number.isFinite(Number(minutes))
   const add = (type: string, time: number) => {
     if (time <= unixNow()) return
-    db.run('INSERT INTO taskAlarms (eventID, type, time) VALUES (?, ?, ?)', day.eventID, type, time)
+    db.run('INSERT INTO taskAlarms (eventID, type, time) VALUES (?, ?, ?)', occurrence.eventID, type, time)
   }
   if (deadline) {
     for (const [role, minutes] of Object.entries(reminder)) {

@@ -12,20 +12,30 @@ export const parkingStatesOf = (db: Database, quorlID: number) =>
   (quorlOptions(db, quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
 
 /** Puts a repair on hold for one of the reasons that its hotel defines, or resumes it if `state` is empty. */
-export function park(db: Database, day: OccurrenceRow, userID: number, request: { state: string; reason: string }) {
+export function park(
+  db: Database,
+  occurrence: OccurrenceRow,
+  userID: number,
+  request: { state: string; reason: string },
+) {
   const { state } = request
   const reason = cleanHtml(request.reason)
-  const states = parkingStatesOf(db, day.quorlID)
+  const states = parkingStatesOf(db, occurrence.quorlID)
   if (state && !Object.hasOwn(states, state)) throw new HttpError(400, 'This no longer exists.')
-  if (state === day.secondaryState && reason === day.parkingReason) return
+  if (state === occurrence.secondaryState && reason === occurrence.parkingReason) return
   db.transaction(() => {
-    db.update('taskDays', day.eventID, { secondaryState: state, parkingReason: state ? reason : '' }, 'eventID')
+    db.update('taskDays', occurrence.eventID, { secondaryState: state, parkingReason: state ? reason : '' }, 'eventID')
     const action = state ? 'park' : 'unpark'
     const text = [states[state]?.label, reason].filter(Boolean).join(': ')
     // Keep the reason in the history: it may contain order numbers and prices, which are needed long after the spare
     // part has arrived.
-    addHistory(db, day, { userID, action, target: 'global', result: text }, day.state)
-    notifyAndRecord(db, day, { action, userID, text }, usersToNotify(db, involvedIn(db, day), 'stateChange'))
+    addHistory(db, occurrence, { userID, action, target: 'global', result: text }, occurrence.state)
+    notifyAndRecord(
+      db,
+      occurrence,
+      { action, userID, text },
+      usersToNotify(db, involvedIn(db, occurrence), 'stateChange'),
+    )
   })
 }
 

@@ -64,7 +64,7 @@ export const isUntouched = ({ state, stepID }: RecipientProgress) =>
  * "inactive".
  */
 export function nextRecipients(
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   current: RecipientProgress[],
   { chosen, added, hasRemoved, isHere, isOver, isOvertaken }: RecipientChoice,
 ): RecipientProgress[] {
@@ -74,7 +74,7 @@ export function nextRecipients(
     const hasStopped = (recipient: RecipientProgress) =>
       isOpen(recipient) && !isUntouched(recipient) && !isHere(recipient.userID)
     return withInitialStates(
-      day,
+      occurrence,
       current.map(recipient =>
         hasStopped(recipient) ? { ...recipient, state: 'inProgress', stepID: null } : recipient,
       ),
@@ -87,21 +87,21 @@ export function nextRecipients(
   const remaining = hasRemoved
     ? current.filter(recipient => isChosen.has(recipient.userID) || hasFinished(recipient))
     : current
-  const { finishType, isKept } = taskProgress(day, remaining)
+  const { finishType, isKept } = taskProgress(occurrence, remaining)
   const canReplace = finishType === 'one'
-  if (day.state === 'done' || (remaining.some(isWorking) && !(isKept && canReplace))) {
+  if (occurrence.state === 'done' || (remaining.some(isWorking) && !(isKept && canReplace))) {
     const others = canReplace
       ? remaining.filter(recipient => !isOpen(recipient) || isHere(recipient.userID))
       : remaining
-    const waitsForEach = finishType === 'all' && day.state !== 'done' && !isOver
-    return withInitialStates(day, withAdded(waitsForEach ? withoutLeavers(others, isHere) : others, added))
+    const waitsForEach = finishType === 'all' && occurrence.state !== 'done' && !isOver
+    return withInitialStates(occurrence, withAdded(waitsForEach ? withoutLeavers(others, isHere) : others, added))
   }
   const present = chosen.length
     ? remaining.filter(recipient => isChosen.has(recipient.userID) || isWorking(recipient))
     : remaining
   const presentIDs = new Set(present.map(recipient => recipient.userID))
   const next = withAdded(present, isOver ? added : [...added, ...chosen.filter(userID => !presentIDs.has(userID))])
-  return withInitialStates(day, next.some(isActive) ? next : withAdded(next, chosen))
+  return withInitialStates(occurrence, next.some(isActive) ? next : withAdded(next, chosen))
 }
 
 /** Whether the recipient is inactive because they have left the hotel, not because they declined the task. */
@@ -133,8 +133,8 @@ function withAdded(holders: RecipientProgress[], people: number[]): RecipientPro
 }
 
 /** Sets the state of recipients who haven't done anything yet. It depends on who else does the task. */
-function withInitialStates(day: OccurrenceRow, holders: RecipientProgress[]): RecipientProgress[] {
-  const work = taskProgress(day, holders)
+function withInitialStates(occurrence: OccurrenceRow, holders: RecipientProgress[]): RecipientProgress[] {
+  const work = taskProgress(occurrence, holders)
   return holders.map(recipient =>
     isUntouched(recipient) ? { ...recipient, state: initialStateOf(work, recipient.userID) } : recipient,
   )

@@ -15,27 +15,33 @@ const minIntervalSeconds = 10
  * Reminds recipients of a task, only once if the user taps twice. Throws if none of them works here any more, so that
  * the user doesn't wait in vain.
  */
-export function remindTaskRecipients(db: Database, day: OccurrenceRow, userID: number, people: number[]) {
-  const isReachable = !people.length || usersIn(db, day.quorlID, { user: people }, lockOfList(day.list)).length > 0
+export function remindTaskRecipients(db: Database, occurrence: OccurrenceRow, userID: number, people: number[]) {
+  const isReachable =
+    !people.length || usersIn(db, occurrence.quorlID, { user: people }, lockOfList(occurrence.list)).length > 0
   if (!isReachable) throw new HttpError(409, 'No longer works here')
   const reminded = db.all<{ userID: number }>(
     `SELECT userID FROM notifications
      WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action = 'remind' AND createrID = ? AND timestamp > ?`,
-    day.taskID,
-    day.dayID,
+    occurrence.taskID,
+    occurrence.dayID,
     userID,
     unixNow() - minIntervalSeconds,
   )
   const remindedUsers = new Set(reminded.map(reminder => reminder.userID))
   const others = people.filter(person => !remindedUsers.has(person))
-  if (others.length) notifyAndRecord(db, day, { action: 'remind', userID }, others, others)
+  if (others.length) notifyAndRecord(db, occurrence, { action: 'remind', userID }, others, others)
 }
 
 export const openRecipients = (work: TaskProgress) =>
   activeRecipientsOf(work).flatMap(recipient => (isOpen(recipient) ? [recipient.userID] : []))
 
 /** Reminds all recipients who still have something to do. Call this inside a transaction. */
-export function remindAll(db: Database, day: OccurrenceRow, userID: number) {
-  if (!rightsOn(db, day, userID).manage || day.state === 'done') throw invalidAction()
-  remindTaskRecipients(db, day, userID, openRecipients(taskProgress(day, recipientsOf(db, [day.eventID]))))
+export function remindAll(db: Database, occurrence: OccurrenceRow, userID: number) {
+  if (!rightsOn(db, occurrence, userID).manage || occurrence.state === 'done') throw invalidAction()
+  remindTaskRecipients(
+    db,
+    occurrence,
+    userID,
+    openRecipients(taskProgress(occurrence, recipientsOf(db, [occurrence.eventID]))),
+  )
 }

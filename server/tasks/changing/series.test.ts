@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { RepeatDay, TaskEditRequest } from '../../../api/tasks/taskEditing.ts'
 import type { RepeatRef, TaskEvent } from '../../../api/tasks/tasks.ts'
-import { dateOf, dayOf, localTime, momentOf } from '../../core/time/localTime.ts'
+import { dateOf, dayOf, localTime, toUnixTime } from '../../core/time/localTime.ts'
 import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
 import { updateAfterGroupChanges } from './groupChanges.ts'
 import { addDueOccurrences } from './series.ts'
@@ -19,7 +19,7 @@ async function createHotelOn(today: string, timezone = 'Europe/Berlin') {
       number,
       number,
     ]
-    return momentOf({ day: dayOf({ year, month, dayOfMonth }), seconds: hours * 3600 + minutes * 60 }, timezone)
+    return toUnixTime({ day: dayOf({ year, month, dayOfMonth }), seconds: hours * 3600 + minutes * 60 }, timezone)
   }
   const written = (time: number) => {
     const { day, seconds } = localTime(time, timezone)
@@ -474,15 +474,18 @@ test.for(['TASK', 'WALK', 'REPAIR'])(
     const task = await begin('2027-01-04', weekly, { editOptions: { type }, basicData: { tags: 'daily' } })
     /** Saves the occurrence as the form does, with these changes. */
     async function change(date: string, editMode: 'onlyMe' | 'future', { basicData, timeOptions, ...more }: Changes) {
-      const day = await detail(ann, await dayOn(task, date))
-      const { ticket } = await call(ann, 'tasks/attachement/getTicket', { ...day, poolId: day.attachementPoolID })
-      const title = basicData?.head ?? day.title
+      const occurrence = await detail(ann, await dayOn(task, date))
+      const { ticket } = await call(ann, 'tasks/attachement/getTicket', {
+        ...occurrence,
+        poolId: occurrence.attachementPoolID,
+      })
+      const title = basicData?.head ?? occurrence.title
       await call(ann, 'tasks/attachement/addRef', { ticket, role: 'attachement', item: { link: title } })
       const answer = await edit(ann, title, {
-        editOptions: { taskID: day.taskID, dayID: day.dayID, editMode, type },
-        basicData: { text: day.text, tags: day.tags?.join(), ticket, ...basicData },
-        timeOptions: { start: `@${day.deadline}`, ...weekly, ...timeOptions },
-        recipients: day.realRecipients,
+        editOptions: { taskID: occurrence.taskID, dayID: occurrence.dayID, editMode, type },
+        basicData: { text: occurrence.text, tags: occurrence.tags?.join(), ticket, ...basicData },
+        timeOptions: { start: `@${occurrence.deadline}`, ...weekly, ...timeOptions },
+        recipients: occurrence.realRecipients,
         ...more,
       })
       expect(answer.error).toBeUndefined()

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
-import { localTime, momentOf } from '../../core/time/localTime.ts'
+import { localTime, toUnixTime } from '../../core/time/localTime.ts'
 import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
 import { isStartedSql, optionsOf, taskRef, readOccurrenceHeads, type OccurrenceRow } from '../rows.ts'
 import type { SeriesOccurrence } from '../series/seriesKind.ts'
@@ -15,8 +15,8 @@ import { renewVersion } from './versions.ts'
  */
 const seriesFilesKey = (taskID: number) => ({ kind: 'task', ID: taskID, dayID: -1 })
 
-const escalationOf = (day: Pick<OccurrenceRow, 'options'>, deadline: number) => {
-  const { escalationType, escalationTime } = optionsOf(day)
+const escalationOf = (occurrence: Pick<OccurrenceRow, 'options'>, deadline: number) => {
+  const { escalationType, escalationTime } = optionsOf(occurrence)
   return { deadline, escalationType, escalationTime }
 }
 
@@ -50,40 +50,42 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Oc
   // Create occurrences at most 35 days ahead: their recipients are the members that the groups have at that time.
   horizon: today => today + 35,
   maxPastDays: 35,
-  momentsOn: (date, { seconds }, timezone) => ({ deadline: momentOf({ day: date, seconds }, timezone) }),
+  momentsOn: (date, { seconds }, timezone) => ({ deadline: toUnixTime({ day: date, seconds }, timezone) }),
   timesOf: (_db, { moment }, timezone) => localTime(moment, timezone),
   span: ({ deadline }) => ({ start: deadline, end: deadline }),
 
   addDays(db, { ID: taskID }, days) {
-    for (const day of days) {
+    for (const occurrence of days) {
       // Count the escalation from the deadline, since the series may have been created long ago.
-      addOccurrence(db, { ...day, taskID }, day.deadline)
-      copyFiles(db, seriesFilesKey(taskID), 'series', { kind: 'task', ID: taskID, dayID: day.dayID }, '')
+      addOccurrence(db, { ...occurrence, taskID }, occurrence.deadline)
+      copyFiles(db, seriesFilesKey(taskID), 'series', { kind: 'task', ID: taskID, dayID: occurrence.dayID }, '')
     }
     queueLeavers(db, taskID)
   },
 
-  prepareNext(db, day, { seconds }, before) {
-    db.update('tasks', day.taskID, { seconds })
+  prepareNext(db, occurrence, { seconds }, before) {
+    db.update('tasks', occurrence.taskID, { seconds })
     if (!before) {
-      db.run("DELETE FROM attachmentPools WHERE kind = 'task' AND entryID = ? AND part = 'series'", day.taskID)
+      db.run("DELETE FROM attachmentPools WHERE kind = 'task' AND entryID = ? AND part = 'series'", occurrence.taskID)
     }
     const isSame = 'SELECT 1 FROM taskVersions WHERE ID = ? AND checklistID IS ?'
-    const hasSameList = !before || !!db.get(isSame, day.versionID, day.checklistID)
-    syncFiles(db, before?.files ?? [], taskRef(day), [[seriesFilesKey(day.taskID), 'series', hasSameList]])
+    const hasSameList = !before || !!db.get(isSame, occurrence.versionID, occurrence.checklistID)
+    syncFiles(db, before?.files ?? [], taskRef(occurrence), [
+      [seriesFilesKey(occurrence.taskID), 'series', hasSameList],
+    ])
   },
 
   mergeVersion: renewVersion,
 
-  applyToLater(db, day, before, later) {
+  applyToLater(db, occurrence, before, later) {
     const IDs = later.map(({ eventID }) => eventID)
     copyVersionColumns(db, IDs)
     const days = readOccurrenceHeads(db, IDs)
     syncFiles(
       db,
       before.files,
-      taskRef(day),
-      days.map(changed => [taskRef(changed), '', changed.checklistID === day.checklistID]),
+      taskRef(occurrence),
+      days.map(changed => [taskRef(changed), '', changed.checklistID === occurrence.checklistID]),
     )
     days.forEach((changed, at) => {
       moveResponses(db, taskRef(changed), changed.checklistID)

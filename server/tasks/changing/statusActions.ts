@@ -30,41 +30,41 @@ import { notifyOfStep } from './notify.ts'
  */
 export function applyStatusAction(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   userID: number,
   request: StatusActionRequest,
   now = unixNow(),
 ) {
   const { action } = request
-  const recipients = recipientsOf(db, [day.eventID])
-  const work = taskProgress(day, recipients)
+  const recipients = recipientsOf(db, [occurrence.eventID])
+  const work = taskProgress(occurrence, recipients)
   if (isInProgressAlready(work, userID, action)) return
   const requestedTarget = readTarget(request.userID)
-  const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, action, requestedTarget)
+  const target = findOffer(work, { userID, ...rightsOn(db, occurrence, userID) }, action, requestedTarget)
   if (target === undefined || action === 'dispatchWithChanges') throw invalidAction()
-  if (isReopened(db, day, work, target, now)) throw invalidAction()
+  if (isReopened(db, occurrence, work, target, now)) throw invalidAction()
   if (action === 'remind')
-    return remindTaskRecipients(db, day, userID, target === 'global' ? openRecipients(work) : [target])
+    return remindTaskRecipients(db, occurrence, userID, target === 'global' ? openRecipients(work) : [target])
 
   const result = request.result ? cleanHtml(request.result) : ''
   const step = { userID, action, target, result, fields: request.additionalFields, time: now }
-  const after = progressAfter(db, day, work, step)
+  const after = progressAfter(db, occurrence, work, step)
   // If every recipient does the task separately, the action concerns only this one.
   const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
-  notifyOfStep(db, day, () => {
-    const historyRow = storeStep(db, day, recipients, after, step)
+  notifyOfStep(db, occurrence, () => {
+    const historyRow = storeStep(db, occurrence, recipients, after, step)
     // The task is open again: update its recipients, since users may have left or joined its groups meanwhile.
     if (['regress', 'reopen', 'cancel'].includes(action))
-      db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', day.eventID)
-    resolveObsolete(db, day, after, step)
-    applyNewUploads(db, { ticket: request.ticket, userID }, taskRef(day), filesOfResult(historyRow))
-    if (action === 'do') clearEarlierProblems(db, day, historyRow, doer)
+      db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', occurrence.eventID)
+    resolveObsolete(db, occurrence, after, step)
+    applyNewUploads(db, { ticket: request.ticket, userID }, taskRef(occurrence), filesOfResult(historyRow))
+    if (action === 'do') clearEarlierProblems(db, occurrence, historyRow, doer)
     const notification =
       action === 'do'
-        ? completionNotification(db, day, historyRow)
-        : { action: actionTypeOf(action, day), text: result }
-    const { privateResult } = optionsOf(day)
-    const mayReadText = (person: number) => mayReadResult(rightsOn(db, day, person), historyRow, person)
+        ? completionNotification(db, occurrence, historyRow)
+        : { action: actionTypeOf(action, occurrence), text: result }
+    const { privateResult } = optionsOf(occurrence)
+    const mayReadText = (person: number) => mayReadResult(rightsOn(db, occurrence, person), historyRow, person)
     // If many recipients do the same task separately, don't notify them of each other's completions, unless there is a
     // result to read or a problem. Missing answers alone don't count.
     const isForAll = doer === userID && (result || problemTypes.includes(notification.action)) && !privateResult
@@ -110,11 +110,11 @@ const isReopened = (
  */
 function progressAfter(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   work: TaskProgress,
   { action, target, userID }: Step,
 ): TaskProgress {
-  const undone = action === 'reopen' && target === 'global' ? recipientsDoneByOthers(db, day) : []
+  const undone = action === 'reopen' && target === 'global' ? recipientsDoneByOthers(db, occurrence) : []
   if (!undone.length) return applyAction(work, action, target, userID)
   return undone.reduce((reopened, recipientID) => applyAction(reopened, 'reopen', recipientID, userID), work)
 }
@@ -135,20 +135,21 @@ const recipientsDoneByOthers = (db: Database, { eventID }: OccurrenceRow): numbe
  */
 function resolveObsolete(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   after: TaskProgress,
   { action, userID, time = unixNow() }: Step,
 ) {
   const isDone = taskStateOf(after) === 'done'
   // Completing a task ends its parking, even if it was parked after the tap.
-  if (!['accept', 'cancel', 'dispatch'].includes(action)) resumeParked(db, day, isDone ? unixNow() : time)
+  if (!['accept', 'cancel', 'dispatch'].includes(action)) resumeParked(db, occurrence, isDone ? unixNow() : time)
   deleteDeadlineReminders(
     db,
-    day,
+    occurrence,
     isDone ? undefined : after.recipients.flatMap(recipient => (isOpen(recipient) ? [] : recipient.userID)),
   )
   // If a user declines the task, resolve the notifications that this user accepted it.
-  if (action === 'cancel') resolveNotifications(db, taskRef(day), { actions: ['accept', 'process'], doers: [userID] })
+  if (action === 'cancel')
+    resolveNotifications(db, taskRef(occurrence), { actions: ['accept', 'process'], doers: [userID] })
 }
 
 export function actionTypeOf(action: string, { list }: Pick<OccurrenceRow, 'list'>): ActionType {

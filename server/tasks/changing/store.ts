@@ -55,41 +55,46 @@ export function createTask(
   })
   const { deadline, series } = input
   const first = { taskID, versionID, dayID: firstDayID(input), planned: series.firstDay, deadline }
-  const day = addOccurrence(db, first, unixNow())
-  attachUploads(db, day, author)
-  taskSeries.start(db, day, input)
-  return readOccurrences(db, [day.eventID])[0]!
+  const occurrence = addOccurrence(db, first, unixNow())
+  attachUploads(db, occurrence, author)
+  taskSeries.start(db, occurrence, input)
+  return readOccurrences(db, [occurrence.eventID])[0]!
 }
 
 /** Attaches the files that were uploaded for the form, and the checklist among them. */
-function attachUploads(db: Database, day: OccurrenceRow, { userID, ticket }: Author) {
+function attachUploads(db: Database, occurrence: OccurrenceRow, { userID, ticket }: Author) {
   if (!ticket) return
-  applyUploads(db, { ticket, userID, isHidden: !!day.isTemplate }, taskRef(day))
-  const checklistID = attachedChecklist(db, taskRef(day))
-  if (checklistID === day.checklistID) return
-  db.run('UPDATE taskVersions SET checklistID = ? WHERE ID = ?', checklistID, day.versionID)
-  moveResponses(db, taskRef(day), checklistID)
+  applyUploads(db, { ticket, userID, isHidden: !!occurrence.isTemplate }, taskRef(occurrence))
+  const checklistID = attachedChecklist(db, taskRef(occurrence))
+  if (checklistID === occurrence.checklistID) return
+  db.run('UPDATE taskVersions SET checklistID = ? WHERE ID = ?', checklistID, occurrence.versionID)
+  moveResponses(db, taskRef(occurrence), checklistID)
 }
 
 /** Applies the input of a form to a task. Call this inside a transaction. */
 export function changeTask(
   db: Database,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   input: TaskInput,
   author: Author,
   mode: EditMode,
   extra: VersionExtra,
 ): OccurrenceRow {
-  const { eventID, taskID, checklistID } = day
-  const before = { ...day, files: filesIn(db, taskRef(day)) }
+  const { eventID, taskID, checklistID } = occurrence
+  const before = { ...occurrence, files: filesIn(db, taskRef(occurrence)) }
   // The other occurrences of a series keep their version.
-  const versionID = writeVersion(db, input, { ...extra, checklistID }, repeats(day) ? undefined : day.versionID)
+  const versionID = writeVersion(
+    db,
+    input,
+    { ...extra, checklistID },
+    repeats(occurrence) ? undefined : occurrence.versionID,
+  )
   db.update('taskDays', eventID, { versionID, deadline: input.deadline }, 'eventID')
   copyVersionColumns(db, [eventID])
-  if (input.deadline !== day.deadline) deleteDeadlineReminders(db, day)
+  if (input.deadline !== occurrence.deadline) deleteDeadlineReminders(db, occurrence)
   const changed = () => readOccurrenceHeads(db, [eventID])[0]!
   attachUploads(db, changed(), author)
-  updateParticipants(db, changed(), day)
+  updateParticipants(db, changed(), occurrence)
   scheduleAlarms(db, changed(), input.keepsEscalation ? undefined : unixNow())
   taskSeries.change(db, readOccurrences(db, [eventID])[0]!, before, input, mode)
   db.run(

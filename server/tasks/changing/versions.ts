@@ -55,16 +55,16 @@ const readVersion = (row: OccurrenceRow): Content & VersionExtra => ({ ...row, o
 export function renewVersion(
   db: Database,
   row: OccurrenceRow,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   before: OccurrenceRow,
   all: OccurrenceRow[],
 ): number {
   const own = readVersion(row)
-  const renewed = mergeChange(own, readVersion(before), readVersion(day), all.map(readVersion))
+  const renewed = mergeChange(own, readVersion(before), readVersion(occurrence), all.map(readVersion))
   // If the change leaves this occurrence without recipients, use those of the edited one.
   if (hasPeople(own.options.recipients) && !hasPeople(renewed.options.recipients)) {
-    renewed.options.recipients = optionsOf(day).recipients
+    renewed.options.recipients = optionsOf(occurrence).recipients
   }
-  const now = { ...day, dataTypeID: renewed.dataTypeID }
-  return writeVersion(db, renewed, { ...renewed, ...mergeFieldValues(db, day.quorlID, own, before, now) })
+  const now = { ...occurrence, dataTypeID: renewed.dataTypeID }
+  return writeVersion(db, renewed, { ...renewed, ...mergeFieldValues(db, occurrence.quorlID, own, before, now) })
 }

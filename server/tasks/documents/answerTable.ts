@@ -18,7 +18,7 @@ import { questTitle, responseValue } from '../reading/quests.ts'
 
 /** A row of the table: an answer, or an item without one. */
 interface Row {
-  day: OccurrenceRow
+  occurrence: OccurrenceRow
   hotel: string
   /** Location of the checkpoint above the item, or of the task. */
   place: string
@@ -33,8 +33,12 @@ interface Row {
 const isAnswered = (answer?: ResponseRow): answer is ResponseRow => !!answer && answer.state !== 'unset'
 
 const columns = ({ t }: Texts): Column<Row>[] => [
-  { label: t('Date', 'tasks'), width: 18, cell: ({ day, names }) => names.clock(day.deadline || day.createTime) },
-  { label: t('Title', 'tasks'), width: 30, cell: ({ day }) => day.title },
+  {
+    label: t('Date', 'tasks'),
+    width: 18,
+    cell: ({ occurrence, names }) => names.clock(occurrence.deadline || occurrence.createTime),
+  },
+  { label: t('Title', 'tasks'), width: 30, cell: ({ occurrence }) => occurrence.title },
   { label: t('Location', 'tasks'), cell: ({ hotel, place }) => joined(hotel, place) },
   { label: t('Section', 'checklist'), width: 20, cell: ({ section }) => section },
   { label: t('Item', 'checklist'), width: 50, cell: ({ title }) => title },
@@ -50,8 +54,8 @@ const columns = ({ t }: Texts): Column<Row>[] => [
     // Only filled if every recipient answers the checklist separately.
     label: t('Recipient', 'tasks'),
     width: 22,
-    cell: ({ day, answer, names }) =>
-      answer && optionsOf(day).finishType === 'all' ? names.person(answer.userID) : '',
+    cell: ({ occurrence, answer, names }) =>
+      answer && optionsOf(occurrence).finishType === 'all' ? names.person(answer.userID) : '',
   },
   {
     label: t('Answered by', 'checklist'),
@@ -87,7 +91,7 @@ function createRowBuilder() {
   return (
     { quests }: StoredChecklist,
     answers: ResponseRow[],
-    common: Pick<Row, 'day' | 'hotel' | 'place' | 'names'>,
+    common: Pick<Row, 'occurrence' | 'hotel' | 'place' | 'names'>,
   ): Row[] => {
     const answersByItem = Map.groupBy(answers, ({ questID }) => questID)
     let { place } = common
@@ -114,7 +118,7 @@ function createRowBuilder() {
 function placeNames(db: Database, days: OccurrenceRow[]): Map<number, string> {
   const rows = db.all<{ ID: number; name: string }>(
     'SELECT ID, name FROM treeNodes WHERE parentID IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
-    JSON.stringify(days.map(day => day.locationID ?? 0)),
+    JSON.stringify(days.map(occurrence => occurrence.locationID ?? 0)),
   )
   return new Map(rows.map(({ ID, name }) => [ID, name]))
 }
@@ -157,18 +161,23 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
       for await (const days of batches()) {
         const all = loadAnswersOfAll(db, 'task', days.map(taskRef))
         const answers = new Map(
-          days.flatMap(day => {
-            const given = readableAnswers(db, day, userID, all.get(`${day.taskID} ${day.dayID}`) ?? [])
-            return given ? [[day, given]] : []
+          days.flatMap(occurrence => {
+            const given = readableAnswers(
+              db,
+              occurrence,
+              userID,
+              all.get(`${occurrence.taskID} ${occurrence.dayID}`) ?? [],
+            )
+            return given ? [[occurrence, given]] : []
           }),
         )
         const people = [...answers.values()].flat().flatMap(({ userID, activeUserID }) => [userID, activeUserID])
         const names = namesOf(db, { people }, texts, timezone)
         const places = placeNames(db, days)
-        const batch = [...answers].flatMap(([day, given]) => {
-          const place = joined(places.get(day.locationID ?? 0), day.locExtra)
-          const common = { day, hotel: hotelOf(day.quorlID), place, names }
-          return rowsOf(withReplacedMachines(db, checklistOf(day), given), given, common)
+        const batch = [...answers].flatMap(([occurrence, given]) => {
+          const place = joined(places.get(occurrence.locationID ?? 0), occurrence.locExtra)
+          const common = { occurrence, hotel: hotelOf(occurrence.quorlID), place, names }
+          return rowsOf(withReplacedMachines(db, checklistOf(occurrence), given), given, common)
         })
         count += batch.length
         if (count > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')

@@ -62,14 +62,14 @@ export const mayReadResults = (asker: RequestContext, subject: ChecklistDays) =>
 /** Returns the hotels that use the template of this task, among those that the user has access to. */
 export function quorlsOfTemplate(asker: RequestContext, subject: ChecklistDays): number[] {
   const { db } = asker.server
-  const day = requireSubject(asker, subject)
+  const occurrence = requireSubject(asker, subject)
   const found = db.all<{ quorlID: number }>(
     `SELECT DISTINCT quorlID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID
      WHERE options ->> 'templateID' = ? AND list != 'template'`,
-    optionsOf(day).templateID ?? null,
+    optionsOf(occurrence).templateID ?? null,
   )
   const { open } = visibleQuorls(db, sessionOf(asker))
-  return open.filter(ID => ID === day.quorlID || found.some(({ quorlID }) => quorlID === ID))
+  return open.filter(ID => ID === occurrence.quorlID || found.some(({ quorlID }) => quorlID === ID))
 }
 
 /**
@@ -79,8 +79,8 @@ export function quorlsOfTemplate(asker: RequestContext, subject: ChecklistDays):
 export function findChecklistDays(asker: RequestContext, request: OccurrencesRequest, reach: OccurrenceScope) {
   const { db } = asker.server
   const session = sessionOf(asker)
-  const day = requireSubject(asker, request.subject)
-  const timezone = timezoneOfQuorl(db, day.quorlID)
+  const occurrence = requireSubject(asker, request.subject)
+  const timezone = timezoneOfQuorl(db, occurrence.quorlID)
   const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, {
     periodStart: request.minDate,
     periodEnd: request.maxDate,
@@ -91,9 +91,9 @@ export function findChecklistDays(asker: RequestContext, request: OccurrencesReq
        ${reach === 'day' ? '' : `AND ${timeSql} >= $start AND ${timeSql} < $end AND ${isDueSql}`}
      ORDER BY ${timeSql}, eventID LIMIT ${maxOccurrences + 1}`,
     {
-      event: day.eventID,
-      task: day.taskID,
-      template: optionsOf(day).templateID ?? null,
+      event: occurrence.eventID,
+      task: occurrence.taskID,
+      template: optionsOf(occurrence).templateID ?? null,
       start,
       end,
       now: unixNow(),
@@ -120,5 +120,5 @@ export function findChecklistDays(asker: RequestContext, request: OccurrencesReq
   async function* batches() {
     for await (const IDs of inBatches(rows, batchSize)) yield readable(IDs.map(({ eventID }) => eventID))
   }
-  return { day, timezone, batches }
+  return { occurrence, timezone, batches }
 }

@@ -1,12 +1,12 @@
 import type { Grouping } from '../../../api/tasks/checklistStatistic.ts'
 import { expect, test } from 'vitest'
-import { readDay } from '../../core/time/localTime.ts'
+import { parseDay } from '../../core/time/localTime.ts'
 import { completionRows, type AnsweredDay } from './completion.ts'
 
 const answered = (date: string, done: number, taskID = 1): AnsweredDay => ({
   taskID,
   dayID: Number(date.replaceAll('-', '')),
-  date: readDay(date)!,
+  date: parseDay(date)!,
   questCount: 10,
   states: { done, skipped: 1, problem: 0, process: 0 },
 })

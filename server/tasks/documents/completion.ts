@@ -1,6 +1,6 @@
 import type { CompletionStatisticRow, Grouping } from '../../../api/tasks/checklistStatistic.ts'
 import type { RepeatRule } from '../../../api/time/repeats.ts'
-import { dateOf, dayOf, weekOf, writeDay, type Day } from '../../core/time/localTime.ts'
+import { dateOf, dayOf, weekOf, formatDay, type Day } from '../../core/time/localTime.ts'
 
 /** How many items of an occurrence's checklist were answered, and with which state. */
 export interface AnsweredDay extends Pick<CompletionStatisticRow, 'questCount' | 'states'> {
@@ -24,7 +24,7 @@ const months = (name: string, year: number, month: number, count: number): Group
 })
 
 const groupOf: Record<Grouping, (day: Day) => Group> = {
-  daily: day => ({ name: writeDay(day), first: day, last: day }),
+  daily: day => ({ name: formatDay(day), first: day, last: day }),
   weekly(day) {
     const { week, year, monday } = weekOf(day)
     return { name: `${week}-${year}`, first: monday, last: monday + 6 }
@@ -59,8 +59,8 @@ export function completionRows(days: AnsweredDay[], grouping: Grouping): Complet
         dateGroup: name,
         questCount,
         states: { ...states },
-        startDate: writeDay(first),
-        endDate: writeDay(last),
+        startDate: formatDay(first),
+        endDate: formatDay(last),
         ...(grouping === 'daily' && { taskID, dayID }),
       })
       continue

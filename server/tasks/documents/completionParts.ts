@@ -13,7 +13,7 @@ import { formatPercent } from '../../../api/numbers.ts'
 import type { TableCell } from 'pdfmake/interfaces.js'
 import type { PdfPart } from '../../core/documents/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
-import { secondsPerDay as secondsOfDay } from '../../core/time/time.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import { widths } from './pdfContent.ts'
 
 function dateFormats(locale: string): DateWords {
@@ -23,7 +23,7 @@ function dateFormats(locale: string): DateWords {
   const day = formatOf({ weekday: 'short', day: '2-digit', month: '2-digit', year: 'numeric' })
   const month = formatOf({ month: 'long' })
   return {
-    day: date => day.format(date * secondsOfDay * 1000),
+    day: date => day.format(date * secondsPerDay * 1000),
     month: index => month.format(Date.UTC(2000, index)),
   }
 }

@@ -30,17 +30,24 @@ function countAnswers(db: Database, days: OccurrenceRow[], timezone: string): An
   const recipients = Map.groupBy(
     recipientsOf(
       db,
-      days.map(day => day.eventID),
+      days.map(occurrence => occurrence.eventID),
     ),
     recipient => recipient.eventID,
   )
-  return days.map(day => {
-    const work = taskProgress(day, recipients.get(day.eventID) ?? [])
-    const { questCount, done, skipped, problem, process, recipients: answering } = checklistMeta(loaded, day, work)
+  return days.map(occurrence => {
+    const work = taskProgress(occurrence, recipients.get(occurrence.eventID) ?? [])
+    const {
+      questCount,
+      done,
+      skipped,
+      problem,
+      process,
+      recipients: answering,
+    } = checklistMeta(loaded, occurrence, work)
     return {
-      taskID: day.taskID,
-      dayID: day.dayID,
-      date: localTime(day.deadline || day.createTime, timezone).day,
+      taskID: occurrence.taskID,
+      dayID: occurrence.dayID,
+      date: localTime(occurrence.deadline || occurrence.createTime, timezone).day,
       questCount: questCount * (work.finishType === 'all' ? answering : 1),
       states: { done, skipped, problem, process },
     }
@@ -66,7 +73,7 @@ function summaryOf(db: Database, problems: Map<number, number>): CompletionStati
 
 async function loadStatistic(asker: RequestContext, request: CompletionStatisticRequest) {
   const { db } = asker.server
-  const { day, timezone, batches } = findChecklistDays(asker, request, 'series')
+  const { occurrence, timezone, batches } = findChecklistDays(asker, request, 'series')
   const answered: AnsweredDay[] = []
   const problems = new Map<number, number>()
   for await (const days of batches()) {
@@ -75,7 +82,7 @@ async function loadStatistic(asker: RequestContext, request: CompletionStatistic
       problems.set(questID, (problems.get(questID) ?? 0) + count)
     }
   }
-  const repeatType = request.groupBy === 'auto' ? groupingOf(day.repeatType) : request.groupBy
+  const repeatType = request.groupBy === 'auto' ? groupingOf(occurrence.repeatType) : request.groupBy
   const statistics = completionRows(answered, repeatType)
   const answer: CompletionStatisticAnswer = {
     success: true,
@@ -83,7 +90,7 @@ async function loadStatistic(asker: RequestContext, request: CompletionStatistic
     errorSummary: summaryOf(db, problems),
     repeatType,
   }
-  return { day, answer }
+  return { occurrence, answer }
 }
 
 /** Exports as a PDF how completely the checklists of a series were answered. */
@@ -110,8 +117,8 @@ export const completionPdf: PdfReport<Pick<CompletionPdfRequest, 'filters'>> = {
   covers: 'any',
   isReadable: (asker, { filters }) => mayReadSubject(asker, filters),
   async paper(reader, { filters }) {
-    const { day, answer } = await loadStatistic(reader, { ...filters, subject: filters })
-    const title = filters.itemTitle || day.title
+    const { occurrence, answer } = await loadStatistic(reader, { ...filters, subject: filters })
+    const title = filters.itemTitle || occurrence.title
     return { title, parts: inBatches(completionParts(title, answer, filters, reader.texts), 1) }
   },
 }

@@ -218,12 +218,12 @@ export function checklistTable(
 /** Returns the history of a task: who did what and when, and for whom if that was another user. */
 export function historyOf(
   { history }: TaskEvent,
-  day: Pick<OccurrenceRow, 'list'>,
+  occurrence: Pick<OccurrenceRow, 'list'>,
   { texts, names }: Words,
 ): Content[] {
   if (!history.length) return []
   const body = history.map(({ createTime, createrID, userID, action = '', result, reason = result }): TableCell[] => {
-    const sentence = headlineSentence(actionTypeOf(action, day), texts, names.person(createrID))
+    const sentence = headlineSentence(actionTypeOf(action, occurrence), texts, names.person(createrID))
     const isAboutAnother = Number(userID) && Number(userID) !== Number(createrID)
     return [
       { text: names.time(createTime), style: 'quiet' },

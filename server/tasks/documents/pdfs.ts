@@ -65,8 +65,8 @@ const filesOf = (
 }
 
 /** Adds edits to the history, since users may have confirmed another text than the one that is printed. */
-function withChanges(db: Database, event: TaskEvent, day: OccurrenceRow): TaskEvent {
-  const changes = updatesOf(db, day).map(({ userID, createTime }) => ({
+function withChanges(db: Database, event: TaskEvent, occurrence: OccurrenceRow): TaskEvent {
+  const changes = updatesOf(db, occurrence).map(({ userID, createTime }) => ({
     userID: null,
     createrID: userID,
     createTime,
@@ -86,9 +86,9 @@ export const taskPdf: PdfReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<
   covers: 'none',
   isReadable: mayReadResults,
   async paper(reader, { taskID, dayID, pdfOption }) {
-    const day = openTask(reader, { taskID, dayID })
+    const occurrence = openTask(reader, { taskID, dayID })
     const { db } = reader.server
-    const event = withChanges(db, taskDetail(db, reader.session.userID, day), day)
+    const event = withChanges(db, taskDetail(db, reader.session.userID, occurrence), occurrence)
     const words = wordsFor(reader, [event])
     const parts: PdfPart[] = [
       { text: event.title, style: 'title' },
@@ -96,7 +96,7 @@ export const taskPdf: PdfReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<
       ...(pdfOption.description === false ? [] : [{ html: event.text }]),
       ...checklistOf(event, words, pdfOption),
       ...(await filesOf(reader, event, pdfOption)),
-      ...historyOf(event, day, words),
+      ...historyOf(event, occurrence, words),
     ]
     return { title: event.title, parts: [parts] }
   },
@@ -132,18 +132,18 @@ function withChecklists(db: Database, userID: number, events: TaskEvent[]): Task
     db,
     events.filter(({ clMeta }) => clMeta).map(({ eventID }) => Number(eventID)),
   )
-  const dayOf = new Map(days.map(day => [day.eventID, day]))
+  const dayOf = new Map(days.map(occurrence => [occurrence.eventID, occurrence]))
   return events.map(event => {
-    const day = dayOf.get(Number(event.eventID))
-    const checklist = day?.checklistID && readChecklist(db, day.checklistID)
+    const occurrence = dayOf.get(Number(event.eventID))
+    const checklist = occurrence?.checklistID && readChecklist(db, occurrence.checklistID)
     if (!checklist) return event
-    const answers = loadAnswers(db, taskRef(day))
+    const answers = loadAnswers(db, taskRef(occurrence))
     return {
       ...event,
       attachements: [
         { role: 'checklist', item: withReplacedMachines(db, checklist, answers) } as unknown as AttachmentRecord,
       ],
-      clResponses: readableAnswers(db, day, userID, answers)?.map(row => ({
+      clResponses: readableAnswers(db, occurrence, userID, answers)?.map(row => ({
         ...plainAnswer(row),
         questID: row.questID,
         ...(row.meta && { item: followUp(JSON.parse(row.meta)) }),

@@ -10,7 +10,7 @@ import { requireQuorl } from '../../core/org/access.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { publicBaseUrl } from '../../core/requests/address.ts'
 import { idSchema, objectSchema, stringSchema, nullableStringSchema } from '../../core/requests/schemas.ts'
-import { momentOf, readDay } from '../../core/time/localTime.ts'
+import { toUnixTime, parseDay } from '../../core/time/localTime.ts'
 import { secondsPerHour, unixNow } from '../../core/time/time.ts'
 import { commentPool } from '../../entries/comments/commentPool.ts'
 import { tableOf, type Column, type ReportContext, type TableReport } from '../../entries/reports/report.ts'
@@ -27,7 +27,7 @@ import { optionsOf, taskRef, readOccurrences, type OccurrenceRow } from '../rows
 interface Row {
   position: number
   event: TaskEvent
-  day: OccurrenceRow
+  occurrence: OccurrenceRow
   names: Names
   /** Time zone of the hotel. */
   timezone: string
@@ -42,17 +42,17 @@ interface Row {
  * Returns the time from which the task could be done, in Unix seconds. Occurrences of a series are created ahead of
  * time, so they count from the start of their planned day.
  */
-const startTimeOf = ({ day, timezone }: Row) =>
-  day.repeatType === 'noRepeat'
-    ? day.createTime
-    : Math.max(day.createTime, momentOf({ day: day.planned, seconds: 0 }, timezone))
+const startTimeOf = ({ occurrence, timezone }: Row) =>
+  occurrence.repeatType === 'noRepeat'
+    ? occurrence.createTime
+    : Math.max(occurrence.createTime, toUnixTime({ day: occurrence.planned, seconds: 0 }, timezone))
 
 const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
 const lastOf = ({ history }: TaskEvent) => history.at(-1)
 
 const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
   position: { width: 9, cell: ({ position }) => position },
-  id: { width: 9, cell: ({ day }) => day.taskID },
+  id: { width: 9, cell: ({ occurrence }) => occurrence.taskID },
   title: { width: 40, cell: ({ event }) => event.title },
   creater: { width: 22, cell: ({ event, names }) => names.person(event.createrID) },
   recipients: { width: 30, cell: ({ event, names }) => names.chosen(event.realRecipients) },
@@ -60,7 +60,7 @@ const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
   locationPath: { width: 30, cell: ({ event, path }) => path(event.locationID) },
   category: { width: 20, cell: ({ event }) => joined(event.catName, event.catExtra) },
   categoryPath: { width: 30, cell: ({ event, path }) => path(event.categoryID) },
-  ticket: { width: 9, cell: ({ day }) => day.ticket },
+  ticket: { width: 9, cell: ({ occurrence }) => occurrence.ticket },
   createTime: { width: 18, cell: ({ event, names }) => names.clock(event.createTime) },
   priority: { width: 12, cell: ({ event, names }) => names.priority(event.priority) },
   newestState: { cell: ({ event, names }) => names.state(event.stateString) },
@@ -68,15 +68,15 @@ const columns: Record<TaskExportColumn, Omit<Column<Row>, 'label'>> = {
     width: 22,
     cell: ({ event, names }) => names.person(lastOf(event)?.createrID ?? 0),
   },
-  timeNewestState: { width: 18, cell: ({ day, names }) => names.clock(day.stateTime) },
+  timeNewestState: { width: 18, cell: ({ occurrence, names }) => names.clock(occurrence.stateTime) },
   text: { width: 50, cell: ({ event }) => plainText(event.text) },
   deadline: { width: 18, cell: ({ event, names }) => names.clock(event.deadline) },
   timeProcess: {
     width: 12,
     // Hours from the time when the task could be done until its completion.
     cell: row =>
-      row.day.state === 'done'
-        ? Math.max(0, Math.round((row.day.stateTime - startTimeOf(row)) / (secondsPerHour / 100)) / 100)
+      row.occurrence.state === 'done'
+        ? Math.max(0, Math.round((row.occurrence.stateTime - startTimeOf(row)) / (secondsPerHour / 100)) / 100)
         : null,
   },
   link: { width: 30, cell: ({ link }) => link },
@@ -92,8 +92,8 @@ const isCommonColumn = (key: string): key is TaskExportColumn => Object.hasOwn(c
 /** Returns the cell for a field of a tool. */
 const toolFieldCell =
   (name: string) =>
-  ({ day, actionFieldValue }: Row): Cell =>
-    String(optionsOf(day).additionalFields?.[name] ?? actionFieldValue(name) ?? '')
+  ({ occurrence, actionFieldValue }: Row): Cell =>
+    String(optionsOf(occurrence).additionalFields?.[name] ?? actionFieldValue(name) ?? '')
 
 /** Maximum number of rows. Spreadsheet programs become slow with more. */
 const maxRows = 50_000
@@ -112,7 +112,7 @@ function findRows(
   const list = type ? listOfType(db, type, quorlID) : tasksList
   const { quorls } = listReaderOf(db, session, list)
   const timezone = timezoneOfQuorl(db, quorlID)
-  const [start, end] = [readDay(minDate), readDay(maxDate)]
+  const [start, end] = [parseDay(minDate), parseDay(maxDate)]
   const rows = db.find<{ eventID: number }>(
     `SELECT eventID FROM taskDays
      WHERE quorlID = $quorl AND list = $list AND $type IN ('', iif(type IN ('TASK', 'TODO'), iif(deadline, 'TASK', 'TODO'), type))
@@ -124,8 +124,8 @@ function findRows(
       list: list.list,
       type,
       reader: session.userID,
-      start: start === undefined ? 0 : momentOf({ day: start, seconds: 0 }, timezone),
-      end: end === undefined ? unixNow() : momentOf({ day: end + 1, seconds: 0 }, timezone) - 1,
+      start: start === undefined ? 0 : toUnixTime({ day: start, seconds: 0 }, timezone),
+      end: end === undefined ? unixNow() : toUnixTime({ day: end + 1, seconds: 0 }, timezone) - 1,
     },
   )
   if (rows.length > maxRows) throw new HttpError(400, 'This is too much at once. Please choose a shorter period.')
@@ -139,8 +139,10 @@ function chosenColumns({ server, texts }: ReportContext, cols: Asked['cols'], qu
     .map(({ key, label }) => ({ label, ...(isCommonColumn(key) ? columns[key] : { cell: toolFieldCell(key) }) }))
 }
 
-function commentsOf(db: Database, day: OccurrenceRow, userID: number): string {
-  const comments = commentPool(db, taskRef(day), userID).threads.flatMap(thread => Object.values(thread.comments))
+function commentsOf(db: Database, occurrence: OccurrenceRow, userID: number): string {
+  const comments = commentPool(db, taskRef(occurrence), userID).threads.flatMap(thread =>
+    Object.values(thread.comments),
+  )
   return comments.map(comment => plainText(comment.text)).join('\n')
 }
 
@@ -174,22 +176,22 @@ export const taskTable: TableReport<Asked> = {
         const days = readOccurrences(db, IDs)
         const events = taskEvents(db, userID, days)
         const names = namesFor(db, events, texts, timezone)
-        yield days.map((day, index): Row => ({
+        yield days.map((occurrence, index): Row => ({
           position: ++position,
           event: events[index]!,
-          day,
+          occurrence,
           names,
           timezone,
           path,
-          comments: () => commentsOf(db, day, userID),
+          comments: () => commentsOf(db, occurrence, userID),
           actionFieldValue: fieldName =>
-            actionFieldValues(db, userID, day)
+            actionFieldValues(db, userID, occurrence)
               // Ignore the result of a task that was reopened: lost property that was brought back has no owner any
               // more.
-              .filter(({ action }) => action !== 'do' || ['inEvaluation', 'done'].includes(day.state))
+              .filter(({ action }) => action !== 'do' || ['inEvaluation', 'done'].includes(occurrence.state))
               .flatMap(({ fields }) => fields)
               .findLast(({ name }) => name === fieldName)?.value,
-          link: `${publicBaseUrl(server)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
+          link: `${publicBaseUrl(server)}#!/tasks/detail/${occurrence.taskID}/${occurrence.dayID}`,
         }))
       }
     }

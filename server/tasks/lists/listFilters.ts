@@ -10,7 +10,7 @@ import {
   stringSchema,
   nullableStringSchema,
 } from '../../core/requests/schemas.ts'
-import { localTime, momentOf } from '../../core/time/localTime.ts'
+import { localTime, toUnixTime } from '../../core/time/localTime.ts'
 import { periodOf } from '../../core/time/period.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { TaskList } from '../taskLists.ts'
@@ -107,7 +107,7 @@ export function partsOf(
 ): Part[] {
   const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, request)
   const now = unixNow()
-  const today = momentOf({ day: localTime(now, timezone).day, seconds: 0 }, timezone)
+  const today = toUnixTime({ day: localTime(now, timezone).day, seconds: 0 }, timezone)
   const { state } = request
   const byDoneTime = hasValue(request.includeDoneInTimespan)
   const open = state === 'done' ? [] : ['isDone = 0']

@@ -33,26 +33,27 @@ const valueOf = (field: GenericField, value: unknown): ActionBoxValue => ({
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== '[]'
 
 /** Returns the additional fields that users filled in for status actions, as far as this user may read them. */
-export function actionFieldValues(db: Database, readerID: number, day: OccurrenceRow) {
+export function actionFieldValues(db: Database, readerID: number, occurrence: OccurrenceRow) {
   const steps = db.all<HistoryRow>(
     'SELECT * FROM taskHistory WHERE eventID = ? AND fields IS NOT NULL ORDER BY ID',
-    day.eventID,
+    occurrence.eventID,
   )
-  const rights = rightsOn(db, day, readerID)
+  const rights = rightsOn(db, occurrence, readerID)
   return steps
     .filter(step => mayReadResult(rights, step, readerID))
     .map(step => ({ ...step, fields: JSON.parse(step.fields!) as ActionFieldValue[] }))
 }
 
 /** Returns the fields of a tool's entry, and those that users filled in for status actions, for the detail page. */
-export function actionBoxes(db: Database, readerID: number, day: OccurrenceRow): ActionBox[] {
-  const tool = toolOf(db, readerID, day)
+export function actionBoxes(db: Database, readerID: number, occurrence: OccurrenceRow): ActionBox[] {
+  const tool = toolOf(db, readerID, occurrence)
   if (!tool) return []
-  const stored = (JSON.parse(day.options) as { additionalFields?: Record<string, unknown> }).additionalFields ?? {}
+  const stored =
+    (JSON.parse(occurrence.options) as { additionalFields?: Record<string, unknown> }).additionalFields ?? {}
   const toolFields = (tool.additionalFields ?? []).flatMap(field =>
     isSet(stored[field.name]) ? [valueOf(field, stored[field.name])] : [],
   )
-  const actionFields = actionFieldValues(db, readerID, day).map(
+  const actionFields = actionFieldValues(db, readerID, occurrence).map(
     ({ action, createrID, createTime, fields }): ActionBox => {
       const definitions = tool.actionFields?.[action] ?? []
       return {

@@ -13,10 +13,15 @@ import { taskEvents } from './record.ts'
 import { readableAnswers } from '../rights.ts'
 import { isStartedSql, optionsOf, taskRef, type OccurrenceRow } from '../rows.ts'
 
-function shownFile(db: Database, userID: number, day: OccurrenceRow, file: AttachmentRecord): AttachmentRecord[] {
+function shownFile(
+  db: Database,
+  userID: number,
+  occurrence: OccurrenceRow,
+  file: AttachmentRecord,
+): AttachmentRecord[] {
   if (file.role !== 'checklist') return linkedFile(db, userID, file)
-  const checklist = day.checklistID ? readChecklist(db, day.checklistID) : undefined
-  return checklist ? [{ ...file, item: withReplacedMachines(db, checklist, loadAnswers(db, taskRef(day))) }] : []
+  const checklist = occurrence.checklistID ? readChecklist(db, occurrence.checklistID) : undefined
+  return checklist ? [{ ...file, item: withReplacedMachines(db, checklist, loadAnswers(db, taskRef(occurrence))) }] : []
 }
 
 /**
@@ -38,30 +43,30 @@ const repeatsOf = (db: Database, { taskID, eventID, planned, deadline }: Occurre
   )
 
 /** Returns everything that the detail page and the form of a task show. */
-export function taskDetail(db: Database, userID: number, day: OccurrenceRow): TaskEvent {
-  const [event] = taskEvents(db, userID, [day])
-  const options = optionsOf(day)
-  const place = taskRef(day)
-  const boxes = actionBoxes(db, userID, day)
-  const answers = day.checklistID && readableAnswers(db, day, userID, loadAnswers(db, place))
-  const assigners = usersWhoAssigned(db, day).map(giver => [giver, ['DISPATCHER']])
+export function taskDetail(db: Database, userID: number, occurrence: OccurrenceRow): TaskEvent {
+  const [event] = taskEvents(db, userID, [occurrence])
+  const options = optionsOf(occurrence)
+  const place = taskRef(occurrence)
+  const boxes = actionBoxes(db, userID, occurrence)
+  const answers = occurrence.checklistID && readableAnswers(db, occurrence, userID, loadAnswers(db, place))
+  const assigners = usersWhoAssigned(db, occurrence).map(giver => [giver, ['DISPATCHER']])
   return {
     ...event!,
     // Include the users who assigned the task: they are notified of comments, so the app has to let them mute the task.
     roles: { ...Object.fromEntries(assigners), ...event!.roles },
     attachements: (poolsOf(db, place).get('') ?? noFiles).attachements.flatMap(file =>
-      shownFile(db, userID, day, file),
+      shownFile(db, userID, occurrence, file),
     ),
     commentPool: commentPool(db, place, userID),
-    ...(day.repeatType !== 'noRepeat' && { repeats: repeatsOf(db, day) }),
+    ...(occurrence.repeatType !== 'noRepeat' && { repeats: repeatsOf(db, occurrence) }),
     ...(answers && { clResponses: toAnswerRecords(db, place, answers, createFollowUpLoader(db, userID)) }),
     notificationConfig: options.notificationConfig,
     reminder: options.reminder,
     escalationType: options.escalationType,
-    ...escalationOf(db, day),
+    ...escalationOf(db, occurrence),
     ...(options.additionalFields && { additionalFields: options.additionalFields }),
     ...(boxes.length && { boxes }),
-    ...(day.isTemplate && { isTemplate: true, isDraft: !!day.isDraft }),
+    ...(occurrence.isTemplate && { isTemplate: true, isDraft: !!occurrence.isDraft }),
   }
 }
 

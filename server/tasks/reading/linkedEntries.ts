@@ -13,8 +13,8 @@ import { findOccurrence } from '../rows.ts'
 /** Returns a linked task in its current state, if the user may read it. */
 function linkedEvent(db: Database, userID: number, item: unknown): TaskEvent | undefined {
   const { taskID, dayID } = (item ?? {}) as { taskID?: unknown; dayID?: unknown }
-  const day = taskID ? findOccurrence(db, Number(taskID), Number(dayID ?? 0)) : undefined
-  return day && mayRead(db, day, userID) ? taskEvents(db, userID, [day])[0] : undefined
+  const occurrence = taskID ? findOccurrence(db, Number(taskID), Number(dayID ?? 0)) : undefined
+  return occurrence && mayRead(db, occurrence, userID) ? taskEvents(db, userID, [occurrence])[0] : undefined
 }
 
 /** Returns a linked entry without occurrences, such as a post, if the user may read it. */

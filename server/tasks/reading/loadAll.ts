@@ -13,10 +13,10 @@ import { optionsOf, taskRef, recipientsOf, type OccurrenceRow, type HistoryRow }
 export function loadProgress(db: Database, days: OccurrenceRow[]) {
   const questCounts = db.all<{ ID: number; questCount: number }>(
     'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
-    JSON.stringify(days.map(day => day.checklistID)),
+    JSON.stringify(days.map(occurrence => occurrence.checklistID)),
   )
   const withList = days.filter(({ checklistID }) => checklistID)
-  const progress = [...Map.groupBy(withList, day => optionsOf(day).finishType === 'all')].flatMap(
+  const progress = [...Map.groupBy(withList, occurrence => optionsOf(occurrence).finishType === 'all')].flatMap(
     ([isOfEach, group]) => [...progressOf(db, 'task', group.map(taskRef), isOfEach)],
   )
   return {
@@ -27,22 +27,22 @@ export function loadProgress(db: Database, days: OccurrenceRow[]) {
 
 /** Loads everything that is needed to show these tasks, with a few queries for all of them. */
 export function loadAll(db: Database, userID: number, days: OccurrenceRow[]) {
-  const eventIDs = days.map(day => day.eventID)
+  const eventIDs = days.map(occurrence => occurrence.eventID)
   const events = JSON.stringify(eventIDs)
-  const nodes = days.flatMap(day => [day.categoryID ?? 0, day.locationID ?? 0])
+  const nodes = days.flatMap(occurrence => [occurrence.categoryID ?? 0, occurrence.locationID ?? 0])
   const groupByEvent = <Row extends { eventID: number }>(rows: Row[]) => Map.groupBy(rows, row => row.eventID)
   const admins = new Map(
-    [...new Set(days.map(day => day.quorlID))].map(quorlID => [quorlID, isAdmin(db, userID, quorlID)]),
+    [...new Set(days.map(occurrence => occurrence.quorlID))].map(quorlID => [quorlID, isAdmin(db, userID, quorlID)]),
   )
 
   const tools = new Map<string, ReturnType<typeof toolOf>>()
   return {
     admins,
     editsTemplate: ({ taskID }: OccurrenceRow) => mayEditContent(db, userID, 'task', taskID),
-    actionFields(day: OccurrenceRow) {
-      if (builtInLists.includes(day.list)) return undefined
-      const key = `${day.quorlID} ${day.type}`
-      if (!tools.has(key)) tools.set(key, toolOf(db, userID, day))
+    actionFields(occurrence: OccurrenceRow) {
+      if (builtInLists.includes(occurrence.list)) return undefined
+      const key = `${occurrence.quorlID} ${occurrence.type}`
+      if (!tools.has(key)) tools.set(key, toolOf(db, userID, occurrence))
       return tools.get(key)?.actionFields
     },
     names: nodeLabels(db, nodes),
@@ -50,7 +50,7 @@ export function loadAll(db: Database, userID: number, days: OccurrenceRow[]) {
       db,
       userID,
       [...admins.keys()],
-      days.flatMap(day => day.locationID ?? []),
+      days.flatMap(occurrence => occurrence.locationID ?? []),
     ),
     ...loadProgress(db, days),
     recipients: groupByEvent(recipientsOf(db, eventIDs)),

@@ -24,49 +24,49 @@ export const priorities: TaskPriority[] = ['low', 'normal', 'high', 'max']
 /** Returns tasks as the API sends them, with the rights and actions of this user. */
 export function taskEvents(db: Database, userID: number, days: OccurrenceRow[]): TaskEvent[] {
   const loaded = loadAll(db, userID, days)
-  return days.map(day => taskEvent(loaded, userID, day))
+  return days.map(occurrence => taskEvent(loaded, userID, occurrence))
 }
 
-function taskEvent(loaded: Loaded, userID: number, day: OccurrenceRow): TaskEvent {
-  const options = optionsOf(day)
-  const recipients = loaded.recipients.get(day.eventID) ?? []
-  const dispatchers = (loaded.dispatchers.get(day.eventID) ?? []).map(dispatcher => dispatcher.userID)
-  const work = taskProgress(day, recipients)
-  const rights = taskRights(day, {
-    isAdmin: !!loaded.admins.get(day.quorlID),
-    isCreater: day.createrID === userID,
+function taskEvent(loaded: Loaded, userID: number, occurrence: OccurrenceRow): TaskEvent {
+  const options = optionsOf(occurrence)
+  const recipients = loaded.recipients.get(occurrence.eventID) ?? []
+  const dispatchers = (loaded.dispatchers.get(occurrence.eventID) ?? []).map(dispatcher => dispatcher.userID)
+  const work = taskProgress(occurrence, recipients)
+  const rights = taskRights(occurrence, {
+    isAdmin: !!loaded.admins.get(occurrence.quorlID),
+    isCreater: occurrence.createrID === userID,
     isRecipient: activeRecipientsOf(work).some(recipient => recipient.userID === userID),
     isDispatcher: dispatchers.includes(userID),
-    editsTemplate: !!day.isTemplate && loaded.editsTemplate(day),
+    editsTemplate: !!occurrence.isTemplate && loaded.editsTemplate(occurrence),
   })
-  const readers = loaded.readers.get(day.eventID) ?? []
-  const filesByPart = Map.groupBy(loaded.files.get(day.eventID) ?? [], ({ part }) => part)
+  const readers = loaded.readers.get(occurrence.eventID) ?? []
+  const filesByPart = Map.groupBy(loaded.files.get(occurrence.eventID) ?? [], ({ part }) => part)
   const files = filesByPart.get('') ?? []
-  const room = loaded.rooms.get(day.locationID ?? 0)
+  const room = loaded.rooms.get(occurrence.locationID ?? 0)
   return {
-    taskID: day.taskID,
-    dayID: day.dayID,
-    eventID: day.eventID,
-    type: day.type,
-    quorlID: day.quorlID,
-    title: day.title,
-    text: day.text,
-    createrID: day.createrID,
-    createTime: day.createTime,
-    deadline: day.deadline,
-    priority: priorities[day.priority] ?? 'normal',
-    stateString: displayedState(day.state, day.deadline, unixNow()),
-    secondaryState: day.secondaryState,
+    taskID: occurrence.taskID,
+    dayID: occurrence.dayID,
+    eventID: occurrence.eventID,
+    type: occurrence.type,
+    quorlID: occurrence.quorlID,
+    title: occurrence.title,
+    text: occurrence.text,
+    createrID: occurrence.createrID,
+    createTime: occurrence.createTime,
+    deadline: occurrence.deadline,
+    priority: priorities[occurrence.priority] ?? 'normal',
+    stateString: displayedState(occurrence.state, occurrence.deadline, unixNow()),
+    secondaryState: occurrence.secondaryState,
     ...omitNulls({
-      categoryID: day.categoryID,
-      catName: loaded.names.get(day.categoryID ?? 0) ?? null,
-      locationID: day.locationID,
-      locName: loaded.names.get(day.locationID ?? 0) ?? null,
-      catExtra: day.catExtra || null,
-      locExtra: day.locExtra || null,
-      dataTypeID: day.dataTypeID,
-      customFieldPoolID: day.customFieldPoolID,
-      ticket: day.ticket && String(day.ticket),
+      categoryID: occurrence.categoryID,
+      catName: loaded.names.get(occurrence.categoryID ?? 0) ?? null,
+      locationID: occurrence.locationID,
+      locName: loaded.names.get(occurrence.locationID ?? 0) ?? null,
+      catExtra: occurrence.catExtra || null,
+      locExtra: occurrence.locExtra || null,
+      dataTypeID: occurrence.dataTypeID,
+      customFieldPoolID: occurrence.customFieldPoolID,
+      ticket: occurrence.ticket && String(occurrence.ticket),
       templateID: options.templateID ?? null,
     } as object),
     tags: options.tags,
@@ -74,28 +74,28 @@ function taskEvent(loaded: Loaded, userID: number, day: OccurrenceRow): TaskEven
     recipients: toRecipientRecords(work, recipients),
     realRecipients: options.recipients,
     observers: options.observers,
-    roles: rolesOf(day, recipients, dispatchers, readers),
+    roles: rolesOf(occurrence, recipients, dispatchers, readers),
     rights: { edit: rights.edit, comment: rights.comment, delete: rights.manage, park: rights.park },
-    actions: offeredActions(work, { userID, ...rights }, loaded.actionFields(day)),
-    history: (loaded.history.get(day.eventID) ?? []).map(row =>
+    actions: offeredActions(work, { userID, ...rights }, loaded.actionFields(occurrence)),
+    history: (loaded.history.get(occurrence.eventID) ?? []).map(row =>
       toHistoryRecord(row, mayReadResult(rights, row, userID), filesByPart.get(filesOfResult(row))),
     ),
-    repeat: repeatOf(day),
-    includeInAnalytics: !!day.includeInAnalytics,
-    taskGroupID: day.taskID,
-    ...(day.checklistID && { clMeta: readableMeta(checklistMeta(loaded, day, work), work, rights) }),
+    repeat: repeatOf(occurrence),
+    includeInAnalytics: !!occurrence.includeInAnalytics,
+    taskGroupID: occurrence.taskID,
+    ...(occurrence.checklistID && { clMeta: readableMeta(checklistMeta(loaded, occurrence, work), work, rights) }),
     attachements: files.map(attachmentRecord).map(withoutItem),
     attachementPoolID: files[0]?.poolID ?? '0',
-    commentCount: loaded.comments.get(day.eventID) ?? 0,
+    commentCount: loaded.comments.get(occurrence.eventID) ?? 0,
     ...distributionOf(work),
     ...(options.dispatcher && { dispatcher: options.dispatcher }),
     detailMeta: {
-      parkingReason: day.parkingReason,
+      parkingReason: occurrence.parkingReason,
       escalationType: options.escalationType,
       escalationTime: options.escalationTime,
     },
-    isPublic: day.isPublic,
-    ...(room && day.state !== 'done' && { housekeeping: room }),
+    isPublic: occurrence.isPublic,
+    ...(room && occurrence.state !== 'done' && { housekeeping: room }),
   }
 }
 
@@ -126,14 +126,14 @@ function toRecipientRecords(work: TaskProgress, recipients: RecipientRow[]): Tas
 }
 
 function rolesOf(
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   recipients: RecipientRow[],
   dispatchers: number[],
   readers: OccurrenceReaderRow[],
 ) {
   const roles: Record<string, TaskRole[]> = {}
   const add = (userID: number, role: TaskRole) => (roles[userID] ??= []).push(role)
-  add(day.createrID, 'CREATER')
+  add(occurrence.createrID, 'CREATER')
   for (const { userID, state } of recipients) if (state !== 'inactive') add(userID, 'RECIPIENT')
   for (const userID of dispatchers) add(userID, 'DISPATCHER')
   for (const { userID, isObserver, isIgnorer } of readers) {
@@ -157,18 +157,18 @@ function toHistoryRecord(row: HistoryRow, hasResult: boolean, files: AttachmentR
 
 export function checklistMeta(
   { questCounts, progress }: Pick<Loaded, 'questCounts' | 'progress'>,
-  day: OccurrenceRow,
+  occurrence: OccurrenceRow,
   work: TaskProgress,
 ): Required<ChecklistMeta> {
   const recipients = activeRecipientsOf(work).map(recipient => recipient.userID)
   // If every recipient does the task separately, answers of other users don't count.
-  const answers = (progress.get(`${day.taskID} ${day.dayID}`) ?? []).filter(
+  const answers = (progress.get(`${occurrence.taskID} ${occurrence.dayID}`) ?? []).filter(
     ({ userID }) => work.finishType !== 'all' || recipients.includes(userID),
   )
   const count = (wantedState: QuestState) =>
     answers.reduce((sum, { state, count }) => (state === wantedState ? sum + count : sum), 0)
   return {
-    questCount: questCounts.get(day.checklistID!) ?? 0,
+    questCount: questCounts.get(occurrence.checklistID!) ?? 0,
     done: count('done'),
     problem: count('problem'),
     skipped: count('skipped'),

@@ -86,19 +86,19 @@ export const taskSearch: Searchable = {
     const days = `
       SELECT taskDays.* FROM taskDays JOIN taskDays AS found USING (taskID, versionID)
       WHERE taskID = ?1 AND found.dayID = ?2 AND NOT ${hasComments('found')}`
-    const day = db.get<{ dayID: number }>(
+    const occurrence = db.get<{ dayID: number }>(
       `SELECT dayID FROM taskDays WHERE eventID = ${currentOccurrenceSql(days)}`,
       ID,
       dayID,
       currentUntil(timezoneOfTask(db, ID)),
     )
-    return day?.dayID ?? dayID
+    return occurrence?.dayID ?? dayID
   },
   listRecords: (db, userID, entries) => taskEvents(db, userID, readOccurrencesForList(db, eventIDsOf(entries))),
   hitFields: (db, entries) =>
-    readOccurrencesForList(db, eventIDsOf(entries)).map(day => ({
-      deadline: day.deadline,
-      stateString: displayedState(day.state, day.deadline, unixNow()),
-      repeat: repeatOf(day),
+    readOccurrencesForList(db, eventIDsOf(entries)).map(occurrence => ({
+      deadline: occurrence.deadline,
+      stateString: displayedState(occurrence.state, occurrence.deadline, unixNow()),
+      repeat: repeatOf(occurrence),
     })),
 }

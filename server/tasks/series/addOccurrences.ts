@@ -1,13 +1,13 @@
 import { runNextStep } from '../../core/concurrency/backgroundLoop.ts'
 import type { Database } from '../../core/data/database.ts'
-import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
-import { secondsPerDay as secondsOfDay, unixNow } from '../../core/time/time.ts'
+import { localTime, toUnixTime, type Day } from '../../core/time/localTime.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
 import { copyMutes } from '../../entries/readers.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
 import type { SeriesEntry, OccurrenceWithRule, LaterOccurrence, SeriesKind } from './seriesKind.ts'
 import { seriesDates, lastOf, rulesOf } from './rule.ts'
 
-const today = (): Day => Math.floor(unixNow() / secondsOfDay)
+const today = (): Day => Math.floor(unixNow() / secondsPerDay)
 
 /** Stores the occurrences of a series some time ahead. A scheduled job adds the next ones. */
 export function occurrenceAdder<Times, Moments, Row extends OccurrenceWithRule>(kind: SeriesKind<Times, Moments, Row>) {
@@ -52,7 +52,7 @@ export function occurrenceAdder<Times, Moments, Row extends OccurrenceWithRule>(
       taskID,
       dayIDOf(from),
       from - 1,
-      momentOf({ day: from, seconds: 0 }, timezone),
+      toUnixTime({ day: from, seconds: 0 }, timezone),
     )
     const usedDayIDs = new Set(existing.map(({ dayID }) => dayID))
     // Dates of existing occurrences: the planned ones, and those to which occurrences were moved.

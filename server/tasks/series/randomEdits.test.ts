@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RepeatRule } from '../../../api/time/repeats.ts'
-import { localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
-import { secondsPerDay as secondsOfDay } from '../../core/time/time.ts'
+import { localTime, toUnixTime, weekdayOf, type Day } from '../../core/time/localTime.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 import { createRandom } from '../../demo/random.ts'
 import { ann, createCalendarTestHotel, timezone, today } from '../calendar/fixture.ts'
 
@@ -10,8 +10,8 @@ const { LATE_SEED = '7', TRIALS } = process.env
 const [steps, timeout] = TRIALS ? [600, 900_000] : [60, 120_000]
 
 const dateOf = (time: number): Day => localTime(time, timezone).day
-const nine = (day: Day) => momentOf({ day, seconds: 9 * 3600 }, timezone)
-const noon = (day: Day) => day * secondsOfDay + secondsOfDay / 2
+const nine = (day: Day) => toUnixTime({ day, seconds: 9 * 3600 }, timezone)
+const noon = (day: Day) => day * secondsPerDay + secondsPerDay / 2
 
 /**
  * Returns what a form sends if the user hasn't changed the repeat rule. The weekday of an occurrence is selected,

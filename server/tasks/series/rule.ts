@@ -1,7 +1,7 @@
 import { daysIn, intendedDayOfMonth, type RepeatRule, type Series } from '../../../api/time/repeats.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { weekdayOf, type Day } from '../../core/time/localTime.ts'
-import { secondsPerDay as secondsOfDay } from '../../core/time/time.ts'
+import { secondsPerDay } from '../../core/time/time.ts'
 
 /** The repeat rules of a series, as columns of a task or appointment. */
 export interface RuleColumns {
@@ -67,20 +67,20 @@ export const weekdaysOf = ({ type, dayOfWeek, firstDay }: Series): number[] =>
   type === 'weekly' && !dayOfWeek.length ? [weekdayOf(firstDay)] : dayOfWeek
 
 /** Returns the repeat rule of an occurrence, as the API sends it. */
-export function repeatOf(day: RuleColumns & { planned: Day; isAllDay?: 0 | 1 }): RepeatRule {
-  if (day.repeatType === 'noRepeat') return { type: 'noRepeat', rate: 1 }
-  const series = ruleOn(rulesOf(day), day.planned)
+export function repeatOf(occurrence: RuleColumns & { planned: Day; isAllDay?: 0 | 1 }): RepeatRule {
+  if (occurrence.repeatType === 'noRepeat') return { type: 'noRepeat', rate: 1 }
+  const series = ruleOn(rulesOf(occurrence), occurrence.planned)
   const { type, rate, lastDay } = series
-  const meant = intendedDayOfMonth(series, day.planned)
+  const meant = intendedDayOfMonth(series, occurrence.planned)
   // Noon in UTC, so that the date is the same in the time zone of the reader.
-  const noonOf = (date: Day) => date * secondsOfDay + secondsOfDay / 2
+  const noonOf = (date: Day) => date * secondsPerDay + secondsPerDay / 2
   return {
     type,
     rate,
     dayOfWeek: weekdaysOf(series),
-    ...(day.isAllDay !== undefined && { isAllDay: !!day.isAllDay }),
+    ...(occurrence.isAllDay !== undefined && { isAllDay: !!occurrence.isAllDay }),
     ...(meant && { dayInMonth: meant }),
     ...(lastDay !== null && { end: noonOf(lastDay) }),
-    planned: noonOf(day.planned),
+    planned: noonOf(occurrence.planned),
   }
 }

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
-import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
+import { localTime, toUnixTime, type Day } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { deleteEntryData, occurrencesWithData } from '../../entries/readers.ts'
 import { formError } from '../../core/httpError.ts'
@@ -214,8 +214,8 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
       day.planned,
       day.taskID,
       day.eventID,
-      momentOf({ day: date, seconds: 0 }, timezone),
-      momentOf({ day: date + 1, seconds: 0 }, timezone),
+      toUnixTime({ day: date, seconds: 0 }, timezone),
+      toUnixTime({ day: date + 1, seconds: 0 }, timezone),
     )
     const makesWay = (occurrence: LaterOccurrence & { isLater: 0 | 1 }) =>
       mode === 'future' && occurrence.isLater && !isFixed(db, occurrence) && !kind.hasResponses(db, occurrence)

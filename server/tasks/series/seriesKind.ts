@@ -68,9 +68,9 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
   maxPastDays: number
   momentsOn(date: Day, times: Times, timezone: string): Moments
   /** Returns the time of day of a later occurrence, which may have been changed for it alone. */
-  timesOf(db: Database, day: Pick<LaterOccurrence, 'versionID' | 'moment'>, timezone: string): Times
+  timesOf(db: Database, occurrence: Pick<LaterOccurrence, 'versionID' | 'moment'>, timezone: string): Times
   /** Start and end for the error message if two occurrences collide. */
-  span(day: Times & Moments): { start: number; end: number }
+  span(occurrence: Times & Moments): { start: number; end: number }
   addDays(
     db: Database,
     entry: SeriesEntry<Times>,
@@ -80,7 +80,7 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
    * Stores the data that the next occurrences need besides the version, such as files. With `before`, only stores what
    * has changed since.
    */
-  prepareNext?(db: Database, day: Row, times: Times, before?: PreviousOccurrence<Row>): void
+  prepareNext?(db: Database, occurrence: Row, times: Times, before?: PreviousOccurrence<Row>): void
   /**
    * Creates a version for a later occurrence: its own version `own`, merged with the changes that a user has made to
    * `day` since `before`. `all` are the versions of the other occurrences.
@@ -88,7 +88,7 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
   mergeVersion(
     db: Database,
     own: VersionRow<Row>,
-    day: Row,
+    occurrence: Row,
     before: PreviousOccurrence<Row>,
     all: VersionRow<Row>[],
   ): number
@@ -96,12 +96,12 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
    * Applies changes outside of the version, such as files and recipients, to later occurrences. `later` has their state
    * before the change.
    */
-  applyToLater?(db: Database, day: Row, before: PreviousOccurrence<Row>, later: LaterOccurrence[]): void
+  applyToLater?(db: Database, occurrence: Row, before: PreviousOccurrence<Row>, later: LaterOccurrence[]): void
   /**
    * Whether anybody has started to work on an occurrence, answered, commented or bookmarked it. It then stays, even if
    * the rule has no date for it any more. Appointments don't define this: future ones always move along.
    */
-  isStarted?(db: Database, day: SeriesOccurrence): boolean
+  isStarted?(db: Database, occurrence: SeriesOccurrence): boolean
   /** Whether users have commented on the occurrence or answered, so that no other one may take its date. */
-  hasResponses(db: Database, day: SeriesOccurrence): boolean
+  hasResponses(db: Database, occurrence: SeriesOccurrence): boolean
 }

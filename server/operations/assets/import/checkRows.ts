@@ -4,7 +4,7 @@ import type { CustomField } from '../../../../api/tasks/customFields.ts'
 import type { Database } from '../../../core/data/database.ts'
 import { dateOrderIn } from '../../../core/org/dateOrder.ts'
 import { timezoneOf } from '../../../core/org/people.ts'
-import { writeDay } from '../../../core/time/localTime.ts'
+import { formatDay } from '../../../core/time/localTime.ts'
 import type { TreeNode } from '../../../core/org/trees.ts'
 import type { ReadCell, ReadRow, ReadTable } from '../../../core/documents/readSheet.ts'
 import { textsFor } from '../../../core/texts.ts'
@@ -111,7 +111,7 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
       ...(Object.fromEntries(
         assetDates.map(date => {
           const clock = read(labels[date], cellOf(date), () => parseDateAndTime(cellOf(date), context))
-          return [date, clock ? writeDay(clock.day) : '']
+          return [date, clock ? formatDay(clock.day) : '']
         }),
       ) as Record<(typeof assetDates)[number], string>),
       duplicateEntryDB: existingNames.has(nameKey(name)),

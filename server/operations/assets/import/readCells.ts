@@ -2,7 +2,7 @@ import type { CustomField, CustomFieldValue } from '../../../../api/tasks/custom
 import type { ReadCell } from '../../../core/documents/readSheet.ts'
 import { escapeHtml } from '../../../core/requests/pages.ts'
 import { parseTypedDate, type DateOrder } from '../../../core/time/parseTypedDate.ts'
-import { momentOf, writeDay, type Day } from '../../../core/time/localTime.ts'
+import { toUnixTime, formatDay, type Day } from '../../../core/time/localTime.ts'
 
 // Functions that read the cells of a table. They return undefined for what they can't read.
 
@@ -83,11 +83,11 @@ export function readFieldValue(
     }
     case 'date': {
       const parsed = parseDateAndTime(cell, context)
-      return parsed && { dateValue: writeDay(parsed.day) }
+      return parsed && { dateValue: formatDay(parsed.day) }
     }
     case 'datetime': {
       const parsed = parseDateAndTime(cell, context)
-      return parsed && { datetimeValue: momentOf(parsed, context.timezone) }
+      return parsed && { datetimeValue: toUnixTime(parsed, context.timezone) }
     }
     case 'bool':
       if (['1', 'x', 'true', 'yes', context.yes].some(word => isSameText(word, text))) return { booleanValue: 1 }
