@@ -5,14 +5,14 @@ import { requireMetricAccess } from './rights.ts'
 
 /** Returns the metrics of hotels, or of the users of a single hotel. Throws if the user has no access to them. */
 export function loadMetrics(
-  asker: RequestContext,
+  request: RequestContext,
   keys: string[],
   quorlIDs: number[],
   span: DayRange,
   byPerson = false,
 ): Promise<Sums> {
-  const { db } = asker.server
-  requireMetricAccess(asker, [...new Set(keys.map(key => requireMetric(db, key).tool))], quorlIDs)
+  const { db } = request.server
+  requireMetricAccess(request, [...new Set(keys.map(key => requireMetric(db, key).tool))], quorlIDs)
   const [quorlID = 0] = quorlIDs
   return byPerson ? metricsByUser(db, keys, quorlID, span) : metricsByQuorl(db, keys, quorlIDs, span)
 }

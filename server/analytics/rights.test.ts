@@ -176,9 +176,9 @@ test.each(cases)('access to metrics: %s', async (_, userID, changes, expected) =
   const server = await createHotels()
   for (const change of changes) change(server.db)
   const sessionID = createSession(server.db, userID, { deviceID: 'phone', appOS: '', webAppVersion: '' })
-  const asker = { server, session: findSession(server.db, sessionID, '127.0.0.1') }
+  const request = { server, session: findSession(server.db, sessionID, '127.0.0.1') }
   const open = (among?: number[]) =>
-    Object.fromEntries([...metricAccess(asker, among)].map(([quorlID, tools]) => [quorlID, [...tools]]))
+    Object.fromEntries([...metricAccess(request, among)].map(([quorlID, tools]) => [quorlID, [...tools]]))
   expect(open()).toEqual(expected)
   expect(open([park])).toEqual(expected[park] ? { [park]: expected[park] } : {})
 })

@@ -43,9 +43,9 @@ function toolsByCluster(db: Database, userID: number): Map<number, Set<Analytics
  * Returns the tools whose metrics the user may see in each hotel, by their own permissions there or through a cluster.
  * `among` limits the hotels.
  */
-export function metricAccess(asker: RequestContext, among?: number[]): Map<number, Set<AnalyticsTool>> {
-  const { db } = asker.server
-  const session = sessionOf(asker)
+export function metricAccess(request: RequestContext, among?: number[]): Map<number, Set<AnalyticsTool>> {
+  const { db } = request.server
+  const session = sessionOf(request)
   const { userID } = session
   const clusterTools = toolsByCluster(db, userID)
   const places = db.all<QuorlRow>(
@@ -76,8 +76,8 @@ export function metricAccess(asker: RequestContext, among?: number[]): Map<numbe
 }
 
 /** Throws unless the user may see the metrics of these tools in all of these hotels. */
-export function requireMetricAccess(asker: RequestContext, tools: AnalyticsTool | AnalyticsTool[], quorlIDs: number[]) {
-  const access = metricAccess(asker, quorlIDs)
+export function requireMetricAccess(request: RequestContext, tools: AnalyticsTool | AnalyticsTool[], quorlIDs: number[]) {
+  const access = metricAccess(request, quorlIDs)
   const isOpen = (quorlID: number) => [tools].flat().every(tool => access.get(quorlID)?.has(tool))
   if (!quorlIDs.every(isOpen)) throw new HttpError(403, 'You are not allowed to do this.')
 }
@@ -85,9 +85,9 @@ export function requireMetricAccess(asker: RequestContext, tools: AnalyticsTool 
 /**
  * Returns the hotels that the user may add to clusters: those where they have the permission for analytics themselves.
  */
-export function managedQuorls(asker: RequestContext): Set<number> {
-  const { db } = asker.server
-  const session = sessionOf(asker)
+export function managedQuorls(request: RequestContext): Set<number> {
+  const { db } = request.server
+  const session = sessionOf(request)
   const { open } = visibleQuorls(db, session)
   const rights = rightsTable(db, session.userID, open, ['read'])
   return new Set(open.filter(quorlID => rights[quorlID]?.analytics?.read))

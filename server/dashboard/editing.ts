@@ -49,7 +49,7 @@ export function boardEditRoutes(app: FastifyInstance) {
   /** Returns the user's module with its dashboard. Throws if the user may not make this change. */
   function requireChangeable(request: FastifyRequest, moduleID: Id, may: typeof mayArrange) {
     const found = requireModule(request, moduleID)
-    if (!may(found.module, found.asker)) throw new HttpError(403, 'You are not allowed to do this.')
+    if (!may(found.module, found.access)) throw new HttpError(403, 'You are not allowed to do this.')
     return found
   }
 
@@ -62,11 +62,11 @@ export function boardEditRoutes(app: FastifyInstance) {
   }
 
   function create(request: FastifyRequest, { insertColumnIndex, module, dashboardID, ...wish }: EditModuleRequest) {
-    const asker = boardAccess(request)
-    requireEdit(asker)
+    const access = boardAccess(request)
+    requireEdit(access)
     const settings = readSettings(request, wish.settings)
-    if (!isShown(settings, asker.currentHotel)) throw new HttpError(403, 'You are not allowed to do this.')
-    const board = findOrCreateBoard(request, asker, dashboardID, module)
+    if (!isShown(settings, access.currentHotel)) throw new HttpError(403, 'You are not allowed to do this.')
+    const board = findOrCreateBoard(request, access, dashboardID, module)
     const columns = columnsOf(db, board)
     if (columns.flat().length >= maxModules) throw new HttpError(403, 'There is no space for more modules')
     const newModule = addModule(db, board, settings)
@@ -76,7 +76,7 @@ export function boardEditRoutes(app: FastifyInstance) {
       success: true,
       container: { ID: board.ID },
       userSetting: { ID: newModule.ID },
-      colums: visibleColumns(asker, colums),
+      colums: visibleColumns(access, colums),
     }
   }
 
@@ -89,7 +89,7 @@ export function boardEditRoutes(app: FastifyInstance) {
   }
 
   function change(request: FastifyRequest, moduleID: Id, given: unknown) {
-    const { board, columns, module, asker } = requireChangeable(request, moduleID, mayChoose)
+    const { board, columns, module, access } = requireChangeable(request, moduleID, mayChoose)
     const settings = readSettings(request, given, module)
     if (settings.moduleType !== module.settings.moduleType) throw new HttpError(400, 'validationFailure')
     writeSettings(db, module.ID, withStoredHeight(settings, module) as DashboardModuleSettings)
@@ -98,7 +98,7 @@ export function boardEditRoutes(app: FastifyInstance) {
       success: true,
       container: { ID: board.ID },
       userSetting: { ID: module.ID },
-      colums: visibleColumns(asker, columnsOf(db, board)),
+      colums: visibleColumns(access, columnsOf(db, board)),
     }
   }
 
@@ -114,11 +114,11 @@ export function boardEditRoutes(app: FastifyInstance) {
     { schema: { body: objectSchema<{ moduleID: Id }>({ moduleID: idSchema }) } },
     (request): ContainerModules & { container: number } =>
       db.transaction(() => {
-        const { board, columns, module, asker } = requireChangeable(request, request.body.moduleID, mayDelete)
+        const { board, columns, module, access } = requireChangeable(request, request.body.moduleID, mayDelete)
         const remainingColumns = columns.map(modules => modules.filter(one => one !== module))
         writeColumns(db, board, remainingColumns)
         db.run('DELETE FROM boardModules WHERE ID = ?', module.ID)
-        return { success: true, container: board.ID, colums: visibleColumns(asker, remainingColumns) }
+        return { success: true, container: board.ID, colums: visibleColumns(access, remainingColumns) }
       }),
   )
 
@@ -128,29 +128,29 @@ export function boardEditRoutes(app: FastifyInstance) {
     (request): ContainerModules & { originContainer: number } =>
       db.transaction(() => {
         const { movedModule, toColumn, toPosition } = request.body
-        const { board, columns, module, asker } = requireChangeable(request, movedModule, mayArrange)
+        const { board, columns, module, access } = requireChangeable(request, movedModule, mayArrange)
         const target = { column: toColumn, position: toPosition }
         const next = withMovedModule(
           columns,
           module.ID,
-          positionAmongAll(columns, isVisibleTo(asker), module.ID, target),
+          positionAmongAll(columns, isVisibleTo(access), module.ID, target),
         )
         if (!next) throw new HttpError(403, 'validationFailure')
         writeColumns(db, board, next)
-        return { success: true, originContainer: board.ID, colums: visibleColumns(asker, next) }
+        return { success: true, originContainer: board.ID, colums: visibleColumns(access, next) }
       }),
   )
 
   /** Changes a setting for the height of a module. */
   function changeHeight(request: FastifyRequest, moduleID: Id, value: { height: number } | { autoHeight: boolean }) {
     return db.transaction((): ContainerModules => {
-      const { board, columns, module, asker } = requireChangeable(request, moduleID, mayArrange)
+      const { board, columns, module, access } = requireChangeable(request, moduleID, mayArrange)
       const { settings } = module
       const next = parseModuleSettings({ ...settings, config: { ...settings.config, ...value } })
       if (!next || !typeInfo(settings.moduleType).hasHeight) throw new HttpError(400, 'validationFailure')
       writeSettings(db, module.ID, next)
       writeColumns(db, board, columns)
-      return { success: true, colums: visibleColumns(asker, columnsOf(db, board)) }
+      return { success: true, colums: visibleColumns(access, columnsOf(db, board)) }
     })
   }
   app.post(

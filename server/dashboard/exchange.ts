@@ -55,8 +55,8 @@ export function boardExchangeRoutes(app: FastifyInstance) {
     (request): ImportAnswer =>
       db.transaction(() => {
         const { dashboardJson: text, dashboardID, boardType } = request.body
-        const asker = boardAccess(request)
-        requireEdit(asker)
+        const access = boardAccess(request)
+        requireEdit(access)
         const type = boardType ?? boardTypes.find(boardType => boardType === text.boardType)
         const given: unknown[] = Array.isArray(text.columns) ? text.columns : []
         if (!type || !given.length || !given.every(Array.isArray)) {
@@ -65,10 +65,10 @@ export function boardExchangeRoutes(app: FastifyInstance) {
         const columns = Array.from({ length: columnCount }, (_, at) => (given[at] ?? []) as unknown[])
         const count = given.flat().length
         if (count > maxModules) throw new HttpError(400, 'There is no space for more modules')
-        const importedColumns = columns.map(modules => inColumnOrder(modules.flatMap(usableSettings(request, asker))))
+        const importedColumns = columns.map(modules => inColumnOrder(modules.flatMap(usableSettings(request, access))))
         const leftOut = count - importedColumns.flat().length
         if (leftOut === count) throw new HttpError(400, 'Nothing on this dashboard can be shown to you')
-        replaceModules(db, findOrCreateBoard(request, asker, dashboardID, type), importedColumns, true)
+        replaceModules(db, findOrCreateBoard(request, access, dashboardID, type), importedColumns, true)
         return { success: true, leftOut }
       }),
   )

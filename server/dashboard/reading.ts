@@ -34,17 +34,17 @@ export function boardReadRoutes(app: FastifyInstance) {
   app.post('/dashboard/getDashboard', { schema: { body: boardSchema } }, (request): DashboardBoard =>
     db.transaction(() => {
       const { ID, boardType } = request.body
-      const asker = boardAccess(request)
-      const board = findOrCreateBoard(request, asker, ID, boardType)
-      const seen = visibleColumns(asker, columnsOf(db, board))
+      const access = boardAccess(request)
+      const board = findOrCreateBoard(request, access, ID, boardType)
+      const seen = visibleColumns(access, columnsOf(db, board))
       const columns = seen.map(modules => modules.map(module => module.ID))
       return { success: true, modules: seen.flat(), containers: [{ ID: board.ID, settings: { columns } }] }
     }),
   )
 
   function modulesOf(request: FastifyRequest, containerID: Id): ContainerModules {
-    const asker = boardAccess(request)
-    return { success: true, colums: visibleColumns(asker, columnsOf(db, requireBoard(request, asker, containerID))) }
+    const access = boardAccess(request)
+    return { success: true, colums: visibleColumns(access, columnsOf(db, requireBoard(request, access, containerID))) }
   }
   const container = objectSchema<{ containerID: Id }>({ containerID: idSchema })
   app.post('/dashboard/getModulesForContainer', { schema: { body: container } }, request =>
@@ -65,10 +65,10 @@ export function boardReadRoutes(app: FastifyInstance) {
 
   app.post('/dashboard/setupDefaultDashboard', { schema: { body: boardSchema } }, (request): Answer =>
     db.transaction(() => {
-      const asker = boardAccess(request)
-      requireEdit(asker)
+      const access = boardAccess(request)
+      requireEdit(access)
       const { dashboardID, boardType } = request.body
-      replaceModules(db, findOrCreateBoard(request, asker, dashboardID, boardType), defaultBoard(asker.anyHotel), false)
+      replaceModules(db, findOrCreateBoard(request, access, dashboardID, boardType), defaultBoard(access.anyHotel), false)
       return { success: true }
     }),
   )

@@ -36,28 +36,28 @@ function updateUnarranged(db: Database, { anyHotel }: BoardAccess, board: Board)
 /** Returns the user's dashboard with this ID, or else their dashboard of this type. Creates it if necessary. */
 export function findOrCreateBoard(
   request: FastifyRequest,
-  asker: BoardAccess,
+  access: BoardAccess,
   boardID: Id | null | undefined,
   type: BoardType | null | undefined,
 ): Board {
   const { db } = request.server
-  const { userID } = asker
+  const { userID } = access
   const boardType = type ?? 'dashboard'
   const board = boardID
-    ? requireBoard(request, asker, boardID)
+    ? requireBoard(request, access, boardID)
     : (boardByType(db, userID, boardType) ?? addBoard(db, userID, boardType))
-  return updateUnarranged(db, asker, board)
+  return updateUnarranged(db, access, board)
 }
 
 /** Returns the user's module with this ID, and the dashboard that contains it. */
 export function requireModule(request: FastifyRequest, moduleID: Id) {
   const { db } = request.server
-  const asker = boardAccess(request)
-  const board = boardOfModule(db, asker.userID, Number(moduleID))
+  const access = boardAccess(request)
+  const board = boardOfModule(db, access.userID, Number(moduleID))
   const columns = board && columnsOf(db, board)
   const module = columns?.flat().find(({ ID }) => ID === Number(moduleID))
   if (!module) throw new HttpError(404, 'This no longer exists.')
-  return { board: board!, columns: columns!, module, asker }
+  return { board: board!, columns: columns!, module, access }
 }
 
 /**
@@ -69,5 +69,5 @@ export const isVisibleTo =
   ({ settings }: DashboardModule): boolean =>
     isShown(settings, currentHotel)
 
-export const visibleColumns = (asker: BoardAccess, columns: DashboardModule[][]) =>
-  columns.map(modules => modules.filter(isVisibleTo(asker)))
+export const visibleColumns = (access: BoardAccess, columns: DashboardModule[][]) =>
+  columns.map(modules => modules.filter(isVisibleTo(access)))

@@ -27,11 +27,11 @@ export const subjectRef = (kind: EntryKind, { taskID, dayID, subjectID }: Subjec
  * Returns the entry, or throws if the user may not read it in this session. The error doesn't reveal whether the entry
  * exists.
  */
-export function requireEntry(asker: RequestContext, entryRef: EntryRef): Entry {
-  const entry = findEntry(asker.server.db, entryRef)
+export function requireEntry(request: RequestContext, entryRef: EntryRef): Entry {
+  const entry = findEntry(request.server.db, entryRef)
   // The app recognises this text, including the misspelling.
-  if (!entry?.mayRead(sessionOf(asker).userID)) throw new HttpError(403, 'Read accesss denied')
-  requireQuorl(asker, entry.quorlID)
+  if (!entry?.mayRead(sessionOf(request).userID)) throw new HttpError(403, 'Read accesss denied')
+  requireQuorl(request, entry.quorlID)
   return entry
 }
 

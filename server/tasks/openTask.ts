@@ -26,24 +26,24 @@ export const deleteBody = objectSchema<TaskDeleteRequest>({
 
 /** Returns the occurrence, or throws if it doesn't exist or if the user has no access to it. */
 export function requireReadAccess<Day extends { quorlID: number }>(
-  asker: RequestContext,
+  request: RequestContext,
   day: Day | undefined,
   mayRead: (db: Database, day: Day, userID: number) => boolean,
 ): Day {
   // The app shows different messages for a missing entry and for missing access.
   if (!day) throw new HttpError(404, 'NO_EVENT_FOUND', { errors: 'NO_EVENT_FOUND' })
-  if (!mayRead(asker.server.db, day, sessionOf(asker).userID)) {
+  if (!mayRead(request.server.db, day, sessionOf(request).userID)) {
     throw new HttpError(403, 'no access', { errors: 'no access' })
   }
-  requireQuorl(asker, day.quorlID)
+  requireQuorl(request, day.quorlID)
   return day
 }
 
 export const openTask = (
-  asker: RequestContext,
+  request: RequestContext,
   { taskID, dayID }: OccurrenceKey,
   find = findOccurrence,
-): OccurrenceRow => requireReadAccess(asker, find(asker.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
+): OccurrenceRow => requireReadAccess(request, find(request.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
 
 /** Returns the task, or throws if the user lacks this right. */
 export function requireTaskRight(

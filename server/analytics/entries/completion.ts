@@ -57,23 +57,23 @@ type Filters = Pick<TaskStatisticsRequest, 'types' | 'repeated' | 'checklist'>
 
 /** Returns the completion of the checklists of tasks. */
 export async function loadCompletion(
-  asker: RequestContext,
+  request: RequestContext,
   quorlIDs: number[],
   span: DayRange,
   { types, repeated, checklist }: Filters,
 ): Promise<Omit<TaskStatisticsAnswer, 'success'>> {
-  requireMetricAccess(asker, 'tasks2', quorlIDs)
+  requireMetricAccess(request, 'tasks2', quorlIDs)
   const filters = {
     types: JSON.stringify([types ?? []].flat().filter(Boolean)),
     repeated: toFlag(repeated),
     hasChecklist: toFlag(checklist) ?? 1,
-    reader: sessionOf(asker).userID,
+    reader: sessionOf(request).userID,
     now: unixNow(),
   }
   const rows: Row[] = []
   for await (const batch of inBatches(quorlIDs, hotelsPerBatch)) {
     const selection = { quorlIDs: batch, lists: [tasksList.list], span }
-    rows.push(...queryEntries<Row>(asker.server.db, selection, selectSql, filters))
+    rows.push(...queryEntries<Row>(request.server.db, selection, selectSql, filters))
   }
   const shareOf = ({ questions, answered }: Row) => (questions ? Math.min(1, answered / questions) : 0)
   const result = rows

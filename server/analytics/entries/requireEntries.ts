@@ -14,13 +14,13 @@ export const chartProperties = { type: nullableStringSchema(60), quorlID: option
 
 /** Returns the selection of entries in one hotel. Throws if the user has no access to their metrics. */
 export function requireEntries(
-  asker: RequestContext,
+  request: RequestContext,
   quorlID: number,
   type: string | null | undefined,
   span: DayRange,
 ): EntrySelection {
-  const open = metricAccess(asker, [quorlID]).get(quorlID)
-  const families = familiesOf(asker.server.db, quorlID).filter(
+  const open = metricAccess(request, [quorlID]).get(quorlID)
+  const families = familiesOf(request.server.db, quorlID).filter(
     family => open?.has(family.tool) && (!type || family.type === type),
   )
   if (!families.length) throw new HttpError(403, 'You are not allowed to do this.')

@@ -82,10 +82,10 @@ const maxRuns = 1000
 const maxRecentRuns = 100
 
 /** Returns the documents generated for analytics, latest first. For a single report, failed runs are included. */
-function documentsFor(asker: RequestContext, quorlIDs: number[], params: QueueRequest) {
-  const { db } = asker.server
+function documentsFor(request: RequestContext, quorlIDs: number[], params: QueueRequest) {
+  const { db } = request.server
   const { reportSchedulerID, reportDateFrom, reportDateTo } = params
-  const isOpen = createAccessCheck(asker)
+  const isOpen = createAccessCheck(request)
   const accessibleSchedules = db
     .all<ScheduleRow>(
       `SELECT * FROM reportSchedules

@@ -13,8 +13,8 @@ import type { ScheduleRow } from './scheduleRow.ts'
 import { NoAccessError } from './explainError.ts'
 
 /** Returns the requested hotel, or by default all hotels that the user may see. */
-export const requestedHotels = (asker: RequestContext, quorlID?: Id | null): number[] =>
-  Number(quorlID) ? [requireQuorl(asker, Number(quorlID))] : visibleQuorls(asker.server.db, sessionOf(asker)).open
+export const requestedHotels = (request: RequestContext, quorlID?: Id | null): number[] =>
+  Number(quorlID) ? [requireQuorl(request, Number(quorlID))] : visibleQuorls(request.server.db, sessionOf(request)).open
 
 /** Returns the hotels that a report covers. */
 export const coveredQuorls = (report: Report, reader: ReportContext, params: object): number[] =>
@@ -61,16 +61,16 @@ export function requireHotels(
   params: object,
 ): ReportAccess {
   const { createrID, quorlID, reportType } = schedule
-  const asker = { server: app, session: backgroundSession(app.db, createrID) }
-  const { open: memberQuorls } = visibleQuorls(app.db, asker.session)
-  const reader = reportContext(asker, quorlID)
+  const request = { server: app, session: backgroundSession(app.db, createrID) }
+  const { open: memberQuorls } = visibleQuorls(app.db, request.session)
+  const reader = reportContext(request, quorlID)
   const quorlIDs = coveredQuorls(report, reader, params).filter(
     ID => report.includesAllHotels || memberQuorls.includes(ID),
   )
   const previousQuorls = JSON.parse(schedule.quorlIDs) as number[]
   const permittedHotel =
     quorlIDs.length &&
-    [quorlID, ...quorlIDs].find(ID => memberQuorls.includes(ID) && canSchedule(asker, reportType, ID))
+    [quorlID, ...quorlIDs].find(ID => memberQuorls.includes(ID) && canSchedule(request, reportType, ID))
   if (!permittedHotel)
     throw new NoAccessError(
       accessProblem(

@@ -40,9 +40,9 @@ export function reportOf(app: FastifyInstance, type: string, quorlID: number): R
 }
 
 /** Whether the user may schedule reports of this type in a hotel. */
-export function canSchedule(asker: RequestContext, type: string, quorlID: number): boolean {
-  const { accessedType = '', accessedBy = 'report' } = findReport(asker.server, type, quorlID) ?? {}
-  return hasRight(asker.server.db, sessionOf(asker).userID, quorlID, accessedType, accessedBy)
+export function canSchedule(request: RequestContext, type: string, quorlID: number): boolean {
+  const { accessedType = '', accessedBy = 'report' } = findReport(request.server, type, quorlID) ?? {}
+  return hasRight(request.server.db, sessionOf(request).userID, quorlID, accessedType, accessedBy)
 }
 
 /** Caches the results of `find`, since lists contain hundreds of reports, but few types and hotels. */
@@ -60,21 +60,21 @@ export function cachePerType<Found>(find: (type: string, quorlID: number) => Fou
  * the permission to schedule such reports in all hotels that it covers. If it is about a single entry, they must also
  * be able to read that entry.
  */
-export function createAccessCheck(asker: RequestContext): (made: Order, quorlIDs: number[]) => boolean {
-  const session = sessionOf(asker)
-  const { open: memberQuorls } = visibleQuorls(asker.server.db, session)
-  const isGranted = cachePerType((type, quorlID) => canSchedule(asker, type, quorlID))
-  const typeOf = cachePerType((type, quorlID) => reportOf(asker.server, type, quorlID))
+export function createAccessCheck(request: RequestContext): (made: Order, quorlIDs: number[]) => boolean {
+  const session = sessionOf(request)
+  const { open: memberQuorls } = visibleQuorls(request.server.db, session)
+  const isGranted = cachePerType((type, quorlID) => canSchedule(request, type, quorlID))
+  const typeOf = cachePerType((type, quorlID) => reportOf(request.server, type, quorlID))
   return ({ quorlID, createrID, reportType, meta }, quorlIDs) => {
     if (createrID === session.userID) return [quorlID, ...quorlIDs].some(ID => memberQuorls.includes(ID))
     if (!quorlIDs.every(ID => isGranted(reportType, ID))) return false
     const report = typeOf(reportType, quorlID)
-    return report.isReadable?.(asker, scheduledRequest(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
+    return report.isReadable?.(request, scheduledRequest(report, JSON.parse(meta) as ReportMeta, 0) as never) ?? true
   }
 }
 
-export const canOpenReport = (asker: RequestContext, made: Order, quorlIDs: number[]): boolean =>
-  createAccessCheck(asker)(made, quorlIDs)
+export const canOpenReport = (request: RequestContext, made: Order, quorlIDs: number[]): boolean =>
+  createAccessCheck(request)(made, quorlIDs)
 
 /** Returns the report types that a filter selects. One filter stands for all reports of a module or tool. */
 export function typesOfFilter(app: FastifyInstance, word: string): string[] {

@@ -55,14 +55,14 @@ const versionOf = ({
   hashOf(JSON.stringify([reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta]))
 
 function recordOf(
-  asker: RequestContext,
+  request: RequestContext,
   { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs, nextTime, ...row }: ScheduleRow,
   mayEdit: boolean,
   texts: Texts,
 ): ReportSchedule {
-  const { db } = asker.server
+  const { db } = request.server
   const article =
-    outputObjectID && mayRead(db, outputObjectID, sessionOf(asker).userID) && articleRow(db, outputObjectID)
+    outputObjectID && mayRead(db, outputObjectID, sessionOf(request).userID) && articleRow(db, outputObjectID)
   return {
     ...row,
     version: versionOf({ ...row, time, meta, outputObjectID }),
@@ -86,10 +86,10 @@ export function nextOf(time: ReportTime): Pick<ScheduleRow, 'nextDay' | 'nextTim
 export const scheduleRow = (db: Database, ID: Id) =>
   db.get<ScheduleRow>('SELECT * FROM reportSchedules WHERE ID = ?', Number(ID))
 
-export function requireSchedule(asker: RequestContext, ID: Id): ScheduleRow {
-  const row = scheduleRow(asker.server.db, ID)
-  if (!row || !canOpenReport(asker, row, [row.quorlID])) throw new HttpError(404, 'This no longer exists.')
-  requireQuorl(asker, row.quorlID)
+export function requireSchedule(request: RequestContext, ID: Id): ScheduleRow {
+  const row = scheduleRow(request.server.db, ID)
+  if (!row || !canOpenReport(request, row, [row.quorlID])) throw new HttpError(404, 'This no longer exists.')
+  requireQuorl(request, row.quorlID)
   return row
 }
 

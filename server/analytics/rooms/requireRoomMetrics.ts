@@ -5,8 +5,8 @@ import { requireOverviewAccess } from '../../operations/works/openWork.ts'
 import { metricAccess } from '../rights.ts'
 
 /** Returns the hotel and the kinds of work that the user may see, either in analytics or in the overview of the day. */
-export function requireRoomMetrics(asker: RequestContext, ID: Id): { quorlID: number; flavours: Flavour[] } {
+export function requireRoomMetrics(request: RequestContext, ID: Id): { quorlID: number; flavours: Flavour[] } {
   const quorlID = Number(ID)
-  const isOpen = metricAccess(asker, [quorlID]).get(quorlID)?.has('housekeeping')
-  return isOpen ? { quorlID, flavours: ['housekeeping'] } : requireOverviewAccess(asker, quorlID)
+  const isOpen = metricAccess(request, [quorlID]).get(quorlID)?.has('housekeeping')
+  return isOpen ? { quorlID, flavours: ['housekeeping'] } : requireOverviewAccess(request, quorlID)
 }

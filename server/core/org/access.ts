@@ -95,9 +95,9 @@ export function namedQuorl(request: FastifyRequest): number {
  * Returns the ID of the hotel if the user belongs to it, and may access it from this device and network. Throws
  * otherwise.
  */
-export function requireQuorl(asker: RequestContext, quorlID: number | string): number {
-  const session = sessionOf(asker)
-  const { open, elsewhere } = visibleQuorls(asker.server.db, session)
+export function requireQuorl(request: RequestContext, quorlID: number | string): number {
+  const session = sessionOf(request)
+  const { open, elsewhere } = visibleQuorls(request.server.db, session)
   if (elsewhere.includes(Number(quorlID))) rejectNetwork(session, open)
   if (!open.includes(Number(quorlID))) throw new HttpError(403, 'You do not belong to this hotel')
   return Number(quorlID)

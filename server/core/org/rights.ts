@@ -140,9 +140,9 @@ export const hasRight = (db: Database, userID: number, quorlID: number, module: 
  * Returns the hotel's ID as a number. Throws if the user lacks this permission, or can't access the hotel from this
  * device and network.
  */
-export function requireRight(asker: RequestContext, quorlID: number | string, module: string, action: Action) {
-  const allowedQuorlID = requireQuorl(asker, quorlID)
-  if (!hasRight(asker.server.db, sessionOf(asker).userID, allowedQuorlID, module, action)) {
+export function requireRight(request: RequestContext, quorlID: number | string, module: string, action: Action) {
+  const allowedQuorlID = requireQuorl(request, quorlID)
+  if (!hasRight(request.server.db, sessionOf(request).userID, allowedQuorlID, module, action)) {
     throw new HttpError(403, 'You are not allowed to do this.')
   }
   return allowedQuorlID
@@ -168,9 +168,9 @@ export const quorlsWithArea = (db: Database, userID: number, quorlIDs: number[],
  * Returns the hotel's ID, or throws if the user is locked out of this area or can't access the hotel from this device
  * and network.
  */
-export function requireArea(asker: RequestContext, quorlID: number | string, lock: Lock) {
-  const allowedQuorlID = requireQuorl(asker, quorlID)
-  const isOpen = quorlsWithArea(asker.server.db, sessionOf(asker).userID, [allowedQuorlID], lock).length > 0
+export function requireArea(request: RequestContext, quorlID: number | string, lock: Lock) {
+  const allowedQuorlID = requireQuorl(request, quorlID)
+  const isOpen = quorlsWithArea(request.server.db, sessionOf(request).userID, [allowedQuorlID], lock).length > 0
   if (!isOpen) throw new HttpError(403, 'Read accesss denied')
   return allowedQuorlID
 }

@@ -22,9 +22,9 @@ export interface ReportContext extends RequestContext {
   timezone: string
 }
 
-export function reportContext(asker: RequestContext, quorlID?: number): ReportContext {
-  const session = sessionOf(asker)
-  const { server } = asker
+export function reportContext(request: RequestContext, quorlID?: number): ReportContext {
+  const session = sessionOf(request)
+  const { server } = request
   const { userID, homequorlID } = session
   return {
     server,
@@ -118,7 +118,7 @@ interface ReportType<Parameters> {
   /** Whether the report includes all of these hotels, even those where the user doesn't work. */
   includesAllHotels?: true
   /** Whether the user may read the entry that the report is about. */
-  isReadable?(asker: RequestContext, parameters: Parameters): boolean
+  isReadable?(request: RequestContext, parameters: Parameters): boolean
 }
 
 export interface TableReport<Parameters> extends ReportType<Parameters> {

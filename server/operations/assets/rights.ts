@@ -49,12 +49,12 @@ export function assetRights(db: Database, userID: number, quorlID: number): Asse
  * Returns the asset, or throws if the user lacks this permission. If they may not even read it, the error doesn't
  * reveal whether it exists.
  */
-export function openAsset(asker: RequestContext, ID: Id, may?: keyof AssetRights): AssetRow {
-  const { db } = asker.server
-  const { userID } = sessionOf(asker)
+export function openAsset(request: RequestContext, ID: Id, may?: keyof AssetRights): AssetRow {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
   const asset = findAsset(db, Number(ID))
   if (!asset || !mayReadAssets(db, userID, asset.quorlID)) throw new HttpError(403, 'Read accesss denied')
-  requireQuorl(asker, asset.quorlID)
+  requireQuorl(request, asset.quorlID)
   if (may && !assetRights(db, userID, asset.quorlID)[may]) {
     throw new HttpError(403, 'You are not allowed to do this.')
   }
@@ -62,9 +62,9 @@ export function openAsset(asker: RequestContext, ID: Id, may?: keyof AssetRights
 }
 
 /** Returns the hotel's ID, or throws if the user lacks this permission for its assets. */
-export function requireAssetRight(asker: RequestContext, quorlID: Id, action: Action): number {
-  const allowedQuorlID = requireRight(asker, quorlID, 'asset', action)
-  if (!mayReadAssets(asker.server.db, sessionOf(asker).userID, allowedQuorlID)) {
+export function requireAssetRight(request: RequestContext, quorlID: Id, action: Action): number {
+  const allowedQuorlID = requireRight(request, quorlID, 'asset', action)
+  if (!mayReadAssets(request.server.db, sessionOf(request).userID, allowedQuorlID)) {
     throw new HttpError(403, 'You are not allowed to do this.')
   }
   return allowedQuorlID

@@ -26,10 +26,10 @@ const emptyCell: TableCell = { text: '', border: [false, false, false, false] }
  * Loads tags of assets to print: their URL, and the text next to the QR code. Only tags with the app's own codes can be
  * printed.
  */
-function printedTags(asker: RequestContext, quorl: Id, tagIDs: number[], baseUrl: string) {
-  const { db } = asker.server
-  const quorlID = requireQuorl(asker, quorl)
-  if (!mayReadAssets(db, sessionOf(asker).userID, quorlID)) throw new HttpError(403, 'Read accesss denied')
+function printedTags(request: RequestContext, quorl: Id, tagIDs: number[], baseUrl: string) {
+  const { db } = request.server
+  const quorlID = requireQuorl(request, quorl)
+  if (!mayReadAssets(db, sessionOf(request).userID, quorlID)) throw new HttpError(403, 'Read accesss denied')
   const tags = db.all<{ code: string; name: string; locationID: number | null }>(
     `SELECT code, assets.name, locationID FROM smartTags
      JOIN tagObjects ON tagID = smartTags.ID AND objType = 'asset'

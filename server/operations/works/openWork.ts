@@ -34,12 +34,12 @@ export function workRightsOn(db: Database, work: WorkRow, userID: number): WorkR
  * Returns the work, or throws if the user lacks this permission. If they may not even read it, the error doesn't reveal
  * whether it exists.
  */
-export function openWork(asker: RequestContext, ID: Id, may: keyof WorkRights = 'read'): WorkRow {
-  const { db } = asker.server
+export function openWork(request: RequestContext, ID: Id, may: keyof WorkRights = 'read'): WorkRow {
+  const { db } = request.server
   const work = findWork(db, Number(ID))
-  const rights = work && workRightsOn(db, work, sessionOf(asker).userID)
+  const rights = work && workRightsOn(db, work, sessionOf(request).userID)
   if (!rights?.read) throw new HttpError(403, 'Read accesss denied')
-  requireQuorl(asker, work!.quorlID)
+  requireQuorl(request, work!.quorlID)
   if (!rights[may]) throw new HttpError(403, 'You are not allowed to do this.')
   return work!
 }
@@ -49,19 +49,19 @@ export function openWork(asker: RequestContext, ID: Id, may: keyof WorkRights = 
  * unassigned. If it was unassigned at the `time` of the tap, the user gets it, since the new assignee may not be in the
  * room yet.
  */
-export function openAvailableWork(asker: RequestContext, ID: Id, time = unixNow()): WorkRow {
-  const { db } = asker.server
-  const { userID } = sessionOf(asker)
+export function openAvailableWork(request: RequestContext, ID: Id, time = unixNow()): WorkRow {
+  const { db } = request.server
+  const { userID } = sessionOf(request)
   const work = findWork(db, Number(ID))
   if (work?.userID && !workRightsOn(db, work, userID).read) {
     const { own, isOfHouse } = workAccessIn(db, userID, work.quorlID, work.flavour)
     if (own && isOfHouse) {
       if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Somebody else has taken this already')
-      requireQuorl(asker, work.quorlID)
+      requireQuorl(request, work.quorlID)
       return work
     }
   }
-  return openWork(asker, ID)
+  return openWork(request, ID)
 }
 
 /** JSON schema for one or several IDs of works or rooms. */
@@ -75,13 +75,13 @@ export const flavourSchema = { enum: ['housekeeping', 'ppm', null] }
  * maintenance).
  */
 export function requireWorkAccess(
-  asker: RequestContext,
+  request: RequestContext,
   quorlID: Id,
   flavour: Flavour,
   may: keyof WorkAccess = 'own',
 ): number {
-  const allowedQuorlID = requireQuorl(asker, quorlID)
-  if (!workAccessIn(asker.server.db, sessionOf(asker).userID, allowedQuorlID, flavour)[may]) {
+  const allowedQuorlID = requireQuorl(request, quorlID)
+  if (!workAccessIn(request.server.db, sessionOf(request).userID, allowedQuorlID, flavour)[may]) {
     throw new HttpError(403, 'You are not allowed to do this.')
   }
   return allowedQuorlID
@@ -91,11 +91,11 @@ export function requireWorkAccess(
  * Returns the hotel's ID, and the flavours (housekeeping or maintenance) of which the user may see all works. Throws if
  * there is none.
  */
-export function requireOverviewAccess(asker: RequestContext, quorlID: Id): { quorlID: number; flavours: Flavour[] } {
-  const allowedQuorlID = requireQuorl(asker, quorlID)
-  const { userID } = sessionOf(asker)
+export function requireOverviewAccess(request: RequestContext, quorlID: Id): { quorlID: number; flavours: Flavour[] } {
+  const allowedQuorlID = requireQuorl(request, quorlID)
+  const { userID } = sessionOf(request)
   const flavours = (['housekeeping', 'ppm'] as const).filter(
-    candidate => workAccessIn(asker.server.db, userID, allowedQuorlID, candidate).all,
+    candidate => workAccessIn(request.server.db, userID, allowedQuorlID, candidate).all,
   )
   if (!flavours.length) throw new HttpError(403, 'You are not allowed to do this.')
   return { quorlID: allowedQuorlID, flavours }

@@ -9,15 +9,15 @@ import { articleRow, type ArticleRow } from './rows.ts'
 export type ByID = { Params: { ID: Id } }
 
 /** Returns an article, or throws if the user may not read it in this session. */
-export const openArticle = (asker: RequestContext, ID: Id): ArticleRow =>
-  articleRow(asker.server.db, requireEntry(asker, { kind: 'article', ID: Number(ID), dayID: 0 }).ID)!
+export const openArticle = (request: RequestContext, ID: Id): ArticleRow =>
+  articleRow(request.server.db, requireEntry(request, { kind: 'article', ID: Number(ID), dayID: 0 }).ID)!
 
 /** Returns an article, or throws if the user has none of these rights. */
-export function requireArticleRight(asker: RequestContext, ID: Id, ...rights: ArticleRight[]): ArticleRow {
-  const article = openArticle(asker, ID)
-  const granted = articleRights(relationTo(asker.server.db, article, sessionOf(asker).userID))
+export function requireArticleRight(request: RequestContext, ID: Id, ...rights: ArticleRight[]): ArticleRow {
+  const article = openArticle(request, ID)
+  const granted = articleRights(relationTo(request.server.db, article, sessionOf(request).userID))
   if (!rights.some(right => granted[right])) throw new HttpError(403, 'You may not change this article.')
   return article
 }
 
-export const requireEditableArticle = (asker: RequestContext, ID: Id) => requireArticleRight(asker, ID, 'edit')
+export const requireEditableArticle = (request: RequestContext, ID: Id) => requireArticleRight(request, ID, 'edit')

@@ -7,10 +7,10 @@ import { findAppointmentOccurrence, type AppointmentOccurrence } from './rows.ts
 
 /** Returns the occurrence of an appointment, or throws if it doesn't exist or the user has no access to it. */
 export const openAppointment = (
-  asker: RequestContext,
+  request: RequestContext,
   { taskID, dayID }: OccurrenceKey,
   find = findAppointmentOccurrence,
-): AppointmentOccurrence => requireReadAccess(asker, find(asker.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
+): AppointmentOccurrence => requireReadAccess(request, find(request.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
 
 /** Returns the appointment, or throws if the user lacks this right. */
 export function requireAppointmentRight(

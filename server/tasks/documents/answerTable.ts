@@ -141,7 +141,7 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
   covers: 'any',
   quorls: (reader, { subject, allFromTemplate }) =>
     allFromTemplate ? quorlsOfTemplate(reader, subject) : [reader.quorlID],
-  isReadable: (asker, { subject }) => mayReadResults(asker, subject),
+  isReadable: (request, { subject }) => mayReadResults(request, subject),
   table(reader, request) {
     const { db } = reader.server
     const { texts } = reader

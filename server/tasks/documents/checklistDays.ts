@@ -48,27 +48,27 @@ const maxOccurrences = 20_000
 const batchSize = 20
 
 /** Returns the requested occurrence, or the current one of its series. */
-const requireSubject = (asker: RequestContext, { taskID, taskGroupID, dayID }: ChecklistDays) =>
-  openTask(asker, { taskID: taskID || taskGroupID || 0, dayID }, findAnyOccurrence)
+const requireSubject = (request: RequestContext, { taskID, taskGroupID, dayID }: ChecklistDays) =>
+  openTask(request, { taskID: taskID || taskGroupID || 0, dayID }, findAnyOccurrence)
 
-export const mayReadSubject = (asker: RequestContext, subject: ChecklistDays) =>
-  isOpen(() => requireSubject(asker, subject))
+export const mayReadSubject = (request: RequestContext, subject: ChecklistDays) =>
+  isOpen(() => requireSubject(request, subject))
 
 /** Whether the user may read all results of a task. Files generated from it can contain private ones. */
-export const mayReadResults = (asker: RequestContext, subject: ChecklistDays) =>
-  mayReadSubject(asker, subject) &&
-  rightsOn(asker.server.db, requireSubject(asker, subject), sessionOf(asker).userID).readResults
+export const mayReadResults = (request: RequestContext, subject: ChecklistDays) =>
+  mayReadSubject(request, subject) &&
+  rightsOn(request.server.db, requireSubject(request, subject), sessionOf(request).userID).readResults
 
 /** Returns the hotels that use the template of this task, among those that the user has access to. */
-export function quorlsOfTemplate(asker: RequestContext, subject: ChecklistDays): number[] {
-  const { db } = asker.server
-  const occurrence = requireSubject(asker, subject)
+export function quorlsOfTemplate(request: RequestContext, subject: ChecklistDays): number[] {
+  const { db } = request.server
+  const occurrence = requireSubject(request, subject)
   const found = db.all<{ quorlID: number }>(
     `SELECT DISTINCT quorlID FROM taskVersions JOIN taskDays ON versionID = taskVersions.ID
      WHERE options ->> 'templateID' = ? AND list != 'template'`,
     optionsOf(occurrence).templateID ?? null,
   )
-  const { open } = visibleQuorls(db, sessionOf(asker))
+  const { open } = visibleQuorls(db, sessionOf(request))
   return open.filter(ID => ID === occurrence.quorlID || found.some(({ quorlID }) => quorlID === ID))
 }
 
@@ -76,10 +76,10 @@ export function quorlsOfTemplate(asker: RequestContext, subject: ChecklistDays):
  * Finds the occurrences with a checklist in a period, sorted by time. `batches` loads those that the user may read, a
  * few at a time.
  */
-export function findChecklistDays(asker: RequestContext, request: OccurrencesRequest, reach: OccurrenceScope) {
-  const { db } = asker.server
-  const session = sessionOf(asker)
-  const occurrence = requireSubject(asker, request.subject)
+export function findChecklistDays(context: RequestContext, request: OccurrencesRequest, reach: OccurrenceScope) {
+  const { db } = context.server
+  const session = sessionOf(context)
+  const occurrence = requireSubject(context, request.subject)
   const timezone = timezoneOfQuorl(db, occurrence.quorlID)
   const { start = 0, end = Number.MAX_SAFE_INTEGER } = periodOf(timezone, {
     periodStart: request.minDate,

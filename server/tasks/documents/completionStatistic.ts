@@ -71,9 +71,9 @@ function summaryOf(db: Database, problems: Map<number, number>): CompletionStati
     .slice(0, maxProblems)
 }
 
-async function loadStatistic(asker: RequestContext, request: CompletionStatisticRequest) {
-  const { db } = asker.server
-  const { occurrence, timezone, batches } = findChecklistDays(asker, request, 'series')
+async function loadStatistic(context: RequestContext, request: CompletionStatisticRequest) {
+  const { db } = context.server
+  const { occurrence, timezone, batches } = findChecklistDays(context, request, 'series')
   const answered: AnsweredDay[] = []
   const problems = new Map<number, number>()
   for await (const days of batches()) {
@@ -115,7 +115,7 @@ export const completionPdf: PdfReport<Pick<CompletionPdfRequest, 'filters'>> = {
     filters: { ...filters, minDate: fromDate, maxDate: toDate },
   }),
   covers: 'any',
-  isReadable: (asker, { filters }) => mayReadSubject(asker, filters),
+  isReadable: (request, { filters }) => mayReadSubject(request, filters),
   async paper(reader, { filters }) {
     const { occurrence, answer } = await loadStatistic(reader, { ...filters, subject: filters })
     const title = filters.itemTitle || occurrence.title

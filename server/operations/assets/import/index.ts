@@ -79,9 +79,9 @@ const formOf = (row: AssetImportRow): AssetSaveRequest => ({
  * Throws if the user may not import assets. Returns the type of all rows, if one was selected, and the custom fields
  * that may have columns.
  */
-function requireImportTarget(asker: RequestContext, { quorlID, assetTypeOption, assetTypeID }: AssetSampleRequest) {
-  const { db } = asker.server
-  const allowedQuorlID = requireAssetRight(asker, quorlID, 'write')
+function requireImportTarget(request: RequestContext, { quorlID, assetTypeOption, assetTypeID }: AssetSampleRequest) {
+  const { db } = request.server
+  const allowedQuorlID = requireAssetRight(request, quorlID, 'write')
   const typeID =
     assetTypeOption === 'select-type' ? requireNode(db, 'assetTypes', allowedQuorlID, assetTypeID) : undefined
   if (typeID === null) throw new HttpError(400, 'Please choose a type')
@@ -94,7 +94,7 @@ function requireImportTarget(asker: RequestContext, { quorlID, assetTypeOption, 
           allowedQuorlID,
         )
         .map(parseFieldRow)
-  return { quorlID: allowedQuorlID, userID: sessionOf(asker).userID, type, fields }
+  return { quorlID: allowedQuorlID, userID: sessionOf(request).userID, type, fields }
 }
 
 /** A sample file for the import of assets, with all columns and an example row. */
