@@ -11,7 +11,7 @@ const ofTasks = ['created', 'done', 'resolutionTime'].map(what => `TASKS_${what}
  * Measures how long the server takes to return the metrics of all rooms, and of tasks, which are the most frequent
  * entries.
  */
-export async function hotelFigures({ address, folder }: Hotel): Promise<Row[]> {
+export async function hotelMetrics({ address, folder }: Hotel): Promise<Row[]> {
   const { ask, headers } = createClient(address, sessionOfHeadOffice(folder))
   const answer = await fetch(`${address}/admin/connectedQuorls/getMembers`, { headers })
   const { members } = (await answer.json()) as AnalysableQuorls

@@ -4,9 +4,9 @@ import { atWork } from './atWork.ts'
 import { board } from './board.ts'
 import { calendarMonth } from './calendarMonth.ts'
 import { dayOverview } from './dayOverview.ts'
-import { figureExports } from './metricExports.ts'
+import { metricExports } from './metricExports.ts'
 import { openHotel } from './harness.ts'
-import { hotelFigures } from './hotelMetrics.ts'
+import { hotelMetrics } from './hotelMetrics.ts'
 import { longText } from './longText.ts'
 import { longWork } from './longWork.ts'
 import { morningReports } from './morningReports.ts'
@@ -34,8 +34,8 @@ const benchmarks = [
   longText,
   atWork,
   longWork,
-  hotelFigures,
-  figureExports,
+  hotelMetrics,
+  metricExports,
   dayOverview,
   board,
   morningReports,

@@ -25,7 +25,7 @@ const year = 365 * 86_400_000
 /**
  * Exports tables of all hotels for a year, compared with the previous one, and measures how long other requests wait.
  */
-export async function figureExports({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
+export async function metricExports({ address, folder }: Pick<Hotel, 'address' | 'folder'>): Promise<Row[]> {
   const { ask, headers } = createClient(address, sessionOfHeadOffice(folder))
   const answer = await fetch(`${address}/admin/connectedQuorls/getMembers`, { headers })
   const { members } = (await answer.json()) as AnalysableQuorls

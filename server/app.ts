@@ -39,7 +39,7 @@ declare module 'fastify' {
   interface FastifyInstance {
     settings: Settings
     db: Database
-    readyAnswers: ResponseCache
+    responseCache: ResponseCache
     signIn: SignIn
     checkPin: PinCheck
     sendMail: SendMail
@@ -78,7 +78,7 @@ export async function createApp(
   app.setValidatorCompiler(validateLater)
   app.decorate('settings', settings)
   app.decorate('db', db)
-  app.decorate('readyAnswers', createResponseCache())
+  app.decorate('responseCache', createResponseCache())
   app.decorate('reports', new Map())
   app.decorate(
     'makeReport',

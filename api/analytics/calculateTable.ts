@@ -27,7 +27,7 @@ export interface MetricTable {
 /** Metrics of a date range. */
 export interface RangeMetrics {
   days: number
-  figures: Record<string, MetricValues>
+  metrics: Record<string, MetricValues>
   /** Totals, if they aren't the sum of all rows. */
   all?: MetricValues
 }
@@ -36,8 +36,8 @@ export interface RangeMetrics {
  * Returns the values of a column, or undefined if one is missing. The number 0 means that nothing was measured, while
  * the text "0" is a value.
  */
-function valuesOf({ keys }: StatColumn, figures: MetricValues): number[] | undefined {
-  const values = keys.map(key => figures[key] || undefined)
+function valuesOf({ keys }: StatColumn, metrics: MetricValues): number[] | undefined {
+  const values = keys.map(key => metrics[key] || undefined)
   return values.includes(undefined) ? undefined : values.map(Number)
 }
 
@@ -45,10 +45,10 @@ function cellOf(
   column: StatColumn,
   scope: Scope,
   now: MetricValues,
-  before?: { scope: Scope; figures: MetricValues },
+  before?: { scope: Scope; metrics: MetricValues },
 ): Cell {
   const values = valuesOf(column, now)
-  const previousValues = before && column.isComparable ? valuesOf(column, before.figures) : undefined
+  const previousValues = before && column.isComparable ? valuesOf(column, before.metrics) : undefined
   if (column.isComparable === 'combined') {
     return { value: values && previousValues && calculate(column, values, scope, previousValues) }
   }
@@ -61,8 +61,8 @@ function cellOf(
 
 function sumUp(all: MetricValues[]): MetricValues {
   const sums: Record<string, number> = {}
-  for (const figures of all) {
-    for (const [key, value] of Object.entries(figures)) if (value) sums[key] = (sums[key] ?? 0) + Number(value)
+  for (const metrics of all) {
+    for (const [key, value] of Object.entries(metrics)) if (value) sums[key] = (sums[key] ?? 0) + Number(value)
   }
   return Object.fromEntries(Object.entries(sums).map(([key, value]) => [key, String(value)]))
 }
@@ -79,24 +79,24 @@ export function calculateTable(
   /** Number of hotels in each row that sums up several, by key of the row. */
   quorlCounts: Record<string, number> = {},
 ): MetricTable {
-  const keys = Object.keys(now.figures).filter(key => !before || before.figures[key])
-  const hasData = ({ keys: [key = ''] }: StatColumn) => keys.some(row => now.figures[row]![key])
+  const keys = Object.keys(now.metrics).filter(key => !before || before.metrics[key])
+  const hasData = ({ keys: [key = ''] }: StatColumn) => keys.some(row => now.metrics[row]![key])
   const columns = all.filter(
     column => (column.isComparable !== 'combined' || before) && (!column.hideIfNoData || hasData(column)),
   )
-  const buildRow = (key: string, quorls: number, figuresIn: (span: RangeMetrics) => MetricValues): MetricRow => {
-    const previous = before && { scope: { days: before.days, quorls }, figures: figuresIn(before) }
-    const figures = figuresIn(now)
-    return { key, cells: columns.map(column => cellOf(column, { days: now.days, quorls }, figures, previous)) }
+  const buildRow = (key: string, quorls: number, metricsIn: (span: RangeMetrics) => MetricValues): MetricRow => {
+    const previous = before && { scope: { days: before.days, quorls }, metrics: metricsIn(before) }
+    const metrics = metricsIn(now)
+    return { key, cells: columns.map(column => cellOf(column, { days: now.days, quorls }, metrics, previous)) }
   }
   const quorlCount = (key: string) => quorlCounts[key] ?? 1
   return {
     columns,
-    rows: keys.map(key => buildRow(key, quorlCount(key), span => span.figures[key]!)),
+    rows: keys.map(key => buildRow(key, quorlCount(key), span => span.metrics[key]!)),
     total: buildRow(
       '',
       keys.reduce((count, key) => count + quorlCount(key), 0),
-      span => span.all ?? sumUp(keys.map(key => span.figures[key]!)),
+      span => span.all ?? sumUp(keys.map(key => span.metrics[key]!)),
     ),
     isCompared: Boolean(before) && columns.some(column => column.isComparable === 'separate'),
   }

@@ -10,15 +10,15 @@ export interface MetricTableData extends Pick<ColumnSettings, 'labels'> {
   before?: RangeMetrics
 }
 
-const zerosFor = (figures: MetricValues): MetricValues =>
-  Object.fromEntries(Object.keys(figures).map(key => [key, '0']))
+const zerosFor = (metrics: MetricValues): MetricValues =>
+  Object.fromEntries(Object.keys(metrics).map(key => [key, '0']))
 
 /** Adds the users who only have data in the other period, with 0 for all their metrics. */
 const withMissingPeople = (span: RangeMetrics, other?: RangeMetrics): RangeMetrics => ({
   ...span,
-  figures: {
-    ...Object.fromEntries(Object.entries(other?.figures ?? {}).map(([ID, figures]) => [ID, zerosFor(figures)])),
-    ...span.figures,
+  metrics: {
+    ...Object.fromEntries(Object.entries(other?.metrics ?? {}).map(([ID, metrics]) => [ID, zerosFor(metrics)])),
+    ...span.metrics,
   },
 })
 

@@ -25,7 +25,7 @@ interface AreaInfo {
   /** Membership state that locks users out of the area. It also takes away their rights in the modules above. */
   lock?: Lock
   /** Type of the area's notifications, by which users turn them on and off. */
-  notices?: string
+  notificationType?: string
   /** The number by which search requests identify the area. */
   search?: number
   /** Product that enables templates for its entries. */
@@ -38,7 +38,7 @@ export const areas = {
     module: 'handovers',
     rights: ['handover', 'handoverTemplate'],
     lock: 'noHandovers',
-    notices: 'handover',
+    notificationType: 'handover',
     search: 1,
     templates: 'handoverTemplates',
   },
@@ -46,7 +46,7 @@ export const areas = {
     module: 'news',
     rights: ['news', 'newsTemplate', 'announcement'],
     lock: 'noNews',
-    notices: 'news',
+    notificationType: 'news',
     search: 3,
     templates: 'newsTemplates',
   },
@@ -54,7 +54,7 @@ export const areas = {
     module: 'ideas',
     rights: ['idea', 'ideaCategory', 'ideaTemplate'],
     lock: 'noIdeas',
-    notices: 'idea',
+    notificationType: 'idea',
     search: 2,
     templates: 'ideaTemplates',
   },
@@ -62,7 +62,7 @@ export const areas = {
     module: 'handbook',
     rights: ['handbook', 'articleTemplate'],
     lock: 'noHandbook',
-    notices: 'article',
+    notificationType: 'article',
     search: 4,
     templates: 'articleTemplates',
   },
@@ -70,7 +70,7 @@ export const areas = {
     module: 'tasks2',
     rights: ['tasks', 'task', 'walkthrough', 'inspection'],
     lock: 'noTasks',
-    notices: 'task',
+    notificationType: 'task',
     search: 9,
     templates: 'tmTemplates',
   },
@@ -78,23 +78,23 @@ export const areas = {
     module: 'calendar2',
     rights: ['calendar', 'calendarTemplate'],
     lock: 'noCalendar',
-    notices: 'calendar',
+    notificationType: 'calendar',
     search: 11,
     templates: 'calendarTemplates',
   },
-  repair: { module: 'repairTool', rights: ['repair'], lock: 'noRepair', notices: 'repair', search: 10 },
-  guest: { module: 'guestRequest', rights: ['guest'], lock: 'noGuestRequest', notices: 'guest', search: 12 },
+  repair: { module: 'repairTool', rights: ['repair'], lock: 'noRepair', notificationType: 'repair', search: 10 },
+  guest: { module: 'guestRequest', rights: ['guest'], lock: 'noGuestRequest', notificationType: 'guest', search: 12 },
   housekeeping: {
     module: 'housekeeping',
     rights: ['housekeeping', 'minibar'],
     lock: 'noHousekeeping',
-    notices: 'housekeeping',
+    notificationType: 'housekeeping',
   },
   asset: { module: 'assets', rights: ['asset'] },
-  ppm: { module: 'ppm', rights: ['ppm'], lock: 'noHousekeeping', notices: 'ppm' },
+  ppm: { module: 'ppm', rights: ['ppm'], lock: 'noHousekeeping', notificationType: 'ppm' },
   /** Custom tools of hotels. Each has its own module, rights and search number. */
-  tool: { rights: [], lock: 'noGlitch', notices: 'tool' },
-  moment: { rights: ['moment'], lock: 'noMoments', notices: 'moment' },
+  tool: { rights: [], lock: 'noGlitch', notificationType: 'tool' },
+  moment: { rights: ['moment'], lock: 'noMoments', notificationType: 'moment' },
   /** Scheduled reports. Each type needs the rights of the area that it covers. */
   report: { rights: [] },
   user: { rights: [], lock: 'noMembers', search: 5 },
@@ -107,7 +107,7 @@ type AreaWith<Field extends keyof AreaInfo> = {
 /** Areas that can be enabled in a hotel. */
 export type ModuleArea = AreaWith<'module'>
 export type AreaModule = (typeof areas)[ModuleArea]['module']
-export type NotificationArea = AreaWith<'notices'>
+export type NotificationArea = AreaWith<'notificationType'>
 export type SearchArea = AreaWith<'search'>
 export type TemplateArea = AreaWith<'templates'>
 /** Modules that the rights table must contain. Those of custom tools aren't known here. */
@@ -123,7 +123,7 @@ interface TypeInfo {
   /** All names for this type, or for its list, in requests, responses, stored settings and links. */
   words: readonly string[]
   /** Whether an entry is identified by two IDs: its task and its occurrence. */
-  hasDays?: true
+  hasOccurrences?: true
 }
 
 /** Types of entries, and of pages that can be opened. Some areas have several. */
@@ -136,15 +136,15 @@ export const entryTypes = {
   task: {
     area: 'task',
     words: ['task', 'task2', 'tasks', 'tasks2', 'TASK', 'taskEvent', 'todo', 'TODO', 'todoEvent'],
-    hasDays: true,
+    hasOccurrences: true,
   },
-  walk: { area: 'task', words: ['walk', 'WALK', 'walkthrough'], hasDays: true },
-  inspection: { area: 'task', words: ['inspection', 'INSPECTION'], hasDays: true },
-  repair: { area: 'repair', words: ['repair', 'repairs', 'REPAIR', 'repairTool', 'repairEvent'], hasDays: true },
+  walk: { area: 'task', words: ['walk', 'WALK', 'walkthrough'], hasOccurrences: true },
+  inspection: { area: 'task', words: ['inspection', 'INSPECTION'], hasOccurrences: true },
+  repair: { area: 'repair', words: ['repair', 'repairs', 'REPAIR', 'repairTool', 'repairEvent'], hasOccurrences: true },
   guest: {
     area: 'guest',
     words: ['guest', 'guests', 'GUEST', 'guestRequest', 'guestRequests', 'guestEvent'],
-    hasDays: true,
+    hasOccurrences: true,
   },
   calendar: { area: 'calendar', words: ['calendar', 'calendars'] },
   appointment: {
@@ -159,7 +159,7 @@ export const entryTypes = {
       // Entries of this type have no occurrence. The field for the task ID contains their own ID.
       'appointmentPool',
     ],
-    hasDays: true,
+    hasOccurrences: true,
   },
   housekeeping: { area: 'housekeeping', words: ['housekeeping', 'qvRoutine'] },
   work: { area: 'housekeeping', words: ['qvWork', 'qvWorkGroup'] },

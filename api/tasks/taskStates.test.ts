@@ -73,7 +73,7 @@ test.for<[string, string, Partial<TaskProgress>, string, ActionTarget, number, s
 ])(
   'an action changes the state of recipients and task: %s',
   ([, states, more, action, target, actor, after, state]) => {
-    const work: TaskProgress = {
+    const progress: TaskProgress = {
       createrID: boss,
       finishType: 'one',
       needsAcception: false,
@@ -86,7 +86,7 @@ test.for<[string, string, Partial<TaskProgress>, string, ActionTarget, number, s
         .map((state, at) => ({ userID: ann + at, state: state as TaskProgress['recipients'][0]['state'] })),
       ...more,
     }
-    const moved = applyAction(work, action, target, actor)
+    const moved = applyAction(progress, action, target, actor)
     expect(moved.recipients.map(one => one.state).join(' ')).toBe(after)
     expect(taskStateOf(moved)).toBe(state)
   },

@@ -39,15 +39,17 @@ export type ActionTarget = number | 'global'
 
 export const recipientStateOrder = ['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'] as const
 
-export const activeRecipientsOf = (work: TaskProgress) => work.recipients.filter(one => one.state !== 'inactive')
+export const activeRecipientsOf = (progress: TaskProgress) =>
+  progress.recipients.filter(one => one.state !== 'inactive')
 
 /**
  * Returns the state in which a recipient starts. Authors needn't accept their own tasks, unless another recipient could
  * do it instead.
  */
-export function initialStateOf(work: TaskProgress, userID: number): RecipientState {
-  const isOwnTask = userID === work.createrID && (work.finishType !== 'one' || activeRecipientsOf(work).length === 1)
-  return work.needsAcception && !isOwnTask ? 'pending' : 'inProgress'
+export function initialStateOf(progress: TaskProgress, userID: number): RecipientState {
+  const isOwnTask =
+    userID === progress.createrID && (progress.finishType !== 'one' || activeRecipientsOf(progress).length === 1)
+  return progress.needsAcception && !isOwnTask ? 'pending' : 'inProgress'
 }
 
 /** Actions with which a recipient makes progress, by their current state. */
@@ -63,12 +65,12 @@ export const isOpenState = (state: RecipientState): state is OpenState => Object
 
 export const isOpen = ({ state }: Pick<Recipient, 'state'>) => isOpenState(state)
 
-export function taskStateOf(work: TaskProgress): Exclude<TaskState, 'expired'> {
-  if (work.inDispatch) return 'inDispatch'
-  const states = new Set(activeRecipientsOf(work).map(one => one.state))
-  if (!states.size) return work.isDone ? 'done' : 'inProgress'
+export function taskStateOf(progress: TaskProgress): Exclude<TaskState, 'expired'> {
+  if (progress.inDispatch) return 'inDispatch'
+  const states = new Set(activeRecipientsOf(progress).map(one => one.state))
+  if (!states.size) return progress.isDone ? 'done' : 'inProgress'
   const furthest = recipientStateOrder.findLast(step => states.has(step))!
-  if (work.finishType !== 'all' || states.size === 1) return furthest
+  if (progress.finishType !== 'all' || states.size === 1) return furthest
   // If every recipient has to complete the task and their states differ, it is "inEvaluation" once all have finished,
   // "inProcess" once somebody has started, and "inProgress" before.
   if (!states.has('pending') && !states.has('inProgress') && !states.has('inProcess')) return 'inEvaluation'
@@ -80,7 +82,12 @@ export const displayedState = (state: TaskState, deadline: number, now: number):
   (state === 'pending' || state === 'inProgress') && deadline && deadline < now ? 'expired' : state
 
 /** Returns the new state of a recipient after an action, or null if the action doesn't change it. */
-function nextState(work: TaskProgress, action: string, state: RecipientState, actorID: number): RecipientState | null {
+function nextState(
+  progress: TaskProgress,
+  action: string,
+  state: RecipientState,
+  actorID: number,
+): RecipientState | null {
   const open = isOpen({ state })
   switch (action) {
     case 'accept':
@@ -88,7 +95,7 @@ function nextState(work: TaskProgress, action: string, state: RecipientState, ac
     case 'process':
       return open ? 'inProcess' : null
     case 'do':
-      return open ? (work.needsEvaluation && actorID !== work.createrID ? 'inEvaluation' : 'done') : null
+      return open ? (progress.needsEvaluation && actorID !== progress.createrID ? 'inEvaluation' : 'done') : null
     case 'finish':
       return state === 'inEvaluation' ? 'done' : null
     case 'regress':
@@ -110,18 +117,23 @@ const sharedActions: Record<FinishType, string[]> = {
 }
 
 /** Applies an action and returns the new states of all recipients. */
-export function applyAction(work: TaskProgress, action: string, target: ActionTarget, actorID: number): TaskProgress {
+export function applyAction(
+  progress: TaskProgress,
+  action: string,
+  target: ActionTarget,
+  actorID: number,
+): TaskProgress {
   if (action === 'dispatch') {
-    const recipients = work.recipients.map(one => ({ ...one, state: initialStateOf(work, one.userID) }))
-    return { ...work, inDispatch: false, recipients }
+    const recipients = progress.recipients.map(one => ({ ...one, state: initialStateOf(progress, one.userID) }))
+    return { ...progress, inDispatch: false, recipients }
   }
-  if (!activeRecipientsOf(work).length)
-    return { ...work, isDone: action === 'do' || (work.isDone && action !== 'reopen') }
-  const isForAll = target === 'global' || sharedActions[work.finishType].includes(action)
-  const recipients = work.recipients.map(one =>
+  if (!activeRecipientsOf(progress).length)
+    return { ...progress, isDone: action === 'do' || (progress.isDone && action !== 'reopen') }
+  const isForAll = target === 'global' || sharedActions[progress.finishType].includes(action)
+  const recipients = progress.recipients.map(one =>
     isForAll || one.userID === target
-      ? { ...one, state: nextState(work, action, one.state, actorID) ?? one.state }
+      ? { ...one, state: nextState(progress, action, one.state, actorID) ?? one.state }
       : one,
   )
-  return { ...work, recipients }
+  return { ...progress, recipients }
 }

@@ -80,7 +80,7 @@ export const analyticsAccess = {
    * Returns the clusters, reduced to the hotels where the user can see the metrics of `tool`, or of any tool if it is
    * omitted.
    */
-  areas(tool?: AnalyticsTool): AnalyticsArea[] {
+  clusters(tool?: AnalyticsTool): AnalyticsArea[] {
     const accessibleIDs = new Set(analyticsAccess.hotels(tool).map(({ ID }) => String(ID)))
     return (clusters.value ?? [])
       .map(area => ({ ...area, quorls: area.quorls.filter(({ ID }) => accessibleIDs.has(String(ID))) }))

@@ -128,7 +128,7 @@ it('"back" in a dialog asks about the dialog only, not about the form below', as
   const discard = vi.fn()
   arm({ discard })
   const close = vi.fn()
-  const ends = [appHistory.takesBack(close)]
+  const ends = [appHistory.onBack(close)]
   let isUnsaved = true
   const comment = { isUnsaved: () => isUnsaved, discard: () => void (isUnsaved = false) }
   const dialog = createApp(() => null).provide(ownDialog, {} as OpenDialog)

@@ -170,7 +170,7 @@ export const leaveGuard = {
     armed.push(guarded)
     const dialog = dialogHere()
     if (dialog) dialogs.set(guarded, dialog)
-    const removeBackHandler = appHistory.takesBack(() => {
+    const removeBackHandler = appHistory.onBack(() => {
       if (leaving || !guarded.isUnsaved()) return false
       void goBackIfAllowed(dialog)
     })

@@ -67,14 +67,14 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
 ) {
   type Entry = NonNullable<Whole[Key]>
   const { path, body, key, row, defaults, nameOf, maxAgeMs = 0 } = source
-  const joined = source.mergeRow ?? ((known: Entry, less: Partial<Entry>): Entry => ({ ...known, ...less }))
+  const mergeRow = source.mergeRow ?? ((known: Entry, less: Partial<Entry>): Entry => ({ ...known, ...less }))
   const request = ajax(path)
 
   /** The last complete response, from the cache or the server. */
   const answer = shallowRef(request.getStored<WithRequestTime<Whole>>(body) ?? undefined)
   const stored = answer.value?.[key] as Entry | undefined
   const first = row && ({ ...defaults, ...row } as Entry)
-  const entry = shallowRef(stored && row ? joined(stored, row) : (stored ?? first))
+  const entry = shallowRef(stored && row ? mergeRow(stored, row) : (stored ?? first))
   const trouble = ref<EntryError>()
   /** When the user last visited the entry, or false on the first visit. Undefined until the server has responded. */
   const previousReadTime = ref<number | false>()
@@ -102,7 +102,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
    */
   function show(news: Entry) {
     lastChanged = ++count
-    const next = entry.value ? joined(entry.value, news) : news
+    const next = entry.value ? mergeRow(entry.value, news) : news
     if (answer.value) applyResponse({ ...answer.value, [key]: next })
     else entry.value = next
   }

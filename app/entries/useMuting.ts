@@ -71,9 +71,9 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
         ]
   })
 
-  const ignorers = computed(() => {
+  const mutedBy = computed(() => {
     const otherIgnorers = peopleWith(entry()?.roles ?? [], 'ignorer').filter(ID => !sameId(ID, me))
     return ignores.value ? [...otherIgnorers, me] : otherIgnorers
   })
-  return { items, ignorers }
+  return { items, mutedBy }
 }

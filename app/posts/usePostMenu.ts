@@ -154,5 +154,5 @@ export function usePostMenu({ kind, post, rights, reload, leave }: MenuContext) 
     ].filter(item => Boolean(item)) as MoreItem[]
   })
 
-  return { items, ignorers: muting.ignorers }
+  return { items, mutedBy: muting.mutedBy }
 }

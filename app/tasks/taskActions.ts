@@ -141,10 +141,10 @@ const progressOf = ({ createrID, options, stateString, recipients }: TaskEvent):
 })
 
 const progressAfter = (
-  work: TaskProgress,
+  progress: TaskProgress,
   { action, userID = 'global' }: Pick<StatusActionRequest, 'action' | 'userID'>,
   me: Id,
-) => applyAction(work, action, userID === 'global' ? userID : Number(userID), Number(me))
+) => applyAction(progress, action, userID === 'global' ? userID : Number(userID), Number(me))
 
 /** Predicts the status after an action. It is shown until the server has responded. */
 export function predictedState(entry: TaskEvent, { action, userID }: TaskButton, me: Id, now = new Date()) {
@@ -154,7 +154,7 @@ export function predictedState(entry: TaskEvent, { action, userID }: TaskButton,
 
 /** Predicts the state of an entry after queued actions, and the actions that the user can take next. */
 export function withActions(entry: TaskEvent, done: StatusActionRequest[], me: Id, now = new Date()): TaskEvent {
-  const after = done.reduce((work, action) => progressAfter(work, action, me), progressOf(entry))
+  const after = done.reduce((progress, action) => progressAfter(progress, action, me), progressOf(entry))
   const ownState = after.recipients.find(({ userID }) => sameId(userID, me))?.state
   // Offer no actions for a pending entry: only the server knows whether the user can still accept it.
   const next = ownState && ownState !== 'pending' && isOpenState(ownState) ? openActions[ownState] : []

@@ -8,8 +8,8 @@ import { errorHandler } from './dialogs/errorHandler.ts'
 export function optimisticUpdate<T, Reply>(
   value: { value: T },
   send: (next: T) => Promise<Reply>,
-  taken?: (response: Reply) => void,
+  onAccepted?: (response: Reply) => void,
 ) {
-  const change = optimisticUpdateOrThrow(value, send, taken)
+  const change = optimisticUpdateOrThrow(value, send, onAccepted)
   return (next: T) => change(next).catch(failure => void errorHandler.errorMessage(failure))
 }

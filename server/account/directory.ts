@@ -140,7 +140,7 @@ export function directoryRoutes(app: FastifyInstance) {
       const reader = readerOf(app.db, session)
       // The names of people and groups are the same in every language, so all languages share a cached response.
       const language = path === 'quorl.json' ? languageFor(app.db, session.userID) : ''
-      return app.readyAnswers.send(request, reply, `${path} ${language} ${JSON.stringify(reader)}`, () =>
+      return app.responseCache.send(request, reply, `${path} ${language} ${JSON.stringify(reader)}`, () =>
         build(app.db, reader, textsOf(language)),
       )
     })

@@ -9,6 +9,6 @@ export function rightInfoRoutes(app: FastifyInstance) {
     const session = sessionOf(request)
     const { open } = directoryQuorls(app.db, session)
     const build = (): RightInfo => ({ success: true, rights: rightsTable(app.db, session.userID, open) })
-    return app.readyAnswers.send(request, reply, `rights ${session.userID} ${open.join()}`, build)
+    return app.responseCache.send(request, reply, `rights ${session.userID} ${open.join()}`, build)
   })
 }

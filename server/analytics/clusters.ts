@@ -123,7 +123,7 @@ export function clusterRoutes(app: FastifyInstance) {
    * Loads a cluster if the user manages at least one of its hotels. `foreign` contains the IDs of the hotels that they
    * don't manage.
    */
-  function requireArea(areaID: Id, managed: Set<number>) {
+  function requireCluster(areaID: Id, managed: Set<number>) {
     const area = clusterRow(db, Number(areaID))
     if (!area?.quorls.some(({ ID }) => managed.has(ID))) throw new HttpError(403, 'You are not allowed to do this.')
     return { ...area, foreign: area.quorls.map(({ ID }) => ID).filter(ID => !managed.has(ID)) }
@@ -160,7 +160,7 @@ export function clusterRoutes(app: FastifyInstance) {
   app.post('/analytics/areaSave', { schema: { body: saveSchema } }, (request): Answer => {
     const { areaID, former: found } = request.body
     const own = managedQuorls(request)
-    const former = areaID === undefined ? undefined : requireArea(areaID, own)
+    const former = areaID === undefined ? undefined : requireCluster(areaID, own)
     const { users, groups, ...requested } =
       former && found ? mergeWithLatest(request.body, found, former) : request.body
     const foreign = former?.foreign ?? []
@@ -194,7 +194,7 @@ export function clusterRoutes(app: FastifyInstance) {
     '/analytics/areaDelete',
     { schema: { body: objectSchema<{ areaID: Id }>({ areaID: idSchema }) } },
     (request): Answer => {
-      const { ID, quorls, foreign } = requireArea(request.body.areaID, managedQuorls(request))
+      const { ID, quorls, foreign } = requireCluster(request.body.areaID, managedQuorls(request))
       if (foreign.length)
         throw new HttpError(403, 'This cluster also has hotels managed by others. You can only remove your own.')
       const quorlIDs = quorls.map(quorl => quorl.ID)

@@ -7,15 +7,15 @@ import { roomMetrics } from './rooms/roomMetrics.ts'
 
 const sources: MetricSource[] = [roomMetrics, entryMetrics]
 
-function requireSource(db: Database, key: string): { source: MetricSource; figure: Metric } {
+function requireSource(db: Database, key: string): { source: MetricSource; metric: Metric } {
   for (const source of sources) {
-    const figure = source.metricOf(key, db)
-    if (figure) return { source, figure }
+    const metric = source.metricOf(key, db)
+    if (metric) return { source, metric }
   }
   throw new HttpError(400, 'This no longer exists.')
 }
 
-export const requireMetric = (db: Database, key: string): Metric => requireSource(db, key).figure
+export const requireMetric = (db: Database, key: string): Metric => requireSource(db, key).metric
 
 async function collectSums(
   db: Database,
@@ -59,5 +59,5 @@ export function namesByID(db: Database, who: 'users' | 'quorls', IDs: (number | 
 }
 
 /** Converts the numbers to texts, as responses contain them. */
-export const toTexts = (figures: Record<string, number>): MetricValues =>
-  Object.fromEntries(Object.entries(figures).map(([key, value]) => [key, String(value)]))
+export const toTexts = (metrics: Record<string, number>): MetricValues =>
+  Object.fromEntries(Object.entries(metrics).map(([key, value]) => [key, String(value)]))

@@ -29,7 +29,7 @@ export function metricTableRoutes(app: FastifyInstance) {
       const isByUser = requestedIDs.length === 2 && quorlIDs.length === 1
       const sums = await loadMetrics(request, keys, quorlIDs, span, isByUser)
       if (!groupQuorls) return { success: true, result: toTexts(addUp(sums)) }
-      const result = Object.fromEntries([...sums].map(([ID, figures]) => [ID, toTexts(figures)]))
+      const result = Object.fromEntries([...sums].map(([ID, metrics]) => [ID, toTexts(metrics)]))
       if (!isByUser) return { success: true, result }
       return { success: true, result: { [quorlID]: result }, names: namesByID(app.db, 'users', [...sums.keys()]) }
     },

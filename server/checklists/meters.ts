@@ -13,7 +13,7 @@ export interface MeterReading {
   /** Whether the item names its machine. Otherwise the machine is the one that the work is about. */
   isNamed: boolean
   /** Whether the checklist is answered on one date only. */
-  isOfDay?: boolean
+  isForOneDate?: boolean
   /** ID of the answer. A corrected reading replaces the previous one of the same answer. */
   responseID: number
   quorlID: number

@@ -160,7 +160,7 @@ function storeReading({ db, use }: AnswerContext, { asset, meta }: StoredQuest, 
   return meterAccess.follow?.(db, {
     assetID,
     isNamed: Boolean(namedID),
-    isOfDay: use.isForOneDate,
+    isForOneDate: use.isForOneDate,
     responseID: answer.ID,
     quorlID: use.quorlID,
     userID: answer.activeUserID,

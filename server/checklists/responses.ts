@@ -129,8 +129,13 @@ export function progressOf(db: Database, kind: string, places: Omit<EntryRef, 'k
 }
 
 /** Whether the user has answered all items. */
-export function isComplete(db: Database, place: EntryRef, { mode, quests }: StoredChecklist, userID: number): boolean {
-  const answers = Map.groupBy(loadAnswers(db, place, mode === 'each' ? userID : null), response => response.questID)
+export function isComplete(
+  db: Database,
+  entryRef: EntryRef,
+  { mode, quests }: StoredChecklist,
+  userID: number,
+): boolean {
+  const answers = Map.groupBy(loadAnswers(db, entryRef, mode === 'each' ? userID : null), response => response.questID)
   return quests
     .filter(quest => quest.questType !== 'headline')
     .every(quest => isAnswered(mode, answers.get(quest.ID) ?? [], userID))
@@ -145,11 +150,11 @@ export type ShowFollowUp = (meta: NonNullable<QuestResponse['meta']>) => QuestRe
 /** Returns answers as the API sends them, with their files. */
 export function toAnswerRecords(
   db: Database,
-  place: EntryRef,
+  entryRef: EntryRef,
   rows: ResponseRow[],
   showFollowUp: ShowFollowUp,
 ): QuestResponse[] {
-  const pools = rows.length ? poolsOf(db, place) : new Map()
+  const pools = rows.length ? poolsOf(db, entryRef) : new Map()
   return rows.map(row => {
     const meta: QuestResponse['meta'] = row.meta ? JSON.parse(row.meta) : null
     const item = meta && showFollowUp(meta)
@@ -191,15 +196,15 @@ export function moveResponses(db: Database, { kind, ID, dayID }: EntryRef, check
 }
 
 /** Revokes all answers of an entry. */
-export function resetResponses(db: Database, place: EntryRef, userID: number): ResponseRow[] {
+export function resetResponses(db: Database, entryRef: EntryRef, userID: number): ResponseRow[] {
   db.run(
     `UPDATE questResponses SET state = 'unset', response = NULL, activeUserID = ?, createTime = ?
      WHERE kind = ? AND entryID = ? AND dayID = ?`,
     userID,
     unixNow(),
-    place.kind,
-    place.ID,
-    place.dayID,
+    entryRef.kind,
+    entryRef.ID,
+    entryRef.dayID,
   )
-  return loadAnswers(db, place)
+  return loadAnswers(db, entryRef)
 }

@@ -40,7 +40,8 @@ const listRequest = objectSchema<ActivitiesRequest>(
 )
 
 /** Returns the area of an entry. Types that are in no other area belong to a hotel's own tools. */
-const areaOf = ({ itemType, noticeType = itemType }: Entry): Area => findEntryType(noticeType)?.area ?? 'tool'
+const areaOf = ({ itemType, notificationType = itemType }: Entry): Area =>
+  findEntryType(notificationType)?.area ?? 'tool'
 
 /** Routes of the activity stream. */
 export function activityStreamRoutes(app: FastifyInstance) {

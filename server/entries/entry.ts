@@ -41,7 +41,7 @@ export interface Entry extends EntryRef {
   /** The type by which the app knows what to open. */
   itemType: string
   /** The type under which users switch its notifications on and off, if it differs from `itemType`. */
-  noticeType?: string
+  notificationType?: string
   /** The type in the watch list, if it differs from `itemType`. */
   watchListType?: string
   /** The ID in the app, if it differs from `ID`. */

@@ -16,17 +16,17 @@ export interface ReaderRow {
   hasArchived: 0 | 1
 }
 
-export const findReader = (db: Database, entry: EntryRef, userID: number) =>
+export const findReader = (db: Database, entryRef: EntryRef, userID: number) =>
   db.get<ReaderRow>(
     'SELECT * FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND userID = ?',
-    ...keysOf(entry),
+    ...keysOf(entryRef),
     userID,
   )
 
 /** Stores whether a user likes, follows, muted or archived an entry. */
 export const setReaderFlag = (
   db: Database,
-  entry: EntryRef,
+  entryRef: EntryRef,
   userID: number,
   field: 'isLiker' | 'isObserver' | 'isIgnorer' | 'hasArchived',
   value: boolean,
@@ -34,7 +34,7 @@ export const setReaderFlag = (
   db.run(
     `INSERT INTO entryReaders (kind, entryID, dayID, userID, ${field}) VALUES (?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET ${field} = excluded.${field}`,
-    ...keysOf(entry),
+    ...keysOf(entryRef),
     userID,
     value ? 1 : 0,
   )
@@ -45,19 +45,19 @@ export const setReaderFlag = (
  */
 export function removeFollowersWithoutAccess(
   db: Database,
-  entry: EntryRef,
+  entryRef: EntryRef,
   mayRead: (userID: number) => boolean,
   chosen: number[] = [],
 ) {
   const followers = db.all<{ userID: number }>(
     'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isObserver = 1',
-    ...keysOf(entry),
+    ...keysOf(entryRef),
   )
   for (const { userID } of followers.filter(one => !chosen.includes(one.userID))) {
     // Some followers may read an entry only because they follow it. So check their access without that.
-    setReaderFlag(db, entry, userID, 'isObserver', false)
-    if (mayRead(userID)) setReaderFlag(db, entry, userID, 'isObserver', true)
-    else markNotificationsRead(db, entry, userID)
+    setReaderFlag(db, entryRef, userID, 'isObserver', false)
+    if (mayRead(userID)) setReaderFlag(db, entryRef, userID, 'isObserver', true)
+    else markNotificationsRead(db, entryRef, userID)
   }
 }
 
@@ -83,37 +83,37 @@ export const copyMutes = (db: Database, { kind, ID, dayID }: EntryRef) =>
  * Records that a user has read an entry, and marks its notifications as read. If they read a cached copy, `until` is
  * the time of that copy. Returns the time of their previous visit, for `previousReadTime`.
  */
-export function markEntryRead(db: Database, entry: EntryRef, userID: number, until?: number): number | false {
-  const previousTime = findReader(db, entry, userID)?.readTime
+export function markEntryRead(db: Database, entryRef: EntryRef, userID: number, until?: number): number | false {
+  const previousTime = findReader(db, entryRef, userID)?.readTime
   const now = unixNow()
   db.tryToWrite(() =>
     db.transaction(() => {
       db.run(
         `INSERT INTO entryReaders (kind, entryID, dayID, userID, firstReadTime, readTime) VALUES (?1, ?2, ?3, ?4, ?5, ?6)
        ON CONFLICT DO UPDATE SET readTime = max(readTime, ?6), firstReadTime = iif(firstReadTime, firstReadTime, ?5)`,
-        ...keysOf(entry),
+        ...keysOf(entryRef),
         userID,
         now,
         until ?? now,
       )
-      markNotificationsRead(db, entry, userID, { until })
+      markNotificationsRead(db, entryRef, userID, { until })
     }),
   )
   return previousTime || false
 }
 
-export const markUnread = (db: Database, entry: EntryRef, userID: number) =>
+export const markUnread = (db: Database, entryRef: EntryRef, userID: number) =>
   db.run(
     'UPDATE entryReaders SET readTime = 0 WHERE kind = ? AND entryID = ? AND dayID = ? AND userID = ?',
-    ...keysOf(entry),
+    ...keysOf(entryRef),
     userID,
   )
 
-const commentersOf = (db: Database, entry: EntryRef) =>
+const commentersOf = (db: Database, entryRef: EntryRef) =>
   db.all<{ userID: number }>(
     `SELECT DISTINCT createrID AS userID FROM comments JOIN commentThreads ON commentThreads.ID = threadID
      WHERE kind = ? AND entryID = ? AND dayID = ?`,
-    ...keysOf(entry),
+    ...keysOf(entryRef),
   )
 
 /** Returns the users who are notified of activities on this entry. Commenters may have lost access since they wrote. */

@@ -194,7 +194,7 @@ test.for([7, 12])('daily tasks at %i o’clock keep their hour when the time zon
   const { taskID } = await create('Count the cash', { timeOptions: { start: `@${start}`, repeatType: 'daily' } })
   applyHotelFile(app, 1, { settings: { timezone: 'Asia/Tokyo' }, groups: [], places: [] })
   vi.setSystemTime((start + 9 * secondsPerDay) * 1000)
-  while (taskSeries.growNext(db));
+  while (taskSeries.addDueOccurrences(db));
   const days = db.all<{ deadline: number }>('SELECT deadline FROM taskDays WHERE taskID = ?', Number(taskID))
   expect(days.map(({ deadline }) => (deadline - start) / secondsPerDay)).toEqual([...days.keys()])
   expect(days.length).toBeGreaterThan(40)

@@ -42,7 +42,7 @@ export function operations(app: FastifyInstance) {
   checklistRoutes(app, workChecklists)
   pollStayLists(app)
   const startBackgroundLoop = createBackgroundLoop(app, 'Moving guests and planning the day', () =>
-    runNextStep([...pmsConnections.systems.map(({ bringNews }) => bringNews), planToday], step => step(app.db)),
+    runNextStep([...pmsConnections.systems.map(({ importChanges }) => importChanges), planToday], step => step(app.db)),
   )
   everyMinute(app, 'The scheduled job for rooms', () => {
     // Runs in the background, even if one of the next steps throws.

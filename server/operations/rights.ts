@@ -13,7 +13,7 @@ export interface WorkAccess {
   /** Change the settings, too. */
   administrate: boolean
   /** Whether the user is internal. External users only see their own work. */
-  isOfHouse: boolean
+  isInternal: boolean
 }
 
 export function workAccessIn(db: Database, userID: number, quorlID: number, flavour: Flavour): WorkAccess {
@@ -26,7 +26,7 @@ export function workAccessIn(db: Database, userID: number, quorlID: number, flav
     all,
     manage,
     administrate,
-    isOfHouse: Boolean(db.get(`SELECT 1 WHERE ${isInternalSql('?2')}`, userID, quorlID)),
+    isInternal: Boolean(db.get(`SELECT 1 WHERE ${isInternalSql('?2')}`, userID, quorlID)),
   }
 }
 
@@ -54,7 +54,7 @@ export interface WorkRights {
 }
 
 export function workRights({ reach, isAssignee, isInvolved, isUnassigned }: WorkRelation): WorkRights {
-  const canTake = isAssignee || (isUnassigned && reach.isOfHouse)
+  const canTake = isAssignee || (isUnassigned && reach.isInternal)
   const canWork = reach.manage || (reach.own && canTake)
   return {
     read: reach.all || (reach.own && (canTake || isInvolved)),

@@ -132,7 +132,7 @@ export function workListRoutes(app: FastifyInstance) {
       const inProgressSince = day === todayIn(db, mainQuorlID) ? unixNow() - maxWorkSeconds : null
       const works = worksFor(db, userID, quorlIDs, flavour, day, inProgressSince).filter(work => {
         // Unassigned work is only for internal users.
-        if (!work.userID && !accessByQuorl.get(work.quorlID)!.isOfHouse) return false
+        if (!work.userID && !accessByQuorl.get(work.quorlID)!.isInternal) return false
         return body.routineID
           ? work.status === body.filterStatus && work.routineID === Number(body.routineID)
           : isActionable(work.status, work.previousID !== null)
@@ -162,7 +162,7 @@ export function workListRoutes(app: FastifyInstance) {
         work =>
           work.status !== 'inactive' &&
           (work.userID ||
-            (accessByQuorl.get(work.quorlID)!.isOfHouse && !isFinished(work.status) && mayTake(work, userID))),
+            (accessByQuorl.get(work.quorlID)!.isInternal && !isFinished(work.status) && mayTake(work, userID))),
       )
       return { success: true, workGroups: workRecords(db, sorted(db, works, 'priority')) }
     },

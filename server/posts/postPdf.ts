@@ -43,7 +43,7 @@ export const postPdf = ({ kind, paper, chat }: PostDescription): PdfReport<{ ID:
   group: kind,
   accessedType: kind,
   asked: objectSchema({ ID: idSchema }),
-  async paper(reader, { ID, pdfOption: options }) {
+  async content(reader, { ID, pdfOption: options }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server
     const { userID } = session

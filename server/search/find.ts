@@ -53,7 +53,7 @@ const maxCheckedHits = 1000
 export async function findEntries<Found>(
   db: Database,
   query: SearchQuery,
-  open: (place: EntryRef) => Found | undefined,
+  open: (entryRef: EntryRef) => Found | undefined,
 ) {
   const scope = scopeTerms(db, query)
   const cursor = readCursor(query.first)
@@ -96,7 +96,7 @@ interface PageQuery extends Pick<SearchQuery, 'period'> {
 async function readPage<Found>(
   db: Database,
   { scope, queries, cursor, period: { start, end } }: PageQuery,
-  open: (place: EntryRef) => Found | undefined,
+  open: (entryRef: EntryRef) => Found | undefined,
 ) {
   // If a period is selected, leave out entries without a time.
   const minID = firstID(start ?? (end === undefined ? 0 : 1))
@@ -121,8 +121,8 @@ async function readPage<Found>(
       batchSize,
     )
     read += rows.length
-    for (const { rowID, ...place } of rows) {
-      const hit = open(place)
+    for (const { rowID, ...entryRef } of rows) {
+      const hit = open(entryRef)
       if (hit) found.push(hit)
       before = rowID
       if (found.length === pageSize) return page(true)

@@ -15,7 +15,7 @@ import type { TypedWord } from './words.ts'
 /** An entry or a user that was found. */
 export interface Found {
   /** Its key in the search index. */
-  place: EntryRef
+  entryRef: EntryRef
   entry?: Entry
   person?: FoundPerson
 }
@@ -25,17 +25,17 @@ export function createHitLoader(db: Database, session: Session, quorlIDs: number
   const reader = entryReader(db, session)
   const findPerson = createPeopleFinder(db, session.userID, quorlIDs)
   const opened = new Set<Entry>()
-  return (place: EntryRef): Found | undefined => {
-    if (place.kind === 'user') {
-      const person = findPerson(place.ID)
-      return person && { place, person }
+  return (entryRef: EntryRef): Found | undefined => {
+    if (entryRef.kind === 'user') {
+      const person = findPerson(entryRef.ID)
+      return person && { entryRef, person }
     }
-    const dayID = findKind(place.kind)?.search?.occurrenceToOpen?.(db, place) ?? place.dayID
-    const entry = reader.find({ ...place, dayID })
+    const dayID = findKind(entryRef.kind)?.search?.occurrenceToOpen?.(db, entryRef) ?? entryRef.dayID
+    const entry = reader.find({ ...entryRef, dayID })
     // Show each entry only once: a hit in a series opens its current occurrence, which may be a hit, too.
     if (!entry || opened.has(entry) || !quorlIDs.includes(entry.quorlID)) return undefined
     opened.add(entry)
-    return { place, entry }
+    return { entryRef, entry }
   }
 }
 
@@ -43,7 +43,7 @@ const entriesOf = (found: Found[]) => found.flatMap(({ entry }) => entry ?? [])
 
 /** Returns the hits of a search in a single list as records of that list. Such a search finds entries of one kind. */
 export const listRecordsOf = (db: Database, userID: number, found: Found[]): object[] =>
-  findKind(found[0]?.place.kind ?? '')?.search?.listRecords?.(db, userID, entriesOf(found)) ?? []
+  findKind(found[0]?.entryRef.kind ?? '')?.search?.listRecords?.(db, userID, entriesOf(found)) ?? []
 
 /**
  * Returns the search results with their excerpts. Texts can be as long as a book, so this yields to the event loop
@@ -57,12 +57,12 @@ export async function hitsOf(db: Database, found: Found[], typed: TypedWord[]): 
 
 function describe(db: Database, found: Found[], typed: TypedWord[]): SearchHit[] {
   const hits = new Map<Found, SearchHit>()
-  for (const [kind, group] of Map.groupBy(found, ({ place }) => place.kind)) {
-    const IDs = group.map(({ place }) => place.ID)
+  for (const [kind, group] of Map.groupBy(found, ({ entryRef }) => entryRef.kind)) {
+    const IDs = group.map(({ entryRef }) => entryRef.ID)
     const known = new Map(readSearchables(db, kind, IDs, maxSearchedLength).map(one => [`${one.ID} ${one.dayID}`, one]))
     const fields = findKind(kind)?.search?.hitFields?.(db, entriesOf(group))
     group.forEach((one, at) => {
-      const texts = known.get(`${one.place.ID} ${one.place.dayID}`)
+      const texts = known.get(`${one.entryRef.ID} ${one.entryRef.dayID}`)
       const excerpt = texts ? excerptWithPlace(texts, typed) : ''
       hits.set(one, { ...commonFields(one), excerpt, ...fields?.[at] })
     })

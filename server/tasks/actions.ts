@@ -24,72 +24,75 @@ type Offers = [ActionTarget, TaskActionName[]][]
  * Returns a function that checks whether a recipient is too late: only one recipient has to do the task, and a
  * colleague has already accepted it. While that colleague is absent, the others can still accept it.
  */
-export function createTakenCheck(work: TaskProgress): (recipient: Recipient) => boolean {
+export function createTakenCheck(progress: TaskProgress): (recipient: Recipient) => boolean {
   const hasDoer =
-    work.finishType === 'one' &&
-    activeRecipientsOf(work).some(
+    progress.finishType === 'one' &&
+    activeRecipientsOf(progress).some(
       recipient => recipient.state !== 'pending' && !(recipient.isAway && isOpen(recipient)),
     )
   return ({ state }) => hasDoer && state === 'pending'
 }
 
-function ownActions(work: TaskProgress, recipient: Recipient, isTaken: boolean): TaskActionName[] {
+function ownActions(progress: TaskProgress, recipient: Recipient, isTaken: boolean): TaskActionName[] {
   // A recipient can decline only if somebody else can do the task instead.
-  const decline: TaskActionName[] = work.finishType === 'one' && activeRecipientsOf(work).length > 1 ? ['cancel'] : []
+  const decline: TaskActionName[] =
+    progress.finishType === 'one' && activeRecipientsOf(progress).length > 1 ? ['cancel'] : []
   const { state } = recipient
   if (!isOpenState(state)) return state === 'done' ? ['reopen'] : []
-  if (isTaken) return work.isKept ? ['do'] : []
+  if (isTaken) return progress.isKept ? ['do'] : []
   return [...openActions[state], ...decline]
 }
 
-function actionsForAnother(work: TaskProgress, recipient: Recipient, isTaken: boolean): TaskActionName[] {
+function actionsForAnother(progress: TaskProgress, recipient: Recipient, isTaken: boolean): TaskActionName[] {
   // If the recipients complete a task together ("coop"), its result is approved or reopened for all of them, not for a
   // single one.
-  if (work.finishType === 'coop' && activeRecipientsOf(work).length > 1) return isOpen(recipient) ? ['remind'] : []
+  if (progress.finishType === 'coop' && activeRecipientsOf(progress).length > 1)
+    return isOpen(recipient) ? ['remind'] : []
   if (recipient.state === 'inEvaluation') return ['finish', 'regress']
   if (recipient.state === 'done') return ['reopen']
   return isTaken ? [] : ['do', 'remind']
 }
 
-function actionsForAll(work: TaskProgress): TaskActionName[] {
-  const active = activeRecipientsOf(work)
+function actionsForAll(progress: TaskProgress): TaskActionName[] {
+  const active = activeRecipientsOf(progress)
   // The list of a single recipient already has all actions.
   if (active.length === 1) return []
-  if (active.length ? active.every(recipient => recipient.state === 'done') : work.isDone) return ['reopen']
+  if (active.length ? active.every(recipient => recipient.state === 'done') : progress.isDone) return ['reopen']
   const resultCount = active.filter(recipient => recipient.state === 'inEvaluation').length
   const offers: TaskActionName[] = !active.length || active.some(isOpen) ? ['do'] : []
   return resultCount > 1 ? [...offers, 'finish', 'regress'] : offers
 }
 
-function offers(work: TaskProgress, viewer: Viewer): Offers {
-  if (work.inDispatch) {
+function offers(progress: TaskProgress, viewer: Viewer): Offers {
+  if (progress.inDispatch) {
     if (!viewer.dispatch) return []
-    return [['global', work.recipients.length ? ['dispatch', 'dispatchWithChanges'] : ['dispatchWithChanges']]]
+    return [['global', progress.recipients.length ? ['dispatch', 'dispatchWithChanges'] : ['dispatchWithChanges']]]
   }
   // If one recipient is enough, or all complete the task together, then a completed task is over for everybody.
-  const isOver = work.finishType !== 'all' && ['inEvaluation', 'done'].includes(taskStateOf(work))
-  const isTaken = createTakenCheck(work)
-  const lists: Offers = activeRecipientsOf(work)
+  const isOver = progress.finishType !== 'all' && ['inEvaluation', 'done'].includes(taskStateOf(progress))
+  const isTaken = createTakenCheck(progress)
+  const lists: Offers = activeRecipientsOf(progress)
     .filter(recipient => !isOver || !isOpen(recipient))
     .map(recipient => {
-      if (recipient.userID === viewer.userID) return [recipient.userID, ownActions(work, recipient, isTaken(recipient))]
-      return [recipient.userID, viewer.manage ? actionsForAnother(work, recipient, isTaken(recipient)) : []]
+      if (recipient.userID === viewer.userID)
+        return [recipient.userID, ownActions(progress, recipient, isTaken(recipient))]
+      return [recipient.userID, viewer.manage ? actionsForAnother(progress, recipient, isTaken(recipient)) : []]
     })
-  const hasAll = !isOver || work.finishType === 'coop' || !lists.length
-  return viewer.manage && hasAll ? [...lists, ['global', actionsForAll(work)]] : lists
+  const hasAll = !isOver || progress.finishType === 'coop' || !lists.length
+  return viewer.manage && hasAll ? [...lists, ['global', actionsForAll(progress)]] : lists
 }
 
 /** Input fields that a tool defines for an action, by the action's name. */
 export type ActionFields = Partial<Record<string, GenericField[]>>
 
 /** Returns the actions that the user is offered: for each recipient, and for the whole task ("global"). */
-export function offeredActions(work: TaskProgress, viewer: Viewer, fields: ActionFields = {}): TaskActions {
+export function offeredActions(progress: TaskProgress, viewer: Viewer, fields: ActionFields = {}): TaskActions {
   const describe = (action: TaskActionName): TaskAction => ({
     action,
-    needsResult: action === 'do' && work.needsResult,
+    needsResult: action === 'do' && progress.needsResult,
     ...(fields[action] && { additionalFields: fields[action] }),
   })
-  const lists = offers(work, viewer).filter(([, actions]) => actions.length)
+  const lists = offers(progress, viewer).filter(([, actions]) => actions.length)
   return {
     length: lists.length,
     elements: Object.fromEntries(lists.map(([target, actions]) => [target, actions.map(describe)])),
@@ -105,12 +108,12 @@ export const invalidAction = () => new HttpError(409, 'INVALID_ACTION', { errors
  * "global".
  */
 export function findOffer(
-  work: TaskProgress,
+  progress: TaskProgress,
   viewer: Viewer,
   action: string,
   requestedTarget?: ActionTarget,
 ): ActionTarget | undefined {
-  const targets = offers(work, viewer)
+  const targets = offers(progress, viewer)
     .filter(([, actions]) => (actions as string[]).includes(action))
     .map(([target]) => target)
   if (requestedTarget !== undefined) return targets.find(target => target === requestedTarget)

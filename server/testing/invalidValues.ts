@@ -139,7 +139,7 @@ export async function tryWrongValues(app: FastifyInstance, requests: SentRequest
         const count = countChanges(app)
         const answer = await send(app, { ...request, [part]: withValue(request[part], path, value) })
         if (answer.statusCode !== 200 || countChanges(app) === count) return unexpectedError(request, answer)
-        app.readyAnswers.clear()
+        app.responseCache.clear()
         const written = String(answer.headers['content-type']).includes('json') ? findEntryIDs(answer.json()) : {}
         for (const reader of readRequests) {
           const later = unexpectedError(reader, await send(app, withFields(reader, written)))

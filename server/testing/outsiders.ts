@@ -79,7 +79,7 @@ export async function sendAsOutsiders(app: FastifyInstance, requests: SentReques
     }),
     signInOutsider(db, otto, 1, { name: 'An external user', readableTables: memberTables, secrets: [secretOfEntries] }),
   ]
-  app.readyAnswers.clear()
+  app.responseCache.clear()
   const findDamage = rememberRows(db)
 
   async function trySending(request: SentRequest, { name, headers, secrets, isOwn, readableTables }: Outsider) {

@@ -99,7 +99,7 @@ export async function withRollback<T>(app: FastifyInstance, work: () => Promise<
     return await work()
   } finally {
     app.db.run('ROLLBACK')
-    app.readyAnswers.clear()
+    app.responseCache.clear()
   }
 }
 

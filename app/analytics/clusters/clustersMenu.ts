@@ -25,7 +25,7 @@ async function edit(areaID?: Id) {
 /** Menu items for users who may create or edit clusters. */
 export function clustersMenu(): MoreItem[] {
   if (!analyticsAccess.manageableHotels().length) return []
-  const editable = analyticsAccess.areas().filter(({ mayChange }) => mayChange)
+  const editable = analyticsAccess.clusters().filter(({ mayChange }) => mayChange)
   return [
     { text: lang.t('New cluster', 'statistic'), icon: mdiPlus, run: () => edit() },
     ...editable.map(({ ID, name }) => ({

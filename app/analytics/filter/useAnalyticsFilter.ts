@@ -27,7 +27,7 @@ export function useAnalyticsFilter({ tools, hotels }: Scope) {
 
   const filterOptions = computed((): FilterOptions => {
     const groups = new Map(
-      tools().map(tool => [tool, hotelGroups(hotels(tool), analyticsAccess.areas(tool), roomCounts())]),
+      tools().map(tool => [tool, hotelGroups(hotels(tool), analyticsAccess.clusters(tool), roomCounts())]),
     )
     return { tools: tools().map(metricsTool), groups: tool => groups.get(tool.key) ?? [], today: today() }
   })

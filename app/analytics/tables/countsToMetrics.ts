@@ -5,5 +5,5 @@ import type { RangeMetrics } from '@api/analytics/calculateTable.ts'
 export function countsToMetrics(rows: [Id, Record<string, number>][], all: Record<string, number>): RangeMetrics {
   const toTexts = (counts: Record<string, number>) =>
     Object.fromEntries(Object.entries(counts).map(([key, value]) => [key, String(value)]))
-  return { days: 1, figures: Object.fromEntries(rows.map(([ID, counts]) => [ID, toTexts(counts)])), all: toTexts(all) }
+  return { days: 1, metrics: Object.fromEntries(rows.map(([ID, counts]) => [ID, toTexts(counts)])), all: toTexts(all) }
 }

@@ -20,15 +20,15 @@ export async function loadMetrics(types: string[], settings: TableSettings, byPe
     const [hotel = ''] = hotels
     const { days, result, names } = await request(byPerson ? [hotel, hotel] : hotels, from, to)
     const rows = byPerson ? (result as Record<string, Record<string, MetricValues>>)[hotel] : result
-    return { days, figures: (rows ?? {}) as RangeMetrics['figures'], names }
+    return { days, metrics: (rows ?? {}) as RangeMetrics['metrics'], names }
   }
 
   if (area && areaCompare) {
     const [now, other] = await Promise.all(
       [area, areaCompare].map(({ quorlIDs }) => request(quorlIDs, startDate, endDate, false)),
     )
-    const figures = { [area.name]: now!.result as MetricValues, [areaCompare.name]: other!.result as MetricValues }
-    return { now: { days: now!.days, figures } }
+    const metrics = { [area.name]: now!.result as MetricValues, [areaCompare.name]: other!.result as MetricValues }
+    return { now: { days: now!.days, metrics } }
   }
   const [now, before] = await Promise.all([
     loadRows(startDate, endDate),

@@ -42,7 +42,7 @@ const failed = shallowRef<unknown>()
 const isKnown = shallowRef(false)
 let loading: Promise<void> | undefined
 
-const isTmItem = (type: string) => Boolean(entryType(type)?.hasDays)
+const isTmItem = (type: string) => Boolean(entryType(type)?.hasOccurrences)
 
 const entryID = (type: string, record: MemorizableRecord) =>
   isTmItem(type) ? (record.eventID ?? record.itemID) : (record.itemID ?? record.ID)

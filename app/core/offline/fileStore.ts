@@ -58,10 +58,10 @@ export function createFileStore(name: string) {
     /**
      * Hooks for the user store that refers to these files: a file is deleted once that store no longer refers to it.
      */
-    neededBy: <Log>(filesOf: (log: Log) => PendingFile[]) => ({
+    cleanUpHooks: <Data>(filesOf: (log: Data) => PendingFile[]) => ({
       areFilesKept,
-      opened: (log: Log) => sweep(filesOf(log)),
-      changed(log: Log, previous: Log) {
+      opened: (log: Data) => sweep(filesOf(log)),
+      changed(log: Data, previous: Data) {
         const needed = filesOf(log).map(({ key }) => key)
         return remove(filesOf(previous).filter(({ key }) => !needed.includes(key)))
       },

@@ -88,7 +88,7 @@ const store = createUserStore(
   'waitingChanges',
   { changes: [] as PendingChange[], taken: [] as ConfirmedStep[] },
   {
-    ...pendingFiles.neededBy(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
+    ...pendingFiles.cleanUpHooks(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
     // If another tab has sent a change that this one shows as pending, it would disappear here without a reload. Compare
     // the keys, not the number of changes: rejected ones stay in the store, and a new one may have been added.
     changedInOtherTab(now, previous) {

@@ -3,10 +3,10 @@ import { events } from '../events.ts'
 import { ajax } from '../requests/ajax.ts'
 import { localStorageCache, type Store } from '../store/localStorageCache.ts'
 
-interface Hooks<Log> {
-  opened?: (log: Log) => unknown
-  changed?: (log: Log, previous: Log) => unknown
-  changedInOtherTab?: (log: Log, previous: Log) => unknown
+interface Hooks<Data> {
+  opened?: (log: Data) => unknown
+  changed?: (log: Data, previous: Data) => unknown
+  changedInOtherTab?: (log: Data, previous: Data) => unknown
   /** Whether the files that the data refers to are stored, too. They have a store of their own. */
   areFilesKept?: Readonly<Ref<boolean>>
 }
@@ -16,17 +16,17 @@ interface Hooks<Log> {
  * user, so it survives a reload, a killed app and the next login. `opened` is called with the stored data, `changed`
  * with the new and the previous data.
  */
-export function createUserStore<Log extends object>(
+export function createUserStore<Data extends object>(
   key: string,
-  empty: Log,
-  { opened, changed, changedInOtherTab, areFilesKept }: Hooks<Log> = {},
+  empty: Data,
+  { opened, changed, changedInOtherTab, areFilesKept }: Hooks<Data> = {},
 ) {
-  const current: ShallowRef<Log> = shallowRef(empty)
+  const current: ShallowRef<Data> = shallowRef(empty)
   const isDataStored = ref(true)
   let store: Store | undefined
   let owner = ''
 
-  const read = (): Log => ({ ...empty, ...store?.getItem<Log>(key) })
+  const read = (): Data => ({ ...empty, ...store?.getItem<Data>(key) })
 
   // Load the data again if another tab of the same user has changed it.
   window.addEventListener('storage', event => {
@@ -61,7 +61,7 @@ export function createUserStore<Log extends object>(
     /** Whether requests are still sent as the user who owns this data. */
     isOfCurrentUser: () => Boolean(owner) && String(ajax.getUID() ?? '') === owner,
 
-    change(edit: (log: Log) => Log) {
+    change(edit: (log: Data) => Data) {
       // A browser may evict localStorage while the page is open. Then continue with the copy in memory.
       const previous = isDataStored.value && store?.getText(key) ? read() : current.value
       current.value = edit(previous)

@@ -38,7 +38,7 @@ export interface EntryType extends EntryDisplay {
   /** Number of the type in search requests. */
   searchType?: string
   /** Whether its entries are identified by a task and a day. */
-  hasDays: boolean
+  hasOccurrences: boolean
 }
 
 const listRoutes: Record<Exclude<Area, 'tool'>, string> = {
@@ -148,7 +148,13 @@ const displays: Record<EntryTypeName, EntryDisplay> = {
 }
 
 /** Notifications for a hotel's administrators. They don't belong to an entry, but open a page of the administration. */
-const adminNotice: EntryType = { list: '/home', detail: adminPage, icon: 'activity', name: () => '', hasDays: false }
+const adminNotice: EntryType = {
+  list: '/home',
+  detail: adminPage,
+  icon: 'activity',
+  name: () => '',
+  hasOccurrences: false,
+}
 
 const areaFields = (area: Area) => {
   const { lock, search } = areaInfo(area)
@@ -165,7 +171,7 @@ const toolType = (tool: TmTool): EntryType => ({
   icon: findEntryType(tool.icon ?? '')?.name ?? tool.icon ?? '',
   name: count => (count === 1 ? tool.titleDetail : tool.titleListing) ?? tool.name,
   searchType: searchNumberOf(tool),
-  hasDays: true,
+  hasOccurrences: true,
 })
 
 /**
@@ -176,8 +182,8 @@ export function entryType(itemType = '', info?: ItemRef['info']): EntryType | un
   const typeName = itemType.replace('_TEMPLATE', '')
   const knownType = findEntryType(typeName)
   if (knownType) {
-    const { name, area, hasDays = false } = knownType
-    return { ...displays[name], ...areaFields(area), list: listRoutes[area], icon: name, hasDays }
+    const { name, area, hasOccurrences = false } = knownType
+    return { ...displays[name], ...areaFields(area), list: listRoutes[area], icon: name, hasOccurrences }
   }
   if (typeName === 'quorl' || typeName === 'backup') return adminNotice
   const tool = findTool(one =>

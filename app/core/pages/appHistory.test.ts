@@ -30,8 +30,8 @@ it('going back from a link that was opened leads to the start page, and no furth
 
 it('going back closes open layers first, the topmost before the others', () => {
   const closed: string[] = []
-  const panel = appHistory.takesBack(() => void closed.push('panel'))
-  const dialog = appHistory.takesBack(() => void closed.push('dialog'))
+  const panel = appHistory.onBack(() => void closed.push('panel'))
+  const dialog = appHistory.onBack(() => void closed.push('dialog'))
   expect(appHistory.goBack()).toBeUndefined()
   dialog()
   expect(appHistory.goBack()).toBeUndefined()
@@ -45,7 +45,7 @@ it('going back closes the layer that was opened last, whichever was registered f
   const scope = effectScope()
   scope.run(() => {
     for (const name of ['menu', 'selection'] as const) {
-      appHistory.takesBackWhile(
+      appHistory.onBackWhile(
         () => open[name],
         () => (open[name] = false),
       )
@@ -62,7 +62,7 @@ it('going back closes the layer that was opened last, whichever was registered f
 
 it('goes back only once if the browser’s back button closes a dialog that ends the page', async () => {
   await router.push('/news/edit/4')
-  const message = appHistory.takesBack(() => {
+  const message = appHistory.onBack(() => {
     message()
     void Promise.resolve().then(appHistory.goBack)
   })

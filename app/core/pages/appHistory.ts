@@ -190,7 +190,7 @@ export const appHistory = {
    * Calls `handler` when the user goes back. The handler that was registered last is called first. Ends when the
    * returned function is called or the component is unmounted.
    */
-  takesBack(handler: BackHandler): () => void {
+  onBack(handler: BackHandler): () => void {
     backHandlers.push(handler)
     const release = () => {
       const at = backHandlers.lastIndexOf(handler)
@@ -201,8 +201,8 @@ export const appHistory = {
   },
 
   /** Calls `close` when the user goes back while `isOpen` is true. The layer that was opened last closes first. */
-  takesBackWhile(isOpen: () => unknown, close: () => void) {
-    watch(isOpen, (now, _before, ended) => now && ended(appHistory.takesBack(() => void close())), {
+  onBackWhile(isOpen: () => unknown, close: () => void) {
+    watch(isOpen, (now, _before, ended) => now && ended(appHistory.onBack(() => void close())), {
       immediate: true,
       flush: 'sync',
     })

@@ -131,13 +131,13 @@ it('retries a change with the same idempotency key until the server responds', a
   vi.useRealTimers()
 })
 
-it.each<[end: string, onLine: boolean, answer: () => Promise<Response>]>([
+it.each<[outcome: string, onLine: boolean, answer: () => Promise<Response>]>([
   ['notSent', false, () => Promise.reject(new TypeError('no network'))],
   ['refused', true, async () => respond(errorBody, 403)],
-])('a change that was %s is not retried', async (end, onLine, respondWith) => {
+])('a change that was %s is not retried', async (outcome, onLine, respondWith) => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(onLine)
   server.mockImplementation(respondWith)
-  await expect(ajax('news/create').change({})).rejects.toMatchObject({ end })
+  await expect(ajax('news/create').change({})).rejects.toMatchObject({ outcome })
   expect(server).toHaveBeenCalledOnce()
   vi.restoreAllMocks()
 })
@@ -148,7 +148,7 @@ it('aborts a request that makes no progress for 30 seconds', async () => {
   const request = ajax('news/1').get()
   request.catch(() => undefined)
   await vi.advanceTimersByTimeAsync(31_000)
-  await expect(request).rejects.toMatchObject({ end: 'unknown' })
+  await expect(request).rejects.toMatchObject({ outcome: 'unknown' })
   expect(isOnline.value).toBe(false)
   vi.useRealTimers()
 })

@@ -26,10 +26,10 @@ export function errorBody<T extends object>(failure: unknown): Partial<T> & Erro
 }
 
 /** Whether the request never left the device. */
-export const isUnsent = (failure: unknown) => failure instanceof RequestError && failure.end === 'notSent'
+export const isUnsent = (failure: unknown) => failure instanceof RequestError && failure.outcome === 'notSent'
 
 /** Whether our server didn't respond. */
-export const isNetworkError = (failure: unknown) => failure instanceof RequestError && failure.end !== 'refused'
+export const isNetworkError = (failure: unknown) => failure instanceof RequestError && failure.outcome !== 'refused'
 
 /** Whether the error is temporary or concerns the session: the same request may succeed later. */
 export const isTemporary = (failure: unknown) =>

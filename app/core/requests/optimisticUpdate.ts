@@ -8,7 +8,7 @@
 export function optimisticUpdateOrThrow<T, Reply>(
   value: { value: T },
   send: (next: T) => Promise<Reply>,
-  taken?: (response: Reply) => void,
+  onAccepted?: (response: Reply) => void,
 ): (next: T) => Promise<void> {
   /** The value on the server. */
   let saved: T
@@ -30,7 +30,7 @@ export function optimisticUpdateOrThrow<T, Reply>(
     if (latestValue !== sent) return sendLatest()
     // Data that was loaded in the meantime may have restored the old value.
     value.value = sent
-    taken?.(response)
+    onAccepted?.(response)
   }
 
   return async next => {

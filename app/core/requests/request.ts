@@ -62,11 +62,11 @@ export class RequestError extends Error {
   status: number
   data: unknown
   request: SentRequest
-  end: RequestOutcome
-  constructor(response: Pick<HttpResponse, 'status' | 'data' | 'request'>, end?: RequestOutcome) {
+  outcome: RequestOutcome
+  constructor(response: Pick<HttpResponse, 'status' | 'data' | 'request'>, outcome?: RequestOutcome) {
     super(`${response.request.method} ${response.request.path}: ${response.status || 'no connection'}`)
-    this.end = end ?? (isNoResponse(response.status) ? 'unknown' : 'refused')
-    this.name = 'FailedReply'
+    this.outcome = outcome ?? (isNoResponse(response.status) ? 'unknown' : 'refused')
+    this.name = 'RequestError'
     this.status = response.status
     this.data = response.data
     this.request = response.request

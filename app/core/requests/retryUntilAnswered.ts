@@ -45,9 +45,9 @@ export async function retryUntilAnswered<T>(
       try {
         return await attempt()
       } catch (failure) {
-        const { end } = failure as RequestError
-        wasSent ||= end === 'unknown'
-        if (!wasSent || (end !== 'unknown' && end !== 'notSent') || isOver()) throw failure
+        const { outcome } = failure as RequestError
+        wasSent ||= outcome === 'unknown'
+        if (!wasSent || (outcome !== 'unknown' && outcome !== 'notSent') || isOver()) throw failure
       }
       await new Promise<void>(done => {
         retryNow = done

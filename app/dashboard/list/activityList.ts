@@ -9,8 +9,8 @@ import { allAreas } from '@api/org/entryTypes.ts'
 /** Filters by the type of entries. By default all types are included. */
 function types(): FilterField {
   // Types without notifications have no activities, either.
-  const offered = allAreas.flatMap(([area, { module, notices }]) =>
-    module && notices && membership.hasProduct(module) ? [{ value: area, label: getTypeName(area, 2) }] : [],
+  const offered = allAreas.flatMap(([area, { module, notificationType }]) =>
+    module && notificationType && membership.hasProduct(module) ? [{ value: area, label: getTypeName(area, 2) }] : [],
   )
   return {
     params: { activityTypes: '' },

@@ -56,7 +56,7 @@ export const draftFiles = createFileStore('formFiles')
 const store = createUserStore(
   'forms',
   { copies: [] as LocalDraft[] },
-  draftFiles.neededBy(({ copies }) => copies.flatMap(({ content }) => content?.files ?? [])),
+  draftFiles.cleanUpHooks(({ copies }) => copies.flatMap(({ content }) => content?.files ?? [])),
 )
 
 /**

@@ -8,7 +8,7 @@ import { showLostPhotos } from '../uploads/missingFiles.ts'
 import { draftFiles, localDrafts, type FormContent, type LocalDraft } from './localDrafts.ts'
 import type { Draft } from './useDraft.ts'
 
-interface CopySource {
+interface DraftSource {
   draft: Draft
   /** Whether the form has content that the user could lose. */
   hasContent: () => boolean
@@ -42,7 +42,7 @@ export function addressOf({ address, key, draftID }: LocalDraft): string {
  * empty battery or a missing connection. Once the server has the same content, only a reference to its draft remains
  * here, or nothing. See `useFormContent()` for how drafts are opened.
  */
-export function useLocalDraft(source: CopySource) {
+export function useLocalDraft(source: DraftSource) {
   const { fullPath, query } = router.currentRoute.value
   // Find out which drafts are open in other tabs. If the app starts with this form, that isn't known yet.
   void localDrafts.findOtherLocks()
@@ -50,7 +50,7 @@ export function useLocalDraft(source: CopySource) {
   const fromAddress = named?.sent ? undefined : named
   let key = fromAddress?.key ?? makeid()
   /** Whether the form is still being filled from its stored draft, which must not be overwritten yet. */
-  let isFilling = Boolean(fromAddress)
+  let isPaused = Boolean(fromAddress)
   const storedFiles = new Map<File, PendingFile>()
   /**
    * Runs one `store()` after another, so that no file is stored twice: storing a photo can take seconds on an old
@@ -63,7 +63,7 @@ export function useLocalDraft(source: CopySource) {
   async function store(more: Partial<LocalDraft> = {}) {
     storeSoon.cancel()
     status = { ...status, ...more }
-    if (isFilling) return
+    if (isPaused) return
     // A form without changes can also be sent, so its draft is needed until the server has responded.
     const isNeeded = () => Boolean(status.sent || status.isToSend || source.hasContent())
     if (!isNeeded()) return localDrafts.forget(key)
@@ -134,7 +134,7 @@ export function useLocalDraft(source: CopySource) {
       // The text typed so far becomes a draft of its own, which is offered next.
       if (copy.key !== key) await store()
       const ownKey = copy.key === key ? makeid() : key
-      isFilling = true
+      isPaused = true
       if (copy.key !== key) switchKey(copy.key)
       // Viewing the draft doesn't send it, so it stays marked to be sent.
       status = { isToSend: copy.isToSend }
@@ -152,7 +152,7 @@ export function useLocalDraft(source: CopySource) {
         switchKey(ownKey)
         throw failure
       } finally {
-        isFilling = false
+        isPaused = false
       }
       if (isAnyLost) showLostPhotos()
     },

@@ -8,7 +8,7 @@ const store = createFileStore('draftFiles')
 const index = createUserStore(
   'draftFiles',
   {} as Record<string, PendingFile[]>,
-  store.neededBy(drafts => Object.values(drafts).flat()),
+  store.cleanUpHooks(drafts => Object.values(drafts).flat()),
 )
 
 function updateIndex(draft: string, files: PendingFile[]) {

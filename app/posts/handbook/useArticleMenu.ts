@@ -168,5 +168,5 @@ export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuC
       },
     ].filter(item => Boolean(item)) as MoreItem[]
   })
-  return { items, ignorers: muting.ignorers, showVersions }
+  return { items, mutedBy: muting.mutedBy, showVersions }
 }

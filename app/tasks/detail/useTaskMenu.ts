@@ -64,5 +64,5 @@ export function useTaskMenu({ entry, reload, leave, askForAnalytics }: MenuConte
     ]
   })
 
-  return { items, ignorers: muting.ignorers }
+  return { items, mutedBy: muting.mutedBy }
 }

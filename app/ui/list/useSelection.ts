@@ -12,7 +12,7 @@ export function useSelection<Item>(items: Readonly<Ref<Item[]>>, key: (item: Ite
   }
   const end = setActive(false)
 
-  appHistory.takesBackWhile(() => isOn.value, end)
+  appHistory.onBackWhile(() => isOn.value, end)
 
   return {
     isOn,

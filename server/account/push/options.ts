@@ -25,8 +25,11 @@ export function isInHours({ start, end, weekdays }: PushTimer, { day, seconds }:
 }
 
 /** Returns the type under which users switch the notifications of an entry on and off. */
-export const notificationKindOf = ({ itemType, noticeType = itemType }: Pick<Entry, 'itemType' | 'noticeType'>) =>
-  areaInfo(findEntryType(noticeType)?.area ?? 'tool').notices
+export const notificationKindOf = ({
+  itemType,
+  notificationType = itemType,
+}: Pick<Entry, 'itemType' | 'notificationType'>) =>
+  areaInfo(findEntryType(notificationType)?.area ?? 'tool').notificationType
 
 /** Whether the user wants a push message about this entry now. */
 export function wantsPush(options: Required<PushOptions>, entry: Entry, now: LocalTime) {

@@ -189,7 +189,7 @@ test('the lists that charts link to contain the counted entries', async () => {
 
   const done = { state: 'done', includeDoneInTimespan: 'true' }
   const ofHigh = { priorityMin: 'high', priorityMax: 'high' }
-  const cases: [figure: number, filters: object][] = [
+  const cases: [metric: number, filters: object][] = [
     [sum(statsCreated), { showDone: 1 }],
     [sum(statsDone), done],
     [sum(ofCreated), { state: 'done' }],
@@ -199,10 +199,10 @@ test('the lists that charts link to contain the counted entries', async () => {
     ...data.map(({ state, value }: { state: string; value: number }) => [value, { state, sort: 'newestState' }]),
   ]
   const period = { quorlID: 1, parkingState: 'normal', periodStart: days.minDate, periodEnd: days.maxDate }
-  for (const [figure, filters] of cases) {
-    expect(figure).toBeGreaterThan(0)
+  for (const [metric, filters] of cases) {
+    expect(metric).toBeGreaterThan(0)
     expect(await titles(ann, { ...period, ...filters }, 'tasks2/repairs.json'), JSON.stringify(filters)).toHaveLength(
-      figure,
+      metric,
     )
   }
 })

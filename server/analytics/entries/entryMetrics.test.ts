@@ -48,7 +48,7 @@ async function createCountedHotel() {
 
 test('counts each metric on the right day', async () => {
   const { ask } = await createCountedHotel()
-  const figures = async (key: string, from: string, to = from, quorlID = 1) => {
+  const metrics = async (key: string, from: string, to = from, quorlID = 1) => {
     const range = { minDate: at(`${from} 0:00`), maxDate: at(`${to} 23:59`) }
     return (await ask({ types: [key], quorls: [quorlID], ...range })).result[quorlID][key]
   }
@@ -75,7 +75,7 @@ test('counts each metric on the right day', async () => {
     ['TASKS_resolutionTime_total', '2', '2', 18 * hour],
   ]
   for (const [key, first, last, value, quorlID] of cases) {
-    expect(await figures(key, first, last, quorlID), `${key} ${first} to ${last}`).toBe(value?.toString())
+    expect(await metrics(key, first, last, quorlID), `${key} ${first} to ${last}`).toBe(value?.toString())
   }
 })
 

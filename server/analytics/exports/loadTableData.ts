@@ -28,18 +28,18 @@ function loadActivity(reader: ReportContext, what: 'people' | 'devices', quorlID
   requireMetricAccess(reader, 'member', quorlIDs)
   const [last30, last7] = [30, 7].map(days => unixNow() - days * secondsPerDay) as [number, number]
   const { result, all } = countActivity(reader.server.db, what, quorlIDs, last30, last7)
-  const figures = result.map(({ quorlID, ...counts }) => [quorlID, toTexts(counts)])
-  return { now: { days: 1, figures: Object.fromEntries(figures), all: toTexts(all) } }
+  const metrics = result.map(({ quorlID, ...counts }) => [quorlID, toTexts(counts)])
+  return { now: { days: 1, metrics: Object.fromEntries(metrics), all: toTexts(all) } }
 }
 
 type Asked = TableExportRequest['reportParams']
 
 async function loadChecklists(reader: ReportContext, quorlIDs: number[], { startDate, endDate, filters = {} }: Asked) {
   const { result, all } = await loadCompletion(reader, quorlIDs, parseDates(startDate, endDate), filters)
-  const figures = result.map(({ taskID, total, done }) => [taskID, toTexts({ total, done })])
+  const metrics = result.map(({ taskID, total, done }) => [taskID, toTexts({ total, done })])
   const hidden = reader.texts.t('No access', 'statistic')
   const titles = new Map(result.map(({ taskID, title }) => [String(taskID), title ?? hidden]))
-  return { now: { days: 1, figures: Object.fromEntries(figures), all: toTexts(all) }, titles }
+  return { now: { days: 1, metrics: Object.fromEntries(metrics), all: toTexts(all) }, titles }
 }
 
 interface TableData extends MetricTableData {
@@ -68,16 +68,16 @@ export async function loadTableData(reader: ReportContext, params: Asked): Promi
 
   const { days, ...span } = parseDates(startDate, endDate)
   if (area && areaCompare && kindOfRows(table, params, byPerson) === 'area') {
-    const figures: RangeMetrics['figures'] = {}
+    const metrics: RangeMetrics['metrics'] = {}
     for (const { name, quorlIDs } of [area, areaCompare]) {
-      figures[name] = toTexts(addUp(await read(numbersOf(quorlIDs), span)))
+      metrics[name] = toTexts(addUp(await read(numbersOf(quorlIDs), span)))
     }
-    return { now: { days, figures }, labels }
+    return { now: { days, metrics }, labels }
   }
   async function rowsOf(from: string, to: string): Promise<RangeMetrics> {
     const { days, ...span } = parseDates(from, to)
     const sums = await read(quorlIDs, span)
-    return { days, figures: Object.fromEntries([...sums].map(([ID, one]) => [ID, toTexts(one)])) }
+    return { days, metrics: Object.fromEntries([...sums].map(([ID, one]) => [ID, toTexts(one)])) }
   }
   return {
     now: await rowsOf(startDate, endDate),

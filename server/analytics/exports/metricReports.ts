@@ -100,7 +100,7 @@ function reportsOf({ key, type, name, group, tables }: SchedulableTool, customRe
       ...report,
       type: tableReportType(key, table, true),
       paper: (reader: ReportContext, params: Asked & PdfRequest) =>
-        metricPdfReport.paper(reader, limitToAccess(reader, params)),
+        metricPdfReport.content(reader, limitToAccess(reader, params)),
     }
     return [tableReport, pdfReport]
   })

@@ -117,9 +117,9 @@ export const metricSheetReport: TableReport<TableExportRequest> = {
 export const metricPdfReport: PdfReport<TableExportRequest> = {
   ...report,
   type: 'figuresPDF',
-  async paper(reader, params) {
-    const { title, rows, total, ...figures } = await selectedData(reader, params)
-    const all = { ...figures, rows: total ? [total, ...rows] : rows }
+  async content(reader, params) {
+    const { title, rows, total, ...metrics } = await selectedData(reader, params)
+    const all = { ...metrics, rows: total ? [total, ...rows] : rows }
     const parts = createPdfTables(all, params.pdfOption, reader.texts.locale)
     return { title, parts: [[{ text: title, style: 'title' }, ...parts]] }
   },

@@ -31,13 +31,13 @@ export async function makeReport(app: FastifyInstance, run: RunRow, schedule: Sc
   const params = scheduledRequest(report, JSON.parse(schedule.meta) as ReportMeta, run.day)
   const { reader, quorlIDs, leftOut } = requireHotels(app, schedule, report, params)
   const remark = leftOutText(app.db, leftOut, reader.texts)
-  const isPdf = 'paper' in report
+  const isPdf = 'content' in report
   let file: Buffer
   if (isPdf) {
     const { header, ...others }: PdfRequest = { pdfOption: {}, ...params }
     // Hotels may have changed or been renamed since the schedule was saved.
     const page = { ...others, header: { ...header, left: quorlsName(app.db, quorlIDs, reader.texts) } }
-    const paper = await (report as unknown as PdfReport<object>).paper(reader, page)
+    const paper = await (report as unknown as PdfReport<object>).content(reader, page)
     file = await renderPdf({ ...paper, remark }, reader, page)
   } else {
     const table = await (report as unknown as TableReport<object>).table(reader, params)

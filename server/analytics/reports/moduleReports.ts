@@ -73,7 +73,7 @@ function reportsOf({ tool, type, accessedType, ...area }: Area): Report[] {
   const pdfReport: PdfReport<Asked> = {
     ...report,
     type: `${tool}PDF`,
-    paper: (reader, params) => metricPdfReport.paper(reader, { ...params, ...exportRequest(reader, params) }),
+    content: (reader, params) => metricPdfReport.content(reader, { ...params, ...exportRequest(reader, params) }),
   }
   return [tableReport, pdfReport]
 }

@@ -80,8 +80,8 @@ export const canOpenReport = (request: RequestContext, made: Order, quorlIDs: nu
 export function typesOfFilter(app: FastifyInstance, word: string): string[] {
   const area = word === 'guestRequests' ? 'guestRequest' : word
   if (findReport(app, word)) return [word]
-  const ofFigures = [true, false].map(isPaper => tableReportType(area, 'createDoneTableModule', isPaper))
-  return [`${area}Export`, `${area}PDF`, ...ofFigures]
+  const metricReports = [true, false].map(isPaper => tableReportType(area, 'createDoneTableModule', isPaper))
+  return [`${area}Export`, `${area}PDF`, ...metricReports]
 }
 
 /**

@@ -107,8 +107,8 @@ function metricsOfKind(kind: Kind, jobs: 'Cleanings' | 'Inspections'): Record<st
   }
 }
 
-const prefixed = (prefix: string, figures: Record<string, RoomMetric>) =>
-  Object.fromEntries(Object.entries(figures).map(([key, figure]) => [`${prefix}_${key}`, figure]))
+const prefixed = (prefix: string, metrics: Record<string, RoomMetric>) =>
+  Object.fromEntries(Object.entries(metrics).map(([key, metric]) => [`${prefix}_${key}`, metric]))
 
 export const roomMetricTable: Record<string, RoomMetric> = {
   numTotalRooms: hotelMetric(

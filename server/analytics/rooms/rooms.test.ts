@@ -296,8 +296,8 @@ test('inspecting a room the next day does not count as cleaning it again', async
   changeRoom(db, room(), { housekeepingStatus: 'clean' }, yesterday)
   changeRoom(db, room(), { housekeepingStatus: 'inspected' })
   const keys = ['numCleanRooms', 'numInspectedRooms']
-  const figures = await metricsByQuorl(db, keys, [1], { first: today, last: today })
-  expect(figures.get(1)).toEqual({ numCleanRooms: 0, numInspectedRooms: 1 })
+  const metrics = await metricsByQuorl(db, keys, [1], { first: today, last: today })
+  expect(metrics.get(1)).toEqual({ numCleanRooms: 0, numInspectedRooms: 1 })
 })
 
 test('returns the progress of rooms, and how long users worked on them', async () => {

@@ -65,7 +65,7 @@ export function directoryQuorls(db: Database, session: Session): VisibleQuorls {
 
 /** Call this after every change of hotels, users, groups or memberships. */
 export function invalidateDirectory(app: FastifyInstance, quorlIDs: number[]) {
-  app.readyAnswers.clear()
+  app.responseCache.clear()
   invalidateClientCache(app.db, ['baseData'], quorlIDs)
 }
 

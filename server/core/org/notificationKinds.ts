@@ -62,6 +62,6 @@ export function notificationKinds(db: Database, userID: number): { type: string;
       area === 'tool'
         ? [...new Set(tools.map(tool => translateDefaultNames(texts, tool.name)))].join(', ')
         : names[area]
-    return isKnown ? [{ type: areas[area].notices, name: wording[module] ?? name }] : []
+    return isKnown ? [{ type: areas[area].notificationType, name: wording[module] ?? name }] : []
   })
 }

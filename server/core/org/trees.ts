@@ -128,6 +128,6 @@ export function addNode(
 
 /** Clears the caches of a tree on the server and on all devices. Call this after every change of the tree. */
 export function invalidateTree(app: FastifyInstance, tree: TreeName, quorlIDs: number[]) {
-  app.readyAnswers.clear()
+  app.responseCache.clear()
   invalidateClientCache(app.db, [tree.startsWith('template ') ? 'templateCategories' : tree], quorlIDs)
 }

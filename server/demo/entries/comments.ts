@@ -24,11 +24,11 @@ const reactionTypes = Object.values(defaultReactions.momentsData.reactionTypes)
 /** Adds reactions to a comment, or to the entry itself if `commentID` is 0. */
 export function fillReactions(
   { db, crowd }: DemoContext,
-  place: EntryRef,
+  entryRef: EntryRef,
   commentID: number,
   reactions: DemoReactions = {},
 ) {
-  const { kind, ID: entryID, dayID } = place
+  const { kind, ID: entryID, dayID } = entryRef
   for (const { id, type } of reactionTypes) {
     for (const { ID: userID } of crowd(reactions[type as Reaction])) {
       db.insert('reactions', { kind, entryID, dayID, commentID, userID, reactionTypeID: id })

@@ -80,7 +80,7 @@ function bookAhead(db: Database, quorlID: number) {
 export function connectReservations() {
   pmsConnections.systems = [
     {
-      bringNews: db =>
+      importChanges: db =>
         runNextStep(db.all<{ quorlID: number }>('SELECT DISTINCT quorlID FROM apiCustomers'), ({ quorlID }) =>
           db.transaction(() => {
             bookAhead(db, quorlID)

@@ -43,7 +43,7 @@ export function editLockRoutes(app: FastifyInstance) {
    */
   function entryRefOf({ itemType, itemID }: EditLock): EntryRef {
     const entry =
-      findEntryType(itemType)?.hasDays && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
+      findEntryType(itemType)?.hasOccurrences && findByItem(db, { type: itemType, ID: 0, taskID: itemID, dayID: 0 })
     return { kind: entry ? entry.kind : itemType, ID: Number(itemID), dayID: 0 }
   }
 

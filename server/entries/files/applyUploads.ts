@@ -93,9 +93,9 @@ export const applyNewUploads = (db: Database, author: Author, entryRef: EntryRef
  * Whether a form started with the files of another entry, such as a draft. If that entry was deleted, its files count
  * as the form's own.
  */
-function startedElsewhere(db: Database, { poolID }: UploadSession, entry: EntryRef): boolean {
+function startedElsewhere(db: Database, { poolID }: UploadSession, entryRef: EntryRef): boolean {
   const other = entryOf(db, poolID)
-  return !!other && other.ID !== findEntry(db, entry)?.ID
+  return !!other && other.ID !== findEntry(db, entryRef)?.ID
 }
 
 /** Keeps files that the text still shows, though a colleague has removed them from the entry meanwhile. */

@@ -16,7 +16,7 @@ export interface EntryActivity {
   /** Unix seconds; now by default. */
   time?: number
   /** Whether the activity happened long ago. The user who caused it is then notified, too. */
-  isOld?: boolean
+  notifiesActor?: boolean
   /** The change was queued offline: the user may not have seen the latest notifications, so they stay unread. */
   hasWaited?: boolean
 }
@@ -91,9 +91,9 @@ export const requestAction = (db: Database, entryActivity: EntryActivity, people
   insertNotifications(db, entryActivity, new Set(people), true)
 
 function insertNotifications(db: Database, entryActivity: EntryActivity, recipients: Set<number>, isAsked: boolean) {
-  const { entry, action, userID, text = '', commentID, time = unixNow(), isOld } = entryActivity
+  const { entry, action, userID, text = '', commentID, time = unixNow(), notifiesActor } = entryActivity
   // Notifications of scheduled jobs also go to the user in whose name they are sent.
-  if (!isOld && definitionOf(action).trigger === 'user') recipients.delete(userID)
+  if (!notifiesActor && definitionOf(action).trigger === 'user') recipients.delete(userID)
   const list = JSON.stringify([...recipients])
   db.run(
     `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked)

@@ -33,7 +33,7 @@ export const tombstoneKind: EntryKind = {
       createrID: 0,
       createTime: 0,
       itemType: 'quorl',
-      noticeType: itemType,
+      notificationType: itemType,
       info: { deactivateOnClick: true },
       ...(time && { when: { time, isAllDay: !!isAllDay } }),
       mayRead: userID =>
@@ -98,9 +98,9 @@ export function notifyAllRemoved(
   const recipients = people.filter(ID => ID !== userID)
   const entry = recipients.length ? findEntry(db, entryRef) : undefined
   if (!entry) return
-  const { quorlID, itemType, noticeType = itemType } = entry
+  const { quorlID, itemType, notificationType = itemType } = entry
   const { title, when } = known ?? entry
-  const row = { quorlID, itemType: noticeType, title, time: when?.time ?? null, isAllDay: when?.isAllDay ? 1 : 0 }
+  const row = { quorlID, itemType: notificationType, title, time: when?.time ?? null, isAllDay: when?.isAllDay ? 1 : 0 }
   const ID = db.insert('goneEntries', row)
   requestAction(db, { entry: { kind, ID, dayID: 0, quorlID }, action, userID }, recipients)
 }

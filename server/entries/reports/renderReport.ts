@@ -56,7 +56,7 @@ function dateFormats(db: Database, quorlID: number) {
 export const pdfReportOf = <Asked>(report: TableReport<Asked>): PdfReport<Asked> => ({
   ...report,
   type: report.type.replace(/Export$/, 'PDF'),
-  async paper(reader, parameters) {
+  async content(reader, parameters) {
     const { texts } = reader
     const { title = report.caption(texts), columnHeads, rows } = await report.table(reader, parameters)
     const number = new Intl.NumberFormat(texts.locale)

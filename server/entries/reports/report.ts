@@ -126,7 +126,7 @@ export interface TableReport<Parameters> extends ReportType<Parameters> {
 }
 
 export interface PdfReport<Parameters> extends ReportType<Parameters> {
-  paper(reader: ReportContext, parameters: Parameters & PdfRequest): PdfContent | Promise<PdfContent>
+  content(reader: ReportContext, parameters: Parameters & PdfRequest): PdfContent | Promise<PdfContent>
 }
 
 /** Returns false if `open` throws an `HttpError`. Turns an access check that throws into a condition. */

@@ -83,7 +83,7 @@ export function pdfRoute<Asked>(
   app.post(path, { schema }, async (request, reply) => {
     const page = request.body as Asked & PdfRequest
     const reader = reportContext(request, namedQuorl(request))
-    const paper = await report.paper(reader, source === 'body' ? page : { ...(request[source] as Asked), ...page })
+    const paper = await report.content(reader, source === 'body' ? page : { ...(request[source] as Asked), ...page })
     return sendPdf(reply, paper, reader, page)
   })
 }

@@ -56,7 +56,7 @@ export function treeReadRoutes(app: FastifyInstance) {
   for (const [path, build] of Object.entries(treeRoutes)) {
     app.get(path, (request, reply) => {
       const open = accessibleQuorls(request, locks[path as keyof typeof treeRoutes])
-      return app.readyAnswers.send(request, reply, `${path} ${open.join()}`, () => build(db, open))
+      return app.responseCache.send(request, reply, `${path} ${open.join()}`, () => build(db, open))
     })
   }
 
@@ -64,7 +64,7 @@ export function treeReadRoutes(app: FastifyInstance) {
     const session = sessionOf(request)
     const { open } = visibleQuorls(db, session)
     const readOnly = readOnlyCategories(db, open, session.userID)
-    return app.readyAnswers.send(
+    return app.responseCache.send(
       request,
       reply,
       `templateCategories ${open.join()} ${readOnly.join()}`,

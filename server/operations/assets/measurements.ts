@@ -123,7 +123,7 @@ export function findMeter(
 
 /** Stores the answer to a checklist item as a meter reading. A correction of the answer also corrects the reading. */
 export function storeAnsweredReading(db: Database, point: MeterReading) {
-  const { assetID, isNamed, isOfDay, responseID, quorlID, userID, value, time } = point
+  const { assetID, isNamed, isForOneDate, responseID, quorlID, userID, value, time } = point
   const asset = findAsset(db, isNamed ? machineToRead(db, assetID, time, responseID) : assetID)
   const former = db.get<MeasurementRow>('DELETE FROM assetMeasurements WHERE responseID = ? RETURNING *', responseID)
   if (value === undefined || !Number.isFinite(value)) return undefined
@@ -134,7 +134,7 @@ export function storeAnsweredReading(db: Database, point: MeterReading) {
     return t('This meter no longer exists. The reading is saved only in this checklist.', 'asset')
   }
   const row =
-    isOfDay && former
+    isForOneDate && former
       ? // A later correction keeps the time and the author of the reading.
         { ...former, value, editorID: userID, editTime: time }
       : { assetID: asset.ID, responseID, value, measurementTime: time, createrID: userID }

@@ -23,7 +23,7 @@ export function assetTypes(app: FastifyInstance) {
 
   app.get('/assetManagement/getTypes', (request, reply) => {
     const quorlIDs = assetQuorls(db, sessionOf(request))
-    return app.readyAnswers.send(request, reply, `assetTypes ${quorlIDs.join()}`, (): AssetTypeTrees => ({
+    return app.responseCache.send(request, reply, `assetTypes ${quorlIDs.join()}`, (): AssetTypeTrees => ({
       success: true,
       assetTypes: readTrees(db, 'assetTypes', quorlIDs),
     }))

@@ -45,7 +45,7 @@ export const dayList: PdfReport<Asked> = {
       roomType: { enum: ['room', 'commonArea'] },
     },
   ),
-  paper(reader, { routineGroup, userID, routineID, roomType, pdfOption, ...wanted }) {
+  content(reader, { routineGroup, userID, routineID, roomType, pdfOption, ...wanted }) {
     const { texts, timezone } = reader
     const { db } = reader.server
     const { t } = texts

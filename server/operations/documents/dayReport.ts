@@ -21,7 +21,7 @@ export const dayReport: PdfReport<{ startDate: string; endDate: string; quorlID:
   group: 'housekeeping',
   accessedType: 'housekeeping',
   asked: objectSchema({ startDate: stringSchema(10), endDate: stringSchema(10), quorlID: idSchema }),
-  paper(reader, { startDate, endDate, ...asked }) {
+  content(reader, { startDate, endDate, ...asked }) {
     const { texts, timezone } = reader
     const { db } = reader.server
     const { t } = texts

@@ -37,11 +37,11 @@ test('a room that is closed is neither printed on the list nor counted as not do
   const reader = reportContext({ server: app, session: backgroundSession(app.db, 1) })
   const asked = { quorlID: 1, pdfOption: { creditsTotal: true } }
   const day = dayText(today)
-  const list = await dayList.paper(reader, { ...asked, day })
+  const list = await dayList.content(reader, { ...asked, day })
   const printed = JSON.stringify(await allOf('parts' in list ? list.parts : []))
   const isPrinted = ['101', '102', 'Credits: 10', 'Credits: 5'].map(text => printed.includes(text))
   expect(isPrinted).toEqual([false, true, false, true])
-  const report = await dayReport.paper(reader, { ...asked, startDate: day, endDate: day })
+  const report = await dayReport.content(reader, { ...asked, startDate: day, endDate: day })
   const rows = await allOf('rows' in report ? report.rows : [])
   expect(rows.map(([, , done]) => done)).toEqual(['0 / 1', '0 / 1'])
 })

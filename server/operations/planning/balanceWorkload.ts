@@ -32,8 +32,8 @@ const fillRounds = 10
 const chainLengths = [0, 1, 2, 3, 4, 5, 6]
 
 export const creditsIn = (works: AssignableWork[]) => works.reduce((credits, work) => credits + work.credits, 0)
-const withLoad = (helpers: StaffMember[]): StaffLoad[] =>
-  helpers.map(member => ({ ...member, works: [...member.works], load: creditsIn(member.works) }))
+const withLoad = (staff: StaffMember[]): StaffLoad[] =>
+  staff.map(member => ({ ...member, works: [...member.works], load: creditsIn(member.works) }))
 
 function assign(work: AssignableWork, to: StaffLoad) {
   to.works.push(work)
@@ -112,14 +112,14 @@ function swapSections(first: CreditsBySection, second: CreditsBySection) {
  * Distributes works, which have to be sorted by location. As few as possible stay unassigned, all users get about the
  * same part of their capacity, and each has rooms side by side, in few sections. Returns the user IDs by work ID.
  */
-export function balanceWorkload(works: AssignableWork[], helpers: StaffMember[]): Map<number, number> {
+export function balanceWorkload(works: AssignableWork[], staff: StaffMember[]): Map<number, number> {
   const unassignedIn = (team: StaffLoad[]) => {
     const assigned = new Set(team.flatMap(member => member.works))
     return works.filter(work => !assigned.has(work))
   }
   // First, a rough draft decides how many credits each user gets in each section.
   const draft = withLoad(
-    helpers.map(member => ({ ...member, capacity: member.capacity - creditsIn(member.works), works: [] })),
+    staff.map(member => ({ ...member, capacity: member.capacity - creditsIn(member.works), works: [] })),
   )
   for (let step = 1; step <= fillRounds; step++) placeWorks(draft, unassignedIn(draft), step / fillRounds, [3])
   const draftCredits = draft.map(
@@ -130,7 +130,7 @@ export function balanceWorkload(works: AssignableWork[], helpers: StaffMember[])
     for (const other of draftCredits.slice(at + 1)) swapSections(one, other)
   // Then assign the rooms section by section: each user gets about as many credits as in the draft, in rooms side by
   // side.
-  const team = withLoad(helpers)
+  const team = withLoad(staff)
   const targetLoads = team.map(({ load }) => load)
   for (const [sectionID, row] of Map.groupBy(works, work => work.sectionID)) {
     const rooms = row.slice()

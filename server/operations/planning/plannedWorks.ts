@@ -35,7 +35,7 @@ export interface PlannedRoomWork extends WantedWork {
   roomTypeID: number
 }
 
-interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'isAskedFor' | 'stays' | 'lastUse'> {
+interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'isRequested' | 'stays' | 'lastUse'> {
   roomTypeID: number
   timing: string | null
   isDirty: 0 | 1
@@ -86,7 +86,7 @@ export function plannedWorks(db: Database, dayToPlan: DayToPlan, requestedUnits:
       ...room,
       ...(flavour === 'ppm' && { roomType: 'commonArea' as const }),
       isDirty: Boolean(isDirty) && isToday,
-      isAskedFor: requestedUnits.has(room.ID),
+      isRequested: requestedUnits.has(room.ID),
       lastUse: lastUse ?? undefined,
       // Even an outdated list still contains the guests who stay. For other rooms that were used, assume a guest who
       // leaves today.

@@ -75,7 +75,7 @@ test.each<[string, Partial<PlannedRoom>, Condition[] | undefined]>([
   ['a guest arrives in a clean room', { stays: [{ ...stay, arrival: day, departure: day + 2 }] }, undefined],
   [
     'an arriving guest finds the room dirty',
-    { isAskedFor: true, stays: [{ ...stay, arrival: day, departure: day + 2 }] },
+    { isRequested: true, stays: [{ ...stay, arrival: day, departure: day + 2 }] },
     ['stay', 'checkin'],
   ],
   ['the room was left dirty', { isDirty: true }, ['checkout']],
@@ -189,10 +189,10 @@ test.for<[string, ReturnType<typeof people>, credits: number[][], string]>([
     '11 22 33',
   ],
   ['a room that only fits if another one is reassigned', people([10], [15]), [[5, 10, 10]], '221'],
-])('distributes rooms: users get %s', ([, helpers, floors, expected]) => {
+])('distributes rooms: users get %s', ([, staff, floors, expected]) => {
   const rooms = floors.flatMap((floor, at) => floor.map(credits => ({ sectionID: at + 1, credits })))
   const works = rooms.map((room, at) => ({ ...room, ID: at + 1 }))
-  const assignees = balanceWorkload(works, helpers)
+  const assignees = balanceWorkload(works, staff)
   const rows = [...Map.groupBy(works, work => work.sectionID).values()]
   expect(rows.map(row => row.map(({ ID }) => assignees.get(ID) ?? '-').join('')).join(' ')).toBe(expected)
 })
@@ -202,11 +202,11 @@ test('a room that the app assigned is reassigned if that makes space for an unas
     AssignableWork,
     AssignableWork,
   ]
-  const helpers = [
+  const staff = [
     { userID: 1, capacity: 10, sections: [1, 2], works: [assignedWork] },
     { userID: 2, capacity: 10, sections: [1], works: [] },
   ]
-  expect(balanceWorkload([free], helpers)).toEqual(
+  expect(balanceWorkload([free], staff)).toEqual(
     new Map([
       [free.ID, 1],
       [assignedWork.ID, 2],

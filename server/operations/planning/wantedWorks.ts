@@ -21,7 +21,7 @@ export interface PlannedRoom {
   /** The room hasn't been cleaned since it was last used. */
   isDirty: boolean
   /** Whether a user has requested a cleaning for this day, regardless of the rules. */
-  isAskedFor?: boolean
+  isRequested?: boolean
   lastUse?: Day
   stays: PlannedStay[]
 }
@@ -82,13 +82,13 @@ const guestsOn = ({ stays }: PlannedRoom, day: Day): Guests => ({
 
 /** Returns the reasons to clean a room. Guests who stay or leave come before those who arrive. */
 function conditionsOf(
-  { roomType, isDirty, isAskedFor }: PlannedRoom,
+  { roomType, isDirty, isRequested }: PlannedRoom,
   { stay, checkout, checkin }: Guests,
 ): Condition[] {
   if (roomType === 'commonArea') return ['commonArea']
   const cases: Condition[] = []
   // A guest arrived today in a room that was ready, and a user wants it to be cleaned again.
-  if (stay || (isAskedFor && !isDirty && !checkout)) cases.push('stay')
+  if (stay || (isRequested && !isDirty && !checkout)) cases.push('stay')
   // A room that is still dirty after a guest has to be cleaned, too.
   if (checkout || (isDirty && !stay)) cases.push('checkout')
   if (checkin) cases.push('checkin')
@@ -118,14 +118,14 @@ const automaticLabels = ({ rule, room, labels }: ConditionCase) =>
  * Returns the work in a room during a guest's stay, if any: some rooms aren't cleaned every day. An interval that the
  * guest has chosen overrides the hotel's general interval.
  */
-function entryOfStay(stay: ConditionCase, isAskedFor = false): WantedEntry[] {
+function entryOfStay(stay: ConditionCase, isRequested = false): WantedEntry[] {
   const stayLabels = automaticLabels(stay)
   const intervals = stay.labels
     .filter(({ role }) => role === 'interval')
     .map(label => ({ label, isCleaned: isCleaningDay(label, stay.room) }))
     .filter(({ isCleaned }) => isCleaned !== undefined)
   const interval = intervals.find(({ label }) => label.options.isGreenOption) ?? intervals[0]
-  if (!interval || isAskedFor) return [regularEntry(stay, stayLabels)]
+  if (!interval || isRequested) return [regularEntry(stay, stayLabels)]
 
   const { cleaningDayLabels, allowedLabels, activateChecklistOnSkippedDay } = interval.label.options
   const isAmong =
@@ -203,7 +203,7 @@ export function wantedWork(
   const cases = conditionsOf(room, guests)
   const entries = cases.flatMap(condition => {
     const conditionCase = caseOf(condition)
-    if (condition === 'stay') return entryOfStay(conditionCase, room.isAskedFor)
+    if (condition === 'stay') return entryOfStay(conditionCase, room.isRequested)
     return conditionCase.rule.settingID === null
       ? labelsOnlyEntry(conditionCase, automaticLabels(conditionCase))
       : [regularEntry(conditionCase, automaticLabels(conditionCase))]

@@ -7,7 +7,7 @@ export interface ReservationSystem {
    * Writes new data into `stays`, and reports arrivals and departures by `recordArrival()` and `recordDeparture()`. It
    * is called again as long as it returns true, so it can update one hotel at a time.
    */
-  bringNews(db: Database): boolean
+  importChanges(db: Database): boolean
 }
 
-export const pmsConnections: { systems: ReservationSystem[] } = { systems: [{ bringNews: moveListGuests }] }
+export const pmsConnections: { systems: ReservationSystem[] } = { systems: [{ importChanges: moveListGuests }] }

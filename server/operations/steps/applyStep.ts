@@ -42,19 +42,19 @@ export function applyStep(
   const attempt: StepAttempt = { step, userID, time, seen }
   const context = readStepContext(db, requested, attempt)
   const decision = decideOnStep(attempt, context)
-  if (decision === 'refused') {
+  if (decision === 'reject') {
     const isPast = hasDayEnded(db, context.actedOn ?? requested, time)
     if (isPast) throw new HttpError(409, 'This day is over. Today’s rooms are in the list.')
     throw isFutureDay(db, requested) ? new HttpError(409, 'This is still in the future') : hasChanged()
   }
-  if (decision === 'known' && step !== 'in_progress') return
+  if (decision === 'ignore' && step !== 'in_progress') return
   db.transaction(() => {
     const since = correctStartTime(db, context, attempt)
-    if (decision === 'before') return recordEarlierCleaning(db, context, attempt)
+    if (decision === 'recordAsEarlier') return recordEarlierCleaning(db, context, attempt)
     if (isMissed(requested)) reopenRound(db, requested, time)
     // Moving the round to today may have changed its assignee, so read the work again.
     if (step !== 'rework') assignToActor(db, findWork(db, requested.ID)!, context.work.userID ?? userID, since)
-    if (decision === 'new') updateStatuses(db, context, attempt, result)
+    if (decision === 'apply') updateStatuses(db, context, attempt, result)
   })
 }
 

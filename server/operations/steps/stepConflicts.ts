@@ -70,7 +70,7 @@ export interface StepContext {
   actedOn?: WorkRow
   unit: UnitRow
   /** Whether the user can take this step now. */
-  isOpen: boolean
+  isAllowed: boolean
   /** The statuses of the room and its works after the step. */
   outcome: Outcome
   /** The last change of the work that matters for this step, see `lastVisit()`. */
@@ -162,7 +162,7 @@ export function readStepContext(db: Database, requested: WorkRow, attempt: StepA
     followUp,
     actedOn,
     unit,
-    isOpen: actedOn !== undefined && canTakeStep(db, actedOn, attempt),
+    isAllowed: actedOn !== undefined && canTakeStep(db, actedOn, attempt),
     outcome: stepOutcome(step, {
       status: work.status,
       makes: resultingRoomStatus(work),
@@ -183,8 +183,8 @@ export function readStepContext(db: Database, requested: WorkRow, attempt: StepA
  */
 export function decideOnStep(
   { step, userID, time, seen }: StepAttempt,
-  { work: { status, previousID, userID: assigneeID }, outcome, isOpen, last, dirtyAgain }: StepContext,
-): 'new' | 'known' | 'before' | 'refused' {
+  { work: { status, previousID, userID: assigneeID }, outcome, isAllowed, last, dirtyAgain }: StepContext,
+): 'apply' | 'ignore' | 'recordAsEarlier' | 'reject' {
   // In these cases the last visit no longer matters: the room was inspected since, or the work before this one is done
   // again.
   const isPast = (status === 'waiting' && previousID !== null) || (status === 'done' && last?.newStatus !== 'done')
@@ -194,14 +194,14 @@ export function decideOnStep(
   // A supervisor may have marked the room as clean before the user did, or before the user's step arrived.
   const isBehind =
     step === 'done' || step === 'paused' || (step !== 'open' && step !== 'rework' && time < (last?.createTime ?? 0))
-  if (isFinished(status) && assigneeID === userID && isBehind) return 'known'
-  if (!isOpen) return outcome.status === status && isOwnVisit ? 'known' : 'refused'
-  if (time < dirtyAgain) return isLater ? 'refused' : 'before'
+  if (isFinished(status) && assigneeID === userID && isBehind) return 'ignore'
+  if (!isAllowed) return outcome.status === status && isOwnVisit ? 'ignore' : 'reject'
+  if (time < dirtyAgain) return isLater ? 'reject' : 'recordAsEarlier'
   // The user's checklist answers may have started the work, and the clocks of two devices differ.
-  if (isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + secondsPerMinute)) return 'new'
+  if (isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + secondsPerMinute)) return 'apply'
   const hasSeen =
     !seen || [status, visit?.newStatus ?? status].some(candidate => progressOf(candidate) === progressOf(seen))
-  return hasSeen && !isLater ? 'new' : 'refused'
+  return hasSeen && !isLater ? 'apply' : 'reject'
 }
 
 /** Reduces the status of a work to "open", "in_progress", or one of the finished statuses. */

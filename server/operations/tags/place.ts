@@ -87,7 +87,7 @@ export function placeRecord(
   const works = worksInRoom(db, unit.ID, today).filter(work => workRightsOn(db, work, session.userID).read)
   // Don't show any guests: the room is no longer in use, or the user is external, and may not see the guests of rooms
   // where they don't work.
-  if (!works.length && !(unit.isActive && reach.isOfHouse)) return { ...place, works: [] }
+  if (!works.length && !(unit.isActive && reach.isInternal)) return { ...place, works: [] }
   const arrivingStay = findArrivingStay(staysOn(db, [unit.ID], today), today)
   return {
     ...place,

@@ -105,15 +105,15 @@ export function notifyStep(
   { action, userID, text }: Pick<EntryActivity, 'action' | 'userID' | 'text'>,
   askedUserID?: number,
 ) {
-  const happening = { entry: entryOf(work), action, userID, text }
+  const activity = { entry: entryOf(work), action, userID, text }
   const observers = db.all<{ userID: number }>(
     "SELECT userID FROM entryReaders WHERE kind = 'workGroup' AND entryID = ? AND isObserver = 1",
     work.ID,
   )
-  if (askedUserID) requestAction(db, happening, [askedUserID])
+  if (askedUserID) requestAction(db, activity, [askedUserID])
   notify(
     db,
-    happening,
+    activity,
     observers.flatMap(observer => (observer.userID === askedUserID ? [] : observer.userID)),
   )
 }

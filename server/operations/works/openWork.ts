@@ -20,7 +20,7 @@ export function workRightsOn(db: Database, work: WorkRow, userID: number): WorkR
     userID,
     work.previousID,
     work.ID,
-    reach.isOfHouse ? 1 : 0,
+    reach.isInternal ? 1 : 0,
   )
   return workRights({
     reach,
@@ -54,8 +54,8 @@ export function openAvailableWork(request: RequestContext, ID: Id, time = unixNo
   const { userID } = sessionOf(request)
   const work = findWork(db, Number(ID))
   if (work?.userID && !workRightsOn(db, work, userID).read) {
-    const { own, isOfHouse } = workAccessIn(db, userID, work.quorlID, work.flavour)
-    if (own && isOfHouse) {
+    const { own, isInternal } = workAccessIn(db, userID, work.quorlID, work.flavour)
+    if (own && isInternal) {
       if (assigneeAt(db, work.ID, time)) throw new HttpError(409, 'Somebody else has taken this already')
       requireQuorl(request, work.quorlID)
       return work

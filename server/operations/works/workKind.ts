@@ -22,7 +22,7 @@ export const workKind: EntryKind = {
       createrID: userID ?? 0,
       createTime: work.since ?? 0,
       itemType: 'qvWorkGroup',
-      noticeType: flavour,
+      notificationType: flavour,
       info: { basicSettingsType: flavour },
       mayRead: readerID => workRightsOn(db, work, readerID).read,
       rights(readerID) {

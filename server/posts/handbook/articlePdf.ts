@@ -21,7 +21,7 @@ export const articlePdf: PdfReport<{ ID: Id; version?: VersionNumber }> = {
   group: 'article',
   accessedType: 'handbook',
   asked: objectSchema({ ID: idSchema }, { version: versionNumber }),
-  async paper(reader, { ID, version: number, pdfOption: options }) {
+  async content(reader, { ID, version: number, pdfOption: options }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server
     const article = requireArticleRight(reader, ID, 'extract')

@@ -40,7 +40,7 @@ export function handbookCategoryRoutes(app: FastifyInstance) {
       ...node,
       children: node.children?.filter(({ ID }) => known.has(Number(ID))).map(pruned),
     })
-    return app.readyAnswers.send(
+    return app.responseCache.send(
       request,
       reply,
       `handbook/categories ${open.join()} ${[...known].join()}`,

@@ -133,11 +133,11 @@ function send(
   ).values()) {
     const { action, occurrence } = news[0]!
     const people = news.map(item => item.userID)
-    const happening = { entry: entryOf(occurrence), action, userID, text: beginning(occurrence.text) }
+    const activity = { entry: entryOf(occurrence), action, userID, text: beginning(occurrence.text) }
     if (ofLosses.includes(action))
       cancellationNotifier(news[0]!)(db, appointmentRef(existing), action, userID, people, notificationHead(occurrence))
-    else if (forGuests.includes(action)) requestAction(db, happening, people)
-    else if (isWanted) notify(db, happening, people)
+    else if (forGuests.includes(action)) requestAction(db, activity, people)
+    else if (isWanted) notify(db, activity, people)
   }
 }
 

@@ -96,7 +96,7 @@ export const appointmentPdf: PdfReport<{ taskID: Id; dayID?: Id }> = {
   group: 'calendar',
   accessedType: 'calendar',
   asked: objectSchema({ taskID: idSchema }, { dayID: optionalIdSchema }),
-  async paper(reader, { pdfOption, header, footer, ...address }) {
+  async content(reader, { pdfOption, header, footer, ...address }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server
     const { userID } = session

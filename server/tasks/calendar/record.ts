@@ -72,7 +72,7 @@ export function calendarEvent(db: Database, userID: number, occurrence: Appointm
   const { recipients } = options
   const hasChosen = recipients.all || recipients.user?.length || recipients.group?.length
   const own = invitations.find(invitation => invitation.userID === userID)
-  const place = appointmentRef(occurrence)
+  const entryRef = appointmentRef(occurrence)
   const files = poolsOf(db, filesOfVersion(occurrence.versionID)).get('') ?? noFiles
   return {
     ...appointmentRow({ ...occurrence, ownState: own?.state }),
@@ -104,7 +104,7 @@ export function calendarEvent(db: Database, userID: number, occurrence: Appointm
     createTime: occurrence.createTime,
     attachements: files.attachements,
     attachementPoolID: files.attachementPoolID,
-    commentPool: commentPool(db, place, userID),
+    commentPool: commentPool(db, entryRef, userID),
     rights: { edit, delete: manage, ignore: true, close, comment },
   }
 }

@@ -45,4 +45,4 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentOccurrence>
     ),
 })
 
-export const addDueOccurrences = appointmentSeries.growNext
+export const { addDueOccurrences } = appointmentSeries

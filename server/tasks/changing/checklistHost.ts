@@ -28,17 +28,17 @@ export const taskChecklists: ChecklistHost = {
     const { db } = request.server
     const { userID } = sessionOf(request)
     const occurrence = openTask(request, occurrenceKeyOf(item))
-    const work = taskProgress(occurrence, recipientsOf(db, [occurrence.eventID]))
+    const progress = taskProgress(occurrence, recipientsOf(db, [occurrence.eventID]))
     const { edit, readResults } = rightsOn(db, occurrence, userID)
     return {
       ...taskRef(occurrence),
       checklistID: occurrence.checklistID,
-      mode: checklistModes[work.finishType],
+      mode: checklistModes[progress.finishType],
       quorlID: occurrence.quorlID,
-      recipients: activeRecipientsOf(work).map(recipient => recipient.userID),
+      recipients: activeRecipientsOf(progress).map(recipient => recipient.userID),
       // A task that doesn't repeat may be moved to another month and done again.
       isForOneDate: occurrence.repeatType !== 'noRepeat',
-      isManager: edit && (readResults || work.finishType !== 'all'),
+      isManager: edit && (readResults || progress.finishType !== 'all'),
       showFollowUp: createFollowUpLoader(db, userID),
       answered: (...answer) => afterAnswer(db, occurrence, userID, ...answer),
     }
@@ -80,17 +80,17 @@ function afterAnswer(
 ) {
   resumeParked(db, occurrence, answerTime)
   const recipients = recipientsOf(db, [occurrence.eventID])
-  const work = taskProgress(occurrence, recipients)
+  const progress = taskProgress(occurrence, recipients)
   const own = recipients.find(recipient => recipient.userID === recipientID)
   // The task may have been completed while the answer was queued offline.
-  const isOver = ['inEvaluation', 'done'].includes(taskStateOf(work))
+  const isOver = ['inEvaluation', 'done'].includes(taskStateOf(progress))
   const isStarting = !isOver && (own?.state === 'pending' || own?.state === 'inProgress')
   if (isStarting) {
     notifyOfStep(db, occurrence, () => {
-      const after = applyAction(work, 'process', recipientID, userID)
+      const after = applyAction(progress, 'process', recipientID, userID)
       const time = Math.max(answerTime, own.since)
       storeStep(db, occurrence, recipients, after, { userID, action: 'process', target: recipientID, time })
-      const onlyTo = work.finishType === 'all' ? recipientID : undefined
+      const onlyTo = progress.finishType === 'all' ? recipientID : undefined
       return { action: 'process', userID, onlyTo, hasWaited: wasQueuedOffline(answerTime) }
     })
   }
@@ -101,7 +101,7 @@ function afterAnswer(
       ...rightsOn(db, current, userID),
     })
     // If every recipient has a checklist of their own, completing it says nothing about the other recipients.
-    const isSeparate = work.finishType === 'all'
+    const isSeparate = progress.finishType === 'all'
     const lists = isSeparate ? [String(recipientID)] : [String(userID), 'global', ...Object.keys(elements)]
     const list = lists.find(key => elements[key]?.some(({ action }) => action === 'do'))
     const actions = list && { [list]: elements[list]!.filter(({ action }) => action === 'do') }

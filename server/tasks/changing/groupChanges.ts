@@ -98,9 +98,9 @@ function declineForLeavers(db: Database, occurrence: OccurrenceRow, recipients: 
   const presentIDs = new Set(
     usersIn(db, occurrence.quorlID, { user: active.map(recipient => recipient.userID) }, lockOfList(occurrence.list)),
   )
-  const work = taskProgress(occurrence, recipients)
+  const progress = taskProgress(occurrence, recipients)
   const canDecline = (userID: number) =>
-    findOffer(work, { userID, manage: false, dispatch: false }, 'cancel') !== undefined
+    findOffer(progress, { userID, manage: false, dispatch: false }, 'cancel') !== undefined
   const leavers = presentIDs.size
     ? started.filter(recipient => !presentIDs.has(recipient.userID) && canDecline(recipient.userID))
     : []

@@ -54,11 +54,11 @@ export function storeStep(
 ): HistoryRow {
   const historyRow = addHistory(db, occurrence, step, taskStateOf(after))
   const previous = new Map(recipients.map(recipient => [recipient.userID, recipient]))
-  const holders = after.recipients.map(({ userID, state }) => {
+  const nextRecipients = after.recipients.map(({ userID, state }) => {
     const before = previous.get(userID)!
     return state === before.state ? before : { userID, state, stepID: historyRow.ID }
   })
-  storeRecipients(db, occurrence, recipients, holders, step.time)
+  storeRecipients(db, occurrence, recipients, nextRecipients, step.time)
   updateState(db, occurrence, after, step.time)
   return historyRow
 }

@@ -44,7 +44,7 @@ import { taskSeries } from './series.ts'
  *
  * If the author has switched off `createRecipient`, recipients get action requests only after status actions.
  *
- * `duties` contains who has to act: dispatch the task ("handOut"), do it, or evaluate a result ("judge").
+ * `duties` contains who has to act: dispatch the task ("dispatch"), do it, or evaluate a result ("evaluate").
  */
 export interface Involved {
   occurrence: OccurrenceRow
@@ -56,7 +56,7 @@ export interface Involved {
   people: number[]
   /** Those of `people` who are still involved: if one recipient has done the task for all, the others aren't. */
   participants: number[]
-  duties: Map<number, 'handOut' | 'do' | 'judge'>
+  duties: Map<number, 'dispatch' | 'do' | 'evaluate'>
 }
 
 /** Returns the recipients who still have to do a later occurrence of the series. */
@@ -74,26 +74,29 @@ const peopleLater = (db: Database, { taskID, planned }: OccurrenceRow) =>
 export function involvedIn(db: Database, occurrence: OccurrenceRow, mode?: EditMode): Involved {
   const includesLater = mode === 'future' && hasLaterOccurrences(occurrence)
   const common = { occurrence, includesLater, later: includesLater ? peopleLater(db, occurrence) : [] }
-  const work = taskProgress(occurrence, recipientsOf(db, [occurrence.eventID]))
-  if (work.inDispatch) {
+  const progress = taskProgress(occurrence, recipientsOf(db, [occurrence.eventID]))
+  if (progress.inDispatch) {
     const people = dispatchersOf(db, occurrence)
-    return { ...common, people, participants: people, duties: new Map(people.map(person => [person, 'handOut'])) }
+    return { ...common, people, participants: people, duties: new Map(people.map(person => [person, 'dispatch'])) }
   }
-  const active = activeRecipientsOf(work)
+  const active = activeRecipientsOf(progress)
   // If one recipient has done the task for all, the others are no longer involved, except those who had started it,
   // too.
-  const isOver = work.finishType === 'one' && ['inEvaluation', 'done'].includes(taskStateOf(work))
-  const hasStarted = ({ state }: Recipient) => state === 'inProcess' || (work.needsAcception && state === 'inProgress')
+  const isOver = progress.finishType === 'one' && ['inEvaluation', 'done'].includes(taskStateOf(progress))
+  const hasStarted = ({ state }: Recipient) =>
+    state === 'inProcess' || (progress.needsAcception && state === 'inProgress')
   const participants = active.filter(recipient => !isOver || !isOpen(recipient) || hasStarted(recipient))
-  const isTaken = createTakenCheck(work)
+  const isTaken = createTakenCheck(progress)
   const doers = isOver ? [] : active.filter(recipient => isOpen(recipient) && !isTaken(recipient))
-  const judges = active.some(recipient => recipient.state === 'inEvaluation') ? responsibleUsers(db, occurrence) : []
+  const evaluators = active.some(recipient => recipient.state === 'inEvaluation')
+    ? responsibleUsers(db, occurrence)
+    : []
   return {
     ...common,
     people: active.map(recipient => recipient.userID),
     participants: participants.map(recipient => recipient.userID),
     duties: new Map([
-      ...judges.map(person => [person, 'judge'] as const),
+      ...evaluators.map(person => [person, 'evaluate'] as const),
       ...doers.map(recipient => [recipient.userID, 'do'] as const),
     ]),
   }
@@ -101,7 +104,7 @@ export function involvedIn(db: Database, occurrence: OccurrenceRow, mode?: EditM
 
 /** Returns who has to dispatch the task or do it. If somebody has accepted it for all, only that user. */
 export const usersToAct = (db: Database, occurrence: OccurrenceRow): number[] =>
-  [...involvedIn(db, occurrence).duties].flatMap(([person, turn]) => (turn === 'judge' ? [] : person))
+  [...involvedIn(db, occurrence).duties].flatMap(([person, turn]) => (turn === 'evaluate' ? [] : person))
 
 type NotificationEvent = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}`
   ? Word
@@ -179,17 +182,17 @@ export function notifyAndRecord(
   people: number[],
   actors: number[] = [],
 ) {
-  const happening = { entry: entryOf(occurrence), action, userID, hasWaited, text: beginning(text) }
+  const activity = { entry: entryOf(occurrence), action, userID, hasWaited, text: beginning(text) }
   // If every recipient has a checklist of their own, the problems in it are private, too.
   const isPrivate = isCompletion(action) && optionsOf(occurrence).finishType === 'all'
-  const silent = { ...happening, action: isPrivate ? 'do' : action, text: '' }
+  const silent = { ...activity, action: isPrivate ? 'do' : action, text: '' }
   for (const [mayRead, group] of Map.groupBy(people, person => !mayReadText || mayReadText(person))) {
-    const news = mayRead ? happening : silent
+    const news = mayRead ? activity : silent
     const others = except(group, actors)
     requestAction(db, news, except(group, others))
     notify(db, news, others)
   }
-  recordActivity(db, mayReadText ? silent : happening)
+  recordActivity(db, mayReadText ? silent : activity)
 }
 
 /**
@@ -220,7 +223,7 @@ export function notifyOfStep(db: Database, occurrence: OccurrenceRow, takeStep: 
 
 /** Returns `people` without those who only have to evaluate a result. */
 const withoutEvaluators = ({ duties }: Involved, people: number[]) =>
-  people.filter(person => duties.get(person) !== 'judge')
+  people.filter(person => duties.get(person) !== 'evaluate')
 
 const assignment = ({ state }: OccurrenceRow): ActionType => (state === 'inDispatch' ? 'dispatchable' : 'assign')
 
@@ -239,9 +242,13 @@ export function notifyOfGroupChange(db: Database, before: Involved, previousUser
   const audience = new Set(usersToNotify(db, now, 'create'))
   const people = actors.filter(person => audience.has(person) && (isForAll || previousUsers.includes(person)))
   const news = { entry: entryOf(occurrence), userID: occurrence.createrID, text: beginning(occurrence.text) }
-  // With `isOld`, the creator is notified, too: if no dispatcher is left, administrators have to dispatch even their
+  // With `notifiesActor`, the creator is notified, too: if no dispatcher is left, administrators have to dispatch even their
   // own tasks.
-  requestAction(db, { ...news, action: assignment(occurrence), isOld: occurrence.state === 'inDispatch' }, people)
+  requestAction(
+    db,
+    { ...news, action: assignment(occurrence), notifiesActor: occurrence.state === 'inDispatch' },
+    people,
+  )
 }
 
 /**

@@ -70,7 +70,7 @@ export function updateParticipants(
   const presentIDs = new Set(presentUsersIn({ user: current.map(recipient => recipient.userID) }))
   const chosen = presentUsersIn(options.recipients)
   const isForNobody = !chosen.length && !current.length && hasPeople(options.recipients)
-  const holders = nextRecipients(occurrence, current, {
+  const recipients = nextRecipients(occurrence, current, {
     // If the groups of a series have no members left, the next occurrence goes to the recipients of the previous one.
     chosen: isForNobody ? previousRecipients(db, occurrence) : chosen,
     added: presentUsersIn(addedTo(before.recipients, options.recipients)),
@@ -79,20 +79,20 @@ export function updateParticipants(
     isOver: isPastOccurrence(db, occurrence),
     isOvertaken,
   })
-  storeRecipients(db, occurrence, current, holders)
+  storeRecipients(db, occurrence, current, recipients)
   const observers = isOvertaken ? [] : presentUsersIn(options.observers)
   const removedObservers = presentUsersIn(addedTo(options.observers, before.observers))
   removeUninvolved(
     db,
     occurrence,
     [...current.map(recipient => recipient.userID), ...removedObservers],
-    [...holders.map(recipient => recipient.userID), ...observers],
+    [...recipients.map(recipient => recipient.userID), ...observers],
   )
   for (const userID of observers) setReaderFlag(db, taskRef(occurrence), userID, 'isObserver', true)
   if (previous.isPublic && !occurrence.isPublic) {
     removeFollowersWithoutAccess(db, taskRef(occurrence), userID => mayRead(db, occurrence, userID), observers)
   }
-  updateState(db, occurrence, taskProgress(occurrence, holders))
+  updateState(db, occurrence, taskProgress(occurrence, recipients))
 }
 
 const previousRecipients = (db: Database, { taskID, planned }: OccurrenceRow): number[] =>
@@ -144,10 +144,10 @@ const addedTo = (before: RecipientsJson, now: RecipientsJson): RecipientsJson =>
 export function updateState(
   db: Database,
   occurrence: Pick<OccurrenceRow, 'eventID' | 'state'>,
-  work: TaskProgress,
+  progress: TaskProgress,
   time = unixNow(),
 ) {
-  const state = taskStateOf(work)
+  const state = taskStateOf(progress)
   if (state === occurrence.state) return
   db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, time, occurrence.eventID)
 }

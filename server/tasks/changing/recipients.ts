@@ -112,12 +112,12 @@ const hasLeft = ({ state, stepID }: RecipientProgress) => state === 'inactive' &
  * who are back. Changes nothing if nobody else still has to do the task: it would become done just because somebody has
  * left.
  */
-function withoutLeavers(holders: RecipientProgress[], isHere: RecipientChoice['isHere']): RecipientProgress[] {
+function withoutLeavers(recipients: RecipientProgress[], isHere: RecipientChoice['isHere']): RecipientProgress[] {
   const isUnfinished = (recipient: RecipientProgress) => isOpen(recipient) || hasLeft(recipient)
   const isStillActive = (recipient: RecipientProgress) =>
     recipient.state === 'inEvaluation' || (isUnfinished(recipient) && isHere(recipient.userID))
-  if (!holders.some(isStillActive)) return holders
-  return holders.map(recipient => {
+  if (!recipients.some(isStillActive)) return recipients
+  return recipients.map(recipient => {
     if (!isUnfinished(recipient)) return recipient
     if (!isHere(recipient.userID)) return { ...recipient, state: 'inactive', stepID: null }
     return hasLeft(recipient) ? { ...recipient, state: 'pending' } : recipient
@@ -125,18 +125,18 @@ function withoutLeavers(holders: RecipientProgress[], isHere: RecipientChoice['i
 }
 
 /** Adds the users in `people` as pending recipients, unless they are active recipients already. */
-function withAdded(holders: RecipientProgress[], people: number[]): RecipientProgress[] {
-  const active = new Set(holders.filter(isActive).map(recipient => recipient.userID))
+function withAdded(recipients: RecipientProgress[], people: number[]): RecipientProgress[] {
+  const active = new Set(recipients.filter(isActive).map(recipient => recipient.userID))
   const added = new Set(people.filter(userID => !active.has(userID)))
-  const others = holders.filter(recipient => !added.has(recipient.userID))
+  const others = recipients.filter(recipient => !added.has(recipient.userID))
   return [...others, ...[...added].map(userID => ({ userID, state: 'pending' as const, stepID: null }))]
 }
 
 /** Sets the state of recipients who haven't done anything yet. It depends on who else does the task. */
-function withInitialStates(occurrence: OccurrenceRow, holders: RecipientProgress[]): RecipientProgress[] {
-  const work = taskProgress(occurrence, holders)
-  return holders.map(recipient =>
-    isUntouched(recipient) ? { ...recipient, state: initialStateOf(work, recipient.userID) } : recipient,
+function withInitialStates(occurrence: OccurrenceRow, recipients: RecipientProgress[]): RecipientProgress[] {
+  const progress = taskProgress(occurrence, recipients)
+  return recipients.map(recipient =>
+    isUntouched(recipient) ? { ...recipient, state: initialStateOf(progress, recipient.userID) } : recipient,
   )
 }
 

@@ -32,8 +32,8 @@ export function remindTaskRecipients(db: Database, occurrence: OccurrenceRow, us
   if (others.length) notifyAndRecord(db, occurrence, { action: 'remind', userID }, others, others)
 }
 
-export const openRecipients = (work: TaskProgress) =>
-  activeRecipientsOf(work).flatMap(recipient => (isOpen(recipient) ? [recipient.userID] : []))
+export const openRecipients = (progress: TaskProgress) =>
+  activeRecipientsOf(progress).flatMap(recipient => (isOpen(recipient) ? [recipient.userID] : []))
 
 /** Reminds all recipients who still have something to do. Call this inside a transaction. */
 export function remindAll(db: Database, occurrence: OccurrenceRow, userID: number) {

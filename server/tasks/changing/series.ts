@@ -103,4 +103,4 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Oc
   hasResponses: isStarted,
 })
 
-export const addDueOccurrences = taskSeries.growNext
+export const { addDueOccurrences } = taskSeries

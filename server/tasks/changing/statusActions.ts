@@ -37,20 +37,20 @@ export function applyStatusAction(
 ) {
   const { action } = request
   const recipients = recipientsOf(db, [occurrence.eventID])
-  const work = taskProgress(occurrence, recipients)
-  if (isInProgressAlready(work, userID, action)) return
+  const progress = taskProgress(occurrence, recipients)
+  if (isInProgressAlready(progress, userID, action)) return
   const requestedTarget = readTarget(request.userID)
-  const target = findOffer(work, { userID, ...rightsOn(db, occurrence, userID) }, action, requestedTarget)
+  const target = findOffer(progress, { userID, ...rightsOn(db, occurrence, userID) }, action, requestedTarget)
   if (target === undefined || action === 'dispatchWithChanges') throw invalidAction()
-  if (isReopened(db, occurrence, work, target, now)) throw invalidAction()
+  if (isReopened(db, occurrence, progress, target, now)) throw invalidAction()
   if (action === 'remind')
-    return remindTaskRecipients(db, occurrence, userID, target === 'global' ? openRecipients(work) : [target])
+    return remindTaskRecipients(db, occurrence, userID, target === 'global' ? openRecipients(progress) : [target])
 
   const result = request.result ? cleanHtml(request.result) : ''
   const step = { userID, action, target, result, fields: request.additionalFields, time: now }
-  const after = progressAfter(db, occurrence, work, step)
+  const after = progressAfter(db, occurrence, progress, step)
   // If every recipient does the task separately, the action concerns only this one.
-  const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
+  const doer = progress.finishType === 'all' && target !== 'global' ? target : undefined
   notifyOfStep(db, occurrence, () => {
     const historyRow = storeStep(db, occurrence, recipients, after, step)
     // The task is open again: update its recipients, since users may have left or joined its groups meanwhile.
@@ -80,10 +80,10 @@ const readTarget = (userID: StatusActionRequest['userID']): ActionTarget | undef
  * Whether the user is already working on the task. Queued checklist answers start it, and arrive before the "Begin"
  * that was tapped first.
  */
-const isInProgressAlready = (work: TaskProgress, userID: number, action: string) =>
+const isInProgressAlready = (progress: TaskProgress, userID: number, action: string) =>
   ['accept', 'process'].includes(action) &&
-  taskStateOf(work) === 'inProcess' &&
-  work.recipients.some(recipient => recipient.userID === userID && recipient.state === 'inProcess')
+  taskStateOf(progress) === 'inProcess' &&
+  progress.recipients.some(recipient => recipient.userID === userID && recipient.state === 'inProcess')
 
 /**
  * Whether the task was reopened, or its result rejected, after `time`. If every recipient does it separately, only
@@ -111,12 +111,12 @@ const isReopened = (
 function progressAfter(
   db: Database,
   occurrence: OccurrenceRow,
-  work: TaskProgress,
+  progress: TaskProgress,
   { action, target, userID }: Step,
 ): TaskProgress {
   const undone = action === 'reopen' && target === 'global' ? recipientsDoneByOthers(db, occurrence) : []
-  if (!undone.length) return applyAction(work, action, target, userID)
-  return undone.reduce((reopened, recipientID) => applyAction(reopened, 'reopen', recipientID, userID), work)
+  if (!undone.length) return applyAction(progress, action, target, userID)
+  return undone.reduce((reopened, recipientID) => applyAction(reopened, 'reopen', recipientID, userID), progress)
 }
 
 /** Returns the recipients who are done only because somebody completed the task for all. */

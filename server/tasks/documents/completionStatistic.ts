@@ -35,7 +35,7 @@ function countAnswers(db: Database, days: OccurrenceRow[], timezone: string): An
     recipient => recipient.eventID,
   )
   return days.map(occurrence => {
-    const work = taskProgress(occurrence, recipients.get(occurrence.eventID) ?? [])
+    const progress = taskProgress(occurrence, recipients.get(occurrence.eventID) ?? [])
     const {
       questCount,
       done,
@@ -43,12 +43,12 @@ function countAnswers(db: Database, days: OccurrenceRow[], timezone: string): An
       problem,
       process,
       recipients: answering,
-    } = checklistMeta(loaded, occurrence, work)
+    } = checklistMeta(loaded, occurrence, progress)
     return {
       taskID: occurrence.taskID,
       dayID: occurrence.dayID,
       date: localTime(occurrence.deadline || occurrence.createTime, timezone).day,
-      questCount: questCount * (work.finishType === 'all' ? answering : 1),
+      questCount: questCount * (progress.finishType === 'all' ? answering : 1),
       states: { done, skipped, problem, process },
     }
   })
@@ -116,7 +116,7 @@ export const completionPdf: PdfReport<Pick<CompletionPdfRequest, 'filters'>> = {
   }),
   covers: 'any',
   isReadable: (request, { filters }) => mayReadSubject(request, filters),
-  async paper(reader, { filters }) {
+  async content(reader, { filters }) {
     const { occurrence, answer } = await loadStatistic(reader, { ...filters, subject: filters })
     const title = filters.itemTitle || occurrence.title
     return { title, parts: inBatches(completionParts(title, answer, filters, reader.texts), 1) }

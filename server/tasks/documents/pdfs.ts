@@ -85,7 +85,7 @@ export const taskPdf: PdfReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<
   scheduledParameters: request => request,
   covers: 'none',
   isReadable: mayReadResults,
-  async paper(reader, { taskID, dayID, pdfOption }) {
+  async content(reader, { taskID, dayID, pdfOption }) {
     const occurrence = openTask(reader, { taskID, dayID })
     const { db } = reader.server
     const event = withChanges(db, taskDetail(db, reader.session.userID, occurrence), occurrence)
@@ -167,7 +167,7 @@ export const taskListPdf: PdfReport<TaskPdfRequest> = {
   group: 'task',
   accessedType: 'tasks',
   asked: objectSchema({ filters }, { type: stringSchema(60), sections: { type: 'object' } }),
-  async paper(reader, { filters = {}, type = 'TASK', pdfOption, sections }) {
+  async content(reader, { filters = {}, type = 'TASK', pdfOption, sections }) {
     const { server, session, texts, timezone } = reader
     const { db } = server
     const list = type === 'TASK' ? tasksList : listOfType(db, type)

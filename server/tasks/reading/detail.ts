@@ -46,20 +46,20 @@ const repeatsOf = (db: Database, { taskID, eventID, planned, deadline }: Occurre
 export function taskDetail(db: Database, userID: number, occurrence: OccurrenceRow): TaskEvent {
   const [event] = taskEvents(db, userID, [occurrence])
   const options = optionsOf(occurrence)
-  const place = taskRef(occurrence)
+  const entryRef = taskRef(occurrence)
   const boxes = actionBoxes(db, userID, occurrence)
-  const answers = occurrence.checklistID && readableAnswers(db, occurrence, userID, loadAnswers(db, place))
+  const answers = occurrence.checklistID && readableAnswers(db, occurrence, userID, loadAnswers(db, entryRef))
   const assigners = usersWhoAssigned(db, occurrence).map(giver => [giver, ['DISPATCHER']])
   return {
     ...event!,
     // Include the users who assigned the task: they are notified of comments, so the app has to let them mute the task.
     roles: { ...Object.fromEntries(assigners), ...event!.roles },
-    attachements: (poolsOf(db, place).get('') ?? noFiles).attachements.flatMap(file =>
+    attachements: (poolsOf(db, entryRef).get('') ?? noFiles).attachements.flatMap(file =>
       shownFile(db, userID, occurrence, file),
     ),
-    commentPool: commentPool(db, place, userID),
+    commentPool: commentPool(db, entryRef, userID),
     ...(occurrence.repeatType !== 'noRepeat' && { repeats: repeatsOf(db, occurrence) }),
-    ...(answers && { clResponses: toAnswerRecords(db, place, answers, createFollowUpLoader(db, userID)) }),
+    ...(answers && { clResponses: toAnswerRecords(db, entryRef, answers, createFollowUpLoader(db, userID)) }),
     notificationConfig: options.notificationConfig,
     reminder: options.reminder,
     escalationType: options.escalationType,

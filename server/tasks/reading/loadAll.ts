@@ -16,12 +16,12 @@ export function loadProgress(db: Database, days: OccurrenceRow[]) {
     JSON.stringify(days.map(occurrence => occurrence.checklistID)),
   )
   const withList = days.filter(({ checklistID }) => checklistID)
-  const progress = [...Map.groupBy(withList, occurrence => optionsOf(occurrence).finishType === 'all')].flatMap(
+  const answerCounts = [...Map.groupBy(withList, occurrence => optionsOf(occurrence).finishType === 'all')].flatMap(
     ([isOfEach, group]) => [...progressOf(db, 'task', group.map(taskRef), isOfEach)],
   )
   return {
     questCounts: new Map(questCounts.map(({ ID, questCount }) => [ID, questCount])),
-    progress: new Map(progress),
+    answerCounts: new Map(answerCounts),
   }
 }
 

@@ -31,11 +31,11 @@ function taskEvent(loaded: Loaded, userID: number, occurrence: OccurrenceRow): T
   const options = optionsOf(occurrence)
   const recipients = loaded.recipients.get(occurrence.eventID) ?? []
   const dispatchers = (loaded.dispatchers.get(occurrence.eventID) ?? []).map(dispatcher => dispatcher.userID)
-  const work = taskProgress(occurrence, recipients)
+  const progress = taskProgress(occurrence, recipients)
   const rights = taskRights(occurrence, {
     isAdmin: !!loaded.admins.get(occurrence.quorlID),
     isCreater: occurrence.createrID === userID,
-    isRecipient: activeRecipientsOf(work).some(recipient => recipient.userID === userID),
+    isRecipient: activeRecipientsOf(progress).some(recipient => recipient.userID === userID),
     isDispatcher: dispatchers.includes(userID),
     editsTemplate: !!occurrence.isTemplate && loaded.editsTemplate(occurrence),
   })
@@ -71,23 +71,25 @@ function taskEvent(loaded: Loaded, userID: number, occurrence: OccurrenceRow): T
     } as object),
     tags: options.tags,
     options: stateOptions(options),
-    recipients: toRecipientRecords(work, recipients),
+    recipients: toRecipientRecords(progress, recipients),
     realRecipients: options.recipients,
     observers: options.observers,
     roles: rolesOf(occurrence, recipients, dispatchers, readers),
     rights: { edit: rights.edit, comment: rights.comment, delete: rights.manage, park: rights.park },
-    actions: offeredActions(work, { userID, ...rights }, loaded.actionFields(occurrence)),
+    actions: offeredActions(progress, { userID, ...rights }, loaded.actionFields(occurrence)),
     history: (loaded.history.get(occurrence.eventID) ?? []).map(row =>
       toHistoryRecord(row, mayReadResult(rights, row, userID), filesByPart.get(filesOfResult(row))),
     ),
     repeat: repeatOf(occurrence),
     includeInAnalytics: !!occurrence.includeInAnalytics,
     taskGroupID: occurrence.taskID,
-    ...(occurrence.checklistID && { clMeta: readableMeta(checklistMeta(loaded, occurrence, work), work, rights) }),
+    ...(occurrence.checklistID && {
+      clMeta: readableMeta(checklistMeta(loaded, occurrence, progress), progress, rights),
+    }),
     attachements: files.map(attachmentRecord).map(withoutItem),
     attachementPoolID: files[0]?.poolID ?? '0',
     commentCount: loaded.comments.get(occurrence.eventID) ?? 0,
-    ...distributionOf(work),
+    ...distributionOf(progress),
     ...(options.dispatcher && { dispatcher: options.dispatcher }),
     detailMeta: {
       parkingReason: occurrence.parkingReason,
@@ -116,8 +118,9 @@ const stateOptions = (options: TaskOptions): TaskEvent['options'] => {
  * Returns the recipients as the API sends them. If one recipient has done the task for all, the others are shown as
  * inactive.
  */
-function toRecipientRecords(work: TaskProgress, recipients: RecipientRow[]): TaskEvent['recipients'] {
-  const isOver = work.finishType === 'one' && activeRecipientsOf(work).some(recipient => recipient.state === 'done')
+function toRecipientRecords(progress: TaskProgress, recipients: RecipientRow[]): TaskEvent['recipients'] {
+  const isOver =
+    progress.finishType === 'one' && activeRecipientsOf(progress).some(recipient => recipient.state === 'done')
   return recipients.map(({ userID, state, since }) => ({
     recipientID: userID,
     stateString: isOver && isOpen({ state }) ? 'inactive' : state,
@@ -156,14 +159,14 @@ function toHistoryRecord(row: HistoryRow, hasResult: boolean, files: AttachmentR
 }
 
 export function checklistMeta(
-  { questCounts, progress }: Pick<Loaded, 'questCounts' | 'progress'>,
+  { questCounts, answerCounts }: Pick<Loaded, 'questCounts' | 'answerCounts'>,
   occurrence: OccurrenceRow,
-  work: TaskProgress,
+  progress: TaskProgress,
 ): Required<ChecklistMeta> {
-  const recipients = activeRecipientsOf(work).map(recipient => recipient.userID)
+  const recipients = activeRecipientsOf(progress).map(recipient => recipient.userID)
   // If every recipient does the task separately, answers of other users don't count.
-  const answers = (progress.get(`${occurrence.taskID} ${occurrence.dayID}`) ?? []).filter(
-    ({ userID }) => work.finishType !== 'all' || recipients.includes(userID),
+  const answers = (answerCounts.get(`${occurrence.taskID} ${occurrence.dayID}`) ?? []).filter(
+    ({ userID }) => progress.finishType !== 'all' || recipients.includes(userID),
   )
   const count = (wantedState: QuestState) =>
     answers.reduce((sum, { state, count }) => (state === wantedState ? sum + count : sum), 0)
@@ -184,9 +187,9 @@ function readableMeta(meta: Required<ChecklistMeta>, { finishType }: TaskProgres
 }
 
 /** Returns how many recipients are in which state, if every recipient does the task separately. */
-function distributionOf(work: TaskProgress): Pick<TaskEvent, 'stateDistribution'> {
-  const active = activeRecipientsOf(work)
-  if (work.finishType !== 'all' || active.length < 2) return {}
+function distributionOf(progress: TaskProgress): Pick<TaskEvent, 'stateDistribution'> {
+  const active = activeRecipientsOf(progress)
+  if (progress.finishType !== 'all' || active.length < 2) return {}
   const counts: Record<string, number> = {}
   for (const { state } of active) counts[state] = (counts[state] ?? 0) + 1
   return { stateDistribution: counts }

@@ -25,7 +25,7 @@ export function occurrenceAdder<Times, Moments, Row extends OccurrenceWithRule>(
    * Adds the next occurrences of one series that needs them. Returns false if no series does. A series that fails
    * doesn't block the others, because the series of all hotels are due at the same time.
    */
-  function addNextOccurrences(db: Database): boolean {
+  function addDueOccurrences(db: Database): boolean {
     const due = db.all<{ ID: number; nextDay: Day }>(
       `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ?`,
       horizon(today(), 0),
@@ -79,5 +79,5 @@ export function occurrenceAdder<Times, Moments, Row extends OccurrenceWithRule>(
     db.update(entries, taskID, { nextDay: nextDates.find(date => !skippedDates.has(date)) ?? null })
   }
 
-  return { readEntry, addOccurrences, addNextOccurrences }
+  return { readEntry, addOccurrences, addDueOccurrences }
 }

@@ -54,7 +54,7 @@ type BeforeDelete = (dayIDs: number[]) => void
  */
 export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: SeriesKind<Times, Moments, Row>) {
   const { name, entries, versions, days, moment, momentsOn, isStarted } = kind
-  const { readEntry, addOccurrences, addNextOccurrences } = occurrenceAdder(kind)
+  const { readEntry, addOccurrences, addDueOccurrences } = occurrenceAdder(kind)
   /** Appointments can't be started: they stay as they are once they have begun. */
   const isFixed = isStarted ?? ((_db: Database, day: LaterOccurrence) => day.moment <= unixNow())
 
@@ -265,5 +265,5 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
   const endSeries = (db: Database, taskID: number, rules: Rules) =>
     db.update(entries, taskID, { nextDay: null, ...columnsOf(rules) })
 
-  return { start, change, nextOccurrence, endBefore, remove, removeDays, requireFreeDay, growNext: addNextOccurrences }
+  return { start, change, nextOccurrence, endBefore, remove, removeDays, requireFreeDay, addDueOccurrences }
 }

@@ -6,7 +6,7 @@ import { answerFiles } from './answerFiles.ts'
 export const answerStore = createUserStore(
   'checklistAnswers',
   noLocalAnswers,
-  answerFiles.neededBy(({ waiting, held, refused, explaining }: LocalAnswers) =>
+  answerFiles.cleanUpHooks(({ waiting, held, refused, explaining }: LocalAnswers) =>
     [...waiting, ...held, ...refused, explaining].flatMap(answer => answer?.files ?? []),
   ),
 )
