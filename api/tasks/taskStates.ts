@@ -28,7 +28,7 @@ export interface TaskProgress {
    * Set for an entry of a custom tool, such as lost property. Any recipient can complete it, even if somebody else has
    * accepted it: the owner may come when that user isn't there.
    */
-  isKept?: boolean
+  isToolEntry?: boolean
   /** Whether the task is done. Only used if it has no active recipients, whose states tell this otherwise. */
   isDone: boolean
   recipients: Recipient[]

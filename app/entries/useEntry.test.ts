@@ -77,7 +77,7 @@ const cases: [
   what: string,
   known: { stored?: string; row?: string },
   happens: (one: Opened) => unknown,
-  end: { title?: string; trouble?: string; isWhole?: boolean; emitted?: string[]; kept?: string },
+  end: { title?: string; error?: string; isWhole?: boolean; emitted?: string[]; kept?: string },
 ][] = [
   [
     'shows the cached entry, then the loaded one',
@@ -89,13 +89,13 @@ const cases: [
     'offline: merges the tapped row into the cached entry',
     { stored: 'old', row: 'tapped' },
     one => one.lose(0),
-    { title: 'tapped', trouble: 'offline', kept: 'old' },
+    { title: 'tapped', error: 'offline', kept: 'old' },
   ],
   [
     'offline: a row alone is not the whole entry',
     { row: 'tapped' },
     one => one.lose(0),
-    { title: 'tapped', isWhole: false, trouble: 'offline' },
+    { title: 'tapped', isWhole: false, error: 'offline' },
   ],
   [
     'keeps the newer response if the older one arrives last, which still marks it as read',
@@ -134,13 +134,13 @@ const cases: [
       await one.refuse(1, gone)
       await one.answer(0, 'late')
     },
-    { title: 'old', trouble: 'gone', emitted: ['itemRemoved', 'itemRead'] },
+    { title: 'old', error: 'gone', emitted: ['itemRemoved', 'itemRead'] },
   ],
   [
     'removes an entry from the cache if access was revoked',
     { stored: 'old' },
     one => one.refuse(0, denied),
-    { title: 'old', trouble: 'no access', emitted: ['itemRemoved'] },
+    { title: 'old', error: 'no access', emitted: ['itemRemoved'] },
   ],
   [
     'keeps a local change when an older response arrives, and reloads',
@@ -176,11 +176,11 @@ const cases: [
   ],
 ]
 
-it.each(cases)('%s', async (_what, known, happens, { title, trouble, isWhole = true, emitted = [], kept }) => {
+it.each(cases)('%s', async (_what, known, happens, { title, error, isWhole = true, emitted = [], kept }) => {
   const one = await open(known)
   expect(one.atOnce).toBe(known.row ?? known.stored)
   await happens(one)
-  expect([one.entry.value?.title, one.trouble.value, one.isWhole.value]).toEqual([title, trouble, isWhole])
+  expect([one.entry.value?.title, one.error.value, one.isWhole.value]).toEqual([title, error, isWhole])
   expect(emittedNames).toEqual(emitted)
   expect(ajax('post/1').getStored<PostAnswer>()?.post?.title).toBe(kept)
   one.leave()

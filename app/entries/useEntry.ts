@@ -28,8 +28,8 @@ export function entryErrorOf(failure: unknown): EntryError {
   return finalErrors[errorReasons(failure)[0]?.key ?? ''] ?? 'unknown'
 }
 
-export const isFinal = (trouble: EntryError | undefined) =>
-  trouble === 'gone' || trouble === 'taken' || trouble === 'no access'
+export const isFinal = (error: EntryError | undefined) =>
+  error === 'gone' || error === 'taken' || error === 'no access'
 
 /** How to request one entry, and how notifications refer to it. */
 export interface EntrySource<Key, Entry> {
@@ -60,7 +60,7 @@ export interface EntrySource<Key, Entry> {
  * Loads one entry for its page: at once from the cache or the tapped row, then from the server, and again whenever
  * something happens to it elsewhere. Each response replaces the data in place.
  *
- *   const { entry, trouble } = useEntry<NewsAnswer, 'news'>({ path: `news.json/${ID}`, key: 'news', ... })
+ *   const { entry, error } = useEntry<NewsAnswer, 'news'>({ path: `news.json/${ID}`, key: 'news', ... })
  */
 export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key extends string>(
   source: EntrySource<Key, NonNullable<Whole[Key]>>,
@@ -75,7 +75,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   const stored = answer.value?.[key] as Entry | undefined
   const first = row && ({ ...defaults, ...row } as Entry)
   const entry = shallowRef(stored && row ? mergeRow(stored, row) : (stored ?? first))
-  const trouble = ref<EntryError>()
+  const error = ref<EntryError>()
   /** When the user last visited the entry, or false on the first visit. Undefined until the server has responded. */
   const previousReadTime = ref<number | false>()
   const isFresh = ref(false)
@@ -111,7 +111,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     const reason = entryErrorOf(failure)
     // While a newer request is in progress, only final errors are shown.
     if (requestNumber < lastAnswered || (requestNumber < lastRequested && !isFinal(reason))) return
-    trouble.value = reason
+    error.value = reason
     if (!isFinal(reason)) return
     lastAnswered = requestNumber
     request.setStored(body, undefined)
@@ -142,7 +142,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     // Ignore a response that was requested before the last local change, since it lacks that change.
     if (requestNumber < lastChanged) return void (requestNumber === lastRequested && reload(true))
     lastAnswered = requestNumber
-    trouble.value = undefined
+    error.value = undefined
     isFresh.value = true
     applyResponse(whole)
     events.emit('itemUpdated', { item: loaded })
@@ -155,7 +155,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   })
   // When the device is online again, retry after an error. If the entry was loaded before, reload it in the background,
   // which keeps the marks of what is new since the last visit.
-  whenOnlineAgain(() => trouble.value === 'offline' && reload(isFresh.value))
+  whenOnlineAgain(() => error.value === 'offline' && reload(isFresh.value))
   events.on('notificationChange', ({ data }) => {
     if (data.change !== 'load') return
     const newest = Math.max(0, ...data.notifications.filter(isAboutThis).map(one => one.timestamp))
@@ -169,7 +169,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     void reload()
   })
   // Poll, since several people work on one entry, and not every change sends a notification to each of them.
-  pollEachMinute(() => isFinal(trouble.value) || reload(isFresh.value))
+  pollEachMinute(() => isFinal(error.value) || reload(isFresh.value))
   const stopListening = pendingChanges.reloadAfterChanges(() => reload(true))
   // If the entry is already known, render it before the request.
   const timer = setTimeout(() => void reload(), entry.value ? 50 : 0)
@@ -188,8 +188,8 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     /** Whether the entry was loaded from the server since the page opened, not only from the cache. */
     isFresh,
     /** Whether the complete entry is still being loaded. */
-    busy: computed(() => !isWhole.value && !trouble.value),
-    trouble,
+    busy: computed(() => !isWhole.value && !error.value),
+    error,
     /** When the user last visited this entry. Whatever happened since is marked as new. */
     previousReadTime,
     reload,

@@ -36,7 +36,7 @@ test.for<[string, TaskProgress, string, string, string]>([
   ['accepted by Ben', work(['pending', 'inProgress']), 'inProgress', '', '3: do remind | global: do'],
   [
     'accepted by Ben, who keeps it for its owner',
-    work(['pending', 'inProgress'], { isKept: true }),
+    work(['pending', 'inProgress'], { isToolEntry: true }),
     'inProgress',
     '2: do',
     '3: do remind | global: do',

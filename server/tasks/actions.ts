@@ -39,7 +39,7 @@ function ownActions(progress: TaskProgress, recipient: Recipient, isTaken: boole
     progress.finishType === 'one' && activeRecipientsOf(progress).length > 1 ? ['cancel'] : []
   const { state } = recipient
   if (!isOpenState(state)) return state === 'done' ? ['reopen'] : []
-  if (isTaken) return progress.isKept ? ['do'] : []
+  if (isTaken) return progress.isToolEntry ? ['do'] : []
   return [...openActions[state], ...decline]
 }
 

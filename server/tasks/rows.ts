@@ -238,7 +238,7 @@ export function taskProgress(
     needsEvaluation,
     needsResult,
     inDispatch: occurrence.state === 'inDispatch',
-    isKept: !builtInLists.includes(occurrence.list),
+    isToolEntry: !builtInLists.includes(occurrence.list),
     isDone: occurrence.state === 'done',
     recipients: recipients.map(({ userID, state, isAway }) => ({ userID, state, isAway: Boolean(isAway) })),
   }

@@ -57,15 +57,15 @@ export function useLocalDraft(source: DraftSource) {
    * phone, and typing calls `store()` meanwhile.
    */
   let storing = Promise.resolve()
-  /** The status of the draft, such as being sent. */
-  let status: Partial<LocalDraft> = {}
+  /** The fields that `store()` was last called with, such as `isToSend`. Later calls keep them. */
+  let draftFlags: Partial<LocalDraft> = {}
 
   async function store(more: Partial<LocalDraft> = {}) {
     storeSoon.cancel()
-    status = { ...status, ...more }
+    draftFlags = { ...draftFlags, ...more }
     if (isPaused) return
     // A form without changes can also be sent, so its draft is needed until the server has responded.
-    const isNeeded = () => Boolean(status.sent || status.isToSend || source.hasContent())
+    const isNeeded = () => Boolean(draftFlags.sent || draftFlags.isToSend || source.hasContent())
     if (!isNeeded()) return localDrafts.forget(key)
     const { draft } = source
     const chosen = source.files()
@@ -78,7 +78,7 @@ export function useLocalDraft(source: DraftSource) {
         time: Date.now(),
         ...draft.known.value,
         content: draft.isComplete() && !files.length ? undefined : { ...source.content(), files },
-        ...status,
+        ...draftFlags,
       })
     }
     // Store the text at once, since the app may be closed before the files are stored.
@@ -107,7 +107,7 @@ export function useLocalDraft(source: DraftSource) {
     key = next
     // Don't lock the draft after the form was closed, so that it can be opened elsewhere.
     if (scope?.active !== false) localDrafts.hold(key)
-    status = {}
+    draftFlags = {}
   }
   localDrafts.hold(key)
   if (scope) {
@@ -137,7 +137,7 @@ export function useLocalDraft(source: DraftSource) {
       isPaused = true
       if (copy.key !== key) switchKey(copy.key)
       // Viewing the draft doesn't send it, so it stays marked to be sent.
-      status = { isToSend: copy.isToSend }
+      draftFlags = { isToSend: copy.isToSend }
       storedFiles.clear()
       const files = copy.content?.files ?? []
       for (const one of files) {
@@ -166,7 +166,7 @@ export function useLocalDraft(source: DraftSource) {
      */
     sendingFailed(isToSend: boolean) {
       if (!ajax.getUID()) return
-      status = { isToSend }
+      draftFlags = { isToSend }
       localDrafts.change(key, { sent: undefined, isToSend })
     },
     /**

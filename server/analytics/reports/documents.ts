@@ -39,7 +39,7 @@ function recordOf(app: FastifyInstance, row: Row, hotels: string, texts: Texts):
   const { timeZone } = JSON.parse(timetable) as ReportTime
   const { day, seconds } = localTime(time, timeZone)
   const remark = leftOutText(app.db, JSON.parse(row.leftOut) as number[], texts)
-  const trouble = failure ? texts.t(failure, 'report') : deliveryProblems(app, row, texts)
+  const problem = failure ? texts.t(failure, 'report') : deliveryProblems(app, row, texts)
   return {
     ID,
     schedulerID: scheduleID,
@@ -50,7 +50,7 @@ function recordOf(app: FastifyInstance, row: Row, hotels: string, texts: Texts):
     timeZone,
     hotels,
     ...(fileTitle && { fileTitle, filePath: `report/file/${ID}` }),
-    ...(trouble && { failure: trouble }),
+    ...(problem && { failure: problem }),
     ...(remark && { remark }),
   }
 }

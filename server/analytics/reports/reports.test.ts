@@ -191,16 +191,16 @@ test('a report names recipients whom it did not reach, and is sent again when an
   const [here, wrong, late] = ['ann@hotel.example', 'bne@hotel.example', 'cem@hotel.example']
   const { reportSchedule } = await save(ann, { recipientEmails: [here, wrong, late] })
   await runUntilDay(1)
-  const trouble = async () => (await runs(reportSchedule.ID))[0]!.failure
+  const problem = async () => (await runs(reportSchedule.ID))[0]!.failure
   await vi.waitFor(async () =>
-    expect(await trouble()).toBe(`Der Mailserver lehnt ${wrong} ab. Noch unterwegs zu ${late}.`),
+    expect(await problem()).toBe(`Der Mailserver lehnt ${wrong} ab. Noch unterwegs zu ${late}.`),
   )
   expect(mails).toHaveLength(1)
 
   await save(ann, { reportSchedulerID: reportSchedule.ID, recipientEmails: [here, 'ben@hotel.example', late] })
   await runUntilDay(1)
   await vi.waitFor(() => expect(mails[1]).toContain('To: ben@hotel.example'))
-  await vi.waitFor(async () => expect(await trouble()).toBe(`Noch unterwegs zu ${late}.`))
+  await vi.waitFor(async () => expect(await problem()).toBe(`Noch unterwegs zu ${late}.`))
   await call(ann, `report/deleteReport/${reportSchedule.ID}`, {})
   expect(readdirSync(join(app.settings.dataDir, 'outbox'))).toEqual([])
 })

@@ -87,9 +87,9 @@ export function nextRecipients(
   const remaining = hasRemoved
     ? current.filter(recipient => isChosen.has(recipient.userID) || hasFinished(recipient))
     : current
-  const { finishType, isKept } = taskProgress(occurrence, remaining)
+  const { finishType, isToolEntry } = taskProgress(occurrence, remaining)
   const canReplace = finishType === 'one'
-  if (occurrence.state === 'done' || (remaining.some(isWorking) && !(isKept && canReplace))) {
+  if (occurrence.state === 'done' || (remaining.some(isWorking) && !(isToolEntry && canReplace))) {
     const others = canReplace
       ? remaining.filter(recipient => !isOpen(recipient) || isHere(recipient.userID))
       : remaining
