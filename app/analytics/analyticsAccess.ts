@@ -86,7 +86,7 @@ export const analyticsAccess = {
       .map(area => ({ ...area, quorls: area.quorls.filter(({ ID }) => accessibleIDs.has(String(ID))) }))
       .filter(area => area.quorls.length)
   },
-  /** Finds a cluster by its ID. Unlike `areas()`, it keeps all hotels of the cluster. */
+  /** Finds a cluster by its ID. Unlike `clusters()`, it keeps all hotels of the cluster. */
   cluster: (areaID: Id) => clusters.value?.find(({ ID }) => sameId(ID, areaID)),
   /** The hotels that the user may add to clusters: those where they have the permission for analytics themselves. */
   manageableHotels: () => analyticsAccess.hotels().filter(({ ID }) => rights.hasAccess(ID, 'analytics', 'read')),

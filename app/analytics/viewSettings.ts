@@ -41,7 +41,7 @@ export function tableSettings(selection: AnalyticsFilter): TableSettings {
 
 const spanOf = ({ first, last }: Period) => last - first
 
-/** Adds the week before to a period of up to three days, and to its comparison: so few days make no line chart. */
+/** Adds the week before to a period of up to three days, and to its comparison, since a line needs more than three points. */
 function extendShortPeriod({ period, compared }: AnalyticsFilter): StatModuleAttributes {
   if (spanOf(period) > 2) return {}
   const first = period.first - 7

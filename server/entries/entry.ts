@@ -64,7 +64,7 @@ export interface Entry extends EntryRef {
    * to every reader.
    */
   mayReadText?(userID: number, action: string, doerID: number): boolean
-  /** Whether this part of the entry was approved, so that it stays as it is when the rest is edited. */
+  /** Whether this part, such as a version of an article, was approved. Its files can't be changed any more. */
   isApprovedPart?(part: string): boolean
   rights(userID: number): EntryRights
   getRecipients?(): number[]

@@ -72,7 +72,7 @@ function takeResponseHandler(key: string) {
   responseHandlers.delete(key)
   return handler
 }
-/** Resolves the promise of the screen that waits for this change with `undefined`. The change stays queued. */
+/** Tells the waiting screen to go on without a response. The change stays queued. */
 const stopWaiting = (key: string) => takeResponseHandler(key)?.resolve(undefined)
 
 /** A step that the server has accepted, and the time from which it applies there (Unix seconds). */

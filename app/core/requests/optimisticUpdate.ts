@@ -3,7 +3,7 @@
  * sends it. If the server rejects the value, the saved one is shown again, and the error is thrown.
  *
  * Requests are sent one after the other. If the value changes several times meanwhile, only the last change counts:
- * errors of earlier ones are ignored, and `taken` is called with the response to the last one.
+ * errors of earlier ones are ignored, and `onAccepted` is called with the response to the last one.
  */
 export function optimisticUpdateOrThrow<T, Reply>(
   value: { value: T },

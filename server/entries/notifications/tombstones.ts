@@ -42,7 +42,7 @@ export const tombstoneKind: EntryKind = {
       getParticipants: () => [],
     }
   },
-  // Notifications about a cancelled entry are resolved a day after its time: by then nobody would go there in vain.
+  // Notifications about a cancelled entry are kept until a day after its time, so that nobody goes there in vain.
   ended: (db, since, until) =>
     db
       .all<Pick<EntryRef, 'ID'>>(

@@ -50,8 +50,7 @@ export function beginDay(db: Database, quorlID: number, day: Day) {
     "SELECT * FROM workUnits WHERE quorlID = ? AND isActive = 0 AND housekeepingStatus IN ('clean', 'inspected')",
     quorlID,
   )
-  // A room that was removed from the hotel file becomes dirty, since it may be rebuilt before it comes back. If it is
-  // back before the next day begins, it keeps its state.
+  // A room that is no longer in the hotel's file may be under construction. It counts as dirty from the next morning on.
   for (const room of removedRooms) changeRoom(db, room, { housekeepingStatus: 'dirty' })
   carryOverWorks(db, quorlID, day)
   carryOverInspections(db, quorlID, day)

@@ -151,7 +151,7 @@ export function setRoomStatus(
     const closedWorks = worksWhere(({ next }) => next === 'inactive')
     notifyAssignees(db, closedWorks, 'takeOff', { userID })
     invalidatePlans(db, quorlID)
-    // Plan a cleaning for the rooms that have none. Work such as bringing a cot doesn't count as a cleaning.
+    // Plan a cleaning where today's only work is an additional task, such as bringing a cot.
     const unitsToPlan = rooms.flatMap(({ unit, works }) =>
       works.some(work => resultingRoomStatus(work) === 'clean') ? [] : unit,
     )

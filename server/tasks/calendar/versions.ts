@@ -86,7 +86,7 @@ export function passFiles(db: Database, from: number, to: number, occurrence: Ap
 }
 
 /**
- * Creates a version of an appointment from `row`, with the changes that were made in `day` since `before`. Returns its
+ * Creates a version of an appointment from `row`, with the changes that were made in `occurrence` since `before`. Returns its
  * ID.
  */
 export function renewVersion(

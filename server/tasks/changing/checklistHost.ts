@@ -36,7 +36,8 @@ export const taskChecklists: ChecklistHost = {
       mode: checklistModes[progress.finishType],
       quorlID: occurrence.quorlID,
       recipients: activeRecipientsOf(progress).map(recipient => recipient.userID),
-      // A task that doesn't repeat may be moved to another month and done again.
+      // Only occurrences of a series have a fixed date. A single task can be moved and done again, and then its meter
+      // reading is a new one.
       isForOneDate: occurrence.repeatType !== 'noRepeat',
       isManager: edit && (readResults || progress.finishType !== 'all'),
       showFollowUp: createFollowUpLoader(db, userID),

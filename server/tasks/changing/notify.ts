@@ -242,8 +242,7 @@ export function notifyOfGroupChange(db: Database, before: Involved, previousUser
   const audience = new Set(usersToNotify(db, now, 'create'))
   const people = actors.filter(person => audience.has(person) && (isForAll || previousUsers.includes(person)))
   const news = { entry: entryOf(occurrence), userID: occurrence.createrID, text: beginning(occurrence.text) }
-  // With `notifiesActor`, the creator is notified, too: if no dispatcher is left, administrators have to dispatch even their
-  // own tasks.
+  // `notifiesActor` also notifies the creator. They may be the administrator who has to dispatch the task now.
   requestAction(
     db,
     { ...news, action: assignment(occurrence), notifiesActor: occurrence.state === 'inDispatch' },

@@ -51,7 +51,7 @@ function setGroups(db: Database, versionID: number, { options }: Content) {
 
 const readVersion = (row: OccurrenceRow): Content & VersionExtra => ({ ...row, options: optionsOf(row) })
 
-/** Creates a version from `row`, with the changes that were made in `day` since `before`. Returns its ID. */
+/** Creates a version from `row`, with the changes that were made in `occurrence` since `before`. Returns its ID. */
 export function renewVersion(
   db: Database,
   row: OccurrenceRow,

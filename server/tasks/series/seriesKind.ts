@@ -83,7 +83,7 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
   prepareNext?(db: Database, occurrence: Row, times: Times, before?: PreviousOccurrence<Row>): void
   /**
    * Creates a version for a later occurrence: its own version `own`, merged with the changes that a user has made to
-   * `day` since `before`. `all` are the versions of the other occurrences.
+   * `occurrence` since `before`. `all` are the versions of the other occurrences.
    */
   mergeVersion(
     db: Database,
