@@ -41,7 +41,10 @@ export function tableSettings(selection: AnalyticsFilter): TableSettings {
 
 const spanOf = ({ first, last }: Period) => last - first
 
-/** Adds the week before to a period of up to three days, and to its comparison, since a line needs more than three points. */
+/**
+ * Adds the week before to a period of up to three days, and to its comparison, since a line needs more than three
+ * points.
+ */
 function extendShortPeriod({ period, compared }: AnalyticsFilter): StatModuleAttributes {
   if (spanOf(period) > 2) return {}
   const first = period.first - 7

@@ -400,8 +400,8 @@ test('`since` tells devices which state is newer, also after late steps and "do 
   expect(await now(inspection.ID)).toMatchObject({ workStatus: 'open', since })
   await step(ben, otherRoom!, 'delay')
   expect(await now(otherRoom!.ID)).toMatchObject({ workStatus: 'waiting', since })
-  // Removing the sign changes `since` by only one second, since the app shows for how long the work has been in progress
-  // or paused.
+  // Removing the sign changes `since` by only one second, since the app shows for how long the work has been in
+  // progress or paused.
   for (const [status, hour] of [
     ['in_progress', 9],
     ['paused', 10],

@@ -58,7 +58,8 @@ function closeLayerForBrowser(): boolean {
  *
  * - by `goBack()`, although the browser's history lacks it: the pages below that one
  * - by a typed address, or a plain link: all pages. The address of the previous page counts as going back.
- * - by any other step: those with a lower position. The others are being replaced, or are ahead in the browser's history.
+ * - by any other step: those with a lower position. The others are being replaced, or are ahead in the browser's
+ *   history.
  */
 function pagesBelow(url: string, position: number): Page[] {
   if (pagesBelowTarget) return pagesBelowTarget

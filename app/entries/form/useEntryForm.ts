@@ -166,8 +166,8 @@ export function useEntryForm<
     markSaved()
     if (opened.asking) {
       void linkToOrigin(opened.asking, saved)
-      // The entry is linked now. Forget its origin, or a restart would link it a second time. `url` is still needed to go
-      // back.
+      // The entry is linked now. Forget its origin, or a restart would link it a second time. `url` is still needed to
+      // go back.
       opened.asking = { url: opened.asking.url }
       void localDraft.store()
     }

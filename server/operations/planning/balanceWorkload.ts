@@ -128,8 +128,8 @@ export function balanceWorkload(works: AssignableWork[], staff: StaffMember[]): 
   )
   for (const [at, one] of draftCredits.entries())
     for (const other of draftCredits.slice(at + 1)) swapSections(one, other)
-  // Then the real distribution: in each section, every user gets a row of neighbouring rooms worth about as many credits
-  // as in the draft.
+  // Then the real distribution: in each section, every user gets a row of neighbouring rooms worth about as many
+  // credits as in the draft.
   const team = withLoad(staff)
   const targetLoads = team.map(({ load }) => load)
   for (const [sectionID, row] of Map.groupBy(works, work => work.sectionID)) {

@@ -50,7 +50,8 @@ export function beginDay(db: Database, quorlID: number, day: Day) {
     "SELECT * FROM workUnits WHERE quorlID = ? AND isActive = 0 AND housekeepingStatus IN ('clean', 'inspected')",
     quorlID,
   )
-  // A room that is no longer in the hotel's file may be under construction. It counts as dirty from the next morning on.
+  // A room that is no longer in the hotel's file may be under construction. It counts as dirty from the next morning
+  // on.
   for (const room of removedRooms) changeRoom(db, room, { housekeepingStatus: 'dirty' })
   carryOverWorks(db, quorlID, day)
   carryOverInspections(db, quorlID, day)

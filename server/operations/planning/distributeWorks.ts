@@ -42,8 +42,8 @@ export const assignedCreditsSql = (userID: string, day: string, routineID: strin
        OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND +workChanges.userID = works.userID))), 0)`
 
 /**
- * Distributes the works of a day among the users who are present. `returnedWorkID` is a work that is being sent back: its new
- * assignee gets the notification about that, and needs no other one.
+ * Distributes the works of a day among the users who are present. `returnedWorkID` is a work that is being sent back:
+ * its new assignee gets the notification about that, and needs no other one.
  */
 export function distributeWorks(db: Database, day: DayToDistribute, returnedWorkID?: number) {
   const unassigned = unassignAbsent(db, day)

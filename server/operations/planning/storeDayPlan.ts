@@ -130,8 +130,8 @@ interface RoomState {
   isOccupied: 0 | 1
   isDirty: 0 | 1
   /**
-   * Whether the cleaning has to wait for a departure: the guest in the room leaves today, or a ready room is booked for a
-   * few hours today. False if the next guest has moved into a dirty room: that is cleaned at once.
+   * Whether the cleaning has to wait for a departure: the guest in the room leaves today, or a ready room is booked for
+   * a few hours today. False if the next guest has moved into a dirty room: that is cleaned at once.
    */
   isLeaving: 0 | 1
 }

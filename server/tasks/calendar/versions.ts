@@ -86,8 +86,8 @@ export function passFiles(db: Database, from: number, to: number, occurrence: Ap
 }
 
 /**
- * Creates a version of an appointment from `row`, with the changes that were made in `occurrence` since `before`. Returns its
- * ID.
+ * Creates a version of an appointment from `row`, with the changes that were made in `occurrence` since `before`.
+ * Returns its ID.
  */
 export function renewVersion(
   db: Database,

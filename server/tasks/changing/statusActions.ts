@@ -153,8 +153,8 @@ function resolveObsolete(
 }
 
 export function actionTypeOf(action: string, { list }: Pick<OccurrenceRow, 'list'>): ActionType {
-  // The text for `cancel` is "Given back by Ben". In a tool such as lost property, that would say that the owner has the
-  // item, so use "Declined".
+  // The text for `cancel` is "Given back by Ben". In a tool such as lost property, that would say that the owner has
+  // the item, so use "Declined".
   if (action === 'cancel' && !builtInLists.includes(list)) return 'decline'
   return notificationTypes[action] ?? 'edit'
 }

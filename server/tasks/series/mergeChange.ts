@@ -12,8 +12,8 @@ const pairs = [
 ]
 
 /**
- * Three-way merge. A user has changed one occurrence from `before` to `now`, together with all later ones. Returns the new
- * value for one of these, whose value is `own`:
+ * Three-way merge. A user has changed one occurrence from `before` to `now`, together with all later ones. Returns the
+ * new value for one of these, whose value is `own`:
  *
  * | Value                                                  | Result                                      |
  * | ------------------------------------------------------ | ------------------------------------------- |

@@ -32,8 +32,8 @@ type BeforeDelete = (dayIDs: number[]) => void
 /**
  * How tasks and appointments repeat.
  *
- * A series has a list of repeat rules, one after the other, which define its dates. Each date gets an occurrence, which is
- * stored some time ahead. The content of an occurrence is a version, which it may share with others.
+ * A series has a list of repeat rules, one after the other, which define its dates. Each date gets an occurrence, which
+ * is stored some time ahead. The content of an occurrence is a version, which it may share with others.
  *
  * | A user edits                               | Effect on the other occurrences of the series              |
  * | ------------------------------------------ | ---------------------------------------------------------- |
