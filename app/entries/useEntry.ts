@@ -28,8 +28,7 @@ export function entryErrorOf(failure: unknown): EntryError {
   return finalErrors[errorReasons(failure)[0]?.key ?? ''] ?? 'unknown'
 }
 
-export const isFinal = (error: EntryError | undefined) =>
-  error === 'gone' || error === 'taken' || error === 'no access'
+export const isFinal = (error: EntryError | undefined) => error === 'gone' || error === 'taken' || error === 'no access'
 
 /** How to request one entry, and how notifications refer to it. */
 export interface EntrySource<Key, Entry> {

@@ -76,7 +76,11 @@ export function metricAccess(request: RequestContext, among?: number[]): Map<num
 }
 
 /** Throws unless the user may see the metrics of these tools in all of these hotels. */
-export function requireMetricAccess(request: RequestContext, tools: AnalyticsTool | AnalyticsTool[], quorlIDs: number[]) {
+export function requireMetricAccess(
+  request: RequestContext,
+  tools: AnalyticsTool | AnalyticsTool[],
+  quorlIDs: number[],
+) {
   const access = metricAccess(request, quorlIDs)
   const isOpen = (quorlID: number) => [tools].flat().every(tool => access.get(quorlID)?.has(tool))
   if (!quorlIDs.every(isOpen)) throw new HttpError(403, 'You are not allowed to do this.')

@@ -68,7 +68,12 @@ export function boardReadRoutes(app: FastifyInstance) {
       const access = boardAccess(request)
       requireEdit(access)
       const { dashboardID, boardType } = request.body
-      replaceModules(db, findOrCreateBoard(request, access, dashboardID, boardType), defaultBoard(access.anyHotel), false)
+      replaceModules(
+        db,
+        findOrCreateBoard(request, access, dashboardID, boardType),
+        defaultBoard(access.anyHotel),
+        false,
+      )
       return { success: true }
     }),
   )

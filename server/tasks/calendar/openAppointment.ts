@@ -10,7 +10,8 @@ export const openAppointment = (
   request: RequestContext,
   { taskID, dayID }: OccurrenceKey,
   find = findAppointmentOccurrence,
-): AppointmentOccurrence => requireReadAccess(request, find(request.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
+): AppointmentOccurrence =>
+  requireReadAccess(request, find(request.server.db, Number(taskID), Number(dayID ?? 0)), mayRead)
 
 /** Returns the appointment, or throws if the user lacks this right. */
 export function requireAppointmentRight(
