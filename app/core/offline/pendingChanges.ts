@@ -89,8 +89,8 @@ const store = createUserStore(
   { changes: [] as PendingChange[], taken: [] as ConfirmedStep[] },
   {
     ...pendingFiles.cleanUpHooks(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
-    // If another tab has sent a change that this one shows as pending, it would disappear here without a reload. Compare
-    // the keys, not the number of changes: rejected ones stay in the store, and a new one may have been added.
+    // If another tab has sent a change that this one shows as pending, it would disappear here without a reload.
+    // Compare the keys, not the number of changes: rejected ones stay in the store, and a new one may have been added.
     changedInOtherTab(now, previous) {
       const queuedKeys = new Set(withoutRejected(now.changes).map(({ key }) => key))
       if (withoutRejected(previous.changes).some(({ key }) => !queuedKeys.has(key))) scheduleReload()
