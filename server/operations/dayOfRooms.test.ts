@@ -298,7 +298,9 @@ test("tomorrow's rooms can't be cleaned today, but a cot can be brought", async 
 
 test('steps that were queued offline count from when they were tapped, unless something newer has happened', async () => {
   const { db, ann, ben, all, mine, step, describeRooms, clean } = await openDay()
-  const tappedAt = (hours: number) => ({ createTime: toUnixTime({ day: today, seconds: hours * 3600 }, 'Europe/London') })
+  const tappedAt = (hours: number) => ({
+    createTime: toUnixTime({ day: today, seconds: hours * 3600 }, 'Europe/London'),
+  })
   const [room, otherRoom] = await mine(ben, 2)
   const inspection = (await all()).find(({ previousWorkID }) => previousWorkID === otherRoom!.ID)!
   goTo(10)
