@@ -11,7 +11,7 @@ import type { FastifyInstance } from 'fastify'
 import type { Module } from '../../core/org/rights.ts'
 import type { Texts } from '../../core/texts.ts'
 import { filterByChoice } from '../../entries/reports/filters.ts'
-import type { DateSpan, ReportContext, Report } from '../../entries/reports/report.ts'
+import type { DateSpan, PdfReport, Report, ReportContext, TableReport } from '../../entries/reports/report.ts'
 import { datesOfReport } from './datesOfReport.ts'
 import { metricSheetReport, metricPdfReport } from './metricsExport.ts'
 import { accessibleHotels, accessiblePart } from './accessiblePart.ts'
@@ -89,17 +89,17 @@ function reportsOf({ key, type, name, group, tables }: SchedulableTool, customRe
       ...params,
       reportParams: accessiblePart(reader, params.reportParams),
     })
-    const tableReport = {
+    const tableReport: TableReport<Asked> = {
       ...metricSheetReport,
       ...report,
       type: tableReportType(key, table, false),
       table: (reader: ReportContext, params: Asked) => metricSheetReport.table(reader, limitToAccess(reader, params)),
     }
-    const pdfReport = {
+    const pdfReport: PdfReport<Asked> = {
       ...metricPdfReport,
       ...report,
       type: tableReportType(key, table, true),
-      paper: (reader: ReportContext, params: Asked & PdfRequest) =>
+      content: (reader: ReportContext, params: Asked & PdfRequest) =>
         metricPdfReport.content(reader, limitToAccess(reader, params)),
     }
     return [tableReport, pdfReport]
