@@ -37,7 +37,7 @@ export interface EntryType extends EntryDisplay {
   exclusion?: Lock
   /** Number of the type in search requests. */
   searchType?: string
-  /** Whether its entries are identified by a task and a day. */
+  /** Whether its entries are identified by a task and an occurrence. */
   hasOccurrences: boolean
 }
 
@@ -148,7 +148,7 @@ const displays: Record<EntryTypeName, EntryDisplay> = {
 }
 
 /** Notifications for a hotel's administrators. They don't belong to an entry, but open a page of the administration. */
-const adminNotice: EntryType = {
+const adminNotification: EntryType = {
   list: '/home',
   detail: adminPage,
   icon: 'activity',
@@ -185,7 +185,7 @@ export function entryType(itemType = '', info?: ItemRef['info']): EntryType | un
     const { name, area, hasOccurrences = false } = knownType
     return { ...displays[name], ...areaFields(area), list: listRoutes[area], icon: name, hasOccurrences }
   }
-  if (typeName === 'quorl' || typeName === 'backup') return adminNotice
+  if (typeName === 'quorl' || typeName === 'backup') return adminNotification
   const tool = findTool(one =>
     typeName === 'taskIDMatchDbObject'
       ? one.key === info?.type

@@ -15,7 +15,7 @@ export interface EntryActivity {
   commentID?: number
   /** Unix seconds; now by default. */
   time?: number
-  /** Whether the activity happened long ago. The user who caused it is then notified, too. */
+  /** Whether the user who caused the activity is notified, too. */
   notifiesActor?: boolean
   /** The change was queued offline: the user may not have seen the latest notifications, so they stay unread. */
   hasWaited?: boolean

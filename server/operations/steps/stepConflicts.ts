@@ -38,7 +38,7 @@ import { resultingRoomStatus } from '../works/writeStatus.ts'
  * - After midnight, the rooms of the day before can only be finished if they were started. A tap from before midnight
  *   still counts.
  *
- * `readStepContext()` loads the current state, `resolveAttempt()` decides, and `applyStep()` carries the step out. Taps
+ * `readStepContext()` loads the current state, `decideOnStep()` decides, and `applyStep()` carries the step out. Taps
  * on "do not disturb" have their own rule there (`setDnd()`).
  */
 
@@ -176,10 +176,10 @@ export function readStepContext(db: Database, requested: WorkRow, attempt: StepA
 
 /**
  * Decides about a step, by the table above:
- * - "new": apply it.
- * - "known": nothing is left to do, since it was applied before (second tap, retry), or others have finished the room.
- * - "before": record the cleaning as older than the current state of the room.
- * - "refused": reject it.
+ * - "apply": carry it out.
+ * - "ignore": nothing is left to do, since it was applied before (second tap, retry), or others have finished the room.
+ * - "recordAsEarlier": record the cleaning as older than the current state of the room.
+ * - "reject": respond with an error.
  */
 export function decideOnStep(
   { step, userID, time, seen }: StepAttempt,

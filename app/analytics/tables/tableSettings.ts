@@ -1,1 +1,0 @@
-export type { TableCluster as TableArea, TableSettings } from '@api/analytics/tableSettings.ts'
