@@ -19,14 +19,14 @@ export interface DashboardAccess {
   /** Tools that the hotel has defined itself, such as lost property. */
   tmTools: TmToolRecord[]
   /** Tools whose metrics the user may see in at least one hotel. */
-  figures: AnalyticsTool[]
+  analyticsTools: AnalyticsTool[]
 }
 
 interface ModuleTypeInfo<Type extends ModuleType> {
   /** One validator for each field of the module's config. Fields without a validator are dropped. */
   config: { [Name in keyof Required<Omit<ConfigOf<Type>, keyof SharedConfig>>]: Validator }
   /** Whether the user has access to what the module shows. The default is true. */
-  isOpen?: (config: ConfigOf<Type>, house: DashboardAccess) => boolean
+  isOpen?: (config: ConfigOf<Type>, access: DashboardAccess) => boolean
   /** Whether the module stays at the top of its column and can't be moved. */
   isFixed?: true
   /** Whether users can change the height of the module. */
@@ -96,7 +96,7 @@ export const moduleTypes = {
       unreadOnly: optional(flag),
       activityTypes: optional(listOf(text(100))),
     },
-    isOpen: ({ type }, house) => house.products.includes(productOfList(type, house) ?? ''),
+    isOpen: ({ type }, access) => access.products.includes(productOfList(type, access) ?? ''),
     hasHeight: true,
   },
   statistics: {
@@ -123,7 +123,7 @@ export const moduleTypes = {
         quorlIDCompare: optional(id),
       } satisfies Record<keyof DashboardStatisticOptions, Validator>),
     },
-    isOpen: ({ options }, { figures }) => figures.includes(countedTool(options.tmType)),
+    isOpen: ({ options }, { analyticsTools }) => analyticsTools.includes(countedTool(options.tmType)),
   },
   home: { config: {}, isFixed: true },
   tippUpdate: { config: { type: oneOf('tipps', 'updates', 'tippsAndUpdates') }, isFixed: true },
@@ -172,8 +172,8 @@ export function parseModuleSettings(input: unknown): DashboardModuleSettings | u
 }
 
 /** Whether the user has access to what the module shows. */
-export const isShown = ({ moduleType, config }: DashboardModuleSettings, house: DashboardAccess): boolean =>
-  typeInfo(moduleType).isOpen?.(config as never, house) ?? true
+export const isShown = ({ moduleType, config }: DashboardModuleSettings, access: DashboardAccess): boolean =>
+  typeInfo(moduleType).isOpen?.(config as never, access) ?? true
 
 /** The lock for each product: the state of a user that blocks access to its area. */
 const lockByProduct = new Map<string, Lock>(

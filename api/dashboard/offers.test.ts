@@ -9,7 +9,7 @@ const defaultTypes = ['home', 'tippUpdate', 'announcements', 'activityStream']
 
 test('with access to everything, all charts and all modules that users can add are offered', () => {
   const products = ['activityStream', ...Object.values(areas).flatMap(area => ('module' in area ? [area.module] : []))]
-  const offers = offersFor({ products, tmTools: [], figures: ['repairTool', 'guestRequest', 'housekeeping'] })
+  const offers = offersFor({ products, tmTools: [], analyticsTools: ['repairTool', 'guestRequest', 'housekeeping'] })
   const settings = offers.map(offer => offer.settings)
   expect(new Set(offers.map(({ key }) => key)).size).toBe(offers.length)
   expect(settings.map(parseModuleSettings)).toEqual(settings)

@@ -162,16 +162,16 @@ const additionalTrees = ({ trees = [], categoryTreeKey }: TmToolRecord) =>
   trees.map(({ key }) => key).filter(key => key !== categoryTreeKey)
 
 /** Returns all modules that the user can add, in the order in which they are offered. */
-export const offersFor = (house: DashboardAccess): BoardOffer[] =>
+export const offersFor = (access: DashboardAccess): BoardOffer[] =>
   [
     ...utilities,
     ...(Object.keys(listTypes) as BuiltInListType[]).flatMap(type => listOffers(type, presets[type])),
-    ...house.tmTools.flatMap(({ accessedType }) => (accessedType ? listOffers(accessedType, orderPresets) : [])),
+    ...access.tmTools.flatMap(({ accessedType }) => (accessedType ? listOffers(accessedType, orderPresets) : [])),
     ...chartOffers('REPAIR', entryCharts()),
     ...chartOffers('GUEST', entryCharts()),
-    ...house.tmTools.flatMap(tool => chartOffers(tool.key, entryCharts(additionalTrees(tool)))),
+    ...access.tmTools.flatMap(tool => chartOffers(tool.key, entryCharts(additionalTrees(tool)))),
     ...chartOffers(undefined, roomCharts),
-  ].filter(({ settings }) => isShown(settings, house))
+  ].filter(({ settings }) => isShown(settings, access))
 
 const defaultWithMetrics = [
   ['rooms/cleaning', 'GUEST/sums', 'memorized'],
@@ -181,8 +181,8 @@ const defaultWithMetrics = [
 const defaultWithoutMetrics = [['favored'], ['announcements', 'tasks/todays'], ['currentAppointments']]
 
 /** Returns the modules of a dashboard that the user has never edited, by column. */
-export function defaultBoard(house: DashboardAccess): DashboardModuleSettings[][] {
-  const offers = [...offersFor(house), ...(isShown(announcements.settings, house) ? [announcements] : [])]
+export function defaultBoard(access: DashboardAccess): DashboardModuleSettings[][] {
+  const offers = [...offersFor(access), ...(isShown(announcements.settings, access) ? [announcements] : [])]
   const hasMetrics = offers.some(({ category }) => category === 'statistics')
   const settingsOf = (key: string) => offers.find(offer => offer.key === key)?.settings ?? []
   return (hasMetrics ? defaultWithMetrics : defaultWithoutMetrics).map(keys => keys.flatMap(settingsOf))

@@ -12,7 +12,7 @@ const currentHotel = () => quorls.get()?.[currentGlobals.value?.ID ?? '']
 export function moduleAvailability(): DashboardAccess {
   const { products = [], tmTools = [], users = {} } = currentHotel() ?? {}
   const states = users[user.get()?.ID ?? '']?.states ?? []
-  return { products: accessibleProducts(products, tmTools, states), tmTools, figures: analyticsAccess.tools() }
+  return { products: accessibleProducts(products, tmTools, states), tmTools, analyticsTools: analyticsAccess.tools() }
 }
 
 export function boardRights(): BoardRights {

@@ -72,8 +72,8 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
   })
 
   const mutedBy = computed(() => {
-    const otherIgnorers = peopleWith(entry()?.roles ?? [], 'ignorer').filter(ID => !sameId(ID, me))
-    return ignores.value ? [...otherIgnorers, me] : otherIgnorers
+    const mutedByOthers = peopleWith(entry()?.roles ?? [], 'ignorer').filter(ID => !sameId(ID, me))
+    return ignores.value ? [...mutedByOthers, me] : mutedByOthers
   })
   return { items, mutedBy }
 }

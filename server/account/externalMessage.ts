@@ -27,7 +27,7 @@ export interface ExternalMessage {
 export function externalMessage(db: Database, session: Session, notificationID: number): ExternalMessage | undefined {
   const { userID } = session
   const notification = findNotification(db, session, notificationID)
-  const entry = notification && findEntry(db, notification.place)
+  const entry = notification && findEntry(db, notification.entryRef)
   if (!entry?.mayRead(userID)) return undefined
   const { open, elsewhere } = visibleQuorls(db, session)
   if (![...open, ...elsewhere].includes(entry.quorlID)) return undefined

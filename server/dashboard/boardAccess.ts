@@ -47,7 +47,7 @@ export function boardAccess(request: FastifyRequest): BoardAccess {
     products: selectedPlaces.flatMap(({ products }) => products),
     tmTools: selectedPlaces.flatMap(({ tmTools }) => tmTools),
     // A getter, so that the tools are only determined if needed.
-    get figures() {
+    get analyticsTools() {
       return (analyticsTools ??= [...new Set([...metricAccess(request).values()].flatMap(tools => [...tools]))])
     },
   })

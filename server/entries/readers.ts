@@ -61,10 +61,10 @@ export function removeFollowersWithoutAccess(
   }
 }
 
-/** Mutes or unmutes occurrences for a user. `days` contains the selected occurrence and all later ones. */
-export const setMuted = (db: Database, days: EntryRef[], userID: number, value: boolean) =>
+/** Mutes or unmutes occurrences for a user. `occurrences` contains the selected occurrence and all later ones. */
+export const setMuted = (db: Database, occurrences: EntryRef[], userID: number, value: boolean) =>
   db.transaction(() => {
-    for (const occurrence of days) setReaderFlag(db, occurrence, userID, 'isIgnorer', value)
+    for (const occurrence of occurrences) setReaderFlag(db, occurrence, userID, 'isIgnorer', value)
   })
 
 /** Mutes a new occurrence for the users who have muted the previous one. */

@@ -45,6 +45,6 @@ export const handovers: PostDescription = {
   }),
   fields: sourceOf,
   details,
-  paper: printedParts,
+  pdfParts: printedParts,
   chat: { guest: guestOf, mayWrite: mayChat, onMessage: sendToGuest },
 }

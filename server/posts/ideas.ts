@@ -37,7 +37,7 @@ export const ideas: PostDescription = {
     const { reason, createTime } = last ?? { reason: 'initial status', createTime: post.createTime }
     return { status: { reason, createTime }, statusHistory: last ? [last, ...earlier] : [] }
   },
-  paper(db, post, { texts, namesFor }) {
+  pdfParts(db, post, { texts, namesFor }) {
     const steps = stepsOf(db, post)
     const names = namesFor(steps.map(({ createrID }) => createrID))
     return steps.flatMap(({ status, reason, createrID, createTime }): PdfPart[] => [

@@ -32,7 +32,7 @@ export interface PostDescription {
   /** Additional fields that only the record for a single post has. */
   details?(db: Database, post: PostRow, readerID: number): object
   /** Returns what is printed between the text and the files. */
-  paper?(db: Database, post: PostRow, words: PrintContext): PdfPart[]
+  pdfParts?(db: Database, post: PostRow, words: PrintContext): PdfPart[]
   /** The chat with an external person that a post can have besides its comments. */
   chat?: {
     guest(db: Database, post: PostHeader): Guest | undefined

@@ -36,7 +36,7 @@ const printedPoll = (poll: PollRecord | undefined, { t }: Texts): PdfPart[] =>
       ]
     : []
 
-export const postPdf = ({ kind, paper, chat }: PostDescription): PdfReport<{ ID: Id }> => ({
+export const postPdf = ({ kind, pdfParts, chat }: PostDescription): PdfReport<{ ID: Id }> => ({
   type: `${kind}PDF`,
   caption: ({ t }) =>
     ({ news: t('News', 'header'), handover: t('Handover', 'header'), idea: t('Idea', 'header') })[kind],
@@ -75,7 +75,7 @@ export const postPdf = ({ kind, paper, chat }: PostDescription): PdfReport<{ ID:
       authorLine(post.createrID, post.createTime),
       text,
       ...printedPoll(pollOf(db, entry.ID, userID), texts),
-      ...(paper?.(db, post, { options, readerID: userID, texts, namesFor }) ?? []),
+      ...(pdfParts?.(db, post, { options, readerID: userID, texts, namesFor }) ?? []),
       ...files,
     ]
     for (const { heading, comments } of threads) {

@@ -26,13 +26,13 @@ export function taskDeleteRoutes(app: FastifyInstance) {
       // Record the change of the earlier occurrences, too: their repeat rule now ends before this occurrence.
       if (editMode === 'future') recordChange(request, taskRef(occurrence))
       taskSeries.remove(db, occurrence, editMode, dayIDs => {
-        const days = dayIDs.map(dayID => findOccurrence(db, occurrence.taskID, dayID)!)
+        const occurrences = dayIDs.map(dayID => findOccurrence(db, occurrence.taskID, dayID)!)
         // Occurrences in progress aren't deleted. If there are any, the notification must not say that all later ones
         // were cancelled.
         const isKept = (later: OccurrenceRow) =>
           later.deadline > occurrence.deadline && later.state !== 'done' && !dayIDs.includes(later.dayID)
         const mode = laterOccurrences(db, occurrence).some(isKept) ? 'onlyMe' : editMode
-        notifyOfDeletion(db, days, sessionOf(request).userID, { mode })
+        notifyOfDeletion(db, occurrences, sessionOf(request).userID, { mode })
       })
     })
     return { success: true }
@@ -41,14 +41,14 @@ export function taskDeleteRoutes(app: FastifyInstance) {
   app.post('/tasks2/getRepeats', { schema: { body: occurrenceKeySchema } }, (request): RepeatDaysAnswer => {
     const { taskID, quorlID } = openTask(request, request.body, findAnyOccurrence)
     const timezone = timezoneOfQuorl(db, quorlID)
-    const days = db.all<Pick<OccurrenceRow, 'dayID' | 'planned' | 'deadline' | 'state'>>(
+    const occurrences = db.all<Pick<OccurrenceRow, 'dayID' | 'planned' | 'deadline' | 'state'>>(
       `SELECT dayID, planned, deadline, state FROM taskDays WHERE taskID = ? AND (dayID OR deadline)
        ORDER BY iif(deadline, deadline, planned * 86400)`,
       taskID,
     )
     // Return the current date of each occurrence. The one in its ID is the original date, and the occurrence may have
     // been moved.
-    const repeats = days.map(({ dayID, planned, deadline, state }) => ({
+    const repeats = occurrences.map(({ dayID, planned, deadline, state }) => ({
       d: formatSlashed(deadline ? localTime(deadline, timezone).day : planned),
       startDayID: dayID,
       statusType: state,
@@ -91,10 +91,10 @@ export function taskDeleteRoutes(app: FastifyInstance) {
       const notified = new Set<number>()
       for await (const batch of inBatches(requestedDayIDs, 20)) {
         db.transaction(() => {
-          const days = batch
+          const occurrences = batch
             .flatMap(dayID => findOccurrence(db, ID, dayID) ?? [])
             .filter(occurrence => batch.includes(occurrence.dayID))
-          notifyOfDeletion(db, days, sessionOf(request).userID, { notified })
+          notifyOfDeletion(db, occurrences, sessionOf(request).userID, { notified })
           taskSeries.removeDays(db, ID, batch)
         })
       }

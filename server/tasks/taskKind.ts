@@ -55,7 +55,7 @@ export const taskKind: EntryKind = {
   },
 
   due(db, { userID }, until) {
-    const days = db.all<{ eventID: number }>(
+    const occurrences = db.all<{ eventID: number }>(
       `SELECT eventID FROM taskRecipients AS own JOIN taskDays USING (eventID)
        WHERE own.userID = ? AND own.state IN (${openStates}) AND isDone = 0
          AND list != 'template' AND deadline > ? AND deadline <= ? AND NOT EXISTS (
@@ -65,7 +65,7 @@ export const taskKind: EntryKind = {
       until - secondsPerDay,
       until,
     )
-    const eventIDs = days.map(({ eventID }) => eventID)
+    const eventIDs = occurrences.map(({ eventID }) => eventID)
     return readOccurrenceHeads(db, eventIDs)
       .filter(occurrence => involvedIn(db, occurrence).duties.has(userID))
       .slice(0, 30)

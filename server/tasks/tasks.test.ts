@@ -74,20 +74,22 @@ test('the edit history of an occurrence shows no edits that were made for other 
   const { act, app, create, edit, call } = await openTaskHotel()
   const timeOptions = { start: `@${unixNow() + 60}`, repeatType: 'daily' } as const
   const { taskID } = await create('Measure the pool', { timeOptions })
-  const days = app.db.all<{ dayID: number; deadline: number }>(
+  const occurrences = app.db.all<{ dayID: number; deadline: number }>(
     'SELECT dayID, deadline FROM taskDays WHERE taskID = ? ORDER BY dayID LIMIT 5',
     taskID,
   )
-  await act(ben, { taskID, dayID: days[3]!.dayID }, 'do')
+  await act(ben, { taskID, dayID: occurrences[3]!.dayID }, 'do')
   for (const [at, editMode] of [
     [1, 'onlyMe'],
     [2, 'future'],
   ] as const) {
-    const { dayID, deadline } = days[at]!
+    const { dayID, deadline } = occurrences[at]!
     const time = { ...timeOptions, start: `@${deadline}` }
     await edit(ann, `Changed ${at}`, { editOptions: { taskID, dayID, editMode }, timeOptions: time })
   }
-  const histories = days.map(async ({ dayID }) => (await call(ben, 'tasks2/detail', { taskID, dayID })).updateHistory)
+  const histories = occurrences.map(
+    async ({ dayID }) => (await call(ben, 'tasks2/detail', { taskID, dayID })).updateHistory,
+  )
   expect((await Promise.all(histories)).map(({ length }) => length)).toEqual([0, 1, 1, 0, 1])
 })
 
@@ -145,8 +147,8 @@ test('a user who only observed a task loses access when it becomes private', asy
     'SELECT min(dayID) AS next FROM taskDays WHERE dayID > ?',
     Number(dayID),
   )!
-  const days = [dayID, next].map(id => ({ taskID, dayID: id }))
-  for (const place of days) await call(dora, 'tasks2/observe', place)
+  const occurrences = [dayID, next].map(id => ({ taskID, dayID: id }))
+  for (const place of occurrences) await call(dora, 'tasks2/observe', place)
   const change = (observers: object) =>
     edit(ann, 'I am pregnant', {
       editOptions: { taskID, dayID, editMode: 'future' },
@@ -154,14 +156,14 @@ test('a user who only observed a task loses access when it becomes private', asy
       basicData: { isPublic: 0 },
       observers,
     })
-  const titles = () => Promise.all(days.map(async place => (await detail(dora, place))?.title))
+  const titles = () => Promise.all(occurrences.map(async place => (await detail(dora, place))?.title))
   await change({ user: [dora] })
   expect(await titles()).toEqual(['I am pregnant', 'I am pregnant'])
   await change({})
   expect(await titles()).toEqual([undefined, undefined])
 
   await edit(ann, 'For all', { editOptions: { taskID, dayID, editMode: 'future' }, timeOptions })
-  for (const place of days) await call(dora, 'tasks2/observe', place)
+  for (const place of occurrences) await call(dora, 'tasks2/observe', place)
   await change({})
   expect(await titles()).toEqual([undefined, undefined])
 })

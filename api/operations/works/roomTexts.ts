@@ -31,20 +31,20 @@ export function roomWordPhrase(word: string, { wording, inspects }: WordingOptio
 }
 
 /** Returns the texts for a room's status. */
-export function roomStatusPhrases(unit: Partial<RoomStates>, house: WordingOptions): Phrase[] {
+export function roomStatusPhrases(unit: Partial<RoomStates>, config: WordingOptions): Phrase[] {
   const { housekeepingStatus, frontOfficeStatus, roomStatus = '' } = unit
   if (!housekeepingStatus && !frontOfficeStatus) {
-    return roomStatus.split(',').flatMap(word => roomWordPhrase(word.trim(), house) ?? [])
+    return roomStatus.split(',').flatMap(word => roomWordPhrase(word.trim(), config) ?? [])
   }
   const closed = closedReason(unit)
   if (closed) return [translated(statusTexts[closed]!)]
-  const cleaning = housekeepingStatus === 'inspected' && !house.inspects ? 'clean' : housekeepingStatus
+  const cleaning = housekeepingStatus === 'inspected' && !config.inspects ? 'clean' : housekeepingStatus
   const guest = frontOfficeStatus === 'vacant' ? 'Vacant' : frontOfficeStatus === 'occupied' ? 'Occupied' : undefined
   if (guest && cleaning === 'inspected') return [translated(`${guest}, clean & inspected`)]
   if (guest && (cleaning === 'dirty' || cleaning === 'pickup' || cleaning === 'clean')) {
     return [translated(`${guest} & ${cleaning}`)]
   }
-  return [cleaning, frontOfficeStatus].flatMap(word => (word && roomWordPhrase(word, house)) || [])
+  return [cleaning, frontOfficeStatus].flatMap(word => (word && roomWordPhrase(word, config)) || [])
 }
 
 /** All texts of this file, for the translation catalogs. */

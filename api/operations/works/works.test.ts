@@ -23,8 +23,8 @@ test.each<[StatedWork, { inspects?: boolean; wording?: Wordings }, string]>([
   [{ workStatus: 'waiting' }, { wording: { waiting: { default: 'dueOutFix' } } }, 'Due out!'],
   [{ workStatus: 'rework' }, { wording: { rework: { default: 'rework' } } }, 'Rework needed'],
   [{}, {}, ''],
-])('status text of %j with wording %j: %s', (work, house, text) => {
-  const phrase = workStatusPhrase(work, { inspects: true, ...house })
+])('status text of %j with wording %j: %s', (work, config, text) => {
+  const phrase = workStatusPhrase(work, { inspects: true, ...config })
   expect(`${phrase?.text ?? ''}${phrase?.isFixed ? '!' : ''}`).toBe(text)
 })
 

@@ -22,7 +22,7 @@ export const isDeleted = (occurrence: DayRef) => deleted.size > 0 && deleted.has
  * Returns true if it was deleted.
  */
 export async function deleteAppointment(event: CalendarEvent): Promise<boolean> {
-  const { taskID, dayID, title, startTime, repeats: days = [] } = event
+  const { taskID, dayID, title, startTime, repeats: occurrences = [] } = event
   const ofSeries: DialogButton<EditMode>[] = [
     { id: 'future', text: lang.t('Delete this and all later ones', 'calendar'), kind: 'danger' },
     { id: 'onlyMe', text: lang.t('Delete only this one', 'calendar'), kind: 'danger' },
@@ -48,7 +48,7 @@ export async function deleteAppointment(event: CalendarEvent): Promise<boolean> 
   }
   // Past occurrences are kept.
   const from = Math.max(startTime, Date.now() / 1000)
-  const later = editMode === 'future' ? days.filter(({ date }) => date > from) : []
+  const later = editMode === 'future' ? occurrences.filter(({ date }) => date > from) : []
   for (const occurrence of [event, ...later]) {
     deleted.add(keyOf(occurrence))
     events.emit('itemRemoved', { item: { type: event.type, taskID: occurrence.taskID, dayID: occurrence.dayID } })

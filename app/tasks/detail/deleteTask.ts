@@ -36,8 +36,8 @@ const textOfStaying = (count: number) =>
     },
   )
 
-function emitRemoved({ type }: TaskEvent, days: Pick<TaskEvent, 'taskID' | 'dayID'>[]) {
-  for (const occurrence of days) events.emit('itemRemoved', { item: { ...occurrence, type } })
+function emitRemoved({ type }: TaskEvent, occurrences: Pick<TaskEvent, 'taskID' | 'dayID'>[]) {
+  for (const occurrence of occurrences) events.emit('itemRemoved', { item: { ...occurrence, type } })
   // The series may have more occurrences than those that are loaded, so the lists have to be reloaded.
   invalidateLists()
 }

@@ -25,11 +25,11 @@ it.each<[day: string, state: string, shown: Partial<RepeatSettings>, isShown: bo
 it('selects visible days, and deselects hidden ones', () => {
   const first = defaultSettings()
   const all = { ...first, selectAll: true }
-  const selected = (days: ReturnType<typeof day>[]) => days.map(offered => offered.selected)
-  const days = withRepeatSettings([day(past), day(past, 'done'), day(future)], all, first, now)
-  expect(selected(days)).toEqual([true, false, true])
+  const selected = (occurrences: ReturnType<typeof day>[]) => occurrences.map(offered => offered.selected)
+  const occurrences = withRepeatSettings([day(past), day(past, 'done'), day(future)], all, first, now)
+  expect(selected(occurrences)).toEqual([true, false, true])
   const fewer = { ...all, ignoreFuture: true }
-  const left = withRepeatSettings(days, fewer, all, now)
+  const left = withRepeatSettings(occurrences, fewer, all, now)
   expect(selected(left)).toEqual([true, false, false])
   // An occurrence that becomes visible again isn't selected again.
   expect(selected(withRepeatSettings(left, all, fewer, now))).toEqual([true, false, false])

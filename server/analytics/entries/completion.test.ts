@@ -23,7 +23,7 @@ test('averages how complete a checklist was over all occurrences of a task', asy
   await entry('31 9:00', 'TASK')
   await entry('30 9:00', 'WALK', {}, { ...ofList(2, { includeInAnalytics: false }), timeOptions: series })
 
-  const days = db.all<{ dayID: number }>(
+  const occurrences = db.all<{ dayID: number }>(
     'SELECT dayID FROM taskDays WHERE taskID = ? ORDER BY dayID',
     Number(round.taskID),
   )
@@ -32,7 +32,7 @@ test('averages how complete a checklist was over all occurrences of a task', asy
       checklistID: checklists[0]!.checklist.ID,
       questID: checklists[0]!.checklist.quests[quest]!.ID,
       state: 'done',
-      item: { taskID: round.taskID, dayID: days[day]!.dayID },
+      item: { taskID: round.taskID, dayID: occurrences[day]!.dayID },
     })
   const ask = (more: object = {}) =>
     call(ann, 'tasks2/getStatistics', { quorls: [1], minDate: at('31 0:00') + 0.5, maxDate: at('1 23:59'), ...more })

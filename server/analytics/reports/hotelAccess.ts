@@ -61,16 +61,16 @@ export function requireHotels(
   params: object,
 ): ReportAccess {
   const { createrID, quorlID, reportType } = schedule
-  const request = { server: app, session: backgroundSession(app.db, createrID) }
-  const { open: memberQuorls } = visibleQuorls(app.db, request.session)
-  const reader = reportContext(request, quorlID)
+  const context = { server: app, session: backgroundSession(app.db, createrID) }
+  const { open: memberQuorls } = visibleQuorls(app.db, context.session)
+  const reader = reportContext(context, quorlID)
   const quorlIDs = coveredQuorls(report, reader, params).filter(
     ID => report.includesAllHotels || memberQuorls.includes(ID),
   )
   const previousQuorls = JSON.parse(schedule.quorlIDs) as number[]
   const permittedHotel =
     quorlIDs.length &&
-    [quorlID, ...quorlIDs].find(ID => memberQuorls.includes(ID) && canSchedule(request, reportType, ID))
+    [quorlID, ...quorlIDs].find(ID => memberQuorls.includes(ID) && canSchedule(context, reportType, ID))
   if (!permittedHotel)
     throw new NoAccessError(
       accessProblem(

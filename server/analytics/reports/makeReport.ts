@@ -37,8 +37,8 @@ export async function makeReport(app: FastifyInstance, run: RunRow, schedule: Sc
     const { header, ...others }: PdfRequest = { pdfOption: {}, ...params }
     // Hotels may have changed or been renamed since the schedule was saved.
     const page = { ...others, header: { ...header, left: quorlsName(app.db, quorlIDs, reader.texts) } }
-    const paper = await (report as unknown as PdfReport<object>).content(reader, page)
-    file = await renderPdf({ ...paper, remark }, reader, page)
+    const content = await (report as unknown as PdfReport<object>).content(reader, page)
+    file = await renderPdf({ ...content, remark }, reader, page)
   } else {
     const table = await (report as unknown as TableReport<object>).table(reader, params)
     file = await renderSheet({ ...table, remark: [remark, table.remark].filter(Boolean).join(' · ') }, reader)

@@ -80,7 +80,7 @@ export const canOpenReport = (request: RequestContext, made: Order, quorlIDs: nu
 export function typesOfFilter(app: FastifyInstance, word: string): string[] {
   const area = word === 'guestRequests' ? 'guestRequest' : word
   if (findReport(app, word)) return [word]
-  const metricReports = [true, false].map(isPaper => tableReportType(area, 'createDoneTableModule', isPaper))
+  const metricReports = [true, false].map(isPdf => tableReportType(area, 'createDoneTableModule', isPdf))
   return [`${area}Export`, `${area}PDF`, ...metricReports]
 }
 

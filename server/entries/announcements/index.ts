@@ -117,8 +117,8 @@ function announcementRecord(db: Database, row: Row, entry: Entry): AnnouncementR
 
 /** Returns an excerpt of the entry's text, which is shown if the announcement has no text of its own. */
 function startOf(db: Database, { kind, ID, dayID }: Entry): string {
-  const days = findKind(kind)?.search?.searchItems(db, [ID]) ?? []
-  const occurrence = days.findLast(day => day.dayID <= dayID) ?? days[0]
+  const occurrences = findKind(kind)?.search?.searchItems(db, [ID]) ?? []
+  const occurrence = occurrences.findLast(one => one.dayID <= dayID) ?? occurrences[0]
   return excerpt(occurrence?.texts[0] ?? '', maxExcerptLength)
 }
 const maxExcerptLength = 200

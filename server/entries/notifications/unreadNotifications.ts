@@ -188,5 +188,9 @@ export function findNotification(db: Database, session: Session, ID: number) {
   const entry = find(entryRefOf(row))
   const [record] = entry ? notificationRecords(db, session, [{ row, entry }], quorlIDs) : []
   const isReadable = Boolean(record?.actions.length)
-  return { place: entryRefOf(row), text: isReadable ? notificationBody(row, textsFor(db, session.userID)) : '', record }
+  return {
+    entryRef: entryRefOf(row),
+    text: isReadable ? notificationBody(row, textsFor(db, session.userID)) : '',
+    record,
+  }
 }

@@ -15,22 +15,22 @@ export const renderSheet = (
   renderInWorker('makeSheet', { format, asAnswer, remark, locale: texts.locale, columns: columnHeads }, rows)
 
 export function renderPdf(
-  paper: PdfContent,
+  content: PdfContent,
   reader: ReportContext,
   { pdfOption, header, footer }: PdfRequest,
 ): Promise<Buffer> {
   const page = {
-    title: paper.title,
-    remark: paper.remark,
+    title: content.title,
+    remark: content.remark,
     header,
     footer,
     format: pdfOption.format,
     fontSize: pdfOption.fontSize?.point,
     date: namesOf(reader.server.db, {}, reader.texts, reader.timezone).time(unixNow()),
-    ...paper.page,
+    ...content.page,
   }
-  if ('parts' in paper) return renderInWorker('makePdf', page, paper.parts)
-  const { head, widths, rows } = paper
+  if ('parts' in content) return renderInWorker('makePdf', page, content.parts)
+  const { head, widths, rows } = content
   return renderInWorker('makeListPdf', { ...page, head, widths }, rows)
 }
 

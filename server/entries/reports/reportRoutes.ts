@@ -83,13 +83,13 @@ export function pdfRoute<Asked>(
   app.post(path, { schema }, async (request, reply) => {
     const page = request.body as Asked & PdfRequest
     const reader = reportContext(request, namedQuorl(request))
-    const paper = await report.content(reader, source === 'body' ? page : { ...(request[source] as Asked), ...page })
-    return sendPdf(reply, paper, reader, page)
+    const content = await report.content(reader, source === 'body' ? page : { ...(request[source] as Asked), ...page })
+    return sendPdf(reply, content, reader, page)
   })
 }
 
-export const sendPdf = async (reply: FastifyReply, paper: PdfContent, reader: ReportContext, page: PdfRequest) =>
+export const sendPdf = async (reply: FastifyReply, content: PdfContent, reader: ReportContext, page: PdfRequest) =>
   reply
     .type('application/pdf')
-    .header('content-disposition', contentDisposition(`${paper.title}.pdf`))
-    .send(await renderPdf(paper, reader, page))
+    .header('content-disposition', contentDisposition(`${content.title}.pdf`))
+    .send(await renderPdf(content, reader, page))

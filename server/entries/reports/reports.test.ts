@@ -28,6 +28,6 @@ test('reports are made without a request, in the language and time zone of their
   expect((await renderSheet(await table(), reader)).subarray(0, 2).toString()).toBe('PK')
 
   const page = { pdfOption: {} }
-  const paper = await (app.reports.get('ideaPDF') as PdfReport<{ ID: number }>).content(reader, { ID, ...page })
-  expect((await renderPdf(paper, reader, page)).subarray(0, 4).toString()).toBe('%PDF')
+  const content = await (app.reports.get('ideaPDF') as PdfReport<{ ID: number }>).content(reader, { ID, ...page })
+  expect((await renderPdf(content, reader, page)).subarray(0, 4).toString()).toBe('%PDF')
 })

@@ -250,6 +250,6 @@ test('recipients answer the checklist together, and nobody else can', async () =
   expect((await seenBy(ben))!.responses[0]!.item).toBeUndefined()
   const texts = textsOf('en_US.utf8.stavora')
   const namesFor = (people: Id[]) => namesOf(db, { people }, texts, 'UTC')
-  const printed = handovers.paper!(db, postRow(db, ID)!, { options: {}, readerID: 2, texts, namesFor })
+  const printed = handovers.pdfParts!(db, postRow(db, ID)!, { options: {}, readerID: 2, texts, namesFor })
   expect(JSON.stringify(printed)).toMatch(/Cot.*Problem, No taxi\\nBen Bo/)
 })

@@ -23,9 +23,9 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentOccurrence>
   // The app recognizes all-day appointments by their equal start and end.
   span: ({ startTime, endTime, isAllDay }) => ({ start: startTime, end: isAllDay ? startTime : endTime }),
 
-  addDays(db, { ID: taskID, quorlID, isTemplate }, days) {
-    const first = reserveIDs(db, 'taskDays', days.length)
-    days.forEach((occurrence, at) =>
+  addDays(db, { ID: taskID, quorlID, isTemplate }, occurrences) {
+    const first = reserveIDs(db, 'taskDays', occurrences.length)
+    occurrences.forEach((occurrence, at) =>
       db.insert('appointmentDays', { ...occurrence, eventID: first + at, taskID, quorlID, isTemplate }),
     )
   },

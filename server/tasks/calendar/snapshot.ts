@@ -40,7 +40,7 @@ function namedIn(db: Database, versions: Omit<OccurrenceSnapshot, 'people'>[]) {
  * ended, it comes last.
  */
 export function takeSnapshot(db: Database, opened: AppointmentOccurrence): OccurrenceSnapshot[] {
-  const days = db.all<Pick<AppointmentOccurrence, 'eventID' | 'dayID' | 'versionID'>>(
+  const occurrences = db.all<Pick<AppointmentOccurrence, 'eventID' | 'dayID' | 'versionID'>>(
     `SELECT * FROM appointmentDays WHERE taskID = ?1 AND isTemplate = 0 AND (endTime > ?2 OR eventID = ?3)
      ORDER BY endTime <= ?2, begins`,
     opened.taskID,
@@ -48,7 +48,7 @@ export function takeSnapshot(db: Database, opened: AppointmentOccurrence): Occur
     opened.eventID,
   )
   // Load the rest once per version, since all occurrences with the same version share it.
-  const occurrenceIDs = new Map(days.map(occurrence => [occurrence.versionID, occurrence.eventID]))
+  const occurrenceIDs = new Map(occurrences.map(occurrence => [occurrence.versionID, occurrence.eventID]))
   const versions = new Map(
     readAppointmentOccurrences(db, [...occurrenceIDs.values()]).map(occurrence => [
       occurrence.versionID,
@@ -59,7 +59,7 @@ export function takeSnapshot(db: Database, opened: AppointmentOccurrence): Occur
   const following = [...selectedByVersion.values()].flatMap(({ observers }) => observers)
   const marks = Map.groupBy(marksOfFollowers(db, opened, following), mark => mark.dayID)
   const peopleByKey = new Map<string, People>()
-  return days.map(occurrence => {
+  return occurrences.map(occurrence => {
     const { invited, observers: followers } = selectedByVersion.get(occurrence.versionID)!
     const ownMarks = marks.get(occurrence.dayID) ?? []
     const observers = ownMarks.flatMap(mark => (mark.isObserver ? mark.userID : []))
@@ -78,13 +78,13 @@ export function takeSnapshot(db: Database, opened: AppointmentOccurrence): Occur
 /** The answers to invitations, by `eventID` and user. */
 export type Answers = Map<number, Record<number, ParticipationState>>
 
-export const answersTo = (db: Database, days: AppointmentOccurrence[]): Answers =>
+export const answersTo = (db: Database, occurrences: AppointmentOccurrence[]): Answers =>
   new Map(
     db
       .all<{ eventID: number; states: string }>(
         `SELECT eventID, json_group_object(userID, state) AS states FROM appointmentAnswers
          WHERE eventID IN (SELECT value FROM json_each(?)) GROUP BY eventID`,
-        JSON.stringify(days.map(occurrence => occurrence.eventID)),
+        JSON.stringify(occurrences.map(occurrence => occurrence.eventID)),
       )
       .map(({ eventID, states }) => [eventID, JSON.parse(states)]),
   )

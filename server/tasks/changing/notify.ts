@@ -272,11 +272,11 @@ export function moveToNextOccurrence(
  */
 export function notifyOfDeletion(
   db: Database,
-  days: OccurrenceRow[],
+  occurrences: OccurrenceRow[],
   userID: number,
   { notified = new Set<number>(), mode = 'onlyMe' }: { notified?: Set<number>; mode?: EditMode } = {},
 ) {
-  for (const occurrence of days) {
+  for (const occurrence of occurrences) {
     if (occurrence.state === 'done' || occurrence.isTemplate) continue
     const doers = isPastOccurrence(db, occurrence) ? [] : involvedIn(db, occurrence).duties.keys()
     const people = [...doers, occurrence.createrID].filter(person => !notified.has(person))

@@ -462,8 +462,8 @@ test('deleting missed and upcoming occurrences only notifies of upcoming ones', 
   const { app, at, begin, call, dayOn, goTo } = await createHotelOn('2027-01-04 08:00')
   const { taskID } = await begin('2027-01-04', weekly)
   goTo('2027-01-12')
-  const days = await Promise.all(['2027-01-04', '2027-01-11', '2027-01-18'].map(date => dayOn({ taskID }, date)))
-  await call(ann, 'tasks2/deleteRepeats', { taskID, dayIDs: days.map(({ dayID }) => dayID) })
+  const occurrences = await Promise.all(['2027-01-04', '2027-01-11', '2027-01-18'].map(date => dayOn({ taskID }, date)))
+  await call(ann, 'tasks2/deleteRepeats', { taskID, dayIDs: occurrences.map(({ dayID }) => dayID) })
   expect(app.db.all('SELECT time FROM goneEntries')).toEqual([{ time: at('2027-01-18') }])
 })
 

@@ -54,8 +54,8 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Oc
   timesOf: (_db, { moment }, timezone) => localTime(moment, timezone),
   span: ({ deadline }) => ({ start: deadline, end: deadline }),
 
-  addDays(db, { ID: taskID }, days) {
-    for (const occurrence of days) {
+  addDays(db, { ID: taskID }, occurrences) {
+    for (const occurrence of occurrences) {
       // Count the escalation from the deadline, since the series may have been created long ago.
       addOccurrence(db, { ...occurrence, taskID }, occurrence.deadline)
       copyFiles(db, seriesFilesKey(taskID), 'series', { kind: 'task', ID: taskID, dayID: occurrence.dayID }, '')
@@ -80,14 +80,14 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Oc
   applyToLater(db, occurrence, before, later) {
     const IDs = later.map(({ eventID }) => eventID)
     copyVersionColumns(db, IDs)
-    const days = readOccurrenceHeads(db, IDs)
+    const occurrences = readOccurrenceHeads(db, IDs)
     syncFiles(
       db,
       before.files,
       taskRef(occurrence),
-      days.map(changed => [taskRef(changed), '', changed.checklistID === occurrence.checklistID]),
+      occurrences.map(changed => [taskRef(changed), '', changed.checklistID === occurrence.checklistID]),
     )
-    days.forEach((changed, at) => {
+    occurrences.forEach((changed, at) => {
       moveResponses(db, taskRef(changed), changed.checklistID)
       const previous = later[at]!
       const keepsEscalation = isDeepStrictEqual(

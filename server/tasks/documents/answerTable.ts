@@ -115,10 +115,10 @@ function createRowBuilder() {
   }
 }
 
-function placeNames(db: Database, days: OccurrenceRow[]): Map<number, string> {
+function placeNames(db: Database, occurrences: OccurrenceRow[]): Map<number, string> {
   const rows = db.all<{ ID: number; name: string }>(
     'SELECT ID, name FROM treeNodes WHERE parentID IS NOT NULL AND ID IN (SELECT value FROM json_each(?))',
-    JSON.stringify(days.map(occurrence => occurrence.locationID ?? 0)),
+    JSON.stringify(occurrences.map(occurrence => occurrence.locationID ?? 0)),
   )
   return new Map(rows.map(({ ID, name }) => [ID, name]))
 }
@@ -158,10 +158,10 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
 
     async function* rows() {
       let count = 0
-      for await (const days of batches()) {
-        const all = loadAnswersOfAll(db, 'task', days.map(taskRef))
+      for await (const occurrences of batches()) {
+        const all = loadAnswersOfAll(db, 'task', occurrences.map(taskRef))
         const answers = new Map(
-          days.flatMap(occurrence => {
+          occurrences.flatMap(occurrence => {
             const given = readableAnswers(
               db,
               occurrence,
@@ -173,7 +173,7 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
         )
         const people = [...answers.values()].flat().flatMap(({ userID, activeUserID }) => [userID, activeUserID])
         const names = namesOf(db, { people }, texts, timezone)
-        const places = placeNames(db, days)
+        const places = placeNames(db, occurrences)
         const batch = [...answers].flatMap(([occurrence, given]) => {
           const place = joined(places.get(occurrence.locationID ?? 0), occurrence.locExtra)
           const common = { occurrence, hotel: hotelOf(occurrence.quorlID), place, names }

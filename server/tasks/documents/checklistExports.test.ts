@@ -22,12 +22,12 @@ async function createHotelWithRounds() {
     timeOptions: { start, repeatType: 'daily', rate: 1 },
   })
   const { repeats }: RepeatDaysAnswer = await call(ann, 'tasks2/getRepeats', { taskID: round.taskID })
-  const days = repeats.map(({ startDayID: dayID }) => ({ taskID: round.taskID, dayID }))
+  const occurrences = repeats.map(({ startDayID: dayID }) => ({ taskID: round.taskID, dayID }))
   const respond = (at: number, questAt: number, answer: object) =>
     call(ben, 'tm2/checklists/respond', {
       checklistID: checklist.ID,
       questID: checklist.quests[questAt]!.ID,
-      item: days[at],
+      item: occurrences[at],
       userID: ben,
       activeUserID: ben,
       state: 'done',
@@ -40,13 +40,13 @@ async function createHotelWithRounds() {
   await respond(0, 1, { response: '4,5' })
   await respond(0, 2, { state: 'problem', comment: '=1+1' })
   await respond(1, 1, { response: '3' })
-  return { ...hotel, days, respond }
+  return { ...hotel, occurrences, respond }
 }
 
 test('the table of answers covers one or all due occurrences, skips private ones, and escapes formulas', async () => {
-  const { call, days, edit } = await createHotelWithRounds()
+  const { call, occurrences, edit } = await createHotelWithRounds()
   const rows = async (userID: number, more: object = {}) => {
-    const { csv } = await call(userID, 'tmExport/checklist', { subject: days[0], format: 'csv', ...more })
+    const { csv } = await call(userID, 'tmExport/checklist', { subject: occurrences[0], format: 'csv', ...more })
     return (csv as string)
       .split('\r\n')
       .slice(1)
@@ -56,11 +56,11 @@ test('the table of answers covers one or all due occurrences, skips private ones
   expect(await rows(dora)).toEqual(answered)
   expect(await rows(dora, { withRepeats: true, duration: 'all' })).toHaveLength(8)
 
-  const second = { editOptions: { ...days[1]!, editMode: 'onlyMe' as const }, basicData: { isPublic: 0 } }
+  const second = { editOptions: { ...occurrences[1]!, editMode: 'onlyMe' as const }, basicData: { isPublic: 0 } }
   await edit(ann, 'Secret round', { ...second, timeOptions: { start: `@${unixNow() - 2 * secondsPerDay}` } })
   expect(await rows(dora, { withRepeats: true })).toHaveLength(6)
   expect(await rows(ben, { withRepeats: true })).toHaveLength(8)
-  expect((await call(cem, 'tmExport/checklist', { subject: days[0] })).errors).toBe('no access')
+  expect((await call(cem, 'tmExport/checklist', { subject: occurrences[0] })).errors).toBe('no access')
 })
 
 test('a problem at a checkpoint is reported with the location and the follow-up', async () => {
@@ -109,9 +109,14 @@ test('the table of answers can include all tasks from the same template', async 
 })
 
 test('the completion of the checklists in a series is returned as a statistic and as a PDF', async () => {
-  const { call, days, post, enter, respond } = await createHotelWithRounds()
+  const { call, occurrences, post, enter, respond } = await createHotelWithRounds()
   const ask = (more: object = {}): Promise<CompletionStatisticAnswer> =>
-    call(dora, 'tmExport/checklistCompletionStatistic', { subject: days[2], groupBy: 'auto', duration: 'all', ...more })
+    call(dora, 'tmExport/checklistCompletionStatistic', {
+      subject: occurrences[2],
+      groupBy: 'auto',
+      duration: 'all',
+      ...more,
+    })
   const { statistics, errorSummary, repeatType } = await ask()
   expect(repeatType).toBe('daily')
   expect(statistics.map(({ questCount, states }) => [questCount, states.done, states.problem])).toEqual([
@@ -120,7 +125,7 @@ test('the completion of the checklists in a series is returned as a statistic an
     [2, 1, 0],
     [2, 1, 1],
   ])
-  expect(statistics[3]).toMatchObject(days[0]!)
+  expect(statistics[3]).toMatchObject(occurrences[0]!)
   expect(errorSummary).toEqual([{ quest: 'All covered?', count: 1 }])
 
   const [yesterday] = [statistics[1]!.startDate.split('-').reverse().join('.')]
@@ -129,7 +134,7 @@ test('the completion of the checklists in a series is returned as a statistic an
   await respond(5, 2, {})
   expect((await ask()).statistics).toHaveLength(5)
 
-  const filters = { ...days[0], groupBy: 'weekly', duration: 'all', errorSummary: true, itemTitle: 'Round: all' }
+  const filters = { ...occurrences[0], groupBy: 'weekly', duration: 'all', errorSummary: true, itemTitle: 'Round: all' }
   const { rawPayload, headers } = await post(
     '/tmExport/checklistCompletionStatistic/pdf',
     { pdfOption: { format: 'portrait' }, filters },

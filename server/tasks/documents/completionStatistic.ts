@@ -25,16 +25,16 @@ const boolean = { type: 'boolean' }
 const groupBy = { enum: ['auto', ...groupings] }
 const maxProblems = 20
 
-function countAnswers(db: Database, days: OccurrenceRow[], timezone: string): AnsweredDay[] {
-  const loaded = loadProgress(db, days)
+function countAnswers(db: Database, occurrences: OccurrenceRow[], timezone: string): AnsweredDay[] {
+  const loaded = loadProgress(db, occurrences)
   const recipients = Map.groupBy(
     recipientsOf(
       db,
-      days.map(occurrence => occurrence.eventID),
+      occurrences.map(occurrence => occurrence.eventID),
     ),
     recipient => recipient.eventID,
   )
-  return days.map(occurrence => {
+  return occurrences.map(occurrence => {
     const progress = taskProgress(occurrence, recipients.get(occurrence.eventID) ?? [])
     const {
       questCount,
@@ -76,9 +76,9 @@ async function loadStatistic(context: RequestContext, request: CompletionStatist
   const { occurrence, timezone, batches } = findChecklistDays(context, request, 'series')
   const answered: AnsweredDay[] = []
   const problems = new Map<number, number>()
-  for await (const days of batches()) {
-    answered.push(...countAnswers(db, days, timezone))
-    for (const { questID, count } of problemsIn(db, 'task', days.map(taskRef))) {
+  for await (const occurrences of batches()) {
+    answered.push(...countAnswers(db, occurrences, timezone))
+    for (const { questID, count } of problemsIn(db, 'task', occurrences.map(taskRef))) {
       problems.set(questID, (problems.get(questID) ?? 0) + count)
     }
   }

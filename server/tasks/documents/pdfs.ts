@@ -128,11 +128,11 @@ async function* eventsOf(
 /** Adds the checklists and answers to the tasks of a list, as the detail page shows them. */
 function withChecklists(db: Database, userID: number, events: TaskEvent[]): TaskEvent[] {
   const followUp = createFollowUpLoader(db, userID)
-  const days = readOccurrences(
+  const occurrences = readOccurrences(
     db,
     events.filter(({ clMeta }) => clMeta).map(({ eventID }) => Number(eventID)),
   )
-  const dayOf = new Map(days.map(occurrence => [occurrence.eventID, occurrence]))
+  const dayOf = new Map(occurrences.map(occurrence => [occurrence.eventID, occurrence]))
   return events.map(event => {
     const occurrence = dayOf.get(Number(event.eventID))
     const checklist = occurrence?.checklistID && readChecklist(db, occurrence.checklistID)

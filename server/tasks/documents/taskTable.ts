@@ -173,10 +173,10 @@ export const taskTable: TableReport<Asked> = {
     async function* rows() {
       let position = 0
       for await (const IDs of inBatches(eventIDs, batchSize)) {
-        const days = readOccurrences(db, IDs)
-        const events = taskEvents(db, userID, days)
+        const occurrences = readOccurrences(db, IDs)
+        const events = taskEvents(db, userID, occurrences)
         const names = namesFor(db, events, texts, timezone)
-        yield days.map((occurrence, index): Row => ({
+        yield occurrences.map((occurrence, index): Row => ({
           position: ++position,
           event: events[index]!,
           occurrence,

@@ -10,12 +10,12 @@ import { loadRooms } from './rooms.ts'
 import { optionsOf, taskRef, recipientsOf, type OccurrenceRow, type HistoryRow } from '../rows.ts'
 
 /** Loads the number of items and the progress of the checklists of these tasks. */
-export function loadProgress(db: Database, days: OccurrenceRow[]) {
+export function loadProgress(db: Database, occurrences: OccurrenceRow[]) {
   const questCounts = db.all<{ ID: number; questCount: number }>(
     'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
-    JSON.stringify(days.map(occurrence => occurrence.checklistID)),
+    JSON.stringify(occurrences.map(occurrence => occurrence.checklistID)),
   )
-  const withList = days.filter(({ checklistID }) => checklistID)
+  const withList = occurrences.filter(({ checklistID }) => checklistID)
   const answerCounts = [...Map.groupBy(withList, occurrence => optionsOf(occurrence).finishType === 'all')].flatMap(
     ([isOfEach, group]) => [...progressOf(db, 'task', group.map(taskRef), isOfEach)],
   )
@@ -26,13 +26,16 @@ export function loadProgress(db: Database, days: OccurrenceRow[]) {
 }
 
 /** Loads everything that is needed to show these tasks, with a few queries for all of them. */
-export function loadAll(db: Database, userID: number, days: OccurrenceRow[]) {
-  const eventIDs = days.map(occurrence => occurrence.eventID)
+export function loadAll(db: Database, userID: number, occurrences: OccurrenceRow[]) {
+  const eventIDs = occurrences.map(occurrence => occurrence.eventID)
   const events = JSON.stringify(eventIDs)
-  const nodes = days.flatMap(occurrence => [occurrence.categoryID ?? 0, occurrence.locationID ?? 0])
+  const nodes = occurrences.flatMap(occurrence => [occurrence.categoryID ?? 0, occurrence.locationID ?? 0])
   const groupByEvent = <Row extends { eventID: number }>(rows: Row[]) => Map.groupBy(rows, row => row.eventID)
   const admins = new Map(
-    [...new Set(days.map(occurrence => occurrence.quorlID))].map(quorlID => [quorlID, isAdmin(db, userID, quorlID)]),
+    [...new Set(occurrences.map(occurrence => occurrence.quorlID))].map(quorlID => [
+      quorlID,
+      isAdmin(db, userID, quorlID),
+    ]),
   )
 
   const tools = new Map<string, ReturnType<typeof toolOf>>()
@@ -50,9 +53,9 @@ export function loadAll(db: Database, userID: number, days: OccurrenceRow[]) {
       db,
       userID,
       [...admins.keys()],
-      days.flatMap(occurrence => occurrence.locationID ?? []),
+      occurrences.flatMap(occurrence => occurrence.locationID ?? []),
     ),
-    ...loadProgress(db, days),
+    ...loadProgress(db, occurrences),
     recipients: groupByEvent(recipientsOf(db, eventIDs)),
     history: groupByEvent(
       db.all<HistoryRow>(

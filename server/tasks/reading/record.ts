@@ -22,9 +22,9 @@ import {
 export const priorities: TaskPriority[] = ['low', 'normal', 'high', 'max']
 
 /** Returns tasks as the API sends them, with the rights and actions of this user. */
-export function taskEvents(db: Database, userID: number, days: OccurrenceRow[]): TaskEvent[] {
-  const loaded = loadAll(db, userID, days)
-  return days.map(occurrence => taskEvent(loaded, userID, occurrence))
+export function taskEvents(db: Database, userID: number, occurrences: OccurrenceRow[]): TaskEvent[] {
+  const loaded = loadAll(db, userID, occurrences)
+  return occurrences.map(occurrence => taskEvent(loaded, userID, occurrence))
 }
 
 function taskEvent(loaded: Loaded, userID: number, occurrence: OccurrenceRow): TaskEvent {

@@ -23,8 +23,8 @@ export const repeats = ({ repeatType, isTemplate }: Pick<OccurrenceWithRule, 're
   repeatType !== 'noRepeat' && !isTemplate
 
 /** Whether the series has later occurrences. */
-export const hasLaterOccurrences = (day: OccurrenceWithRule) =>
-  repeats(day) && seriesDates(rulesOf(day), day.planned + 1, Infinity, 1).length > 0
+export const hasLaterOccurrences = (occurrence: OccurrenceWithRule) =>
+  repeats(occurrence) && seriesDates(rulesOf(occurrence), occurrence.planned + 1, Infinity, 1).length > 0
 
 /** Called with the occurrences that will be deleted, while they still exist. */
 type BeforeDelete = (dayIDs: number[]) => void
@@ -56,16 +56,22 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
   const { name, entries, versions, days, moment, momentsOn, isStarted } = kind
   const { readEntry, addOccurrences, addDueOccurrences } = occurrenceAdder(kind)
   /** Appointments can't be started: they stay as they are once they have begun. */
-  const isFixed = isStarted ?? ((_db: Database, day: LaterOccurrence) => day.moment <= unixNow())
+  const isFixed = isStarted ?? ((_db: Database, occurrence: LaterOccurrence) => occurrence.moment <= unixNow())
 
   /** Applies an edit of one occurrence to the others. `before` is the occurrence before the edit. */
-  function change(db: Database, day: Row, before: PreviousOccurrence<Row>, input: SeriesInput<Times>, mode: EditMode) {
-    if (!repeats(before)) start(db, day, input)
-    else if (mode === 'future') changeFrom(db, day, before, input)
+  function change(
+    db: Database,
+    edited: Row,
+    before: PreviousOccurrence<Row>,
+    input: SeriesInput<Times>,
+    mode: EditMode,
+  ) {
+    if (!repeats(before)) start(db, edited, input)
+    else if (mode === 'future') changeFrom(db, edited, before, input)
   }
 
-  function changeFrom(db: Database, day: Row, before: PreviousOccurrence<Row>, input: SeriesInput<Times>) {
-    const { taskID, eventID } = day
+  function changeFrom(db: Database, edited: Row, before: PreviousOccurrence<Row>, input: SeriesInput<Times>) {
+    const { taskID, eventID } = edited
     const previous = readEntry(db, taskID)
     const { timezone } = previous
     const isContentInUse = usesRegularContent(db, previous, before)
@@ -82,7 +88,7 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     const remaining = later.filter(occurrence => !deleted.has(occurrence))
     const keepsTime = hasTimeOfDay(before, input, timezone)
     const timesOf = (occurrence: LaterOccurrence) => (keepsTime ? kind.timesOf(db, occurrence, timezone) : input)
-    const newVersionOf = createVersionMap(db, day, before, [previous, ...later])
+    const newVersionOf = createVersionMap(db, edited, before, [previous, ...later])
     for (const occurrence of remaining) {
       const planned = dateOf(occurrence) ?? occurrence.planned
       const { day: actual } = localTime(occurrence.moment, timezone)
@@ -97,7 +103,7 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
         'eventID',
       )
     }
-    kind.applyToLater?.(db, day, before, remaining)
+    kind.applyToLater?.(db, edited, before, remaining)
     removeDays(
       db,
       taskID,
@@ -106,13 +112,13 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
 
     if (continuation && input.series.type === 'noRepeat') {
       const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, eventID)
-      return hasOthers ? endSeries(db, taskID, continuation.rules) : start(db, day, input)
+      return hasOthers ? endSeries(db, taskID, continuation.rules) : start(db, edited, input)
     }
     // If the series had ended, and no occurrence has its regular content any more, new ones are like the edited one.
-    const nextContent = isContentInUse ? { ...day, versionID: newVersionOf(previous.versionID) } : day
+    const nextContent = isContentInUse ? { ...edited, versionID: newVersionOf(previous.versionID) } : edited
     db.update(entries, taskID, { versionID: nextContent.versionID, ...(continuation && columnsOf(continuation.rules)) })
     if (isContentInUse) kind.prepareNext?.(db, nextContent, keepsTime ? previous : input, before)
-    else kind.prepareNext?.(db, day, input)
+    else kind.prepareNext?.(db, edited, input)
     if (continuation) addOccurrences(db, taskID, continuation.planned + 1, new Set(dates!.values()))
   }
 
@@ -130,27 +136,27 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
   }
 
   /** Whether an occurrence is at this time of day already. */
-  function hasTimeOfDay(day: Row, times: Times, timezone: string) {
-    const { day: date } = localTime(day[moment] ?? 0, timezone)
+  function hasTimeOfDay(occurrence: Row, times: Times, timezone: string) {
+    const { day: date } = localTime(occurrence[moment] ?? 0, timezone)
     const moments = momentsOn(date, times, timezone)
-    return isDeepStrictEqual({ ...day, ...moments }, { ...day })
+    return isDeepStrictEqual({ ...occurrence, ...moments }, { ...occurrence })
   }
 
   /** Returns a function that maps a version to the one that replaces it. Occurrences that shared a version still do. */
   function createVersionMap(
     db: Database,
-    day: Row,
+    edited: Row,
     before: PreviousOccurrence<Row>,
     others: Pick<SeriesOccurrence, 'versionID'>[],
   ) {
-    const newVersions = new Map([[before.versionID, day.versionID]])
+    const newVersions = new Map([[before.versionID, edited.versionID]])
     const all = db.all<VersionRow<Row>>(
       `SELECT * FROM ${versions} WHERE ID IN (SELECT value FROM json_each(?))`,
       JSON.stringify(others.map(occurrence => occurrence.versionID)),
     )
     return (versionID: number): number => {
       const own = all.find(({ ID }) => ID === versionID)!
-      const renewed = newVersions.get(versionID) ?? kind.mergeVersion(db, own, day, before, all)
+      const renewed = newVersions.get(versionID) ?? kind.mergeVersion(db, own, edited, before, all)
       newVersions.set(versionID, renewed)
       return renewed
     }
@@ -160,25 +166,25 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
    * Stores the repeat rule of a new series, and adds the occurrences after the first one. Templates only store the
    * rule.
    */
-  function start(db: Database, day: Row, input: SeriesInput<Times>) {
-    const { taskID, eventID, versionID, isTemplate } = day
+  function start(db: Database, occurrence: Row, input: SeriesInput<Times>) {
+    const { taskID, eventID, versionID, isTemplate } = occurrence
     const { series } = input
     requireEnd(series)
     if (series.firstDay) db.update(days, eventID, { planned: series.firstDay }, 'eventID')
     db.update(entries, taskID, { versionID, ...columnsOf([series]), nextDay: null })
     if (series.type === 'noRepeat' || isTemplate) return
-    kind.prepareNext?.(db, day, input)
+    kind.prepareNext?.(db, occurrence, input)
     addOccurrences(db, taskID, series.firstDay + 1)
   }
 
   /** Deletes an occurrence, alone or with all later ones except those that were started or have taken place. */
-  function remove(db: Database, day: Row, mode: EditMode, beforeDelete?: BeforeDelete) {
-    const later = mode === 'future' ? laterOccurrences(db, day).filter(occurrence => !isFixed(db, occurrence)) : []
-    const dayIDs = [day, ...later].map(occurrence => occurrence.dayID)
+  function remove(db: Database, occurrence: Row, mode: EditMode, beforeDelete?: BeforeDelete) {
+    const later = mode === 'future' ? laterOccurrences(db, occurrence).filter(one => !isFixed(db, one)) : []
+    const dayIDs = [occurrence, ...later].map(({ dayID }) => dayID)
     beforeDelete?.(dayIDs)
     // Otherwise the series would continue as soon as an earlier occurrence is edited with all later ones.
-    if (mode === 'future') endBefore(db, day)
-    removeDays(db, day.taskID, dayIDs)
+    if (mode === 'future') endBefore(db, occurrence)
+    removeDays(db, occurrence.taskID, dayIDs)
   }
 
   /** Deletes occurrences, and the task or appointment with its last one. */
@@ -200,20 +206,20 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
    * Throws if an occurrence is moved to a date that another occurrence of its series has. Later occurrences that change
    * together with it make way, unless users have commented on them or answered.
    */
-  function requireFreeDay(db: Database, day: Row, input: SeriesInput<Times>, mode: EditMode) {
+  function requireFreeDay(db: Database, edited: Row, input: SeriesInput<Times>, mode: EditMode) {
     const date = input.series.firstDay
-    if (!date || !repeats(day)) return
-    const entry = readEntry(db, day.taskID)
+    if (!date || !repeats(edited)) return
+    const entry = readEntry(db, edited.taskID)
     const { timezone, nextDay: next } = entry
-    if (localTime(day[moment] ?? 0, timezone).day === date) return
+    if (localTime(edited[moment] ?? 0, timezone).day === date) return
     const others = db.all<LaterOccurrence & Times & Moments & { title: string; isLater: 0 | 1 }>(
       `SELECT *, ${moment} AS moment, ${kind.isOpen} AND ${moment} > ? AND planned > ? AS isLater
        FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
        WHERE ${days}.taskID = ? AND eventID != ? AND ${moment} >= ? AND ${moment} < ?`,
-      day[moment] ?? 0,
-      day.planned,
-      day.taskID,
-      day.eventID,
+      edited[moment] ?? 0,
+      edited.planned,
+      edited.taskID,
+      edited.eventID,
       toUnixTime({ day: date, seconds: 0 }, timezone),
       toUnixTime({ day: date + 1, seconds: 0 }, timezone),
     )
@@ -235,29 +241,30 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     })
   }
 
-  const endBefore = (db: Database, day: Row) => endSeries(db, day.taskID, cutRulesAfter(rulesOf(day), day.planned - 1))
+  const endBefore = (db: Database, occurrence: Row) =>
+    endSeries(db, occurrence.taskID, cutRulesAfter(rulesOf(occurrence), occurrence.planned - 1))
 
   /**
    * Returns the later occurrences that change together with this one. If this one has no deadline, its date in the
    * series decides which ones are later.
    */
-  const laterOccurrences = (db: Database, day: Row, after = 0) =>
+  const laterOccurrences = (db: Database, occurrence: Row, after = 0) =>
     db.all<LaterOccurrence>(
       `SELECT eventID, versionID, ${days}.taskID, dayID, planned, ${moment} AS moment, options
        FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
        WHERE ${days}.taskID = ?1 AND eventID != ?2 AND ${kind.isOpen} AND iif(?3, ${moment} > ?3, ${moment} AND planned > ?4)
          AND ${moment} > ?5
        ORDER BY ${moment}`,
-      day.taskID,
-      day.eventID,
-      day[moment] ?? 0,
-      day.planned,
+      occurrence.taskID,
+      occurrence.eventID,
+      occurrence[moment] ?? 0,
+      occurrence.planned,
       after,
     )
 
   /** Returns the next occurrence that changes with this one. Notifications refer to it if the edited one has ended. */
-  const nextOccurrence = (db: Database, day: Row): number[] =>
-    laterOccurrences(db, day, unixNow())
+  const nextOccurrence = (db: Database, occurrence: Row): number[] =>
+    laterOccurrences(db, occurrence, unixNow())
       .slice(0, 1)
       .map(({ eventID }) => eventID)
 

@@ -74,7 +74,7 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
   addDays(
     db: Database,
     entry: SeriesEntry<Times>,
-    days: (Omit<SeriesOccurrence, 'eventID' | 'taskID'> & Moments)[],
+    occurrences: (Omit<SeriesOccurrence, 'eventID' | 'taskID'> & Moments)[],
   ): void
   /**
    * Stores the data that the next occurrences need besides the version, such as files. With `before`, only stores what
