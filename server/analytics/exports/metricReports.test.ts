@@ -110,6 +110,12 @@ test('leaves out a hotel that is no longer accessible, and pauses the schedule i
   expect(reportScheduler).toMatchObject({ reportStatus: 'paused', meta: { filters } })
 })
 
+test('a scheduled PDF leaves out a hotel that is no longer accessible', async () => {
+  const { db, run } = await createSchedule('repairTool-createdPDF')
+  db.run('DELETE FROM memberships WHERE quorlID = 2 AND userID = ?', ann)
+  expect((await run(3)).remark).toMatch(/left out: Park$/)
+})
+
 const chosen = {
   startDate: '01.11.2026',
   endDate: '30.11.2026',
