@@ -330,6 +330,19 @@ test('steps that were queued offline count from when they were tapped, unless so
   expect(await step(ben, next!, 'done', { seen: 'open', ...tappedAt(24 + 8) })).toMatchObject({ success: false })
 })
 
+test('a late "do not disturb" counts, though the inspection was reopened since', async () => {
+  const { db, ann, ben, all, mine, step, clean } = await openDay()
+  const [room] = await mine(ben, 2)
+  const inspection = (await all()).find(({ previousWorkID }) => previousWorkID === room!.ID)!
+  await clean(ben, room!)
+  await clean(ann, inspection)
+  const createTime = Math.round(Date.now() / 1000) + 60
+  goTo(8)
+  await step(ann, inspection, 'open')
+  await step(ben, inspection, 'delay', { createTime })
+  expect(db.all('SELECT ID FROM workUnits WHERE isDnd')).toEqual([{ ID: room!.unitID }])
+})
+
 test('"do not disturb", set by another user, undoes no cleaning', async () => {
   const { db, ann, ben, enter, all, mine, call, step, describeRooms } = await openDay()
   const [room, otherRoom] = await mine(ben, 2)

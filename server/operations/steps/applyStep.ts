@@ -80,7 +80,9 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
     `SELECT 1 FROM roomEvents WHERE unitID = ?1 AND event IN ('dnd', 'dndOver') AND createTime > ?3
      UNION ALL SELECT 1 FROM workChanges
      WHERE workID IN (SELECT ID FROM works WHERE unitID = ?1 AND day = ?2)
-       AND newStatus IN ('in_progress', 'inspection_pending', 'done') AND createTime > ?3 AND ?4`,
+       -- Without a user, the status only follows from another change, such as a reopened inspection.
+       AND userID IS NOT NULL AND newStatus IN ('in_progress', 'inspection_pending', 'done')
+       AND createTime > ?3 AND ?4`,
     unit.ID,
     work.day,
     time,
