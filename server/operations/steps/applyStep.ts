@@ -1,4 +1,5 @@
-import { stepOutcome, type WorkStatus, type WorkStep } from '../../../api/operations/works/steps.ts'
+import { stepOutcome, type Outcome, type WorkStatus, type WorkStep } from '../../../api/operations/works/steps.ts'
+import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -14,15 +15,17 @@ import { checklistMetas, entriesOf } from '../works/records.ts'
 import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
 import { notifyAssignees, notifyStep } from '../works/notify.ts'
 import { latestSince, writeStatus } from '../works/writeStatus.ts'
-import { applyDnd, recordDirtyTime, isClosed, isPerhapsOccupied, isToClean, workStatusFor } from './roomStatus.ts'
+import { applyDnd, recordDirtyTime, isClosed, isPerhapsOccupied, isToClean } from './roomStatus.ts'
 import {
   isFutureDay,
   isMissed,
   hasDayEnded,
   decideOnStep,
-  readStepContext,
-  type StepContext,
+  findWorkAsLeft,
+  readStoredState,
   type StepAttempt,
+  type StoredState,
+  type Visit,
 } from './stepConflicts.ts'
 
 const hasChanged = () => new HttpError(409, 'This work has changed in the meantime')
@@ -39,22 +42,28 @@ export function applyStep(
   { result = '', seen, time = unixNow() }: { result?: string; seen?: WorkStatus; time?: number } = {},
 ): void {
   if (step === 'delay' || step === 'remove_dnd') return setDnd(db, requested, step, userID, time)
-  const attempt: StepAttempt = { step, userID, time, seen }
-  const context = readStepContext(db, requested, attempt)
-  const decision = decideOnStep(attempt, context)
-  if (decision === 'reject') {
-    const isPast = hasDayEnded(db, context.actedOn ?? requested, time)
-    if (isPast) throw new HttpError(409, 'This day is over. Today’s rooms are in the list.')
-    throw isFutureDay(db, requested) ? new HttpError(409, 'This is still in the future') : hasChanged()
+  const attempt: StepAttempt = { step, userID, time, day: dayIn(db, requested.quorlID, time), seen }
+  const stored = readStoredState(db, requested, attempt)
+  const { today, work, tapped = work, unit } = stored
+  const effects = decideOnStep(attempt, stored, findWorkAsLeft(db, stored, attempt))
+  if (!effects) {
+    if (hasDayEnded(tapped, attempt.day)) throw new HttpError(409, 'This day is over. Today’s rooms are in the list.')
+    throw isFutureDay(work, today) ? new HttpError(409, 'This is still in the future') : hasChanged()
   }
-  if (decision === 'ignore' && step !== 'in_progress') return
+  const { ownStart, earlierCleaning, assigneeID, outcome } = effects
   db.transaction(() => {
-    const since = correctStartTime(db, context, attempt)
-    if (decision === 'recordAsEarlier') return recordEarlierCleaning(db, context, attempt)
-    if (isMissed(requested)) reopenRound(db, requested, time)
-    // Moving the round to today may have changed its assignee, so read the work again.
-    if (step !== 'rework') assignToActor(db, findWork(db, requested.ID)!, context.work.userID ?? userID, since)
-    if (decision === 'apply') updateStatuses(db, context, attempt, result)
+    const since = ownStart ? correctStartTime(db, work.ID, ownStart, time) : time
+    if (earlierCleaning) {
+      // The history shows both that the room was cleaned, and that it became dirty again.
+      writeStatus(db, work, earlierCleaning.now, { newStatus: earlierCleaning.result, userID, time })
+      writeStatus(db, work, earlierCleaning.now, { time: unit.dirtyAgain! })
+    }
+    if (assigneeID) {
+      if (isMissed(requested) && attempt.day === today) reopenRound(db, work, today, time)
+      // Moving the round to today may have changed its assignee, so read the work again.
+      assignToActor(db, findWork(db, work.ID)!, assigneeID, { today, time: since })
+    }
+    if (outcome) updateStatuses(db, stored, attempt, outcome, result)
   })
 }
 
@@ -62,9 +71,7 @@ export function applyStep(
  * Reopens a missed maintenance round. An offline device still shows the rounds of the day before, but what the user
  * does today belongs to today's round.
  */
-function reopenRound(db: Database, { ID, quorlID, flavour }: WorkRow, time: number) {
-  const day = todayIn(db, quorlID)
-  if (dayIn(db, quorlID, time) !== day) return
+function reopenRound(db: Database, { ID, quorlID, flavour }: WorkRow, day: Day, time: number) {
   db.update('works', ID, { status: 'open' })
   carryOverMaintenance(db, { quorlID, flavour, day, now: time })
 }
@@ -75,6 +82,7 @@ function reopenRound(db: Database, { ID, quorlID, flavour }: WorkRow, time: numb
  */
 function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userID: number, time: number) {
   const unit = findUnit(db, work.unitID)!
+  const today = todayIn(db, unit.quorlID)
   const isDnd = step === 'delay' ? 1 : 0
   const isOld = db.get(
     `SELECT 1 FROM roomEvents WHERE unitID = ?1 AND event IN ('dnd', 'dndOver') AND createTime > ?3
@@ -88,7 +96,7 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
     time,
     isDnd,
   )
-  if (isOld || unit.isDnd === isDnd || hasDayEnded(db, work)) return
+  if (isOld || unit.isDnd === isDnd || hasDayEnded(work, today)) return
   if (isDnd && !isPerhapsOccupied(db, unit)) throw hasChanged()
   db.transaction(() => {
     changeRoom(db, unit, { isDnd }, time)
@@ -100,7 +108,7 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
       const isOngoing = status === 'in_progress' || status === 'paused'
       db.update('works', work.ID, { since: latestSince(work, isOngoing ? Number(work.since) + 1 : time) })
     }
-    applyDnd(db, unit, todayIn(db, unit.quorlID), isDnd, time)
+    applyDnd(db, unit, today, isDnd, time)
   })
 }
 
@@ -108,19 +116,17 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
  * Returns when the user started in this room, and corrects the history: checklist answers may have started the work
  * before the "Start" arrived that was tapped earlier, and others may have paused it, though the user was still there.
  */
-function correctStartTime(db: Database, { work, last }: StepContext, { userID, time }: StepAttempt): number {
-  if (work.status !== 'in_progress' || last?.userID !== userID) return time
-  const { ID: workID } = work
+function correctStartTime(db: Database, workID: number, start: Visit, time: number): number {
   const previous = db.get<{ time: number | null }>(
     `SELECT max(createTime) AS time FROM workChanges
      WHERE workID = ? AND ID < ? AND newStatus IN ('in_progress', 'paused', 'abort', 'inspection_pending', 'done')`,
     workID,
-    last.ID,
+    start.ID,
   )
-  const since = time < (previous?.time ?? 0) ? last.createTime : Math.min(last.createTime, time)
+  const since = time < (previous?.time ?? 0) ? start.createTime : Math.min(start.createTime, time)
   // The user was still in the room, so remove the pauses that others recorded.
-  db.run("DELETE FROM workChanges WHERE workID = ? AND ID > ? AND newStatus = 'paused'", workID, last.ID)
-  db.update('workChanges', last.ID, { createTime: since })
+  db.run("DELETE FROM workChanges WHERE workID = ? AND ID > ? AND newStatus = 'paused'", workID, start.ID)
+  db.update('workChanges', start.ID, { createTime: since })
   // `since` must not be older than a "do not disturb" that was set meanwhile. Otherwise the device that set it would
   // show it again.
   db.run(
@@ -135,7 +141,7 @@ function correctStartTime(db: Database, { work, last }: StepContext, { userID, t
 }
 
 /** Assigns the work to the user who is in the room, from the time when they started. */
-function assignToActor(db: Database, work: WorkRow, userID: number, time: number) {
+function assignToActor(db: Database, work: WorkRow, userID: number, { today, time }: { today: Day; time: number }) {
   const isAssignee = work.userID === userID
   const lastAssignment = db.get<{ createTime: number }>(
     'SELECT createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 1',
@@ -144,39 +150,24 @@ function assignToActor(db: Database, work: WorkRow, userID: number, time: number
   if (isAssignee && (lastAssignment?.createTime ?? 0) <= time) return
   assignWork(db, work.ID, userID, { isHandedOver: !isAssignee || Boolean(work.isHandedOver), time })
   // Don't notify the previous assignee on a later day: they would take the notification as being about today's room.
-  if (!isAssignee && !hasDayEnded(db, work)) notifyAssignees(db, [work], 'takeOff', { userID })
-}
-
-/**
- * Records a cleaning that was reported late, when the room had already become dirty again. The work still has to be
- * done.
- */
-function recordEarlierCleaning(
-  db: Database,
-  { work, unit, outcome, dirtyAgain }: StepContext,
-  { userID, time }: StepAttempt,
-) {
-  const isInProgress = work.status === 'in_progress'
-  const status =
-    (isInProgress && workStatusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)) || work.status
-  writeStatus(db, work, status, { newStatus: outcome.status, userID, time })
-  writeStatus(db, work, status, { time: dirtyAgain })
+  if (!isAssignee && !hasDayEnded(work, today)) notifyAssignees(db, [work], 'takeOff', { userID })
 }
 
 /** Updates the status of a work, of the works before and after it, and of the room. */
 function updateStatuses(
   db: Database,
-  { work, previous, followUp, actedOn: actedOnWork = work, unit, outcome }: StepContext,
+  { today, work, previous, followUp, tapped = work, unit }: StoredState,
   { step, userID, time }: StepAttempt,
+  outcome: Outcome,
   result: string,
 ) {
-  if (outcome.room && !isClosed(unit) && !hasDayEnded(db, actedOnWork)) {
+  if (outcome.room && !isClosed(unit) && !hasDayEnded(tapped, today)) {
     changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
     if (isToClean(outcome.room)) recordDirtyTime(db, unit, time)
   }
   // If an inspector sends back a room of the day before, that is a new work of today.
-  const current = (step === 'rework' && hasDayEnded(db, work) && createReworkToday(db, work)) || work
-  if (outcome.status !== current.status || step === 'abort') {
+  const current = (step === 'rework' && hasDayEnded(work, today) && createReworkToday(db, work, today)) || work
+  if (outcome.status !== current.status) {
     const newStatus = step === 'abort' ? 'abort' : outcome.status
     writeStatus(db, current, outcome.status, { newStatus, userID, result: result || null, time })
   }
@@ -185,8 +176,8 @@ function updateStatuses(
     writeStatus(db, previous, outcome.previous, { time })
   if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
     writeStatus(db, followUp, outcome.followUp, { time })
-  if (actedOnWork.routineType === 'inspection' && (step === 'done' || step === 'rework'))
-    storeInspectionResult(db, actedOnWork, time)
+  if (tapped.routineType === 'inspection' && (step === 'done' || step === 'rework'))
+    storeInspectionResult(db, tapped, time)
   const isAgain = step === 'rework' || (step === 'open' && work.userID)
   const assigneeID = isAgain && assignRework(db, current, work.userID, time)
   const action = actionTypes[step]
@@ -211,8 +202,7 @@ function undoAssignment(db: Database, { ID, userID, isHandedOver }: WorkRow, tim
 }
 
 /** Plans a room again today after an inspector has rejected the work of an earlier day. Returns the new work. */
-function createReworkToday(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
-  const today = todayIn(db, quorlID)
+function createReworkToday(db: Database, { quorlID, unitID, routineID }: WorkRow, today: Day): WorkRow | undefined {
   invalidatePlans(db, quorlID)
   planDay(db, quorlID, 'housekeeping', today, { requestedUnits: new Set([unitID]) })
   return worksInRoom(db, unitID, today).find(work => work.routineID === routineID)

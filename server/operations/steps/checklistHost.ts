@@ -12,7 +12,7 @@ import { entriesOf, labelsOf } from '../works/records.ts'
 import { applyStep } from './applyStep.ts'
 import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
 import { isStarted, isToDo } from '../../../api/operations/works/steps.ts'
-import { workAsLeft, isMissed } from './stepConflicts.ts'
+import { findWorkAsLeft, isMissed } from './stepConflicts.ts'
 
 /** Whether the same work has already begun today. Answers to the work of an earlier day then only complete that one. */
 const isNextBegun = (db: Database, { quorlID, unitID, routineID, roomTypeID }: WorkRow) =>
@@ -27,15 +27,17 @@ export const workChecklists: ChecklistHost = {
   use(request, { workGroupID, workID, labelID }: ChecklistSubject, answerTime) {
     const { db } = request.server
     const { userID } = sessionOf(request)
-    const requestedWork = openAvailableWork(request, String(workGroupID ?? 0), answerTime)
-    const isLate = answerTime !== undefined && !workRightsOn(db, requestedWork, userID).set
-    const work = isLate
-      ? workAsLeft(db, requestedWork, { step: 'in_progress', userID, time: answerTime })
-      : requestedWork
+    const work = openAvailableWork(request, String(workGroupID ?? 0), answerTime)
+    const rights = workRightsOn(db, work, userID)
+    // A late answer still counts if the work was reassigned since.
+    const asLeft =
+      answerTime !== undefined && !rights.set
+        ? findWorkAsLeft(db, { work, mayWork: false }, { step: 'in_progress', userID, time: answerTime })
+        : undefined
+    const assigneeID = (asLeft ?? work).userID
     const entry = entriesOf(db, [work.ID]).find(({ ID }) => ID === Number(workID))
     if (!entry) throw new HttpError(409, 'This checklist has changed in the meantime')
     const label = labelID ? labelsOf(db, [entry]).find(workLabel => workLabel.labelID === Number(labelID)) : undefined
-    const rights = workRightsOn(db, work, userID)
     const unit = findUnit(db, work.unitID)!
     const previousAssigneeID = answerTime && assigneeAt(db, work.ID, answerTime)
     return {
@@ -47,7 +49,7 @@ export const workChecklists: ChecklistHost = {
       mode: 'alone',
       isForOneDate: true,
       // If the work is unassigned, the user who answers is its recipient.
-      recipients: [work.userID ?? (rights.change ? userID : []), previousAssigneeID || []].flat(),
+      recipients: [assigneeID ?? (rights.change ? userID : []), previousAssigneeID || []].flat(),
       isManager: rights.manage,
       ...(unit.type === 'asset' && { assetID: unit.objID }),
       showFollowUp: createFollowUpLoader(db, userID),
@@ -57,7 +59,7 @@ export const workChecklists: ChecklistHost = {
         // A photo may take long to upload. If the work has been paused or sent back since, this answer doesn't start it
         // again.
         const isIdle = isToDo(now.status) || now.status === 'paused' || (isMissed(now) && !isNextBegun(db, now))
-        const begins = isIdle && time >= (now.since ?? 0) && rights.set
+        const begins = isIdle && time >= (now.since ?? 0) && (rights.set || asLeft !== undefined)
         if (begins) applyStep(db, now, 'in_progress', userID, { time })
         if (isComplete) return { info: 'checklistCompleted' as const }
         return begins ? { info: 'taskStateChanged' as const } : {}

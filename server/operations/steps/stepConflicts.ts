@@ -10,113 +10,94 @@ import {
 } from '../../../api/operations/works/steps.ts'
 import type { WorkFlag } from '../../../api/operations/works/records.ts'
 import { canBeDoneEarly } from '../../../api/operations/works/statusTexts.ts'
+import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { secondsPerMinute, unixNow } from '../../core/time/time.ts'
 import { assigneeAt } from '../works/assignWork.ts'
 import { workRightsOn } from '../works/openWork.ts'
-import { dayIn, todayIn } from '../works/days.ts'
+import { todayIn } from '../works/days.ts'
 import { findUnit, findWork, followUpOf, type UnitRow, type WorkRow } from '../works/rows.ts'
 import { resultingRoomStatus } from '../works/writeStatus.ts'
+import { workStatusFor } from './roomStatus.ts'
 
 /**
  * Decides about steps that arrive late. Devices queue them while they are offline, and a step counts from the time of
  * the tap. For example, Ben taps "Done" at 9:00, but his phone is offline until 10:00. Then it depends on what has
- * happened to the room since 9:00. The first row that applies wins:
+ * happened to the room since 9:00: the table in `stepConflicts.test.ts` lists the cases.
  *
- * | Since the tap                                              | Ben's "Done"                                       |
- * | ---------------------------------------------------------- | -------------------------------------------------- |
- * | The room was finished, and is still assigned to Ben        | is ignored, without an error                       |
- * | Another user started it, finished it or marked it as clean | is rejected                                        |
- * | It was closed                                              | is rejected                                        |
- * | It became dirty again, and Ben has started it again        | is rejected                                        |
- * | It became dirty again                                      | is recorded, but the room has to be cleaned again  |
- * | It was paused, reassigned or unassigned                    | counts, and Ben has the room again                 |
- * | "Do not disturb" was set, or nothing happened              | counts                                             |
- *
- * - "Start" follows the same rules, but also counts if the room became dirty again.
- * - A step is also rejected if the device showed an outdated progress (`seen`), unless Ben was in the room last.
- * - After midnight, the rooms of the day before can only be finished if they were started. A tap from before midnight
- *   still counts.
- *
- * `readStepContext()` loads the current state, `decideOnStep()` decides, and `applyStep()` carries the step out. Taps
- * on "do not disturb" have their own rule there (`setDnd()`).
+ * Taps on "do not disturb" have their own rule, see `setDnd()`.
  */
 
-/** A step that a user has tapped, and when. */
+/** A step that a user has tapped. */
 export interface StepAttempt {
   step: WorkStep
   userID: number
   time: number
+  /** The hotel's date at that time. */
+  day: Day
   /** The status that the user's device showed when they tapped. */
   seen?: WorkStatus
 }
 
-interface Visit {
+export interface Visit {
   ID: number
   newStatus: WorkStatus
   userID: number
   createTime: number
 }
 
-export interface StepContext {
-  /** The work as the user left it, if others have paused or reassigned it since. */
+/** What is stored about a work and its room when a step arrives. */
+export interface StoredState {
+  /** The hotel's current date. */
+  today: Day
+  /** A missed maintenance is "open" here, as devices that were offline still show it. */
   work: WorkRow
   previous?: WorkRow
   followUp?: WorkRow
-  /**
-   * The work on which the user tapped the step. For "rework" it is the inspection, while `work` is the cleaning before
-   * it.
-   */
-  actedOn?: WorkRow
+  /** The work on which the user tapped. For "rework" it is the inspection, while `work` is the cleaning before it. */
+  tapped?: WorkRow
+  /** Whether the user has the right to do the tapped work. */
+  mayWork: boolean
   unit: UnitRow
-  /** Whether the user can take this step now. */
-  isAllowed: boolean
-  /** The statuses of the room and its works after the step. */
-  outcome: Outcome
-  /** The last change of the work that matters for this step, see `lastVisit()`. */
-  last?: Visit
-  /** Unix seconds at which the room last became dirty. 0 if this step wouldn't mark it as clean. */
-  dirtyAgain: number
+  /** The last change of the work that matters for this step, see `findLastVisit()`. */
+  lastVisit?: Visit
+}
+
+/** How a user left a work that others have paused or reassigned since. */
+export type WorkAsLeft = Pick<WorkRow, 'userID' | 'status'>
+
+/** What a step changes: nothing, if all fields are missing. */
+export interface StepEffects {
+  /** The stored start of the user who is in the room. The step may show that they started earlier. */
+  ownStart?: Visit
+  /** The user who has the work now. */
+  assigneeID?: number
+  /** The new statuses of the work, of the works before and after it, and of the room. */
+  outcome?: Outcome
+  /** A cleaning after which the room became dirty again: its result, and the status that the work has now. */
+  earlierCleaning?: { result: WorkStatus; now: WorkStatus }
 }
 
 /**
  * Whether the day of a cleaning or inspection is over. Maintenance has no such end: it moves to the next day until it
  * is done.
  */
-export const hasDayEnded = (db: Database, { flavour, day, quorlID }: WorkRow, time = unixNow()) =>
-  flavour === 'housekeeping' && day < dayIn(db, quorlID, time)
+export const hasDayEnded = ({ flavour, day }: WorkRow, today: Day) => flavour === 'housekeeping' && day < today
 
 /**
  * Whether a cleaning is planned for a later day and can't be done early. Done today, it would count as tomorrow's
  * cleaning, although the room will be dirty again by then.
  */
-export const isFutureDay = (db: Database, { flavour, day, quorlID, flags, conditions }: WorkRow) =>
+export const isFutureDay = ({ flavour, day, flags, conditions }: WorkRow, today: Day) =>
   flavour === 'housekeeping' &&
-  day > todayIn(db, quorlID) &&
+  day > today &&
   !canBeDoneEarly({ flags: flags.split(',') as WorkFlag[], conditions: conditions.split(',') })
 
 /** Whether a maintenance was missed. A user may still have done it on a device that was offline. */
 export const isMissed = ({ flavour, status }: WorkRow) => flavour === 'ppm' && status === 'inactive'
 
-/** Whether the user may take this step, whatever buttons their hotel shows. */
-function canTakeStep(db: Database, work: WorkRow, { step, userID, time }: StepAttempt): boolean {
-  const rights = workRightsOn(db, work, userID)
-  const previous = work.previousID ? findWork(db, work.previousID) : undefined
-  const stepConditions = {
-    status: work.status,
-    mayChange: rights.change,
-    maySet: rights.set,
-    previous: previous?.status,
-    // Only the steps for "do not disturb" depend on these conditions, and `setDnd()` handles them.
-    isOccupied: false,
-    isDnd: false,
-    isOfOtherDay: hasDayEnded(db, work, time) || isFutureDay(db, work),
-  }
-  return [...availableSteps(stepConditions), ...availableSteps({ ...stepConditions, hidesStart: true })].includes(step)
-}
-
 /** The last change that matters for this user's step: somebody started or finished the work, or the user changed it. */
-const lastVisit = (db: Database, workID: number, userID: number) =>
+const findLastVisit = (db: Database, workID: number, userID: number) =>
   db.get<Visit>(
     `SELECT ID, newStatus, userID, createTime FROM workChanges
      WHERE workID = ?1 AND (
@@ -126,82 +107,112 @@ const lastVisit = (db: Database, workID: number, userID: number) =>
     userID,
   )
 
-/** If a work was reassigned or paused and the user may not know that yet, returns it as they last knew it. */
-export function workAsLeft(db: Database, work: WorkRow, { step, userID, time }: StepAttempt): WorkRow {
-  if (step !== 'in_progress' && step !== 'done') return work
-  const wasAssigned = db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
-  const wasUnassigned = !assigneeAt(db, work.ID, time) && workRightsOn(db, { ...work, userID: null }, userID).set
-  if (!wasAssigned && !wasUnassigned) return work
-  const last = lastVisit(db, work.ID, userID)
-  const isLeft = work.status === 'paused' && last?.userID === userID
-  if (!isLeft && !isToDo(work.status)) return work
-  const status = isLeft ? last.newStatus : work.status
-  // Somebody who tapped "Start" less than a minute ago may still be at the door. Then an error tells them that the room
-  // was reassigned.
-  const isInRoom = status === 'in_progress' || step === 'done' || time < unixNow() - secondsPerMinute
-  return isInRoom ? { ...work, userID, status } : work
-}
-
-/** Loads the state of the work and its room when a step arrives at the server. */
-export function readStepContext(db: Database, requested: WorkRow, attempt: StepAttempt): StepContext {
-  const { step, userID, time } = attempt
-  const currentWork: WorkRow = isMissed(requested) ? { ...requested, status: 'open' } : requested
-  // If others have paused the work since, it wasn't paused yet when the user tapped.
-  const isPausedSince = currentWork.status === 'paused' && time < (currentWork.since ?? 0)
-  const work =
-    canTakeStep(db, currentWork, attempt) && !isPausedSince ? currentWork : workAsLeft(db, currentWork, attempt)
-
-  const previous = work.previousID ? findWork(db, work.previousID) : undefined
+export function readStoredState(db: Database, requested: WorkRow, { step, userID }: StepAttempt): StoredState {
+  const work: WorkRow = isMissed(requested) ? { ...requested, status: 'open' } : requested
   const followUp = followUpOf(db, work.ID)
-  const actedOn = step === 'rework' ? followUp : work
-  const unit = findUnit(db, work.unitID)!
-  const isCleaned = step === 'done' && resultingRoomStatus(work) && !hasDayEnded(db, work)
+  const tapped = step === 'rework' ? followUp : work
   return {
+    today: todayIn(db, work.quorlID),
     work,
-    previous,
+    previous: work.previousID ? findWork(db, work.previousID) : undefined,
     followUp,
-    actedOn,
-    unit,
-    isAllowed: actedOn !== undefined && canTakeStep(db, actedOn, attempt),
-    outcome: stepOutcome(step, {
-      status: work.status,
-      makes: resultingRoomStatus(work),
-      previous: previous?.status,
-      followUp: followUp?.status,
-    }),
-    last: lastVisit(db, work.ID, userID),
-    dirtyAgain: (isCleaned && unit.dirtyAgain) || 0,
+    tapped,
+    mayWork: tapped !== undefined && workRightsOn(db, tapped, userID).change,
+    unit: findUnit(db, work.unitID)!,
+    lastVisit: findLastVisit(db, work.ID, userID),
   }
 }
 
 /**
- * Decides about a step, by the table above:
- * - "apply": carry it out.
- * - "ignore": nothing is left to do, since it was applied before (second tap, retry), or others have finished the room.
- * - "recordAsEarlier": record the cleaning as older than the current state of the room.
- * - "reject": respond with an error.
+ * Returns how the user left the work, if others have paused or reassigned it since and the user may not know that yet.
+ * Then the user gets it back.
  */
-export function decideOnStep(
-  { step, userID, time, seen }: StepAttempt,
-  { work: { status, previousID, userID: assigneeID }, outcome, isAllowed, last, dirtyAgain }: StepContext,
-): 'apply' | 'ignore' | 'recordAsEarlier' | 'reject' {
-  // In these cases the last visit no longer matters: the room was inspected since, or the work before this one is done
-  // again.
-  const isPast = (status === 'waiting' && previousID !== null) || (status === 'done' && last?.newStatus !== 'done')
-  const visit = isPast ? undefined : last
-  const isOwnVisit = visit?.userID === userID
-  const isLater = visit !== undefined && visit.createTime > time
+export function findWorkAsLeft(
+  db: Database,
+  { work, mayWork }: Pick<StoredState, 'work' | 'mayWork'>,
+  { step, userID, time }: Omit<StepAttempt, 'day'>,
+): WorkAsLeft | undefined {
+  if (step !== 'in_progress' && step !== 'done') return undefined
+  const isPaused = work.status === 'paused'
+  // Devices offer no "Done" for a paused work, so this one didn't know about the pause.
+  const isPausedSince = isPaused && (step === 'done' || time < (work.since ?? 0))
+  if (mayWork && !isPausedSince) return undefined
+  const lastVisit = isPaused ? findLastVisit(db, work.ID, userID) : undefined
+  if (isPaused ? lastVisit?.userID !== userID : !isToDo(work.status)) return undefined
+  const status = lastVisit?.newStatus ?? work.status
+  // Somebody who tapped "Start" less than a minute ago may still be at the door. Then an error tells them that the room
+  // was reassigned.
+  if (status !== 'in_progress' && step !== 'done' && time >= unixNow() - secondsPerMinute) return undefined
+  const hadWork =
+    db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID) ||
+    (!assigneeAt(db, work.ID, time) && workRightsOn(db, { ...work, userID: null }, userID).set)
+  return hadWork ? { userID, status } : undefined
+}
+
+/** Whether the user can take this step, whatever buttons their hotel shows. */
+function canTakeStep(
+  { step, day }: StepAttempt,
+  { today, work, tapped, mayWork }: StoredState,
+  asLeft: WorkAsLeft | undefined,
+): boolean {
+  if (!tapped) return false
+  const conditions = {
+    status: (asLeft ?? work).status,
+    mayChange: mayWork || asLeft !== undefined,
+    maySet: mayWork || asLeft !== undefined,
+    // Only "rework" depends on this condition, and there the cleaning comes before the tapped inspection.
+    previous: work.status,
+    // Only the steps for "do not disturb" depend on these conditions, and `setDnd()` handles them.
+    isOccupied: false,
+    isDnd: false,
+    isOfOtherDay: hasDayEnded(tapped, day) || isFutureDay(tapped, today),
+  }
+  return [...availableSteps(conditions), ...availableSteps({ ...conditions, hidesStart: true })].includes(step)
+}
+
+/**
+ * Returns what a step changes, or undefined if it conflicts with newer changes. It changes nothing if it was applied
+ * before (second tap, retry), or if others have finished the room for the user.
+ */
+export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?: WorkAsLeft): StepEffects | undefined {
+  const { step, userID, time, seen } = attempt
+  const { today, work, previous, followUp, unit, lastVisit } = stored
+  const { userID: assigneeID, status } = asLeft ?? work
+  const makes = resultingRoomStatus(work)
+  const outcome = stepOutcome(step, { status, makes, previous: previous?.status, followUp: followUp?.status })
+
+  const ownStart = status === 'in_progress' && lastVisit?.userID === userID ? lastVisit : undefined
+  const presence = { ownStart, assigneeID: step === 'rework' ? undefined : (assigneeID ?? userID) }
+  // Even if the work has already begun or ended, a late "Start" shows since when the user has been in the room.
+  const ignored = step === 'in_progress' ? presence : {}
+
   // A supervisor may have marked the room as clean before the user did, or before the user's step arrived.
   const isBehind =
-    step === 'done' || step === 'paused' || (step !== 'open' && step !== 'rework' && time < (last?.createTime ?? 0))
-  if (isFinished(status) && assigneeID === userID && isBehind) return 'ignore'
-  if (!isAllowed) return outcome.status === status && isOwnVisit ? 'ignore' : 'reject'
-  if (time < dirtyAgain) return isLater ? 'reject' : 'recordAsEarlier'
+    step === 'done' ||
+    step === 'paused' ||
+    (step !== 'open' && step !== 'rework' && time < (lastVisit?.createTime ?? 0))
+  if (isFinished(status) && assigneeID === userID && isBehind) return ignored
+
+  // In these cases the last visit no longer matters: the room was inspected since, or the work before this one is done
+  // again.
+  const isPast =
+    (status === 'waiting' && work.previousID !== null) || (status === 'done' && lastVisit?.newStatus !== 'done')
+  const visit = isPast ? undefined : lastVisit
+  const isOwnVisit = visit?.userID === userID
+  if (!canTakeStep(attempt, stored, asLeft)) return outcome.status === status && isOwnVisit ? ignored : undefined
+
+  const isLater = visit !== undefined && visit.createTime > time
+  if (step === 'done' && makes && !hasDayEnded(work, today) && time < (unit.dirtyAgain ?? 0)) {
+    const reopened = workStatusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)
+    const now = (status === 'in_progress' && reopened) || status
+    return isLater ? undefined : { ownStart, earlierCleaning: { result: outcome.status, now } }
+  }
+
   // The user's checklist answers may have started the work, and the clocks of two devices differ.
-  if (isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + secondsPerMinute)) return 'apply'
+  const wasThere = isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + secondsPerMinute)
   const hasSeen =
     !seen || [status, visit?.newStatus ?? status].some(candidate => progressOf(candidate) === progressOf(seen))
-  return hasSeen && !isLater ? 'apply' : 'reject'
+  return wasThere || (hasSeen && !isLater) ? { ...presence, outcome } : undefined
 }
 
 /** Reduces the status of a work to "open", "in_progress", or one of the finished statuses. */
