@@ -774,6 +774,23 @@ test('the user in a room can finish it, even if others have marked it as pickup 
   ])
 })
 
+test('a room that was reassigned and assigned back can be finished', async () => {
+  const { ann, ben, call, mine, step } = await openDay()
+  const [room] = await mine(ben, 2)
+  await step(ben, room!, 'in_progress')
+  for (const userID of [4, 2]) await call(ann, 'work/passOnWork', { workID: room!.ID, userID })
+  expect(await step(ben, room!, 'done', { seen: 'in_progress' })).toMatchObject({ success: true })
+})
+
+test('a "Start" is rejected if the room was reassigned less than a minute ago', async () => {
+  const { ann, ben, call, mine, step } = await openDay()
+  const [room] = await mine(ben, 2)
+  const createTime = Math.round(Date.now() / 1000) + 5
+  await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4 })
+  goTo(7.01)
+  expect(await step(ben, room!, 'in_progress', { createTime })).toMatchObject({ success: false })
+})
+
 test.for([
   ['clean', 'inspection_pending, open'],
   ['inspected', 'done, done'],
