@@ -55,8 +55,8 @@ export function applyStep(
     const since = ownStart ? correctStartTime(db, work.ID, ownStart, time) : time
     if (earlierCleaning) {
       // The history shows both that the room was cleaned, and that it became dirty again.
-      writeStatus(db, work, earlierCleaning.now, { newStatus: earlierCleaning.result, userID, time })
-      writeStatus(db, work, earlierCleaning.now, { time: unit.dirtyAgain! })
+      writeStatus(db, work, earlierCleaning.currentStatus, { newStatus: earlierCleaning.result, userID, time })
+      writeStatus(db, work, earlierCleaning.currentStatus, { time: unit.dirtyAgain! })
     }
     if (assigneeID) {
       if (isMissed(requested) && attempt.day === today) reopenRound(db, work, today, time)

@@ -28,7 +28,7 @@ function decide({ tap, work: changes, dirtyAgain = 0, asLeft, ...changedState }:
     asLeft,
   )
   if (!effects) return 'is rejected'
-  if (effects.earlierCleaning) return `is recorded (now ${effects.earlierCleaning.now})`
+  if (effects.earlierCleaning) return `is recorded (now ${effects.earlierCleaning.currentStatus})`
   if (effects.outcome) return effects.assigneeID === ben ? 'counts' : 'counts for another user'
   return effects.ownStart ? 'corrects the start' : 'is ignored'
 }
@@ -40,7 +40,11 @@ test.for<[result: string, since: string, stored: Case]>([
   ['counts', 'it was reassigned', { work: { status: 'open', userID: dora }, asLeft: { userID: ben, status: 'open' } }],
   ['counts', 'it was unassigned', { work: { status: 'open', userID: null }, mayWork: true }],
   ['is recorded (now open)', 'it became dirty again', { dirtyAgain: at(9.5) }],
-  ['is rejected', 'Ben started it again', { dirtyAgain: at(9.5), lastVisit: visit(ben, 'in_progress', 9.8) }],
+  [
+    'is rejected',
+    'it became dirty and Ben started it again',
+    { dirtyAgain: at(9.5), lastVisit: visit(ben, 'in_progress', 9.8) },
+  ],
   ['is rejected', 'it was closed', { work: { status: 'inactive' } }],
   ['is rejected', 'Ann started it for Ben', { lastVisit: visit(ann, 'in_progress', 9.5) }],
   ['is ignored', 'Ann finished it for Ben', { work: { status: 'done' }, lastVisit: visit(ann, 'done', 9.5) }],

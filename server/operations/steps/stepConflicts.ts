@@ -74,8 +74,8 @@ export interface StepEffects {
   assigneeID?: number
   /** The new statuses of the work, of the works before and after it, and of the room. */
   outcome?: Outcome
-  /** A cleaning after which the room became dirty again: its result, and the status that the work has now. */
-  earlierCleaning?: { result: WorkStatus; now: WorkStatus }
+  /** A cleaning after which the room became dirty again: its result, and the status of the work since then. */
+  earlierCleaning?: { result: WorkStatus; currentStatus: WorkStatus }
 }
 
 /**
@@ -134,7 +134,7 @@ export function findWorkAsLeft(
 ): WorkAsLeft | undefined {
   if (step !== 'in_progress' && step !== 'done') return undefined
   const isPaused = work.status === 'paused'
-  // Devices offer no "Done" for a paused work, so this one didn't know about the pause.
+  // Devices offer no "Done" for a paused work, so the user's device didn't know about the pause.
   const isPausedSince = isPaused && (step === 'done' || time < (work.since ?? 0))
   if (mayWork && !isPausedSince) return undefined
   const lastVisit = isPaused ? findLastVisit(db, work.ID, userID) : undefined
@@ -143,6 +143,7 @@ export function findWorkAsLeft(
   // Somebody who tapped "Start" less than a minute ago may still be at the door. Then an error tells them that the room
   // was reassigned.
   if (status !== 'in_progress' && step !== 'done' && time >= unixNow() - secondsPerMinute) return undefined
+  // The user had the work before, or could take it because it was unassigned at the time of the tap.
   const hadWork =
     db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID) ||
     (!assigneeAt(db, work.ID, time) && workRightsOn(db, { ...work, userID: null }, userID).set)
@@ -157,7 +158,7 @@ function canTakeStep(
 ): boolean {
   if (!tapped) return false
   const conditions = {
-    status: (asLeft ?? work).status,
+    status: (asLeft ?? tapped).status,
     mayChange: mayWork || asLeft !== undefined,
     maySet: mayWork || asLeft !== undefined,
     // Only "rework" depends on this condition, and there the cleaning comes before the tapped inspection.
@@ -171,7 +172,7 @@ function canTakeStep(
 }
 
 /**
- * Returns what a step changes, or undefined if it conflicts with newer changes. It changes nothing if it was applied
+ * Returns what a step changes, or undefined if it conflicts with newer changes. A step is ignored if it was applied
  * before (second tap, retry), or if others have finished the room for the user.
  */
 export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?: WorkAsLeft): StepEffects | undefined {
@@ -204,8 +205,8 @@ export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?:
   const isLater = visit !== undefined && visit.createTime > time
   if (step === 'done' && makes && !hasDayEnded(work, today) && time < (unit.dirtyAgain ?? 0)) {
     const reopened = workStatusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)
-    const now = (status === 'in_progress' && reopened) || status
-    return isLater ? undefined : { ownStart, earlierCleaning: { result: outcome.status, now } }
+    const currentStatus = (status === 'in_progress' && reopened) || status
+    return isLater ? undefined : { ownStart, earlierCleaning: { result: outcome.status, currentStatus } }
   }
 
   // The user's checklist answers may have started the work, and the clocks of two devices differ.
