@@ -206,7 +206,7 @@ it('reloads on notifications, and when the same entry is opened again', async ()
 })
 
 it('reloads after a pending change was sent', async () => {
-  pendingChanges.start(async () => true)
+  pendingChanges.start({ sendAnswers: async () => true, uploadFiles: vi.fn() })
   events.emit('loginComplete', { isCache: true })
   const one = await open()
   await one.answer(0, 'without the comment')

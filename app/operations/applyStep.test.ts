@@ -10,7 +10,7 @@ it('applies confirmed steps until the work is loaded again, or a later step is r
   vi.stubGlobal('fetch', async () => respond())
   ajax.setUID(5)
   events.emit('loginComplete', { isCache: true })
-  pendingChanges.start(async () => true)
+  pendingChanges.start({ sendAnswers: async () => true, uploadFiles: vi.fn() })
   const done = { path: 'status', body: { status: 'done' }, title: 'Clean', about: 'work 1', isStep: true }
   pendingChanges.add(done)
   await vi.waitFor(() => expect(pendingChanges.pending).toEqual([]))

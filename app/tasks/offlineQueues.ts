@@ -14,7 +14,7 @@ export function startOfflineQueues() {
   if (isStarted) return
   isStarted = true
   answerQueue.start()
-  pendingChanges.start(answerQueue.sendTexts, uploadQueuedFiles)
+  pendingChanges.start({ sendAnswers: answerQueue.sendTexts, uploadFiles: uploadQueuedFiles })
   // Changes that wait for a photo are sent as soon as it is uploaded.
   watch(
     () => answerStore.value.waiting.length,

@@ -29,14 +29,14 @@ const steps = () => sent.splice(0).map(({ step }) => step)
 /** Starts the app again, with the data that the device has stored. */
 async function openApp(
   sendAnswers = async () => true,
-  sendFiles?: (files: PendingFiles, note: unknown, key: string, givenUp: Promise<void>) => Promise<string>,
+  uploadFiles: (files: PendingFiles, note: unknown, key: string, givenUp: Promise<void>) => Promise<string> = vi.fn(),
 ) {
   vi.resetModules()
   const { ajax } = await import('../requests/ajax.ts')
   const { pendingChanges } = await import('./pendingChanges.ts')
   const { events } = await import('../events.ts')
   ajax.setUID(5)
-  pendingChanges.start(sendAnswers, sendFiles)
+  pendingChanges.start({ sendAnswers, uploadFiles })
   events.emit('loginComplete', { isCache: true })
   await vi.advanceTimersByTimeAsync(0)
   return pendingChanges
@@ -98,6 +98,9 @@ it('reports a rejected change to the screen that waits for it, otherwise on ever
   changes.add(step('done'))
   await vi.advanceTimersByTimeAsync(100)
   expect(changes.rejectedChanges).toMatchObject([{ title: 'done', isOutdated: true }])
+  changes.retry(changes.rejectedChanges[0]!)
+  expect(changes.pending).toMatchObject([{ title: 'done' }])
+  await vi.advanceTimersByTimeAsync(100)
   connection = 'up'
   await changes.addAndWait({ ...step('done'), isStep: true })
   expect(changes.rejectedChanges).toEqual([])
