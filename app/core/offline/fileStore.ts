@@ -58,11 +58,11 @@ export function createFileStore(name: string) {
     /**
      * Hooks for the user store that refers to these files: a file is deleted once that store no longer refers to it.
      */
-    cleanUpHooks: <Data>(filesOf: (log: Data) => PendingFile[]) => ({
+    cleanUpHooks: <Data>(filesOf: (data: Data) => PendingFile[]) => ({
       areFilesKept,
-      opened: (log: Data) => sweep(filesOf(log)),
-      changed(log: Data, previous: Data) {
-        const needed = filesOf(log).map(({ key }) => key)
+      opened: (data: Data) => sweep(filesOf(data)),
+      changed(data: Data, previous: Data) {
+        const needed = filesOf(data).map(({ key }) => key)
         return remove(filesOf(previous).filter(({ key }) => !needed.includes(key)))
       },
     }),

@@ -4,9 +4,9 @@ import { ajax } from '../requests/ajax.ts'
 import { localStorageCache, type Store } from '../store/localStorageCache.ts'
 
 interface Hooks<Data> {
-  opened?: (log: Data) => unknown
-  changed?: (log: Data, previous: Data) => unknown
-  changedInOtherTab?: (log: Data, previous: Data) => unknown
+  opened?: (data: Data) => unknown
+  changed?: (data: Data, previous: Data) => unknown
+  changedInOtherTab?: (data: Data, previous: Data) => unknown
   /** Whether the files that the data refers to are stored, too. They have a store of their own. */
   areFilesKept?: Readonly<Ref<boolean>>
 }
@@ -61,7 +61,7 @@ export function createUserStore<Data extends object>(
     /** Whether requests are still sent as the user who owns this data. */
     isOfCurrentUser: () => Boolean(owner) && String(ajax.getUID() ?? '') === owner,
 
-    change(edit: (log: Data) => Data) {
+    change(edit: (data: Data) => Data) {
       // A browser may evict localStorage while the page is open. Then continue with the copy in memory.
       const previous = isDataStored.value && store?.getText(key) ? read() : current.value
       current.value = edit(previous)
