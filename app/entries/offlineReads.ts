@@ -16,7 +16,7 @@ const without = (entries: OfflineRead[], read: OfflineRead) => entries.filter(on
 
 const { start, send } = outbox<OfflineRead>({
   name: 'readHere',
-  log: store,
+  store,
   queuedItems: () => store.value.entries,
   resourceOf: ({ path }) => path,
   async attempt(next) {

@@ -15,7 +15,7 @@ interface OutboxOptions<One> {
   /** Name of the lock between browser tabs: they share the queue, but only one at a time may send it. */
   name: string
   /** The store of the queue. Nothing is sent unless it belongs to the signed-in user. */
-  log: { isOfCurrentUser(): boolean }
+  store: { isOfCurrentUser(): boolean }
   /** Returns the queued items, the oldest first. */
   queuedItems: () => One[]
   resourceOf: (one: One) => string
@@ -36,7 +36,7 @@ const maxRetryDelayMs = 120_000
  *
  * A pass needs the lock `name`, so it waits while another tab is sending. That tab usually sends its items, too.
  */
-export function outbox<One>({ name, log, queuedItems, resourceOf, isOwn = () => true, attempt }: OutboxOptions<One>) {
+export function outbox<One>({ name, store, queuedItems, resourceOf, isOwn = () => true, attempt }: OutboxOptions<One>) {
   let running: Promise<void> | undefined
   /** Whether this tab has the lock and is sending. Items that are added meanwhile are sent in the same pass. */
   let isSending = false
@@ -63,7 +63,7 @@ export function outbox<One>({ name, log, queuedItems, resourceOf, isOwn = () => 
     wasOnline = isOnline.value
     isSending = true
     try {
-      while (log.isOfCurrentUser()) {
+      while (store.isOfCurrentUser()) {
         const next = findNext(blocked)
         const outcome = next && (await attempt(next))
         if (!next || outcome === 'offline') return
@@ -87,7 +87,7 @@ export function outbox<One>({ name, log, queuedItems, resourceOf, isOwn = () => 
     isPassRequested = true
     running ??= run().finally(() => {
       running = undefined
-      if (!findNext() || !log.isOfCurrentUser()) return
+      if (!findNext() || !store.isOfCurrentUser()) return
       timer = setTimeout(send, retryDelayMs)
       retryDelayMs = Math.min(retryDelayMs * 2, maxRetryDelayMs)
     })

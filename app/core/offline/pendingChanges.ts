@@ -91,7 +91,7 @@ const queues: ReturnType<typeof outbox>[] = []
 const createQueue = (name: string, senders: Senders, isOwn: (change: PendingChange) => boolean) =>
   outbox<PendingChange>({
     name,
-    log: store,
+    store,
     queuedItems: () => queuedChanges(store.value),
     resourceOf: ({ thing, about }) => thing ?? about,
     isOwn,

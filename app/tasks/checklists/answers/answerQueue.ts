@@ -54,7 +54,7 @@ async function attempt(next: PendingAnswer): Promise<AttemptResult> {
 const createQueue = (name: string, isOwn: (answer: PendingAnswer) => boolean) =>
   outbox({
     name,
-    log: answerStore,
+    store: answerStore,
     queuedItems: () => answerStore.value.waiting,
     resourceOf: ({ place }) => place,
     isOwn,
