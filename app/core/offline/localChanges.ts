@@ -53,8 +53,8 @@ export interface ConfirmedStep extends Pick<PendingChange, 'about' | 'body'> {
 }
 
 /**
- * The changes of one user that this device knows, but a loaded page may not contain. Devices store them under the names
- * in this file.
+ * The changes of one user that this device knows, but a loaded page may not contain. Never rename these fields, or those
+ * of a change: devices have stored them.
  */
 export interface LocalChanges {
   /** Queued changes in the order they were made, and rejected ones until the user retries or discards them. */
