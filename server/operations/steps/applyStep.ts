@@ -1,4 +1,4 @@
-import { stepOutcome, type Outcome, type WorkStatus, type WorkStep } from '../../../api/operations/works/steps.ts'
+import { stepOutcome, type WorkStatus, type WorkStep } from '../../../api/operations/works/steps.ts'
 import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { HttpError } from '../../core/httpError.ts'
@@ -15,13 +15,14 @@ import { checklistMetas, entriesOf } from '../works/records.ts'
 import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
 import { notifyAssignees, notifyStep } from '../works/notify.ts'
 import { latestSince, writeStatus } from '../works/writeStatus.ts'
-import { applyDnd, recordDirtyTime, isClosed, isPerhapsOccupied, isToClean } from './roomStatus.ts'
+import { applyDnd, recordDirtyTime, isClosed, isPerhapsOccupied, isToClean, workStatusFor } from './roomStatus.ts'
 import {
   isFutureDay,
   isMissed,
   hasDayEnded,
   decideOnStep,
   findWorkAsLeft,
+  outcomeOf,
   readStoredState,
   type StepAttempt,
   type StoredState,
@@ -44,26 +45,23 @@ export function applyStep(
   if (step === 'delay' || step === 'remove_dnd') return setDnd(db, requested, step, userID, time)
   const attempt: StepAttempt = { step, userID, time, day: dayIn(db, requested.quorlID, time), seen }
   const stored = readStoredState(db, requested, attempt)
-  const { today, work, tapped = work, unit } = stored
-  const effects = decideOnStep(attempt, stored, findWorkAsLeft(db, stored, attempt))
-  if (!effects) {
+  const { today, work, tapped = work, lastVisit } = stored
+  const asLeft = findWorkAsLeft(db, stored, attempt)
+  const decision = decideOnStep(attempt, stored, asLeft)
+  if (decision === 'reject') {
     if (hasDayEnded(tapped, attempt.day)) throw new HttpError(409, 'This day is over. Today’s rooms are in the list.')
     throw isFutureDay(work, today) ? new HttpError(409, 'This is still in the future') : hasChanged()
   }
-  const { ownStart, earlierCleaning, assigneeID, outcome } = effects
+  if (decision === 'ignore') return
+  const { userID: assigneeID, status } = asLeft ?? work
+  const isInRoom = status === 'in_progress' && lastVisit?.userID === userID
   db.transaction(() => {
-    const since = ownStart ? correctStartTime(db, work.ID, ownStart, time) : time
-    if (earlierCleaning) {
-      // The history shows both that the room was cleaned, and that it became dirty again.
-      writeStatus(db, work, earlierCleaning.currentStatus, { newStatus: earlierCleaning.result, userID, time })
-      writeStatus(db, work, earlierCleaning.currentStatus, { time: unit.dirtyAgain! })
-    }
-    if (assigneeID) {
-      if (isMissed(requested) && attempt.day === today) reopenRound(db, work, today, time)
-      // Moving the round to today may have changed its assignee, so read the work again.
-      assignToActor(db, findWork(db, work.ID)!, assigneeID, { today, time: since })
-    }
-    if (outcome) updateStatuses(db, stored, attempt, outcome, result)
+    const since = isInRoom ? correctStartTime(db, work.ID, lastVisit, time) : time
+    if (decision === 'recordAsEarlier') return recordEarlierCleaning(db, stored, status, attempt)
+    if (isMissed(requested) && attempt.day === today) reopenRound(db, work, today, time)
+    // Moving the round to today may have changed its assignee, so read the work again.
+    if (step !== 'rework') assignToActor(db, findWork(db, work.ID)!, assigneeID ?? userID, { today, time: since })
+    if (decision === 'apply') updateStatuses(db, stored, attempt, result)
   })
 }
 
@@ -153,14 +151,28 @@ function assignToActor(db: Database, work: WorkRow, userID: number, { today, tim
   if (!isAssignee && !hasDayEnded(work, today)) notifyAssignees(db, [work], 'takeOff', { userID })
 }
 
-/** Updates the status of a work, of the works before and after it, and of the room. */
-function updateStatuses(
+/**
+ * Records a cleaning that was reported late, when the room had already become dirty again. The history shows both. The
+ * work still has to be done.
+ */
+function recordEarlierCleaning(
   db: Database,
-  { today, work, previous, followUp, tapped = work, unit }: StoredState,
+  stored: StoredState,
+  statusAsLeft: WorkStatus,
   { step, userID, time }: StepAttempt,
-  outcome: Outcome,
-  result: string,
 ) {
+  const { work, unit } = stored
+  const reopened =
+    statusAsLeft === 'in_progress' && workStatusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)
+  const status = reopened || statusAsLeft
+  writeStatus(db, work, status, { newStatus: outcomeOf(step, stored).status, userID, time })
+  writeStatus(db, work, status, { time: unit.dirtyAgain! })
+}
+
+/** Updates the status of a work, of the works before and after it, and of the room. */
+function updateStatuses(db: Database, stored: StoredState, { step, userID, time }: StepAttempt, result: string) {
+  const { today, work, previous, followUp, tapped = work, unit } = stored
+  const outcome = outcomeOf(step, stored)
   if (outcome.room && !isClosed(unit) && !hasDayEnded(tapped, today)) {
     changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
     if (isToClean(outcome.room)) recordDirtyTime(db, unit, time)

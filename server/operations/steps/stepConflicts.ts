@@ -18,7 +18,6 @@ import { workRightsOn } from '../works/openWork.ts'
 import { todayIn } from '../works/days.ts'
 import { findUnit, findWork, followUpOf, type UnitRow, type WorkRow } from '../works/rows.ts'
 import { resultingRoomStatus } from '../works/writeStatus.ts'
-import { workStatusFor } from './roomStatus.ts'
 
 /**
  * Decides about steps that arrive late. Devices queue them while they are offline, and a step counts from the time of
@@ -65,18 +64,6 @@ export interface StoredState {
 
 /** How a user left a work that others have paused or reassigned since. */
 export type WorkAsLeft = Pick<WorkRow, 'userID' | 'status'>
-
-/** What a step changes: nothing, if all fields are missing. */
-export interface StepEffects {
-  /** The stored start of the user who is in the room. The step may show that they started earlier. */
-  ownStart?: Visit
-  /** The user who has the work now. */
-  assigneeID?: number
-  /** The new statuses of the work, of the works before and after it, and of the room. */
-  outcome?: Outcome
-  /** A cleaning after which the room became dirty again: its result, and the status of the work since then. */
-  earlierCleaning?: { result: WorkStatus; currentStatus: WorkStatus }
-}
 
 /**
  * Whether the day of a cleaning or inspection is over. Maintenance has no such end: it moves to the next day until it
@@ -171,49 +158,62 @@ function canTakeStep(
   return [...availableSteps(conditions), ...availableSteps({ ...conditions, hidesStart: true })].includes(step)
 }
 
+/** Returns the statuses of the work, of the works before and after it, and of the room after a step. */
+export const outcomeOf = (step: WorkStep, { work, previous, followUp }: StoredState): Outcome =>
+  stepOutcome(step, {
+    status: work.status,
+    makes: resultingRoomStatus(work),
+    previous: previous?.status,
+    followUp: followUp?.status,
+  })
+
 /**
- * Returns what a step changes, or undefined if it conflicts with newer changes. A step is ignored if it was applied
- * before (second tap, retry), or if others have finished the room for the user.
+ * What happens to a step:
+ * - "apply": it is carried out.
+ * - "correctStart": the work has already begun or ended, but this late "Start" shows since when the user was there.
+ * - "recordAsEarlier": the room has become dirty again, so the cleaning only appears in the history.
+ * - "ignore": nothing is left to do.
+ * - "reject": newer changes conflict with it.
  */
-export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?: WorkAsLeft): StepEffects | undefined {
+export type Decision = 'apply' | 'correctStart' | 'recordAsEarlier' | 'ignore' | 'reject'
+
+export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?: WorkAsLeft): Decision {
   const { step, userID, time, seen } = attempt
-  const { today, work, previous, followUp, unit, lastVisit } = stored
+  const { today, work, unit, lastVisit } = stored
   const { userID: assigneeID, status } = asLeft ?? work
-  const makes = resultingRoomStatus(work)
-  const outcome = stepOutcome(step, { status, makes, previous: previous?.status, followUp: followUp?.status })
+  const alreadyApplied = step === 'in_progress' ? 'correctStart' : 'ignore'
 
-  const ownStart = status === 'in_progress' && lastVisit?.userID === userID ? lastVisit : undefined
-  const presence = { ownStart, assigneeID: step === 'rework' ? undefined : (assigneeID ?? userID) }
-  // Even if the work has already begun or ended, a late "Start" shows since when the user has been in the room.
-  const ignored = step === 'in_progress' ? presence : {}
-
-  // A supervisor may have marked the room as clean before the user did, or before the user's step arrived.
+  // Others have finished the room for the user, perhaps even before the user did.
   const isBehind =
     step === 'done' ||
     step === 'paused' ||
     (step !== 'open' && step !== 'rework' && time < (lastVisit?.createTime ?? 0))
-  if (isFinished(status) && assigneeID === userID && isBehind) return ignored
+  if (isFinished(status) && assigneeID === userID && isBehind) return alreadyApplied
 
-  // In these cases the last visit no longer matters: the room was inspected since, or the work before this one is done
-  // again.
+  // The last visit no longer matters if the room was inspected since, or if the work before this one is done again.
   const isPast =
     (status === 'waiting' && work.previousID !== null) || (status === 'done' && lastVisit?.newStatus !== 'done')
   const visit = isPast ? undefined : lastVisit
   const isOwnVisit = visit?.userID === userID
-  if (!canTakeStep(attempt, stored, asLeft)) return outcome.status === status && isOwnVisit ? ignored : undefined
-
   const isLater = visit !== undefined && visit.createTime > time
-  if (step === 'done' && makes && !hasDayEnded(work, today) && time < (unit.dirtyAgain ?? 0)) {
-    const reopened = workStatusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)
-    const currentStatus = (status === 'in_progress' && reopened) || status
-    return isLater ? undefined : { ownStart, earlierCleaning: { result: outcome.status, currentStatus } }
+
+  // The step isn't possible any more, or the user has tapped it twice.
+  if (!canTakeStep(attempt, stored, asLeft)) {
+    return isOwnVisit && outcomeOf(step, stored).status === status ? alreadyApplied : 'reject'
   }
 
-  // The user's checklist answers may have started the work, and the clocks of two devices differ.
-  const wasThere = isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + secondsPerMinute)
+  // The room has become dirty again since the user cleaned it.
+  const isCleaned = step === 'done' && resultingRoomStatus(work) && !hasDayEnded(work, today)
+  if (isCleaned && time < (unit.dirtyAgain ?? 0)) return isLater ? 'reject' : 'recordAsEarlier'
+
+  // The user was in the room last. Their checklist answers may have started the work, and the clocks of two devices
+  // differ.
+  if (isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + secondsPerMinute)) return 'apply'
+
+  // Otherwise, the step only counts if the user knew what others had done.
   const hasSeen =
     !seen || [status, visit?.newStatus ?? status].some(candidate => progressOf(candidate) === progressOf(seen))
-  return wasThere || (hasSeen && !isLater) ? { ...presence, outcome } : undefined
+  return hasSeen && !isLater ? 'apply' : 'reject'
 }
 
 /** Reduces the status of a work to "open", "in_progress", or one of the finished statuses. */
