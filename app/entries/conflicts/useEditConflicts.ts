@@ -5,7 +5,7 @@ import { sameValue } from '@/ui/inputs/serializeValue.ts'
 import type { useForm } from '@/ui/forms/useForm.ts'
 import type { Id } from '@api/common.ts'
 import type { EditConflict } from '@api/entries/templates.ts'
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { getCurrentScope, ref, shallowRef } from 'vue'
 import type { FieldConflict, MergeRules, Topic } from './threeWayMerge.ts'
 
 /** The version of an entry that a form is based on: the values as the server sent them. Unknown ones are missing. */
@@ -55,8 +55,7 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
   const theirs = shallowRef<State>()
   const conflicts = shallowRef<TrackedConflict[]>([])
   const changedBy = ref<Partial<EditConflict>>({})
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
+  const scope = getCurrentScope()!
 
   async function merge(latest: State) {
     const [{ threeWayMerge }, { checklistFormat, textFormat }] = await Promise.all([
@@ -92,7 +91,7 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
     const tracked = found.map((one): TrackedConflict => ({ ...one, choice: decided(one.names) }))
     theirs.value = latest
     conflicts.value = tracked
-    if (isLeft || tracked.some(({ choice }) => !choice)) return false
+    if (!scope.active || tracked.some(({ choice }) => !choice)) return false
     const before = known.value
     known.value = latest
     theirs.value = undefined
@@ -130,9 +129,9 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
         return await send()
       } catch (failure) {
         const conflict = errorBody<EditConflict>(failure)
-        if (!conflict.changedBy || isLeft) throw failure
+        if (!conflict.changedBy || !scope.active) throw failure
         const latest = await read()
-        if (isLeft || sameId(latest.editVersion, known.value?.editVersion)) throw failure
+        if (!scope.active || sameId(latest.editVersion, known.value?.editVersion)) throw failure
         // Somebody has saved again, so the user's earlier choices were about other texts.
         if (!sameId(latest.editVersion, theirs.value?.editVersion)) conflicts.value = []
         changedBy.value = conflict

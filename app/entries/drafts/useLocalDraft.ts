@@ -100,25 +100,23 @@ export function useLocalDraft(source: DraftSource) {
   changeEvents.forEach(event => document.addEventListener(event, storeSoon))
   document.addEventListener('visibilitychange', storeNow)
   window.addEventListener('pagehide', storeNow)
-  const scope = getCurrentScope()
+  const scope = getCurrentScope()!
   /** Stores the content of the form under another key from now on. */
   function switchKey(next: string) {
     localDrafts.release(key)
     key = next
     // Don't lock the draft after the form was closed, so that it can be opened elsewhere.
-    if (scope?.active !== false) localDrafts.hold(key)
+    if (scope.active) localDrafts.hold(key)
     draftFlags = {}
   }
   localDrafts.hold(key)
-  if (scope) {
-    onScopeDispose(() => {
-      storeSoon.cancel()
-      changeEvents.forEach(sign => document.removeEventListener(sign, storeSoon))
-      document.removeEventListener('visibilitychange', storeNow)
-      window.removeEventListener('pagehide', storeNow)
-      localDrafts.release(key)
-    })
-  }
+  onScopeDispose(() => {
+    storeSoon.cancel()
+    changeEvents.forEach(sign => document.removeEventListener(sign, storeSoon))
+    document.removeEventListener('visibilitychange', storeNow)
+    window.removeEventListener('pagehide', storeNow)
+    localDrafts.release(key)
+  })
 
   return {
     /** The draft that the address names. It opens without asking the user. */
