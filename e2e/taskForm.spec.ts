@@ -147,6 +147,27 @@ test('a form is not sent if the selected template fails to load', async ({ page,
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
 })
 
+test('a task that is saved as a draft while its checklist is uploaded is not sent', async ({ page, signIn }) => {
+  await signIn('manager', '/tasks/create/1')
+  await page.getByLabel('Title').fill('Not yet')
+  await page.getByRole('button', { name: 'Open the pool' }).click()
+  await expect(page.getByText(/^Technical service · /)).toBeVisible()
+  let arrive = () => {}
+  const arrival = new Promise<void>(done => (arrive = done))
+  const sent: string[] = []
+  page.on('request', request => request.url().endsWith('/tasks2/edit') && sent.push(request.postData()!))
+  const checklist = '**/checklists/save/*'
+  await page.route(checklist, route => arrival.then(() => route.continue()), { times: 1 })
+  const upload = page.waitForRequest(checklist)
+  await page.getByRole('button', { name: 'Send' }).click()
+  await upload
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Save draft' }).click()
+  arrive()
+  await page.getByRole('heading', { name: 'Home' }).waitFor()
+  expect(sent).toHaveLength(1)
+})
+
 test('an inspection has the items of its template, and closes without a question while nothing was changed', async ({
   page,
   signIn,

@@ -63,10 +63,21 @@ export function useEntryForm<
   const form = useForm<Values>(kind.empty, values => kind.fields(values, subject))
   const state: FormState<Values, Entry> = { ...subject, form }
 
-  /** Whether the form is filled and can be edited. */
+  /** Whether the form is shown and can be edited. */
   const isReady = ref(false)
   /** Whether the entry is being sent. The form is locked, since further input would not be sent. */
   const isSending = ref(false)
+  /**
+   * Whether a submit is in progress. Before the entry is sent, it waits for the template, for uploads and for a draft
+   * that is being saved, and may ask the user something. The user can still type then.
+   */
+  let isSubmitting = false
+  /**
+   * Whether this submit must not send the entry any more: the user has then saved a draft or discarded the form, or the
+   * selected template has failed to load. Check this after each wait.
+   */
+  let isCancelled = false
+  const cancelSubmit = () => void (isCancelled = true)
   const hasUnsavedChanges = () => form.changed || files.hasUnsavedFiles()
   /** This scope is inactive once the user has left the form, which is possible while the form is being sent. */
   const page = getCurrentScope()!
@@ -101,7 +112,15 @@ export function useEntryForm<
     }),
     files: () => files.uploadApi.value.files(),
   })
-  const content = useFormContent(kind, state, { requests, editConflicts, draft, localDraft, isReady, leave })
+  const content = useFormContent(kind, state, {
+    requests,
+    editConflicts,
+    draft,
+    localDraft,
+    isReady,
+    cancelSubmit,
+    leave,
+  })
   const { isGone } = content
 
   function markSaved() {
@@ -114,9 +133,6 @@ export function useEntryForm<
     localDraft.end()
   }
 
-  let isSubmitting = false
-  /** Whether the form should still be sent. Saving a draft or discarding the form cancels a pending submit. */
-  let wantsToSend = false
   /**
    * Sends or saves the form. After an error, the form stays as it is, and the error is shown at a field, above the
    * form, or in a dialog. If the response gets lost, the request is repeated until the server answers, if necessary
@@ -124,16 +140,16 @@ export function useEntryForm<
    */
   async function submit() {
     if (isSubmitting || !isReady.value) return
-    isSubmitting = wantsToSend = true
+    isSubmitting = true
+    isCancelled = false
     let isDone = false
     // Sending may have to wait for an upload. If the app is closed before the form is sent, the next start tells the
     // user so.
     if (!isOfTemplate && hasUnsavedChanges()) void localDraft.store({ isToSend: true })
     try {
-      const isWhole = await content.isWhole()
-      // Don't send the form if the user has meanwhile saved a draft or discarded the form, or if an error has prevented
-      // filling it.
-      isDone = isWhole && page.active && isReady.value && (await draft.enqueue(save))
+      await form.whenFilled()
+      // Don't send the form if the user has left it, or if it couldn't be loaded.
+      isDone = page.active && isReady.value && (await draft.enqueue(save))
     } catch (failure) {
       // If a page fails to load, the router shows the error.
       if (!isLoadError(failure)) void errorHandler.errorMessage(failure)
@@ -145,6 +161,7 @@ export function useEntryForm<
 
   /** Saves the form, and returns whether its content was sent or stored. If not, the form shows errors or conflicts. */
   async function save(): Promise<boolean> {
+    if (isCancelled) return false
     if (isOfTemplate) {
       if (!(await saveAsTemplate())) return false
       finish()
@@ -160,7 +177,7 @@ export function useEntryForm<
     }
     const saved = await files.afterUploads(
       () => (kind.submit ? kind.submit({ ...state, others: editConflicts }, send) : form.submit(send)),
-      () => wantsToSend,
+      () => !isCancelled,
     )
     if (!saved) return false
     markSaved()
@@ -204,10 +221,11 @@ export function useEntryForm<
     }
   }
 
-  async function sendEntry(): Promise<Whole> {
+  async function sendEntry(): Promise<Whole | undefined> {
     const changed = isGone.value ? undefined : kind.changed
     const { path, body: content } = await requests.request(changed, editConflicts.known.value?.editVersion)
     const body = { ...content, ...draft.sentFields() }
+    if (isCancelled) return undefined
     isSending.value = true
     void localDraft.store({ sent: { path, body }, isToSend: undefined })
     try {
@@ -278,7 +296,7 @@ export function useEntryForm<
   }
 
   function saveDraft() {
-    wantsToSend = false
+    cancelSubmit()
     return files.afterUploads(async () => {
       await form.whenFilled()
       try {
@@ -294,7 +312,7 @@ export function useEntryForm<
     })
   }
   async function discard() {
-    wantsToSend = false
+    cancelSubmit()
     await draft.remove()
     finish()
     // Delete the uploaded files immediately. The server would also delete them by itself, but later.

@@ -51,6 +51,8 @@ interface FormContext<Values extends object, Entry extends EntryRecord, Requests
   draft: Draft
   localDraft: ReturnType<typeof useLocalDraft>
   isReady: Ref<boolean>
+  /** Prevents a pending submit from sending the form. */
+  cancelSubmit: () => void
   leave: () => unknown
 }
 
@@ -82,7 +84,7 @@ export function useFormContent<
   context: FormContext<Values, Entry, ReturnType<typeof formRequests<Values, Entry, Whole, Name>>>,
 ) {
   const { opened, quorlID, entry, template, form, files } = state
-  const { requests, editConflicts, draft, localDraft, isReady, leave } = context
+  const { requests, editConflicts, draft, localDraft, isReady, cancelSubmit, leave } = context
   const { changed, copied } = kind
   const { read } = requests
   const { fromAddress } = localDraft
@@ -92,7 +94,6 @@ export function useFormContent<
    * the form can't be sent before.
    */
   const isBlank = !changed && !copied && !opened.draftID && !opened.editTemplateID && !fromAddress
-  isReady.value = isBlank && !kind.loadRequired
   const failure = ref<unknown>()
   /** Whether the edited entry was deleted meanwhile. */
   const isGone = ref(false)
@@ -253,22 +254,18 @@ export function useFormContent<
     if (requestNumber === templateRequests) await fill(found, 'template', options, replaces)
   }
 
-  /** Whether the last chosen template failed to load. */
-  let isTemplateMissing = false
-
   /**
    * Fills the form from a template. Keeps what the user has typed, unless they agreed that the template `replaces` it.
    */
   async function applyTemplate(record: TemplateRecord, replaces?: boolean) {
     const previous = template.value
     template.value = record
-    isTemplateMissing = false
     try {
       await form.addPending(fillFrom(record, replaces))
     } catch (reason) {
       if (template.value === record) {
         template.value = previous
-        isTemplateMissing = true
+        cancelSubmit()
       }
       throw reason
     }
@@ -312,31 +309,39 @@ export function useFormContent<
 
   async function load() {
     failure.value = undefined
-    const { draftID, editTemplateID } = opened
+    const { draftID } = opened
     if (draftID && localDrafts.isSent(draftID)) return void leave()
     try {
-      await kind.loadRequired?.()
+      // Don't use `await` without need, so that a new form is shown at once, without a placeholder.
+      if (kind.loadRequired) await kind.loadRequired()
       isReady.value = isBlank
       // Wait for the user's permissions, since the fields and their initial values depend on them.
-      await rights.ready().catch(reason => {
-        isReady.value = false
-        throw reason
-      })
-      if (changed || editTemplateID) await openKnown(Boolean(fromAddress || draftID))
-      else if (copied) await fill(await read(copied, false), 'copy')
-      else if (fromAddress || !draftID) await openNew()
-      // The draft on this device is newer than the one on the server.
-      if (fromAddress) await resumeStored(fromAddress)
-      else if (draftID) await openDraft(draftID)
+      await rights.ready()
+      if (!isBlank) await openExisting()
       isReady.value = true
     } catch (reason) {
-      // If the form could be used before the template had loaded, the user can go on without the template.
-      if (!isReady.value) failure.value = reason
-      else if (opened.useTemplateID) {
-        isTemplateMissing = true
-        void errorHandler.errorMessage(reason)
-      }
+      failure.value = reason
+      isReady.value = false
+      return
     }
+    if (isBlank) await openNew().catch(showMissingTemplate)
+  }
+
+  /** The user can go on without a template, but the form isn't sent without the one that they have selected. */
+  function showMissingTemplate(reason: unknown) {
+    if (!opened.useTemplateID) return
+    cancelSubmit()
+    void errorHandler.errorMessage(reason)
+  }
+
+  async function openExisting() {
+    const { draftID, editTemplateID } = opened
+    if (changed || editTemplateID) await openKnown(Boolean(fromAddress || draftID))
+    else if (copied) await fill(await read(copied, false), 'copy')
+    else if (fromAddress) await openNew()
+    // The draft on this device is newer than the one on the server.
+    if (fromAddress) await resumeStored(fromAddress)
+    else if (draftID) await openDraft(draftID)
   }
   // Fill the form only now, when its kind has set up the watchers for dependent values.
   onBeforeMount(open)
@@ -352,11 +357,5 @@ export function useFormContent<
     },
     applyTemplate,
     leaveTemplate,
-    /** Waits until the form is completely filled. Returns false if the chosen template is missing. */
-    async isWhole(): Promise<boolean> {
-      isTemplateMissing = false
-      await form.whenFilled()
-      return !isTemplateMissing
-    },
   }
 }
