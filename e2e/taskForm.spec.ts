@@ -147,26 +147,42 @@ test('a form is not sent if the selected template fails to load', async ({ page,
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
 })
 
-test('a task that is saved as a draft while its checklist is uploaded is not sent', async ({ page, signIn }) => {
-  await signIn('manager', '/tasks/create/1')
-  await page.getByLabel('Title').fill('Not yet')
-  await page.getByRole('button', { name: 'Open the pool' }).click()
-  await expect(page.getByText(/^Technical service · /)).toBeVisible()
-  let arrive = () => {}
-  const arrival = new Promise<void>(done => (arrive = done))
-  const sent: string[] = []
-  page.on('request', request => request.url().endsWith('/tasks2/edit') && sent.push(request.postData()!))
-  const checklist = '**/checklists/save/*'
-  await page.route(checklist, route => arrival.then(() => route.continue()), { times: 1 })
-  const upload = page.waitForRequest(checklist)
-  await page.getByRole('button', { name: 'Send' }).click()
-  await upload
-  await page.getByRole('button', { name: 'Back' }).click()
-  await page.getByRole('button', { name: 'Save draft' }).click()
-  arrive()
-  await page.getByRole('heading', { name: 'Home' }).waitFor()
-  expect(sent).toHaveLength(1)
-})
+for (const isSending of [false, true]) {
+  const title = isSending
+    ? 'a task that is already being sent is not saved as a draft as well'
+    : 'a task that is saved as a draft while its checklist is uploaded is not sent'
+  test(title, async ({ page, signIn }) => {
+    await signIn('manager', '/tasks/create/1')
+    await page.getByLabel('Title').fill('Not yet')
+    await page.getByRole('button', { name: 'Open the pool' }).click()
+    await expect(page.getByText(/^Technical service · /)).toBeVisible()
+    /** Delays the first of these requests. Returns a function that lets it continue. */
+    async function hold(url: string) {
+      let release = () => {}
+      const released = new Promise<void>(done => (release = done))
+      await page.route(url, route => released.then(() => route.continue()), { times: 1 })
+      return { started: page.waitForRequest(url), release }
+    }
+    const savedDrafts: boolean[] = []
+    page.on('request', request => {
+      if (request.url().endsWith('/tasks2/edit')) savedDrafts.push(request.postDataJSON().basicData.isDraft)
+    })
+    const upload = await hold('**/checklists/save/*')
+    const save = await hold('**/tasks2/edit')
+    await page.getByRole('button', { name: 'Send' }).click()
+    await upload.started
+    await page.getByRole('button', { name: 'Back' }).click()
+    if (isSending) {
+      upload.release()
+      await save.started
+    }
+    await page.getByRole('button', { name: 'Save draft' }).click()
+    upload.release()
+    save.release()
+    await page.getByRole('heading', { name: 'Home' }).waitFor()
+    expect(savedDrafts).toEqual([!isSending])
+  })
+}
 
 test('an inspection has the items of its template, and closes without a question while nothing was changed', async ({
   page,

@@ -177,6 +177,9 @@ export function useDraft(source: DraftSource) {
     sent() {
       if (known.value.draftID) events.emit('draftChange')
       reset()
+      // The user may have tapped "Save draft" while the entry was being sent. Don't save a draft of the same content.
+      savedText = source.snapshot()
+      hasFailed.value = false
     },
     /** Starts a new draft, since the current one belongs to other content. */
     reset,
