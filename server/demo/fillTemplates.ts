@@ -1,7 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { searchedWords } from '../entries/templates/records.ts'
 import { createTask } from '../tasks/changing/store.ts'
-import { parseTaskInput } from '../tasks/changing/formInput.ts'
+import { parseTaskInput } from '../tasks/changing/form/formInput.ts'
 import { listOfType } from '../tasks/taskLists.ts'
 import { addFiles, nodeID, noFields, requestOf, type DemoQuorl } from './fillTasks.ts'
 import type { DemoContext } from './demoContext.ts'

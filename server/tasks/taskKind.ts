@@ -17,7 +17,7 @@ import {
   recipientsOf,
 } from './rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
-import { involvedIn, usersToNotify } from './changing/notify.ts'
+import { involvedIn, usersToNotify } from './changing/notifications/notify.ts'
 import { mayOpenPart, mayRead, mayReadNotificationText, rightsOn } from './rights.ts'
 import { hasLaterOccurrences } from './series/series.ts'
 

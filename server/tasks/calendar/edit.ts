@@ -9,7 +9,7 @@ import { optionalIdSchema, scalarSchema, nullableStringSchema } from '../../core
 import { editVersion, recordEdit } from '../../entries/editing/edits.ts'
 import { endDraft } from '../../entries/templates/sentDrafts.ts'
 import { recordTemplateUse, templateOf } from '../../entries/templates/recentTemplates.ts'
-import { formBody, time } from '../changing/formSchema.ts'
+import { formBody, time } from '../changing/form/formSchema.ts'
 import { hasPeople, newCreater, usersIn } from '../people.ts'
 import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'

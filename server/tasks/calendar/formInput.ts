@@ -5,7 +5,7 @@ import type { Database } from '../../core/data/database.ts'
 import { HttpError } from '../../core/httpError.ts'
 import { localTime, parseDay, type Day } from '../../core/time/localTime.ts'
 import { secondsPerDay, secondsPerHour, unixNow } from '../../core/time/time.ts'
-import { parseCommonFields, parseSeries, readTime } from '../changing/formInput.ts'
+import { parseCommonFields, parseSeries, readTime } from '../changing/form/formInput.ts'
 import type { AppointmentOptions } from './rows.ts'
 import { momentsOn, type Moments, type Times } from './times.ts'
 

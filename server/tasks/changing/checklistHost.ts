@@ -16,7 +16,7 @@ import { formRights, rightsOn } from '../rights.ts'
 import { findOccurrence, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { storeStep } from './history.ts'
 import { resumeParked } from './parking.ts'
-import { notifyOfStep } from './notify.ts'
+import { notifyOfStep } from './notifications/notify.ts'
 
 const occurrenceKeyOf = ({ taskID, dayID }: ChecklistSubject) => ({ taskID: taskID!, dayID })
 

@@ -27,11 +27,11 @@ import { taskEvents } from '../reading/record.ts'
 import { findOccurrence, optionsOf, taskRef, readOccurrences, recipientsOf, type OccurrenceRow } from '../rows.ts'
 import { formRights, mayRead, rightsOn, type FormRights } from '../rights.ts'
 import { hasLaterOccurrences, repeats } from '../series/series.ts'
-import { formBody, minutes, time } from './formSchema.ts'
-import { parseTaskInput, type TaskInput } from './formInput.ts'
+import { formBody, minutes, time } from './form/formSchema.ts'
+import { parseTaskInput, type TaskInput } from './form/formInput.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
-import { involvedIn, moveToNextOccurrence, notifyOfSave } from './notify.ts'
+import { involvedIn, moveToNextOccurrence, notifyOfSave } from './notifications/notify.ts'
 
 const fieldValue = objectSchema({ name: stringSchema(200) }, { value: {} })
 

@@ -14,10 +14,10 @@ import {
 } from '../rows.ts'
 import { applyStatusAction } from './statusActions.ts'
 import { findOffer } from '../actions.ts'
-import { dispatchersFor, isPastOccurrence, setDispatchers, updateParticipants } from './occurrences.ts'
-import { isUntouched } from './recipients.ts'
-import { notifyOfLeavers, resolveReassignment, keepFirstNotification } from './leavers.ts'
-import { involvedIn, notifyOfGroupChange } from './notify.ts'
+import { dispatchersFor, isPastOccurrence, setDispatchers, updateParticipants } from './recipients/participants.ts'
+import { isUntouched } from './recipients/nextRecipients.ts'
+import { notifyOfLeavers, resolveReassignment, keepFirstNotification } from './notifications/leavers.ts'
+import { involvedIn, notifyOfGroupChange } from './notifications/notify.ts'
 
 /** A batch takes a few milliseconds, unless its tasks have hundreds of recipients. */
 const batchSize = 10

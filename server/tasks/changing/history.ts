@@ -4,8 +4,8 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { enforceTextLimit } from '../../entries/enforceTextLimit.ts'
 import type { OccurrenceRow, HistoryRow, RecipientRow } from '../rows.ts'
-import { updateState } from './occurrences.ts'
-import { storeRecipients } from './recipients.ts'
+import { updateState } from './recipients/participants.ts'
+import { storeRecipients } from './recipients/nextRecipients.ts'
 
 export interface Step {
   userID: number

@@ -5,7 +5,7 @@ import { HttpError } from '../../core/httpError.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import type { OccurrenceRow } from '../rows.ts'
 import { addHistory } from './history.ts'
-import { involvedIn, usersToNotify, notifyAndRecord } from './notify.ts'
+import { involvedIn, usersToNotify, notifyAndRecord } from './notifications/notify.ts'
 
 /** Returns the reasons for which a hotel parks repairs, by their keys. */
 export const parkingStatesOf = (db: Database, quorlID: number) =>

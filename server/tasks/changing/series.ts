@@ -6,7 +6,8 @@ import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
 import { isStartedSql, optionsOf, taskRef, readOccurrenceHeads, type OccurrenceRow } from '../rows.ts'
 import type { SeriesOccurrence } from '../series/seriesKind.ts'
 import { seriesOf } from '../series/series.ts'
-import { addOccurrence, copyVersionColumns, scheduleAlarms, updateParticipants } from './occurrences.ts'
+import { addOccurrence, copyVersionColumns, scheduleAlarms } from './occurrences.ts'
+import { updateParticipants } from './recipients/participants.ts'
 import { renewVersion } from './versions.ts'
 
 /**

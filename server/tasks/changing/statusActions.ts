@@ -17,12 +17,12 @@ import { findOffer, invalidAction } from '../actions.ts'
 import { builtInLists } from '../taskLists.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import { filesOfResult, optionsOf, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
-import { deleteDeadlineReminders } from './alarms.ts'
-import { clearEarlierProblems, completionNotification } from './completions.ts'
+import { deleteDeadlineReminders } from './notifications/alarms.ts'
+import { clearEarlierProblems, completionNotification } from './notifications/completions.ts'
 import { storeStep, type Step } from './history.ts'
 import { resumeParked } from './parking.ts'
-import { openRecipients, remindTaskRecipients } from './reminders.ts'
-import { notifyOfStep } from './notify.ts'
+import { openRecipients, remindTaskRecipients } from './notifications/reminders.ts'
+import { notifyOfStep } from './notifications/notify.ts'
 
 /**
  * Applies a status action to a task, such as "accept", or throws if it isn't allowed. `now` is when the user tapped:

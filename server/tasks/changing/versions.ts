@@ -3,7 +3,7 @@ import { mergeFieldValues } from '../customFieldValues.ts'
 import { hasPeople } from '../people.ts'
 import { optionsOf, type OccurrenceRow } from '../rows.ts'
 import { mergeChange } from '../series/mergeChange.ts'
-import { serializeOptions, type Content } from './formInput.ts'
+import { serializeOptions, type Content } from './form/formInput.ts'
 
 /** Columns of a task version that the task form doesn't contain. */
 export interface VersionExtra {

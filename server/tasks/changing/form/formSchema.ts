@@ -5,8 +5,8 @@ import {
   scalarSchema,
   stringSchema,
   nullableStringSchema,
-} from '../../core/requests/schemas.ts'
-import { maxTextLength } from '../../entries/richText.ts'
+} from '../../../core/requests/schemas.ts'
+import { maxTextLength } from '../../../entries/richText.ts'
 
 const people = objectSchema(
   {},

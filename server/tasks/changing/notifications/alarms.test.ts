@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { dayOf, toUnixTime } from '../../core/time/localTime.ts'
-import { secondsPerHour, unixNow } from '../../core/time/time.ts'
-import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
+import { dayOf, toUnixTime } from '../../../core/time/localTime.ts'
+import { secondsPerHour, unixNow } from '../../../core/time/time.ts'
+import { ann, ben, dora, openTaskHotel } from '../../fixture.ts'
 import { sendDeadlineReminders } from './alarms.ts'
 
 afterEach(() => void vi.useRealTimers())

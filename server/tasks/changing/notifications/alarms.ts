@@ -1,9 +1,9 @@
-import type { Database } from '../../core/data/database.ts'
-import { latestPlausibleTime, unixNow } from '../../core/time/time.ts'
-import { deadlineTypes, type ActionType } from '../../entries/notifications/actionTypes.ts'
-import { invalidateNotifications, notify } from '../../entries/notifications/notify.ts'
-import { responsibleUsers } from '../people.ts'
-import { taskRef, readOccurrences, type OccurrenceRow } from '../rows.ts'
+import type { Database } from '../../../core/data/database.ts'
+import { latestPlausibleTime, unixNow } from '../../../core/time/time.ts'
+import { deadlineTypes, type ActionType } from '../../../entries/notifications/actionTypes.ts'
+import { invalidateNotifications, notify } from '../../../entries/notifications/notify.ts'
+import { responsibleUsers } from '../../people.ts'
+import { taskRef, readOccurrences, type OccurrenceRow } from '../../rows.ts'
 import { involvedIn, usersToAct, usersToNotify, subscribersOf } from './notify.ts'
 
 interface AlarmRow {

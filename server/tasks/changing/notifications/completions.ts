@@ -1,13 +1,13 @@
-import { isHeadline } from '../../../api/tasks/quests.ts'
-import { readChecklist } from '../../checklists/checklists.ts'
-import { loadAnswers } from '../../checklists/responses.ts'
-import type { Database } from '../../core/data/database.ts'
-import { escapeHtml } from '../../core/requests/pages.ts'
-import { excerpt } from '../../entries/richText.ts'
-import { incompleteTypes, type ActionType } from '../../entries/notifications/actionTypes.ts'
-import { invalidateNotifications } from '../../entries/notifications/notify.ts'
-import { questTitles } from '../reading/quests.ts'
-import { optionsOf, taskRef, type OccurrenceRow, type HistoryRow } from '../rows.ts'
+import { isHeadline } from '../../../../api/tasks/quests.ts'
+import { readChecklist } from '../../../checklists/checklists.ts'
+import { loadAnswers } from '../../../checklists/responses.ts'
+import type { Database } from '../../../core/data/database.ts'
+import { escapeHtml } from '../../../core/requests/pages.ts'
+import { excerpt } from '../../../entries/richText.ts'
+import { incompleteTypes, type ActionType } from '../../../entries/notifications/actionTypes.ts'
+import { invalidateNotifications } from '../../../entries/notifications/notify.ts'
+import { questTitles } from '../../reading/quests.ts'
+import { optionsOf, taskRef, type OccurrenceRow, type HistoryRow } from '../../rows.ts'
 
 /** Returns the notification of a completed task. It mentions problems and missing answers in the checklist. */
 export function completionNotification(

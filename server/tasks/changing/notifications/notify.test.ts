@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { NotificationRecord } from '../../../api/entries/notifications.ts'
-import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
+import type { NotificationRecord } from '../../../../api/entries/notifications.ts'
+import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../../fixture.ts'
 
 type Hotel = Awaited<ReturnType<typeof openTaskHotel>>
 type TestStep = (hotel: Hotel, task: { taskID: number; dayID: number }) => Promise<unknown>

@@ -1,7 +1,7 @@
-import { initialStateOf, isOpen } from '../../../api/tasks/taskStates.ts'
-import type { Database } from '../../core/data/database.ts'
-import { unixNow } from '../../core/time/time.ts'
-import { taskProgress, type OccurrenceRow, type RecipientRow } from '../rows.ts'
+import { initialStateOf, isOpen } from '../../../../api/tasks/taskStates.ts'
+import type { Database } from '../../../core/data/database.ts'
+import { unixNow } from '../../../core/time/time.ts'
+import { taskProgress, type OccurrenceRow, type RecipientRow } from '../../rows.ts'
 
 /*
  * Who has a task. Its author chooses users and groups, but groups change, and users decline tasks or leave the hotel.

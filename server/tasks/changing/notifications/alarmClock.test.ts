@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { secondsPerDay, unixNow } from '../../core/time/time.ts'
-import { simulateLongUptime } from '../../testing/fixture.ts'
-import { ann, ben, openTaskHotel } from '../fixture.ts'
+import { secondsPerDay, unixNow } from '../../../core/time/time.ts'
+import { simulateLongUptime } from '../../../testing/fixture.ts'
+import { ann, ben, openTaskHotel } from '../../fixture.ts'
 import { sendDeadlineReminders } from './alarms.ts'
 
 test('deadline reminders are sent once, and again if the server clock was ahead', async () => {

@@ -1,9 +1,9 @@
-import type { NotificationFlag } from '../../../api/tasks/tasks.ts'
-import type { EditMode } from '../../../api/tasks/taskEditing.ts'
-import { activeRecipientsOf, taskStateOf, isOpen, type Recipient } from '../../../api/tasks/taskStates.ts'
-import type { Database } from '../../core/data/database.ts'
-import { isCompletion, deadlineTypes, type ActionType } from '../../entries/notifications/actionTypes.ts'
-import { notifyRemoved } from '../../entries/notifications/tombstones.ts'
+import type { NotificationFlag } from '../../../../api/tasks/tasks.ts'
+import type { EditMode } from '../../../../api/tasks/taskEditing.ts'
+import { activeRecipientsOf, taskStateOf, isOpen, type Recipient } from '../../../../api/tasks/taskStates.ts'
+import type { Database } from '../../../core/data/database.ts'
+import { isCompletion, deadlineTypes, type ActionType } from '../../../entries/notifications/actionTypes.ts'
+import { notifyRemoved } from '../../../entries/notifications/tombstones.ts'
 import {
   recordActivity,
   requestAction,
@@ -12,9 +12,9 @@ import {
   resolveNotifications,
   notifyNewOwner,
   moveNotificationsToOccurrence,
-} from '../../entries/notifications/notify.ts'
-import { beginning } from '../../entries/richText.ts'
-import { responsibleUsers, dispatchersOf, usersWhoAssigned } from '../people.ts'
+} from '../../../entries/notifications/notify.ts'
+import { beginning } from '../../../entries/richText.ts'
+import { responsibleUsers, dispatchersOf, usersWhoAssigned } from '../../people.ts'
 import {
   notificationHead,
   optionsOf,
@@ -23,12 +23,12 @@ import {
   recipientsOf,
   taskProgress,
   type OccurrenceRow,
-} from '../rows.ts'
-import { mayRead } from '../rights.ts'
-import { hasLaterOccurrences } from '../series/series.ts'
-import { createTakenCheck } from '../actions.ts'
-import { daysAgo, isPastOccurrence } from './occurrences.ts'
-import { taskSeries } from './series.ts'
+} from '../../rows.ts'
+import { mayRead } from '../../rights.ts'
+import { hasLaterOccurrences } from '../../series/series.ts'
+import { createTakenCheck } from '../../actions.ts'
+import { daysAgo, isPastOccurrence } from '../recipients/participants.ts'
+import { taskSeries } from '../series.ts'
 
 /**
  * Who is notified after a status action, an edit, or a change of a group. This compares who was involved before with
