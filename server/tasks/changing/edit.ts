@@ -25,10 +25,11 @@ import { openTask } from '../openTask.ts'
 import { dispatchersOf, newCreater, usersIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findOccurrence, optionsOf, taskRef, readOccurrences, recipientsOf, type OccurrenceRow } from '../rows.ts'
-import { formRights, mayRead, rightsOn, type FormRights } from '../rights.ts'
+import { formRights, mayRead, rightsOn } from '../rights.ts'
 import { hasLaterOccurrences, repeats } from '../series/series.ts'
 import { formBody, minutes, time } from './form/formSchema.ts'
 import { parseTaskInput, type TaskInput } from './form/formInput.ts'
+import { permittedChange, permittedInput } from './form/permittedInput.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
 import { involvedIn, moveToNextOccurrence, notifyOfSave } from './notifications/notify.ts'
@@ -64,18 +65,6 @@ const body = formBody(
   },
 )
 
-/**
- * Overrides the fields that the user may not change: an existing task keeps their values, a new one is public and
- * assigned to its author.
- */
-function applyRights(input: TaskInput, rights: FormRights, userID: number, previous?: OccurrenceRow) {
-  const isPublished = input.isTemplate && !input.isDraft && (!previous || previous.isDraft)
-  if (isPublished && !rights.publishTemplate) throw new HttpError(403, 'You are not allowed to do this.')
-  const { recipients } = previous ? optionsOf(previous) : { recipients: { user: [userID], group: [] } }
-  if (!rights.chooseRecipients) input.options.recipients = recipients
-  if (!rights.hide) input.isPublic = previous?.isPublic ?? 1
-}
-
 function requireRecipients(db: Database, quorlID: number, { lock }: TaskList, { options, isTemplate }: TaskInput) {
   if (isTemplate || usersIn(db, quorlID, options.recipients, lock).length) return
   if (options.dispatcher && usersIn(db, quorlID, options.dispatcher, lock).length) return
@@ -83,26 +72,16 @@ function requireRecipients(db: Database, quorlID: number, { lock }: TaskList, { 
 }
 
 /**
- * Returns which fields the user may change in this form. A task can't move to another list, and another type may need
- * another permission.
+ * Returns what the user may change in this form. A task can't move to another list, and another type may need another
+ * permission.
  */
-function rightsInForm(db: Database, userID: number, occurrence: OccurrenceRow, list: TaskList): FormRights {
+function rightsInForm(db: Database, userID: number, occurrence: OccurrenceRow, list: TaskList) {
   const previous = listOfType(db, occurrence.type, occurrence.quorlID)
   if (list.list !== previous.list) throw new HttpError(400, 'validationFailure')
   const rights = formRights(db, userID, occurrence.quorlID, list)
   if (list.module !== previous.module && !rights.create) throw new HttpError(403, 'You are not allowed to do this.')
-  return rights
-}
-
-/** Fills in the values that the form doesn't send, from the stored task. */
-function fillFromStored(input: TaskInput, occurrence: OccurrenceRow, userID: number) {
-  input.isTemplate = !!occurrence.isTemplate
-  if (input.keepsEscalation) {
-    const { escalationType, escalationTime } = optionsOf(occurrence)
-    Object.assign(input.options, { escalationType, escalationTime })
-  }
-  // Only the creator can turn a template into a draft, since nobody else can open drafts.
-  if (occurrence.createrID !== userID) input.isDraft = !!occurrence.isDraft
+  const { manage, dispatch } = rightsOn(db, occurrence, userID)
+  return { ...rights, manage, dispatch, chooseRecipients: rights.chooseRecipients || dispatch }
 }
 
 /** Serializes everything that a form can change, to detect whether a task has changed. */
@@ -136,6 +115,8 @@ function prepareNotifications(db: Database, occurrence: OccurrenceRow, mode: Edi
   }
 }
 
+type EditRequest = FastifyRequest<{ Body: TaskEditRequest }>
+
 /** Route that creates and edits tasks, or entries of a tool if it is registered with the tool's path. */
 export function taskEditRoute(app: FastifyInstance, path: string, preValidation?: preValidationAsyncHookHandler) {
   const { db } = app
@@ -144,39 +125,18 @@ export function taskEditRoute(app: FastifyInstance, path: string, preValidation?
     path,
     { ...(preValidation && { preValidation }), schema: { body }, bodyLimit: 5_000_000 },
     (request): TaskEditAnswer => {
-      const { editOptions, basicData, silent } = request.body
+      const { editOptions, basicData } = request.body
       const { userID } = sessionOf(request)
-      const author = { userID, ticket: basicData.ticket }
       const quorlID = requireQuorl(request, basicData.quorlID)
-      const timezone = timezoneOfQuorl(db, quorlID)
-      const isNew = !Number(editOptions.taskID)
-      const previous = isNew ? undefined : openTask(request, editOptions)
+      const previous = Number(editOptions.taskID) ? openTask(request, editOptions) : undefined
       const list = listOfType(db, (editOptions.type ?? previous?.type ?? 'TASK').replace('_TEMPLATE', ''), quorlID)
-      const input = parseTaskInput(db, request.body, list, timezone)
+      const input = parseTaskInput(db, request.body, list, timezoneOfQuorl(db, quorlID))
       const previousTemplateID = previous && optionsOf(previous).templateID
       input.options.templateID = templateOf(db, userID, 'task', input.options.templateID, previousTemplateID)
 
-      const save = () => {
-        if (!previous) {
-          const rights = formRights(db, userID, quorlID, list)
-          // Creating a draft needs no permission to create tasks: users who may only edit tasks need drafts, too, and
-          // nobody else can see them.
-          if (input.isDraft) requireArea(request, quorlID, list.lock)
-          else if (!rights.create) throw new HttpError(403, 'You are not allowed to do this.')
-          applyRights(input, rights, userID)
-          requireRecipients(db, quorlID, list, input)
-          const created = createTask(db, quorlID, list, input, author, storeFieldValues(db, quorlID, request.body))
-          if (!input.isTemplate) recordTemplateUse(db, userID, input.options.templateID ?? 0)
-          // Always notify dispatchers: nobody else can assign the task.
-          const isWanted = editOptions.sendCreateNotification !== false || created.state === 'inDispatch'
-          if (!input.isTemplate && !silent && isWanted) notifyOfSave(db, created, userID)
-          return created
-        }
-        return change(request, previous, input, list)
-      }
       const occurrence = db.transaction(() => {
-        const saved = save()
-        endDraft(request, isNew)
+        const saved = previous ? change(request, previous, input, list) : create(request, quorlID, input, list)
+        endDraft(request, !previous)
         return saved
       })
       const version = editVersion(db, taskRef(occurrence))
@@ -185,62 +145,69 @@ export function taskEditRoute(app: FastifyInstance, path: string, preValidation?
     },
   )
 
-  function change(
-    request: FastifyRequest<{ Body: TaskEditRequest }>,
-    occurrence: OccurrenceRow,
-    input: TaskInput,
-    list: TaskList,
-  ): OccurrenceRow {
+  function create(request: EditRequest, quorlID: number, requested: TaskInput, list: TaskList): OccurrenceRow {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
-    const rights = rightsOn(db, occurrence, userID)
-    if (!rights.edit) throw new HttpError(403, 'You are not allowed to do this.')
-    recordEdit(request, taskRef(occurrence))
-    if (Number(basicData.quorlID) !== occurrence.quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
-    const allowed = rightsInForm(db, userID, occurrence, list)
-    const chooseRecipients = allowed.chooseRecipients || rights.dispatch
-    fillFromStored(input, occurrence, userID)
-    // Only the creator and administrators may decide who can read the results. `finishType` is part of that: if one
-    // recipient is enough, all of them can read the answers.
-    if (!rights.manage && !occurrence.isTemplate) {
-      const { privateResult, finishType } = optionsOf(occurrence)
-      input.options.privateResult = privateResult
-      if (privateResult && finishType === 'all' && !rights.dispatch) input.options.finishType = finishType
-    }
-    applyRights(input, { ...allowed, chooseRecipients }, userID, occurrence)
+    const rights = formRights(db, userID, quorlID, list)
+    // Creating a draft needs no permission to create tasks: users who may only edit tasks need drafts, too, and nobody
+    // else can see them.
+    if (requested.isDraft) requireArea(request, quorlID, list.lock)
+    else if (!rights.create) throw new HttpError(403, 'You are not allowed to do this.')
+    const input = permittedInput(requested, rights, userID)
+    requireRecipients(db, quorlID, list, input)
 
+    const author = { userID, ticket: basicData.ticket }
+    const created = createTask(db, quorlID, list, input, author, storeFieldValues(db, quorlID, request.body))
+    if (input.isTemplate) return created
+    recordTemplateUse(db, userID, input.options.templateID ?? 0)
+    // Always notify dispatchers: nobody else can assign the task.
+    const isWanted = editOptions.sendCreateNotification !== false || created.state === 'inDispatch'
+    if (!silent && isWanted) notifyOfSave(db, created, userID)
+    return created
+  }
+
+  function change(request: EditRequest, previous: OccurrenceRow, requested: TaskInput, list: TaskList): OccurrenceRow {
+    const { editOptions, basicData, silent } = request.body
+    const { userID } = sessionOf(request)
+    const { taskID, quorlID } = previous
+    if (!rightsOn(db, previous, userID).edit) throw new HttpError(403, 'You are not allowed to do this.')
+    recordEdit(request, taskRef(previous))
+    if (Number(basicData.quorlID) !== quorlID) throw new HttpError(400, 'This can’t move to another hotel.')
+    const rights = rightsInForm(db, userID, previous, list)
+    const input = permittedChange(requested, previous, rights, userID)
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    const notifyOfChange = prepareNotifications(db, occurrence, mode)
-    const previous = serializeContent(db, occurrence)
-    taskSeries.requireFreeDay(db, occurrence, input, mode)
+    taskSeries.requireFreeDay(db, previous, input, mode)
     // Skip this check for users who can't choose recipients: they may still correct the text after all recipients have
     // left.
-    if (chooseRecipients) requireRecipients(db, occurrence.quorlID, list, input)
+    if (rights.chooseRecipients) requireRecipients(db, quorlID, list, input)
+
+    const notifyOfChange = prepareNotifications(db, previous, mode)
+    const content = serializeContent(db, previous)
     if (mode === 'onlyMe') {
       const remaining =
-        occurrence.state === 'inDispatch'
-          ? dispatchersOf(db, occurrence)
-          : usersIn(db, occurrence.quorlID, input.options.recipients, list.lock)
+        previous.state === 'inDispatch'
+          ? dispatchersOf(db, previous)
+          : usersIn(db, quorlID, input.options.recipients, list.lock)
       moveToNextOccurrence(
         db,
-        occurrence,
+        previous,
         (person, next) => !remaining.includes(person) || next.deadline < input.deadline,
       )
     }
-    const changed = changeTask(db, occurrence, input, { userID, ticket: basicData.ticket }, mode, {
-      createrID: rights.manage ? newCreater(db, occurrence, editOptions, userID, 'noMembers') : occurrence.createrID,
-      createTime: occurrence.createTime,
-      ...storeFieldValues(db, occurrence.quorlID, request.body, occurrence),
+    const changed = changeTask(db, previous, input, { userID, ticket: basicData.ticket }, mode, {
+      createrID: rights.manage ? newCreater(db, previous, editOptions, userID, 'noMembers') : previous.createrID,
+      createTime: previous.createTime,
+      ...storeFieldValues(db, quorlID, request.body, previous),
     })
-    if (serializeContent(db, changed) !== previous) {
-      const firstDay = repeats(occurrence) ? changed.planned : null
+    if (serializeContent(db, changed) !== content) {
+      const firstDay = repeats(previous) ? changed.planned : null
       const lastDay = mode === 'onlyMe' ? firstDay : null
-      db.insert('taskEdits', { taskID: occurrence.taskID, userID, createTime: unixNow(), firstDay, lastDay })
+      db.insert('taskEdits', { taskID, userID, createTime: unixNow(), firstDay, lastDay })
     }
     // If a dispatcher saves the task with recipients, it is dispatched.
-    const releases = rights.dispatch && recipientsOf(db, [occurrence.eventID]).length > 0
-    if (releases) applyStatusAction(db, changed, userID, { action: 'dispatch', taskID: occurrence.taskID })
+    const releases = rights.dispatch && recipientsOf(db, [previous.eventID]).length > 0
+    if (releases) applyStatusAction(db, changed, userID, { action: 'dispatch', taskID })
     else if (!input.isTemplate && !silent) notifyOfChange(changed, userID, editOptions.sendCreateNotification !== false)
-    return findOccurrence(db, changed.taskID, changed.dayID)!
+    return findOccurrence(db, taskID, changed.dayID)!
   }
 }
