@@ -14,7 +14,7 @@ import { listOfType } from '../tasks/taskLists.ts'
 import { findOccurrence, taskRef, type OccurrenceRow } from '../tasks/rows.ts'
 import { parseTaskInput } from '../tasks/changing/form/formInput.ts'
 import { createTask } from '../tasks/changing/store.ts'
-import { notifyOfSave } from '../tasks/changing/notifications/notify.ts'
+import { notifyOfNewTask } from '../tasks/changing/notifications/notify.ts'
 import type { DepartmentKey } from '../core/org/departmentRights.ts'
 import { checklists } from './entries/checklists.ts'
 import { fillComments } from './entries/comments.ts'
@@ -127,7 +127,7 @@ function addTask(stage: DemoContext, place: DemoQuorl, task: DemoTask) {
     const created = createTask(db, quorlID, list, input, { ...author, ticket }, noFields)
     db.run('UPDATE taskVersions SET createTime = ? WHERE ID = ?', createTime, created.versionID)
     db.run('UPDATE taskDays SET createTime = ? WHERE taskID = ?', createTime, created.taskID)
-    notifyOfSave(db, created, author.userID)
+    notifyOfNewTask(db, created, author.userID)
     return created
   })
   if (task.parked) {

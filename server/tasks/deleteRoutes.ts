@@ -9,7 +9,7 @@ import { localTime, toUnixTime, formatDay, type Day } from '../core/time/localTi
 import { unixNow } from '../core/time/time.ts'
 import { recordChange } from '../entries/editing/edits.ts'
 import { taskSeries } from './changing/series.ts'
-import { notifyOfDeletion } from './changing/notifications/notify.ts'
+import { notifyOfDeletion } from './changing/seriesNotifications.ts'
 import { occurrenceKeySchema, deleteBody, openTask, requireTaskRight } from './openTask.ts'
 import { findAnyOccurrence, findOccurrence, laterOccurrences, taskRef, type OccurrenceRow } from './rows.ts'
 

@@ -17,7 +17,8 @@ import {
   recipientsOf,
 } from './rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
-import { involvedIn, usersToNotify } from './changing/notifications/notify.ts'
+import { usersToNotify } from './changing/notifications/taskNotifications.ts'
+import { takeSnapshot } from './changing/recipients/snapshot.ts'
 import { mayOpenPart, mayRead, mayReadNotificationText, rightsOn } from './rights.ts'
 import { hasLaterOccurrences } from './series/series.ts'
 
@@ -67,7 +68,7 @@ export const taskKind: EntryKind = {
     )
     const eventIDs = occurrences.map(({ eventID }) => eventID)
     return readOccurrenceHeads(db, eventIDs)
-      .filter(occurrence => involvedIn(db, occurrence).duties.has(userID))
+      .filter(occurrence => takeSnapshot(db, occurrence).duties.has(userID))
       .slice(0, 30)
       .map(({ taskID: ID, dayID, title }) => ({ ID, dayID, title, path: `/tasks/detail/${ID}/${dayID}` }))
   },
@@ -97,7 +98,7 @@ export const taskKind: EntryKind = {
           ? dispatchersOf(db, occurrence)
           : recipientsOf(db, [eventID]).map(({ userID }) => userID),
       getParticipants: () => [
-        ...usersToNotify(db, involvedIn(db, occurrence), 'comment'),
+        ...usersToNotify(takeSnapshot(db, occurrence), 'comment'),
         // Recipients may have questions for the user who assigned the task: its author may only have reported a
         // problem.
         ...usersWhoAssigned(db, occurrence).filter(userID => mayRead(db, occurrence, userID)),

@@ -16,7 +16,7 @@ import { formRights, rightsOn } from '../rights.ts'
 import { findOccurrence, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { storeStep } from './history.ts'
 import { resumeParked } from './parking.ts'
-import { notifyOfStep } from './notifications/notify.ts'
+import { notifyOfChange } from './notifications/notify.ts'
 
 const occurrenceKeyOf = ({ taskID, dayID }: ChecklistSubject) => ({ taskID: taskID!, dayID })
 
@@ -87,13 +87,12 @@ function afterAnswer(
   const isOver = ['inEvaluation', 'done'].includes(taskStateOf(progress))
   const isStarting = !isOver && (own?.state === 'pending' || own?.state === 'inProgress')
   if (isStarting) {
-    notifyOfStep(db, occurrence, () => {
-      const after = applyAction(progress, 'process', recipientID, userID)
-      const time = Math.max(answerTime, own.since)
-      storeStep(db, occurrence, recipients, after, { userID, action: 'process', target: recipientID, time })
-      const onlyTo = progress.finishType === 'all' ? recipientID : undefined
-      return { action: 'process', userID, onlyTo, hasWaited: wasQueuedOffline(answerTime) }
-    })
+    const after = applyAction(progress, 'process', recipientID, userID)
+    const step = { userID, action: 'process', target: recipientID, time: Math.max(answerTime, own.since) } as const
+    const { change } = storeStep(db, occurrence, recipients, after, step)
+    const onlyTo = progress.finishType === 'all' ? recipientID : undefined
+    const news = { userID, hasWaited: wasQueuedOffline(answerTime) }
+    notifyOfChange(db, change, { type: 'statusAction', action: 'process', onlyTo, assigners: [] }, news)
   }
   if (isComplete) {
     const current = findOccurrence(db, occurrence.taskID, occurrence.dayID)!

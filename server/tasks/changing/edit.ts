@@ -1,4 +1,4 @@
-import type { EditMode, TaskEditAnswer, TaskEditRequest } from '../../../api/tasks/taskEditing.ts'
+import type { TaskEditAnswer, TaskEditRequest } from '../../../api/tasks/taskEditing.ts'
 import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/org/people.ts'
@@ -13,26 +13,24 @@ import {
   stringSchema,
   nullableStringSchema,
 } from '../../core/requests/schemas.ts'
-import { unixNow } from '../../core/time/time.ts'
 import { editVersion, recordEdit } from '../../entries/editing/edits.ts'
-import { filesIn } from '../../entries/files/attachments.ts'
 import { endDraft } from '../../entries/templates/sentDrafts.ts'
 import { recordTemplateUse, templateOf } from '../../entries/templates/recentTemplates.ts'
 import { applyStatusAction } from './statusActions.ts'
-import { fieldValues, storeFieldValues } from '../customFieldValues.ts'
+import { changeTask } from './changeTask.ts'
+import { storeFieldValues } from '../customFieldValues.ts'
 import { listOfType, type TaskList } from '../taskLists.ts'
 import { openTask } from '../openTask.ts'
-import { dispatchersOf, newCreater, usersIn } from '../people.ts'
+import { newCreater, usersIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
-import { findOccurrence, optionsOf, taskRef, readOccurrences, recipientsOf, type OccurrenceRow } from '../rows.ts'
+import { findOccurrence, optionsOf, taskRef, recipientsOf, type OccurrenceRow } from '../rows.ts'
 import { formRights, mayRead, rightsOn } from '../rights.ts'
-import { hasLaterOccurrences, repeats } from '../series/series.ts'
 import { formBody, minutes, time } from './form/formSchema.ts'
 import { parseTaskInput, type TaskInput } from './form/formInput.ts'
 import { permittedChange, permittedInput } from './form/permittedInput.ts'
 import { taskSeries } from './series.ts'
-import { changeTask, createTask } from './store.ts'
-import { involvedIn, moveToNextOccurrence, notifyOfSave } from './notifications/notify.ts'
+import { createTask } from './store.ts'
+import { notifyOfChange, notifyOfNewTask } from './notifications/notify.ts'
 
 const fieldValue = objectSchema({ name: stringSchema(200) }, { value: {} })
 
@@ -84,37 +82,6 @@ function rightsInForm(db: Database, userID: number, occurrence: OccurrenceRow, l
   return { ...rights, manage, dispatch, chooseRecipients: rights.chooseRecipients || dispatch }
 }
 
-/** Serializes everything that a form can change, to detect whether a task has changed. */
-const serializeContent = (db: Database, occurrence: OccurrenceRow) =>
-  JSON.stringify([
-    { ...occurrence, versionID: 0, stateTime: 0, customFieldPoolID: 0 },
-    fieldValues(db, occurrence.customFieldPoolID ?? 0),
-    filesIn(db, taskRef(occurrence)),
-  ])
-
-/**
- * Remembers the state of a task before a change, and returns a function that notifies users of the difference. If the
- * occurrence is done, the notifications refer to the next one that changes with it.
- */
-function prepareNotifications(db: Database, occurrence: OccurrenceRow, mode: EditMode) {
-  const [shown = occurrence] =
-    mode === 'future' && occurrence.state === 'done'
-      ? readOccurrences(db, taskSeries.nextOccurrence(db, occurrence))
-      : []
-  const involved = involvedIn(db, shown, mode)
-  const previous = serializeContent(db, shown)
-  return (changed: OccurrenceRow, userID: number, isWanted: boolean) => {
-    // The next occurrence is deleted if the series has ended.
-    const [now = changed] = readOccurrences(db, [shown.eventID])
-    if (serializeContent(db, now) !== previous) notifyOfSave(db, now, userID, involved, isWanted)
-    // If the series had ended, users were notified that it was cancelled, so notify them that it continues.
-    const isBack =
-      mode === 'future' && repeats(occurrence) && !hasLaterOccurrences(occurrence) && hasLaterOccurrences(changed)
-    const [next] = isBack ? readOccurrences(db, taskSeries.nextOccurrence(db, changed)) : []
-    if (next) notifyOfSave(db, next, userID, { ...involvedIn(db, next, mode), people: [], duties: new Map() }, isWanted)
-  }
-}
-
 type EditRequest = FastifyRequest<{ Body: TaskEditRequest }>
 
 /** Route that creates and edits tasks, or entries of a tool if it is registered with the tool's path. */
@@ -162,7 +129,7 @@ export function taskEditRoute(app: FastifyInstance, path: string, preValidation?
     recordTemplateUse(db, userID, input.options.templateID ?? 0)
     // Always notify dispatchers: nobody else can assign the task.
     const isWanted = editOptions.sendCreateNotification !== false || created.state === 'inDispatch'
-    if (!silent && isWanted) notifyOfSave(db, created, userID)
+    if (!silent && isWanted) notifyOfNewTask(db, created, userID)
     return created
   }
 
@@ -181,33 +148,20 @@ export function taskEditRoute(app: FastifyInstance, path: string, preValidation?
     // left.
     if (rights.chooseRecipients) requireRecipients(db, quorlID, list, input)
 
-    const notifyOfChange = prepareNotifications(db, previous, mode)
-    const content = serializeContent(db, previous)
-    if (mode === 'onlyMe') {
-      const remaining =
-        previous.state === 'inDispatch'
-          ? dispatchersOf(db, previous)
-          : usersIn(db, quorlID, input.options.recipients, list.lock)
-      moveToNextOccurrence(
-        db,
-        previous,
-        (person, next) => !remaining.includes(person) || next.deadline < input.deadline,
-      )
-    }
-    const changed = changeTask(db, previous, input, { userID, ticket: basicData.ticket }, mode, {
+    const { occurrence, changes } = changeTask(db, previous, input, { userID, ticket: basicData.ticket }, mode, {
       createrID: rights.manage ? newCreater(db, previous, editOptions, userID, 'noMembers') : previous.createrID,
       createTime: previous.createTime,
       ...storeFieldValues(db, quorlID, request.body, previous),
     })
-    if (serializeContent(db, changed) !== content) {
-      const firstDay = repeats(previous) ? changed.planned : null
-      const lastDay = mode === 'onlyMe' ? firstDay : null
-      db.insert('taskEdits', { taskID, userID, createTime: unixNow(), firstDay, lastDay })
-    }
     // If a dispatcher saves the task with recipients, it is dispatched.
-    const releases = rights.dispatch && recipientsOf(db, [previous.eventID]).length > 0
-    if (releases) applyStatusAction(db, changed, userID, { action: 'dispatch', taskID })
-    else if (!input.isTemplate && !silent) notifyOfChange(changed, userID, editOptions.sendCreateNotification !== false)
-    return findOccurrence(db, taskID, changed.dayID)!
+    if (rights.dispatch && recipientsOf(db, [previous.eventID]).length) {
+      applyStatusAction(db, occurrence, userID, { action: 'dispatch', taskID })
+    } else if (!input.isTemplate && !silent) {
+      const isWanted = editOptions.sendCreateNotification !== false
+      for (const saved of changes) {
+        notifyOfChange(db, saved, { type: 'edit', isWanted }, { userID, text: saved.after.occurrence.text })
+      }
+    }
+    return findOccurrence(db, taskID, occurrence.dayID)!
   }
 }

@@ -14,10 +14,17 @@ import {
 } from '../rows.ts'
 import { applyStatusAction } from './statusActions.ts'
 import { findOffer } from '../actions.ts'
-import { dispatchersFor, isPastOccurrence, setDispatchers, updateParticipants } from './recipients/participants.ts'
+import {
+  daysAgo,
+  dispatchersFor,
+  isPastOccurrence,
+  setDispatchers,
+  updateParticipants,
+} from './recipients/participants.ts'
+import { takeNewSnapshot, takeSnapshot } from './recipients/snapshot.ts'
 import { isUntouched } from './recipients/nextRecipients.ts'
 import { notifyOfLeavers, resolveReassignment, keepFirstNotification } from './notifications/leavers.ts'
-import { involvedIn, notifyOfGroupChange } from './notifications/notify.ts'
+import { notifyOfChange } from './notifications/notify.ts'
 
 /** A batch takes a few milliseconds, unless its tasks have hundreds of recipients. */
 const batchSize = 10
@@ -60,15 +67,20 @@ function updateRecipients(db: Database, occurrence: OccurrenceRow) {
   const isPast = isOvertaken(db, occurrence)
   const recipients = recipientsOf(db, [occurrence.eventID])
   if (!isPast && declineForLeavers(db, occurrence, recipients)) return
-  const before = involvedIn(db, occurrence)
+  const before = takeSnapshot(db, occurrence)
   if (occurrence.state === 'inDispatch') setDispatchers(db, occurrence, nextDispatchers(db, occurrence))
   const now = readOccurrences(db, [occurrence.eventID])[0]!
   updateParticipants(db, now, now, isPast)
-  notifyOfGroupChange(
+  notifyOfChange(
     db,
-    before,
-    recipients.map(recipient => recipient.userID),
-    !isPast,
+    { before, after: takeNewSnapshot(db, occurrence) },
+    {
+      type: 'groupChange',
+      previousRecipients: recipients.map(recipient => recipient.userID),
+      isToday: daysAgo(db, occurrence) === 0,
+      isOvertaken: isPast,
+    },
+    { userID: occurrence.createrID, text: occurrence.text },
   )
   // If the last dispatcher has left, users were notified of each occurrence.
   if (occurrence.state === 'inDispatch') keepFirstNotification(db, occurrence, occurrence.createrID)

@@ -6,6 +6,7 @@ import { enforceTextLimit } from '../../entries/enforceTextLimit.ts'
 import type { OccurrenceRow, HistoryRow, RecipientRow } from '../rows.ts'
 import { updateState } from './recipients/participants.ts'
 import { storeRecipients } from './recipients/nextRecipients.ts'
+import { takeNewSnapshot, takeSnapshot, type TaskChange } from './recipients/snapshot.ts'
 
 export interface Step {
   userID: number
@@ -44,6 +45,11 @@ export function addHistory(
   return added
 }
 
+interface StoredStep {
+  historyRow: HistoryRow
+  change: TaskChange
+}
+
 /** Stores a status action, and the new states of the recipients and the task. */
 export function storeStep(
   db: Database,
@@ -51,14 +57,15 @@ export function storeStep(
   recipients: RecipientRow[],
   after: TaskProgress,
   step: Step,
-): HistoryRow {
+): StoredStep {
+  const before = takeSnapshot(db, occurrence)
   const historyRow = addHistory(db, occurrence, step, taskStateOf(after))
   const previous = new Map(recipients.map(recipient => [recipient.userID, recipient]))
   const nextRecipients = after.recipients.map(({ userID, state }) => {
-    const before = previous.get(userID)!
-    return state === before.state ? before : { userID, state, stepID: historyRow.ID }
+    const own = previous.get(userID)!
+    return state === own.state ? own : { userID, state, stepID: historyRow.ID }
   })
   storeRecipients(db, occurrence, recipients, nextRecipients, step.time)
   updateState(db, occurrence, after, step.time)
-  return historyRow
+  return { historyRow, change: { before, after: takeNewSnapshot(db, occurrence) } }
 }

@@ -5,7 +5,9 @@ import { HttpError } from '../../core/httpError.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import type { OccurrenceRow } from '../rows.ts'
 import { addHistory } from './history.ts'
-import { involvedIn, usersToNotify, notifyAndRecord } from './notifications/notify.ts'
+import { sendNotifications } from './notifications/notify.ts'
+import { usersToNotify } from './notifications/taskNotifications.ts'
+import { takeSnapshot } from './recipients/snapshot.ts'
 
 /** Returns the reasons for which a hotel parks repairs, by their keys. */
 export const parkingStatesOf = (db: Database, quorlID: number) =>
@@ -30,12 +32,10 @@ export function park(
     // Keep the reason in the history: it may contain order numbers and prices, which are needed long after the spare
     // part has arrived.
     addHistory(db, occurrence, { userID, action, target: 'global', result: text }, occurrence.state)
-    notifyAndRecord(
-      db,
-      occurrence,
-      { action, userID, text },
-      usersToNotify(db, involvedIn(db, occurrence), 'stateChange'),
-    )
+    sendNotifications(db, occurrence, { userID, text }, [
+      { type: 'notify', action, people: usersToNotify(takeSnapshot(db, occurrence), 'stateChange') },
+      { type: 'record', action },
+    ])
   })
 }
 

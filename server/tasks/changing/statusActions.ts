@@ -15,14 +15,15 @@ import { problemTypes, type ActionType } from '../../entries/notifications/actio
 import { resolveNotifications } from '../../entries/notifications/notify.ts'
 import { findOffer, invalidAction } from '../actions.ts'
 import { builtInLists } from '../taskLists.ts'
-import { mayReadResult, rightsOn } from '../rights.ts'
+import { usersWhoAssigned } from '../people.ts'
+import { mayRead, mayReadResult, rightsOn } from '../rights.ts'
 import { filesOfResult, optionsOf, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { deleteDeadlineReminders } from './notifications/alarms.ts'
 import { clearEarlierProblems, completionNotification } from './notifications/completions.ts'
 import { storeStep, type Step } from './history.ts'
 import { resumeParked } from './parking.ts'
 import { openRecipients, remindTaskRecipients } from './notifications/reminders.ts'
-import { notifyOfStep } from './notifications/notify.ts'
+import { notifyOfChange } from './notifications/notify.ts'
 
 /**
  * Applies a status action to a task, such as "accept", or throws if it isn't allowed. `now` is when the user tapped:
@@ -51,26 +52,41 @@ export function applyStatusAction(
   const after = progressAfter(db, occurrence, progress, step)
   // If every recipient does the task separately, the action concerns only this one.
   const doer = progress.finishType === 'all' && target !== 'global' ? target : undefined
-  notifyOfStep(db, occurrence, () => {
-    const historyRow = storeStep(db, occurrence, recipients, after, step)
-    // The task is open again: update its recipients, since users may have left or joined its groups meanwhile.
-    if (['regress', 'reopen', 'cancel'].includes(action))
-      db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', occurrence.eventID)
-    resolveObsolete(db, occurrence, after, step)
-    applyNewUploads(db, { ticket: request.ticket, userID }, taskRef(occurrence), filesOfResult(historyRow))
-    if (action === 'do') clearEarlierProblems(db, occurrence, historyRow, doer)
-    const notification =
-      action === 'do'
-        ? completionNotification(db, occurrence, historyRow)
-        : { action: actionTypeOf(action, occurrence), text: result }
-    const { privateResult } = optionsOf(occurrence)
-    const mayReadText = (person: number) => mayReadResult(rightsOn(db, occurrence, person), historyRow, person)
-    // If many recipients do the same task separately, don't notify them of each other's completions, unless there is a
-    // result to read or a problem. Missing answers alone don't count.
-    const isForAll = doer === userID && (result || problemTypes.includes(notification.action)) && !privateResult
-    const news = { ...notification, userID, hasWaited: wasQueuedOffline(now), ...(!isForAll && { onlyTo: doer }) }
-    return { ...news, ...(privateResult && { mayReadText }) }
-  })
+  const { historyRow, change } = storeStep(db, occurrence, recipients, after, step)
+  // The task is open again: update its recipients, since users may have left or joined its groups meanwhile.
+  if (['regress', 'reopen', 'cancel'].includes(action))
+    db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', occurrence.eventID)
+  resolveObsolete(db, occurrence, after, step)
+  applyNewUploads(db, { ticket: request.ticket, userID }, taskRef(occurrence), filesOfResult(historyRow))
+  if (action === 'do') clearEarlierProblems(db, occurrence, historyRow, doer)
+
+  const notification =
+    action === 'do'
+      ? completionNotification(db, occurrence, historyRow)
+      : { action: actionTypeOf(action, occurrence), text: result }
+  const { privateResult } = optionsOf(occurrence)
+  const mayReadText = (person: number) => mayReadResult(rightsOn(db, occurrence, person), historyRow, person)
+  // A result also goes to the users who assigned the task to others: its author may only have reported the problem.
+  const assigners = action === 'do' && notification.text ? usersWhoAssigned(db, occurrence) : []
+  // If many recipients do the same task separately, don't notify them of each other's completions, unless there is a
+  // result to read or a problem. Missing answers alone don't count.
+  const isForAll = doer === userID && (result || problemTypes.includes(notification.action)) && !privateResult
+  notifyOfChange(
+    db,
+    change,
+    {
+      type: 'statusAction',
+      action: notification.action,
+      onlyTo: isForAll ? undefined : doer,
+      assigners: assigners.filter(person => mayRead(db, occurrence, person) && mayReadText(person)),
+    },
+    {
+      userID,
+      text: notification.text,
+      mayReadText: privateResult ? mayReadText : undefined,
+      hasWaited: wasQueuedOffline(now),
+    },
+  )
 }
 
 const readTarget = (userID: StatusActionRequest['userID']): ActionTarget | undefined =>

@@ -16,7 +16,7 @@ import type { TaskInput } from './form/formInput.ts'
 import { taskSeries } from './series.ts'
 import { writeVersion, type VersionExtra } from './versions.ts'
 
-interface Author {
+export interface Author {
   userID: number
   ticket?: string | null
 }
@@ -72,8 +72,8 @@ function attachUploads(db: Database, occurrence: OccurrenceRow, { userID, ticket
   moveResponses(db, taskRef(occurrence), checklistID)
 }
 
-/** Applies the input of a form to a task. Call this inside a transaction. */
-export function changeTask(
+/** Stores the input of a form in an existing task. Call this inside a transaction. */
+export function storeChange(
   db: Database,
   occurrence: OccurrenceRow,
   input: TaskInput,

@@ -2,20 +2,20 @@ import type { Database } from '../../../core/data/database.ts'
 import { latestPlausibleTime, unixNow } from '../../../core/time/time.ts'
 import { deadlineTypes, type ActionType } from '../../../entries/notifications/actionTypes.ts'
 import { invalidateNotifications, notify } from '../../../entries/notifications/notify.ts'
-import { responsibleUsers } from '../../people.ts'
 import { taskRef, readOccurrences, type OccurrenceRow } from '../../rows.ts'
-import { involvedIn, usersToAct, usersToNotify, subscribersOf } from './notify.ts'
+import { takeSnapshot, type TaskSnapshot } from '../recipients/snapshot.ts'
+import { usersToAct, usersToNotify } from './taskNotifications.ts'
 
 interface AlarmRow {
   eventID: number
   type: string
 }
 
-const usersByAlarmType: Record<string, (db: Database, occurrence: OccurrenceRow) => number[]> = {
-  CREATER: responsibleUsers,
+const usersByAlarmType: Record<string, (snapshot: TaskSnapshot) => number[]> = {
+  CREATER: ({ responsible }) => responsible,
   RECIPIENTS: usersToAct,
-  SUBSCRIBER: subscribersOf,
-  escalation: (db, occurrence) => usersToNotify(db, involvedIn(db, occurrence), 'escalation'),
+  SUBSCRIBER: ({ observers }) => observers,
+  escalation: snapshot => usersToNotify(snapshot, 'escalation'),
 }
 
 /** Scheduled job: sends the reminders of deadlines and the escalations of overdue tasks. */
@@ -43,7 +43,8 @@ export function sendDeadlineReminders(db: Database) {
       const occurrence = days.get(sameAlarms[0]!.eventID)
       if (!occurrence || occurrence.state === 'done') continue
       const entry = { ...taskRef(occurrence), quorlID: occurrence.quorlID }
-      const users = sameAlarms.flatMap(({ type }) => usersByAlarmType[type]?.(db, occurrence) ?? [])
+      const snapshot = takeSnapshot(db, occurrence)
+      const users = sameAlarms.flatMap(({ type }) => usersByAlarmType[type]?.(snapshot) ?? [])
       if (action !== 'deadline') deleteEarlierReminders(db, occurrence, users)
       notify(db, { entry, action, userID: occurrence.createrID }, users)
     }

@@ -7,7 +7,7 @@ import { lockOfList } from '../../taskLists.ts'
 import { usersIn } from '../../people.ts'
 import { rightsOn } from '../../rights.ts'
 import { recipientsOf, taskProgress, type OccurrenceRow } from '../../rows.ts'
-import { notifyAndRecord } from './notify.ts'
+import { sendNotifications } from './notify.ts'
 
 const minIntervalSeconds = 10
 
@@ -29,7 +29,11 @@ export function remindTaskRecipients(db: Database, occurrence: OccurrenceRow, us
   )
   const remindedUsers = new Set(reminded.map(reminder => reminder.userID))
   const others = people.filter(person => !remindedUsers.has(person))
-  if (others.length) notifyAndRecord(db, occurrence, { action: 'remind', userID }, others, others)
+  if (!others.length) return
+  sendNotifications(db, occurrence, { userID }, [
+    { type: 'request', action: 'remind', people: others },
+    { type: 'record', action: 'remind' },
+  ])
 }
 
 export const openRecipients = (progress: TaskProgress) =>

@@ -1,0 +1,186 @@
+import type { NotificationFlag } from '../../../../api/tasks/tasks.ts'
+import { deadlineTypes, type ActionType } from '../../../entries/notifications/actionTypes.ts'
+import { optionsOf, type OccurrenceRow } from '../../rows.ts'
+import type { TaskChange, TaskSnapshot } from '../recipients/snapshot.ts'
+
+/** What has happened to a task. */
+export type Cause =
+  /** `isWanted` is whether the author notifies users who don't have to act. */
+  | { type: 'add' | 'edit'; isWanted: boolean }
+  | {
+      type: 'statusAction'
+      action: ActionType
+      /** The only recipient whom the action concerns, if every recipient has to do the task separately. */
+      onlyTo?: number
+      /** Users who assigned the task to others, and are interested in its result. */
+      assigners: number[]
+    }
+  | {
+      type: 'groupChange'
+      /** The recipients before the change, including those who had declined. */
+      previousRecipients: number[]
+      isToday: boolean
+      /** See `RecipientChoice`. */
+      isOvertaken: boolean
+    }
+
+/** One change to the notifications of a task, for these users. */
+export type TaskNotification =
+  /** Marks earlier notifications as read. */
+  | { type: 'resolve'; people: number[]; actions?: ActionType[] }
+  /** Marks earlier requests to act as read. */
+  | { type: 'resolveRequests'; people: number[]; actions?: ActionType[] }
+  /**
+   * "request" is for users who have to act: they are notified even if they have muted the task. `notifiesActor` includes
+   * the user who made the change.
+   */
+  | { type: 'request' | 'notify'; action: ActionType; people: number[]; notifiesActor?: boolean }
+  /** Notifies users that the task is no longer theirs. `known` is the occurrence before the change. */
+  | { type: 'remove'; action: ActionType; people: number[]; known: OccurrenceRow }
+  /** Adds the action to the activity stream of the hotel. */
+  | { type: 'record'; action: ActionType }
+
+/**
+ * Returns who is notified of a change to a task, and which earlier notifications are resolved, in this order. The user
+ * who made the change may be included: they are left out when the notifications are sent.
+ */
+export function taskNotifications({ before, after }: TaskChange, cause: Cause): TaskNotification[] {
+  const previous = before ?? { ...after, people: [], duties: new Map() }
+  if (cause.type === 'statusAction') return afterStatusAction(previous, after, cause)
+  if (cause.type === 'groupChange') return afterGroupChange(previous, after, cause)
+  return afterSave(previous, after, cause)
+}
+
+type CauseOf<Type> = Extract<Cause, { type: Type }>
+
+function afterSave(
+  before: TaskSnapshot,
+  after: TaskSnapshot,
+  { type, isWanted }: CauseOf<'add' | 'edit'>,
+): TaskNotification[] {
+  const { createrID } = after.occurrence
+  const { createrID: previousCreaterID } = before.occurrence
+  // Also notify the recipients of later occurrences: they may have declined only this one.
+  const concerned = { ...after, participants: [...after.participants, ...except(after.later, before.people)] }
+  // The creator is notified of each edit by another user.
+  const audience = new Set([...usersToNotify(concerned, 'create'), createrID])
+  // If the author has switched off `createRecipient`, new recipients only find the task in their lists.
+  const actors = withoutEvaluators(after, newActors(before, after)).filter(person => audience.has(person))
+  const newCreators = createrID === previousCreaterID ? [] : [createrID]
+
+  // Include the previous recipients of later occurrences: a colleague may have taken over only this one.
+  const previousPeople = before.includesLater
+    ? [...before.people, ...except(before.later, after.later)]
+    : [...before.duties.keys()]
+  const removed = except([...previousPeople, previousCreaterID], [...after.people, ...after.duties.keys(), createrID])
+  const removedFromAll = before.includesLater ? except(removed, after.later) : []
+  const known = before.occurrence
+
+  return [
+    { type: 'record', action: type },
+    ...resolveDuties(before, after),
+    { type: 'request', action: assignment(after), people: actors },
+    { type: 'resolveRequests', people: newCreators.length ? [previousCreaterID] : [], actions: ['handOver'] },
+    { type: 'request', action: 'handOver', people: newCreators },
+    { type: 'remove', action: 'takeOffAll', people: removedFromAll, known },
+    { type: 'remove', action: 'takeOff', people: except(removed, removedFromAll), known },
+    {
+      type: 'notify',
+      action: after.includesLater ? 'editAll' : type,
+      people: isWanted ? except(audience, [...actors, ...newCreators]) : [],
+    },
+  ]
+}
+
+function afterStatusAction(
+  before: TaskSnapshot,
+  after: TaskSnapshot,
+  { action, onlyTo, assigners }: CauseOf<'statusAction'>,
+): TaskNotification[] {
+  const stillNotified = [...usersToNotify(after, 'stateChange'), ...after.duties.keys()]
+  const concerned = onlyTo ? { ...after, participants: after.participants.filter(person => person === onlyTo) } : after
+  const audience = new Set([...usersToNotify(concerned, 'stateChange'), ...assigners])
+  const actors = newActors(before, after)
+  return [
+    { type: 'resolve', people: except(usersToNotify(before, 'stateChange'), stillNotified) },
+    ...resolveDuties(before, after),
+    { type: 'request', action, people: actors },
+    { type: 'notify', action, people: except(audience, actors) },
+    { type: 'record', action },
+  ]
+}
+
+/**
+ * If the task isn't due today, new recipients only find it in their lists, unless they had it before, or get it because
+ * no dispatcher is left.
+ */
+function afterGroupChange(
+  before: TaskSnapshot,
+  after: TaskSnapshot,
+  { previousRecipients, isToday, isOvertaken }: CauseOf<'groupChange'>,
+): TaskNotification[] {
+  const isInDispatch = after.occurrence.state === 'inDispatch'
+  const hasSameDispatcher = isInDispatch && before.people.some(person => after.people.includes(person))
+  const isReleased = before.occurrence.state === 'inDispatch' && !hasSameDispatcher
+  const isForAll = isReleased || isToday
+  const audience = new Set(isOvertaken ? [] : usersToNotify(after, 'create'))
+  const people = withoutEvaluators(after, newActors(before, after)).filter(
+    person => audience.has(person) && (isForAll || previousRecipients.includes(person)),
+  )
+  return [
+    ...resolveDuties(before, after),
+    // The creator may be the administrator who has to dispatch the task now.
+    { type: 'request', action: assignment(after), people, notifiesActor: isInDispatch },
+  ]
+}
+
+/** Resolves the requests to users who no longer have to act. */
+function resolveDuties(before: TaskSnapshot, after: TaskSnapshot): TaskNotification[] {
+  const people = newActors(after, before)
+  return [
+    { type: 'resolveRequests', people },
+    // Deadlines matter only to recipients who still have something to do. A creator who has evaluated one result may
+    // still wait for others.
+    { type: 'resolve', people: withoutEvaluators(before, people), actions: deadlineTypes },
+  ]
+}
+
+/** Returns the users who have a duty in `after` that they don't have in `before`. */
+const newActors = (before: TaskSnapshot, after: TaskSnapshot): number[] =>
+  [...after.duties].flatMap(([person, duty]) => (before.duties.get(person) === duty ? [] : person))
+
+/** Returns `people` without those who only have to evaluate a result. */
+const withoutEvaluators = ({ duties }: TaskSnapshot, people: number[]) =>
+  people.filter(person => duties.get(person) !== 'evaluate')
+
+/** Returns who has to dispatch the task or do it. If somebody has accepted it for all, only that user. */
+export const usersToAct = (snapshot: TaskSnapshot): number[] => withoutEvaluators(snapshot, [...snapshot.duties.keys()])
+
+const assignment = ({ occurrence }: TaskSnapshot): ActionType =>
+  occurrence.state === 'inDispatch' ? 'dispatchable' : 'assign'
+
+function except(people: Iterable<number>, others: number[]): number[] {
+  const excluded = new Set(others)
+  return [...people].filter(person => !excluded.has(person))
+}
+
+type NotificationEvent = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}`
+  ? Word
+  : never
+
+/**
+ * Returns the users to notify of an event, according to the settings of the task. By default all are notified, except
+ * creators of their own new tasks.
+ */
+export function usersToNotify(
+  { occurrence, responsible, participants, observers }: TaskSnapshot,
+  event: NotificationEvent,
+): number[] {
+  const { notificationConfig } = optionsOf(occurrence)
+  const isWanted = (flag: NotificationFlag) => notificationConfig[flag] ?? flag !== 'createCreater'
+  return [
+    ...(isWanted(`${event}Creater`) ? responsible : []),
+    ...(isWanted(`${event}Recipient`) ? participants : []),
+    ...(isWanted(`${event}Subscriber`) ? observers : []),
+  ]
+}

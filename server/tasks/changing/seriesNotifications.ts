@@ -1,0 +1,57 @@
+import type { EditMode } from '../../../api/tasks/taskEditing.ts'
+import type { Database } from '../../core/data/database.ts'
+import { moveNotificationsToOccurrence } from '../../entries/notifications/notify.ts'
+import { notifyRemoved } from '../../entries/notifications/tombstones.ts'
+import { beginning } from '../../entries/richText.ts'
+import { readOccurrences, taskRef, type OccurrenceRow } from '../rows.ts'
+import { hasLaterOccurrences } from '../series/series.ts'
+import { usersToAct } from './notifications/taskNotifications.ts'
+import { isPastOccurrence } from './recipients/participants.ts'
+import { takeSnapshot } from './recipients/snapshot.ts'
+import { taskSeries } from './series.ts'
+
+/** Returns the next occurrence that changes with this one. */
+export const nextOccurrence = (db: Database, occurrence: OccurrenceRow): OccurrenceRow | undefined =>
+  readOccurrences(db, taskSeries.nextOccurrence(db, occurrence))[0]
+
+/**
+ * Call this before an occurrence is separated from its series: moves unread notifications about the series to the next
+ * occurrence, for users whom `isAffected` selects.
+ */
+export function moveToNextOccurrence(
+  db: Database,
+  occurrence: OccurrenceRow,
+  isAffected = (_userID: number, _next: OccurrenceRow) => true,
+) {
+  const next = nextOccurrence(db, occurrence)
+  if (!next) return
+  const people = usersToAct(takeSnapshot(db, next)).filter(person => isAffected(person, next))
+  moveNotificationsToOccurrence(db, taskRef(occurrence), { dayID: next.dayID, text: beginning(next.text), people })
+}
+
+/**
+ * Notifies users of cancelled tasks: those who had to do them, and the creators, if they know of the task. Call this
+ * before deleting it. If several occurrences are deleted, each user is notified once, for the first of theirs.
+ * `notified` contains those who were notified before.
+ */
+export function notifyOfDeletion(
+  db: Database,
+  occurrences: OccurrenceRow[],
+  userID: number,
+  { notified = new Set<number>(), mode = 'onlyMe' }: { notified?: Set<number>; mode?: EditMode } = {},
+) {
+  for (const occurrence of occurrences) {
+    if (occurrence.state === 'done' || occurrence.isTemplate) continue
+    const doers = isPastOccurrence(db, occurrence) ? [] : takeSnapshot(db, occurrence).duties.keys()
+    const people = [...doers, occurrence.createrID].filter(person => !notified.has(person))
+    notifyRemoved(
+      db,
+      taskRef(occurrence),
+      mode === 'future' && hasLaterOccurrences(occurrence) ? 'callOffAll' : 'callOff',
+      userID,
+      people,
+    )
+    for (const person of people) notified.add(person)
+    if (mode === 'onlyMe') moveToNextOccurrence(db, occurrence)
+  }
+}
