@@ -87,6 +87,22 @@ export default ts.config(
     },
   },
   {
+    files: ['server/tasks/changing/*/*.ts'],
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              regex: '^\\.\\./(?!\\.\\.|recipients/)',
+              message: 'Notifications import recipients, and neither imports the modules that change tasks.',
+            },
+          ],
+        },
+      ],
+    },
+  },
+  {
     files: ['app/**/*.{ts,vue}', 'api/**/*.ts'],
     ignores: ['**/*.test.ts'],
     rules: {
