@@ -15,7 +15,7 @@ import type { VersionExtra } from './versions.ts'
 
 /**
  * Moves unread notifications about the whole series to its next occurrence, for users who lose this one, or for whom the
- * next one comes first now.
+ * next one comes first now. Call this before `storeChange()`, which marks the notifications of removed users as read.
  */
 function leaveSeries(db: Database, occurrence: OccurrenceRow, { options, deadline }: TaskInput) {
   const remaining =

@@ -45,7 +45,7 @@ export function addHistory(
   return added
 }
 
-interface StoredStep {
+export interface StoredStep {
   historyRow: HistoryRow
   change: TaskChange
 }

@@ -20,7 +20,7 @@ import { mayRead, mayReadResult, rightsOn } from '../rights.ts'
 import { filesOfResult, optionsOf, taskRef, recipientsOf, taskProgress, type OccurrenceRow } from '../rows.ts'
 import { deleteDeadlineReminders } from './notifications/alarms.ts'
 import { clearEarlierProblems, completionNotification } from './notifications/completions.ts'
-import { storeStep, type Step } from './history.ts'
+import { storeStep, type Step, type StoredStep } from './history.ts'
 import { resumeParked } from './parking.ts'
 import { openRecipients, remindTaskRecipients } from './notifications/reminders.ts'
 import { notifyOfChange } from './notifications/notify.ts'
@@ -52,40 +52,41 @@ export function applyStatusAction(
   const after = progressAfter(db, occurrence, progress, step)
   // If every recipient does the task separately, the action concerns only this one.
   const doer = progress.finishType === 'all' && target !== 'global' ? target : undefined
-  const { historyRow, change } = storeStep(db, occurrence, recipients, after, step)
+  const stored = storeStep(db, occurrence, recipients, after, step)
   // The task is open again: update its recipients, since users may have left or joined its groups meanwhile.
   if (['regress', 'reopen', 'cancel'].includes(action))
     db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', occurrence.eventID)
   resolveObsolete(db, occurrence, after, step)
-  applyNewUploads(db, { ticket: request.ticket, userID }, taskRef(occurrence), filesOfResult(historyRow))
-  if (action === 'do') clearEarlierProblems(db, occurrence, historyRow, doer)
+  applyNewUploads(db, { ticket: request.ticket, userID }, taskRef(occurrence), filesOfResult(stored.historyRow))
+  if (action === 'do') clearEarlierProblems(db, occurrence, stored.historyRow, doer)
+  notifyOfStep(db, stored, doer, wasQueuedOffline(now))
+}
 
-  const notification =
-    action === 'do'
-      ? completionNotification(db, occurrence, historyRow)
-      : { action: actionTypeOf(action, occurrence), text: result }
+/** Notifies users of a status action. `doer` is the only recipient whom it concerns; undefined if it concerns all. */
+function notifyOfStep(db: Database, { historyRow, change }: StoredStep, doer: number | undefined, hasWaited: boolean) {
+  const { occurrence } = change.after
+  const { createrID: userID, result } = historyRow
+  const isCompleted = historyRow.action === 'do'
+  const { action, text } = isCompleted
+    ? completionNotification(db, occurrence, historyRow)
+    : { action: actionTypeOf(historyRow.action, occurrence), text: result }
   const { privateResult } = optionsOf(occurrence)
   const mayReadText = (person: number) => mayReadResult(rightsOn(db, occurrence, person), historyRow, person)
   // A result also goes to the users who assigned the task to others: its author may only have reported the problem.
-  const assigners = action === 'do' && notification.text ? usersWhoAssigned(db, occurrence) : []
+  const assigners = isCompleted && text ? usersWhoAssigned(db, occurrence) : []
   // If many recipients do the same task separately, don't notify them of each other's completions, unless there is a
   // result to read or a problem. Missing answers alone don't count.
-  const isForAll = doer === userID && (result || problemTypes.includes(notification.action)) && !privateResult
+  const isForAll = doer === userID && (result || problemTypes.includes(action)) && !privateResult
   notifyOfChange(
     db,
     change,
     {
       type: 'statusAction',
-      action: notification.action,
+      action,
       onlyTo: isForAll ? undefined : doer,
       assigners: assigners.filter(person => mayRead(db, occurrence, person) && mayReadText(person)),
     },
-    {
-      userID,
-      text: notification.text,
-      mayReadText: privateResult ? mayReadText : undefined,
-      hasWaited: wasQueuedOffline(now),
-    },
+    { userID, text, hasWaited, mayReadText: privateResult ? mayReadText : undefined },
   )
 }
 
