@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { NotificationFlag } from '../../../../api/tasks/tasks.ts'
-import { ann, ben, dora } from '../../fixture.ts'
+import { ann, ben, cem, dora } from '../../fixture.ts'
 import type { OccurrenceRow } from '../../rows.ts'
 import type { Duty, TaskSnapshot } from '../recipients/snapshot.ts'
 import { taskNotifications, type Cause } from './taskNotifications.ts'
@@ -8,6 +8,7 @@ import { taskNotifications, type Cause } from './taskNotifications.ts'
 const names = new Map([
   [ann, 'Ann'],
   [ben, 'Ben'],
+  [cem, 'Cem'],
   [dora, 'Dora'],
 ] as [number, string][])
 
@@ -53,7 +54,13 @@ test.for<[string, State | undefined, State, Cause, string[]]>([
   ['a new task to dispatch', undefined, dispatchedBy(dora), add, ['request dispatchable: Dora', 'notify add: Ann']],
   ['a new task without notifications', undefined, { ...forBen, off: 'createRecipient' }, add, ['notify add: Ann']],
   ['an edit', forBen, forBen, edit, ['notify edit: Ann, Ben']],
-  ['an edit while a result is evaluated', inEvaluation, inEvaluation, edit, ['notify edit: Ann, Ben']],
+  [
+    'an edit while an administrator evaluates a result, since the creator has left',
+    { ...inEvaluation, createrID: cem, responsible: [ann] },
+    { ...inEvaluation, createrID: cem, responsible: [ann] },
+    edit,
+    ['notify edit: Ben, Cem'],
+  ],
   ['an edit of a whole series', { ...forBen, ...series }, { ...forBen, ...series }, edit, ['notify editAll: Ann, Ben']],
   [
     'another recipient, if nobody else is to be notified',
@@ -75,6 +82,34 @@ test.for<[string, State | undefined, State, Cause, string[]]>([
     { ...forDora, ...series, later: [dora] },
     { type: 'edit', isWanted: false },
     ['resolveRequests: Ben', 'resolve deadlines: Ben', 'request assign: Dora', 'remove takeOffAll: Ben'],
+  ],
+  [
+    'another recipient of one occurrence',
+    { ...forBen, ...series },
+    { ...forDora, ...series },
+    { type: 'edit', isWanted: false },
+    ['resolveRequests: Ben', 'resolve deadlines: Ben', 'request assign: Dora', 'remove takeOff: Ben'],
+  ],
+  [
+    'an edit of a whole series, if Ben had declined this occurrence',
+    { ...forDora, ...series },
+    { ...forDora, ...series },
+    edit,
+    ['notify editAll: Ann, Ben, Dora'],
+  ],
+  [
+    'another recipient of a whole series, if Dora had taken over this occurrence',
+    { ...forDora, ...series },
+    { ...forDora, ...series, later: [dora] },
+    { type: 'edit', isWanted: false },
+    ['remove takeOffAll: Ben'],
+  ],
+  [
+    'another creator, who also has to evaluate a result',
+    inEvaluation,
+    { ...inEvaluation, duties: [[dora, 'evaluate']], createrID: dora },
+    { type: 'edit', isWanted: false },
+    ['resolveRequests: Ann', 'resolveRequests handOver: Ann', 'request handOver: Dora', 'remove takeOff: Ann'],
   ],
   [
     'a task that one recipient has done for all',
@@ -108,11 +143,25 @@ test.for<[string, State | undefined, State, Cause, string[]]>([
   ['a new group member, not on the day of the task', forBen, forBoth, { ...regrouped, isToday: false }, []],
   ['a new group member, for an overtaken occurrence', forBen, forBoth, { ...regrouped, isOvertaken: true }, []],
   [
-    'recipients, since no dispatcher is left',
-    dispatchedBy(dora),
+    'a recipient who had declined, but nobody else is left',
+    {},
+    forBen,
+    { ...regrouped, isToday: false },
+    ['request assign: Ben'],
+  ],
+  [
+    'a task whose last dispatcher has to do it now',
+    dispatchedBy(ben),
     forBen,
     { ...regrouped, isToday: false, previousRecipients: [] },
-    ['resolveRequests: Dora', 'resolve deadlines: Dora', 'request assign: Ben'],
+    ['resolveRequests: Ben', 'resolve deadlines: Ben', 'request assign: Ben'],
+  ],
+  [
+    'a task whose creator has to dispatch it now',
+    dispatchedBy(dora),
+    dispatchedBy(ann),
+    { ...regrouped, isToday: false },
+    ['resolveRequests: Dora', 'resolve deadlines: Dora', 'request dispatchable: Ann, even if they made the change'],
   ],
   [
     'a second dispatcher, not on the day of the task',
@@ -127,7 +176,8 @@ test.for<[string, State | undefined, State, Cause, string[]]>([
     if (one.type === 'record' || !one.people.length) return []
     const detail = 'action' in one ? one.action : one.actions?.includes('due') ? 'deadlines' : one.actions
     const people = [...new Set(one.people)].sort().map(person => names.get(person))
-    return `${[one.type, detail].filter(Boolean).join(' ')}: ${people.join(', ')}`
+    const suffix = 'notifiesActor' in one && one.notifiesActor ? ', even if they made the change' : ''
+    return `${[one.type, detail].filter(Boolean).join(' ')}: ${people.join(', ')}${suffix}`
   })
   expect(lines).toEqual(expected)
 })
