@@ -17,13 +17,13 @@ import type { VersionExtra } from './versions.ts'
  * Moves unread notifications about the whole series to its next occurrence, for users who lose this one, or for whom the
  * next one comes first now. Call this before `storeChange()`, which marks the notifications of removed users as read.
  */
-function leaveSeries(db: Database, occurrence: OccurrenceRow, { options, deadline }: TaskInput) {
-  const remaining =
-    occurrence.state === 'inDispatch'
+const leaveSeries = (db: Database, occurrence: OccurrenceRow, { options, deadline }: TaskInput) =>
+  moveToNextOccurrence(db, occurrence, next => {
+    if (next.deadline < deadline) return []
+    return occurrence.state === 'inDispatch'
       ? dispatchersOf(db, occurrence)
       : usersIn(db, occurrence.quorlID, options.recipients, lockOfList(occurrence.list))
-  moveToNextOccurrence(db, occurrence, (person, next) => !remaining.includes(person) || next.deadline < deadline)
-}
+  })
 
 /** Serializes everything that a form can change, to detect whether a task has changed. */
 const serializeContent = (db: Database, occurrence: OccurrenceRow) =>

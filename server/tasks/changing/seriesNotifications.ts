@@ -16,16 +16,17 @@ export const nextOccurrence = (db: Database, occurrence: OccurrenceRow): Occurre
 
 /**
  * Call this before an occurrence is separated from its series: moves unread notifications about the series to the next
- * occurrence, for users whom `isAffected` selects.
+ * occurrence. `usersStaying` returns the users for whom this occurrence still comes first.
  */
 export function moveToNextOccurrence(
   db: Database,
   occurrence: OccurrenceRow,
-  isAffected = (_userID: number, _next: OccurrenceRow) => true,
+  usersStaying: (next: OccurrenceRow) => number[] = () => [],
 ) {
   const next = nextOccurrence(db, occurrence)
   if (!next) return
-  const people = usersToAct(takeSnapshot(db, next)).filter(person => isAffected(person, next))
+  const staying = new Set(usersStaying(next))
+  const people = usersToAct(takeSnapshot(db, next)).filter(person => !staying.has(person))
   moveNotificationsToOccurrence(db, taskRef(occurrence), { dayID: next.dayID, text: beginning(next.text), people })
 }
 
