@@ -34,8 +34,8 @@ const serializeContent = (db: Database, occurrence: OccurrenceRow) =>
   ])
 
 /**
- * Changes a task, or one occurrence of its series. Returns the occurrence, and the changes of which users are notified.
- * Call this inside a transaction.
+ * Changes one occurrence of a task, or with the mode "future" all later ones, too. Returns the edited occurrence, and the
+ * changes of which users are notified. Call this inside a transaction.
  */
 export function changeTask(
   db: Database,
