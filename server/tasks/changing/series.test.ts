@@ -192,6 +192,14 @@ test('editing a series keeps started occurrences, and does not restore deleted o
   expect(actions).toEqual([{ action: 'callOffAll' }])
 })
 
+test('new occurrences get the edited content, not that of an occurrence that was completed early', async () => {
+  const { act, begin, change, dayOn, detail } = await createHotelOn('2027-01-04')
+  const task = await begin('2027-01-04', weekly)
+  await act(ben, await dayOn(task, '2027-01-18'), 'do')
+  await change(task, '2027-01-11', 'future', { ...weekly, dayOfWeek: [1, 4] })
+  expect((await detail(ann, await dayOn(task, '2027-01-21'))).title).toBe('Changed')
+})
+
 test('a deleted occurrence does not come back after its series was moved beyond the stored ones', async () => {
   const { begin, call, change, dates, dayOn, goTo } = await createHotelOn('2027-01-12')
   const task = await begin('2027-01-15', { repeatType: 'monthly' })

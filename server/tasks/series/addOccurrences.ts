@@ -38,15 +38,24 @@ export function occurrenceAdder<Times, Moments, Row extends OccurrenceWithRule>(
 
   /**
    * Adds the occurrences that a series should have by now, beginning with this date. Dates in `skippedDates` are
-   * skipped: their occurrence exists, or was deleted or completed.
+   * skipped: their occurrence exists, or was deleted or completed. After an edit, `edited` are the occurrences that it
+   * has changed: new ones never get the content of others.
    */
-  function addOccurrences(db: Database, taskID: number, from: Day, skippedDates = new Set<Day>()) {
+  function addOccurrences(
+    db: Database,
+    taskID: number,
+    from: Day,
+    skippedDates = new Set<Day>(),
+    edited?: Set<number>,
+  ) {
     const entry = readEntry(db, taskID)
     const { timezone } = entry
     const rules = rulesOf(entry)
     const until = horizon(today(), lastOf(rules).firstDay)
-    const existing = db.all<Pick<LaterOccurrence, 'dayID' | 'planned' | 'versionID' | 'moment'> & { isShared: 0 | 1 }>(
-      `SELECT dayID, planned, versionID, ${moment} AS moment, isShared
+    const existing = db.all<
+      Pick<LaterOccurrence, 'eventID' | 'dayID' | 'planned' | 'versionID' | 'moment'> & { isShared: 0 | 1 }
+    >(
+      `SELECT eventID, dayID, planned, versionID, ${moment} AS moment, isShared
        FROM (SELECT *, count(*) OVER (PARTITION BY versionID) > 1 AS isShared FROM ${days} WHERE taskID = ?)
        WHERE dayID >= ? OR planned >= ? OR ${moment} >= ? ORDER BY planned`,
       taskID,
@@ -60,7 +69,7 @@ export function occurrenceAdder<Times, Moments, Row extends OccurrenceWithRule>(
       existing.flatMap(occurrence => [occurrence.planned, localTime(occurrence.moment, timezone).day]),
     )
     // A new occurrence between existing ones gets the content of the last one before it that wasn't edited on its own.
-    const shared = existing.filter(occurrence => occurrence.isShared)
+    const shared = existing.filter(({ isShared, eventID }) => isShared && edited?.has(eventID) !== false)
     const contentOn = (date: Day): Times & Pick<LaterOccurrence, 'versionID'> => {
       const previous = shared.findLast(occurrence => occurrence.planned < date)
       if (!previous || previous === shared.at(-1) || previous.versionID === entry.versionID) return entry

@@ -119,7 +119,9 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     db.update(entries, taskID, { versionID: nextContent.versionID, ...(continuation && columnsOf(continuation.rules)) })
     if (isContentInUse) kind.prepareNext?.(db, nextContent, keepsTime ? previous : input, before)
     else kind.prepareNext?.(db, edited, input)
-    if (continuation) addOccurrences(db, taskID, continuation.planned + 1, new Set(dates!.values()))
+    if (!continuation) return
+    const changed = new Set([edited, ...remaining].map(occurrence => occurrence.eventID))
+    addOccurrences(db, taskID, continuation.planned + 1, new Set(dates!.values()), changed)
   }
 
   /** Whether any occurrence has the regular content of the series, or will get it. */
