@@ -1,7 +1,7 @@
 import { seriesOf } from '../series/series.ts'
 import { reserveIDs } from './reserveIDs.ts'
 import type { AppointmentOccurrence } from './rows.ts'
-import { momentsOn, type Moments, type Times } from './times.ts'
+import { momentsOn, timesOf, type Moments, type Times } from './times.ts'
 import { renewVersion } from './versions.ts'
 
 export const appointmentSeries = seriesOf<Times, Moments, AppointmentOccurrence>({
@@ -11,15 +11,17 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentOccurrence>
   days: 'appointmentDays',
   moment: 'begins',
   isOpen: 'TRUE',
+  isFixed: 'begins <= unixepoch()',
+  hasResponses: `(
+    EXISTS (SELECT 1 FROM appointmentAnswers AS answer
+      WHERE answer.eventID = appointmentDays.eventID AND state != 'pending')
+    OR EXISTS (SELECT 1 FROM commentThreads
+      WHERE kind = 'calendar' AND entryID = appointmentDays.taskID AND commentThreads.dayID = appointmentDays.dayID))`,
   // Create the occurrences of a series two years ahead, since hotels plan the next two seasons.
   horizon: (today, firstDay) => Math.max(today, firstDay) + 2 * 366,
   maxPastDays: 366,
   momentsOn,
-  timesOf: (db, { versionID }) =>
-    db.get<Times>(
-      'SELECT isAllDay, startSeconds, endSeconds, laterDays FROM appointmentVersions WHERE ID = ?',
-      versionID,
-    )!,
+  timesOf,
   // The app recognizes all-day appointments by their equal start and end.
   span: ({ startTime, endTime, isAllDay }) => ({ start: startTime, end: isAllDay ? startTime : endTime }),
 
@@ -31,18 +33,6 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentOccurrence>
   },
 
   mergeVersion: renewVersion,
-
-  hasResponses: (db, { eventID }) =>
-    Boolean(
-      db.get(
-        `SELECT 1 FROM appointmentDays WHERE eventID = ? AND (
-           EXISTS (SELECT 1 FROM appointmentAnswers AS answer
-             WHERE answer.eventID = appointmentDays.eventID AND state != 'pending')
-           OR EXISTS (SELECT 1 FROM commentThreads
-             WHERE kind = 'calendar' AND entryID = taskID AND commentThreads.dayID = appointmentDays.dayID))`,
-        eventID,
-      ),
-    ),
 })
 
 export const { addDueOccurrences } = appointmentSeries

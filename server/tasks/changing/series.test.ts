@@ -91,6 +91,13 @@ test.for([
   },
 )
 
+test('new occurrences do not get the time of one in the hour that daylight saving time skips', async () => {
+  const { begin, change, times } = await createHotelOn('2027-03-20')
+  const task = await begin('2027-03-21 02:30', weekly)
+  await change(task, '2027-03-21', 'future', { ...weekly, dayOfWeek: [3, 7] }, '2027-03-21 02:30')
+  expect((await times(task)).slice(1, 4)).toEqual(['03-24 02:30', '03-28 03:30', '03-31 02:30'])
+})
+
 test('a series includes its last day, which is the same date in every time zone', async () => {
   for (const timezone of ['Pacific/Honolulu', 'Europe/Berlin', 'Pacific/Auckland']) {
     const { begin, dates, at } = await createHotelOn('2027-01-04', timezone)

@@ -4,7 +4,6 @@ import type { Database } from '../../core/data/database.ts'
 import { localTime, toUnixTime } from '../../core/time/localTime.ts'
 import { copyFiles, syncFiles } from '../../entries/files/attachments.ts'
 import { isStartedSql, optionsOf, taskRef, readOccurrenceHeads, type OccurrenceRow } from '../rows.ts'
-import type { SeriesOccurrence } from '../series/seriesKind.ts'
 import { seriesOf } from '../series/series.ts'
 import { addOccurrence, copyVersionColumns, scheduleAlarms } from './occurrences.ts'
 import { updateParticipants } from './recipients/participants.ts'
@@ -20,9 +19,6 @@ const escalationOf = (occurrence: Pick<OccurrenceRow, 'options'>, deadline: numb
   const { escalationType, escalationTime } = optionsOf(occurrence)
   return { deadline, escalationType, escalationTime }
 }
-
-const isStarted = (db: Database, { eventID }: SeriesOccurrence) =>
-  Boolean(db.get(`SELECT 1 FROM taskDays WHERE eventID = ? AND ${isStartedSql}`, eventID))
 
 /**
  * If a task repeats every few months, its next occurrence may not have been stored yet when its recipient left. Queues
@@ -48,11 +44,13 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Oc
   days: 'taskDays',
   moment: 'deadline',
   isOpen: 'isDone = 0',
+  isFixed: isStartedSql,
+  hasResponses: isStartedSql,
   // Create occurrences at most 35 days ahead: their recipients are the members that the groups have at that time.
   horizon: today => today + 35,
   maxPastDays: 35,
   momentsOn: (date, { seconds }, timezone) => ({ deadline: toUnixTime({ day: date, seconds }, timezone) }),
-  timesOf: (_db, { moment }, timezone) => localTime(moment, timezone),
+  timesOf: (_version, deadline, timezone) => localTime(deadline, timezone),
   span: ({ deadline }) => ({ start: deadline, end: deadline }),
 
   addDays(db, { ID: taskID }, occurrences) {
@@ -99,9 +97,6 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Oc
       scheduleAlarms(db, changed, keepsEscalation ? undefined : changed.deadline)
     })
   },
-
-  isStarted,
-  hasResponses: isStarted,
 })
 
 export const { addDueOccurrences } = taskSeries

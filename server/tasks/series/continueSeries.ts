@@ -26,36 +26,24 @@ import { withEnd, requireEnd, ruleOn, cutRulesAfter, weekdaysOf, type Rules } fr
 /** How a series continues after an edit of one of its occurrences. */
 export interface Continuation {
   rules: Rules
-  lastDay: Day | null
   /** The new date of the edited occurrence in its series. */
   planned: Day
-  /** The new rhythm, if one begins with this occurrence. Otherwise all others keep their dates, up to `lastDay`. */
-  rhythm?: Rhythm
+  /**
+   * Returns the new date for a later one, or null if there is none. A date that isn't `moving` (its occurrence was
+   * deleted, completed or started) only gets one in the same week or month.
+   */
+  newDateOf(date: Day, isMoving: boolean): Day | null
 }
 
-interface Rhythm {
-  series: Series
-  /** The first date of the series that can change. */
-  from: Day
-  /**
-   * Days by which later occurrences move along. Undefined if the type of repetition changes, such as from weekly to
-   * monthly.
-   */
-  shift?: number
-}
+const datesUntil = (end: Day | null) => (date: Day) => (end === null || date <= end ? date : null)
 
 /**
- * The occurrence before the edit: `planned` is its date in the series, `date` its actual date (0 without a deadline).
+ * Returns how the series continues, or undefined if neither its rule nor its end changes. `planned` and `date` are those
+ * of the edited occurrence before the edit; `date` is 0 without a deadline.
  */
-interface EditedOccurrence {
-  planned: Day
-  date: Day
-}
-
-/** Returns how the series continues, or undefined if neither its rule nor its end changes. */
 export function continueSeries(
   rules: Rules,
-  { planned, date }: EditedOccurrence,
+  { planned, date }: { planned: Day; date: Day },
   requested: Series,
 ): Continuation | undefined {
   const { type, lastDay } = requested
@@ -66,7 +54,7 @@ export function continueSeries(
   if (type === 'noRepeat') {
     // If the occurrence is on its date in the series, the series ends with it, otherwise before it.
     const end = isOnSeriesDate ? planned : planned - 1
-    return { rules: cutRulesAfter(rules, end), lastDay: end, planned: firstDay || planned }
+    return { rules: cutRulesAfter(rules, end), planned: firstDay || planned, newDateOf: datesUntil(end) }
   }
   const currentRule = ruleOn(rules, planned)
   // A moved occurrence can't show on which day of the month the series repeats, so keep that day.
@@ -77,7 +65,7 @@ export function continueSeries(
     isOnSeriesDate && isDeepStrictEqual(rhythmShownOn(planned, series), rhythmShownOn(planned, currentRule))
   if (keepsRhythm && lastDay === currentRule.lastDay) return undefined
   requireEnd(series)
-  if (keepsRhythm) return { rules: withEnd(rules, lastDay), lastDay, planned }
+  if (keepsRhythm) return { rules: withEnd(rules, lastDay), planned, newDateOf: datesUntil(lastDay) }
 
   const from = isOnSeriesDate || !date ? planned : Math.min(planned, date)
   const previousRules = cutRulesAfter(rules, Math.min(from, firstDay) - 1).filter(
@@ -85,8 +73,15 @@ export function continueSeries(
   )
   // A move by whole periods, such as two weeks in a weekly series, doesn't shift the later occurrences.
   const shift = Math.round((firstDay - planned) % (averageIntervalDays[type] * series.rate))
-  const rhythm = { series, from, ...(type === currentRule.type && { shift }) }
-  return { rules: [...previousRules, series], lastDay, planned: firstDay, rhythm }
+  return {
+    rules: [...previousRules, series],
+    planned: firstDay,
+    newDateOf(date, isMoving) {
+      if (lastDay !== null && date > lastDay) return null
+      if (keepsDate(series, from, date)) return date
+      return type === currentRule.type ? shiftedDate(series, date, shift, isMoving) : null
+    },
+  }
 }
 
 /**
@@ -100,16 +95,12 @@ const rhythmShownOn = (day: Day, series: Series) => ({
   dayInMonth: intendedDayOfMonth(series, day),
 })
 
-/**
- * Maps the previous dates of a series to the new ones. Dates without a new one are missing in the result. Dates that
- * aren't `moving` (their occurrence was deleted, completed or started) only get a new date in the same week or month.
- */
-export function mapDates(dates: Set<Day>, moving: Set<Day>, { lastDay, planned, rhythm }: Continuation): Map<Day, Day> {
+/** Maps the later dates of a series to the new ones. Dates without a new one are missing in the result. */
+export function mapDates(dates: Set<Day>, moving: Set<Day>, { planned, newDateOf }: Continuation): Map<Day, Day> {
   const takenDates = new Set([...dates, planned])
   const newDates = new Map<Day, Day>()
   for (const date of dates) {
-    if (date === planned || (lastDay !== null && date > lastDay)) continue
-    const newDate = !rhythm || keepsDate(rhythm, date) ? date : shiftedDate(rhythm, date, moving.has(date))
+    const newDate = date === planned ? null : newDateOf(date, moving.has(date))
     if (newDate === null || (newDate !== date && takenDates.has(newDate))) continue
     takenDates.add(newDate)
     newDates.set(date, newDate)
@@ -117,15 +108,14 @@ export function mapDates(dates: Set<Day>, moving: Set<Day>, { lastDay, planned, 
   return newDates
 }
 
-function keepsDate({ series, from }: Rhythm, date: Day): boolean {
+function keepsDate(series: Series, from: Day, date: Day): boolean {
   if (date < from || hasDay(series, date)) return true
   // Between the old and the new date of the edited occurrence, the selected weekdays stay as they are.
   const week = { ...series, dayOfWeek: weekdaysOf(series), firstDay: from }
   return series.type === 'weekly' && date < series.firstDay && hasDay(week, date)
 }
 
-function shiftedDate({ series, shift }: Rhythm, date: Day, isMoving: boolean): Day | null {
-  if (shift === undefined) return null
+function shiftedDate(series: Series, date: Day, shift: number, isMoving: boolean): Day | null {
   // Months differ in length, so the new date may be a few days off.
   const slack = isByMonths(series) ? 7 : 0
   const next = nextDay(series, date + shift - slack)

@@ -1,23 +1,22 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
+import { runNextStep } from '../../core/concurrency/backgroundLoop.ts'
 import type { Database } from '../../core/data/database.ts'
-import { localTime, toUnixTime, type Day } from '../../core/time/localTime.ts'
-import { unixNow } from '../../core/time/time.ts'
-import { deleteEntryData, occurrencesWithData } from '../../entries/readers.ts'
 import { formError } from '../../core/httpError.ts'
-import { mapDates, continueSeries } from './continueSeries.ts'
-import { occurrenceAdder } from './addOccurrences.ts'
+import { localTime, toUnixTime, type Day } from '../../core/time/localTime.ts'
+import { secondsPerDay, unixNow } from '../../core/time/time.ts'
+import { copyMutes, deleteEntryData, occurrencesWithData } from '../../entries/readers.ts'
+import { dayIDOf } from './dayIDs.ts'
+import { laterThan, planEdit, planNext, planStart, type Occurrence, type SeriesPlan } from './planSeries.ts'
+import { columnsOf, cutRulesAfter, lastOf, rulesOf, seriesDates } from './rule.ts'
 import type {
-  SeriesEntry,
-  PreviousOccurrence,
   OccurrenceWithRule,
-  LaterOccurrence,
-  SeriesOccurrence,
+  PreviousOccurrence,
+  SeriesEntry,
+  SeriesInput,
   SeriesKind,
   VersionRow,
-  SeriesInput,
 } from './seriesKind.ts'
-import { columnsOf, seriesDates, lastOf, requireEnd, rulesOf, cutRulesAfter, type Rules } from './rule.ts'
 
 export const repeats = ({ repeatType, isTemplate }: Pick<OccurrenceWithRule, 'repeatType' | 'isTemplate'>) =>
   repeatType !== 'noRepeat' && !isTemplate
@@ -26,37 +25,55 @@ export const repeats = ({ repeatType, isTemplate }: Pick<OccurrenceWithRule, 're
 export const hasLaterOccurrences = (occurrence: OccurrenceWithRule) =>
   repeats(occurrence) && seriesDates(rulesOf(occurrence), occurrence.planned + 1, Infinity, 1).length > 0
 
+const today = (): Day => Math.floor(unixNow() / secondsPerDay)
+
+/** The version and the time of day of an occurrence. */
+type Content<Times> = Times & { versionID: number }
+
 /** Called with the occurrences that will be deleted, while they still exist. */
 type BeforeDelete = (dayIDs: number[]) => void
 
 /**
- * How tasks and appointments repeat.
- *
- * A series has a list of repeat rules, one after the other, which define its dates. Each date gets an occurrence, which
- * is stored some time ahead. The content of an occurrence is a version, which it may share with others.
- *
- * | A user edits                               | Effect on the other occurrences of the series              |
- * | ------------------------------------------ | ---------------------------------------------------------- |
- * | one occurrence                             | none, and it keeps its date in the series if it is moved   |
- * | it and all later ones: content or time     | later ones take over only what was changed (`mergeChange`) |
- * | it and all later ones: rhythm, date or end | the dates of the series change from here on:               |
- * | - an occurrence has a new date             | it moves there                                             |
- * | - an occurrence has none                   | it is deleted, unless somebody has started it              |
- * | - a new date has no occurrence             | it gets one                                                |
- *
- * - Earlier occurrences never change.
- * - A date whose occurrence was deleted stays empty.
- * - An occurrence keeps its ID when it moves, and so its comments and answers.
- * - One occurrence too many is better than a missing one. So an occurrence that was deleted, completed or started only
- *   fills a new date in the same week or month.
+ * Reads and stores the series of tasks and appointments. `planSeries.ts` decides what changes.
  *
  * Call all functions that change something inside a transaction.
  */
 export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: SeriesKind<Times, Moments, Row>) {
-  const { name, entries, versions, days, moment, momentsOn, isStarted } = kind
-  const { readEntry, addOccurrences, addDueOccurrences } = occurrenceAdder(kind)
-  /** Appointments can't be started: they stay as they are once they have begun. */
-  const isFixed = isStarted ?? ((_db: Database, occurrence: LaterOccurrence) => occurrence.moment <= unixNow())
+  const { name, entries, versions, days, moment, momentsOn, horizon, maxPastDays } = kind
+
+  const readEntry = (db: Database, taskID: number) =>
+    db.get<SeriesEntry<Times>>(
+      `SELECT ${versions}.*, ${entries}.*, timezone
+       FROM ${entries} JOIN ${versions} ON ${versions}.ID = versionID JOIN quorls ON quorls.ID = quorlID
+       WHERE ${entries}.ID = ?`,
+      taskID,
+    )!
+
+  /**
+   * Returns a series with its occurrences since this date. If one of them has just been edited, `before` is its previous
+   * state.
+   */
+  function readSeries(db: Database, taskID: number, since: Day = 0, before?: Row) {
+    const entry = readEntry(db, taskID)
+    const rows = db.all<Omit<Occurrence, 'date'>>(
+      `SELECT eventID, versionID, dayID, planned, ${moment} AS moment, ${kind.isOpen} AS isOpen, ${kind.isFixed} AS isFixed
+       FROM ${days} WHERE taskID = ? AND (dayID >= ? OR planned >= ? OR ${moment} >= ?) ORDER BY ${moment}`,
+      taskID,
+      dayIDOf(since),
+      since,
+      toUnixTime({ day: since, seconds: 0 }, entry.timezone),
+    )
+    const occurrences = rows.map(row => {
+      const previous = row.eventID === before?.eventID && { versionID: before.versionID, moment: before[moment] ?? 0 }
+      const occurrence = { ...row, ...previous }
+      return { ...occurrence, date: occurrence.moment && localTime(occurrence.moment, entry.timezone).day }
+    })
+    return { ...entry, rules: rulesOf(entry), occurrences, today: today(), horizon, maxPastDays }
+  }
+
+  /** Stores the repeat rule of a new task or appointment, and adds the occurrences after the first one. */
+  const start = (db: Database, first: Row, input: SeriesInput<Times>) =>
+    change(db, first, { ...first, files: [] }, input, 'onlyMe')
 
   /** Applies an edit of one occurrence to the others. `before` is the occurrence before the edit. */
   function change(
@@ -66,76 +83,71 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     input: SeriesInput<Times>,
     mode: EditMode,
   ) {
-    if (!repeats(before)) start(db, edited, input)
-    else if (mode === 'future') changeFrom(db, edited, before, input)
+    if (repeats(before) && mode === 'onlyMe') return
+    const series = readSeries(db, edited.taskID, 0, before)
+    const previous = series.occurrences.find(({ eventID }) => eventID === edited.eventID)!
+    const plan = repeats(before) ? planEdit : planStart
+    storePlan(db, series, plan(series, previous, input.series), edited, before, input)
   }
 
-  function changeFrom(db: Database, edited: Row, before: PreviousOccurrence<Row>, input: SeriesInput<Times>) {
-    const { taskID, eventID } = edited
-    const previous = readEntry(db, taskID)
-    const { timezone } = previous
-    const isContentInUse = usesRegularContent(db, previous, before)
-    const later = laterOccurrences(db, before)
-    const date = before[moment] ? localTime(before[moment], timezone).day : 0
-    const continuation = continueSeries(rulesOf(previous), { planned: before.planned, date }, input.series)
-    const fixed = new Set(later.filter(occurrence => isFixed(db, occurrence)))
-    const moving = new Set(later.flatMap(occurrence => (fixed.has(occurrence) ? [] : occurrence.planned)))
-    const dates = continuation && mapDates(datesWithOccurrence(previous, before, later), moving, continuation)
-    if (continuation) db.update(days, eventID, { planned: continuation.planned }, 'eventID')
-
-    const dateOf = ({ planned }: LaterOccurrence) => (dates ? dates.get(planned) : planned)
-    const deleted = new Set(later.filter(occurrence => dateOf(occurrence) === undefined && !fixed.has(occurrence)))
-    const remaining = later.filter(occurrence => !deleted.has(occurrence))
+  function storePlan(
+    db: Database,
+    series: SeriesEntry<Times>,
+    plan: SeriesPlan,
+    edited: Row,
+    before: PreviousOccurrence<Row>,
+    input: SeriesInput<Times>,
+  ) {
+    const { ID: taskID, timezone, isTemplate } = series
+    const { rules, changed, deleted, added, nextDay, content } = plan
+    const later = changed.map(({ occurrence }) => occurrence)
+    const oldVersions = readVersions(db, [series, ...later, ...deleted])
+    // Occurrences that shared a version still do.
+    const newVersions = new Map([[before.versionID, edited.versionID]])
+    for (const { versionID } of content === 'merged' ? [...later, series] : later) {
+      if (newVersions.has(versionID)) continue
+      const own = oldVersions.get(versionID)!
+      newVersions.set(versionID, kind.mergeVersion(db, own, edited, before, [...oldVersions.values()]))
+    }
     const keepsTime = hasTimeOfDay(before, input, timezone)
-    const timesOf = (occurrence: LaterOccurrence) => (keepsTime ? kind.timesOf(db, occurrence, timezone) : input)
-    const newVersionOf = createVersionMap(db, edited, before, [previous, ...later])
-    for (const occurrence of remaining) {
-      const planned = dateOf(occurrence) ?? occurrence.planned
-      const { day: actual } = localTime(occurrence.moment, timezone)
-      // An occurrence that was moved on its own keeps its date, unless the edited occurrence is on that date now.
-      const keepsDate = planned === occurrence.planned ? actual !== input.series.firstDay : fixed.has(occurrence)
-      const moments =
-        !(keepsDate && keepsTime) && momentsOn(keepsDate ? actual : planned, timesOf(occurrence), timezone)
-      db.update(
-        days,
-        occurrence.eventID,
-        { versionID: newVersionOf(occurrence.versionID), planned, ...moments },
-        'eventID',
-      )
+    const newContentOf = ({ versionID, moment }: Occurrence): Content<Times> => ({
+      ...(keepsTime ? kind.timesOf(oldVersions.get(versionID)!, moment, timezone) : input),
+      versionID: newVersions.get(versionID)!,
+    })
+
+    db.update(days, edited.eventID, { planned: plan.planned }, 'eventID')
+    for (const { occurrence, planned, date } of changed) {
+      const newContent = newContentOf(occurrence)
+      const keepsMoments = keepsTime && date === occurrence.date
+      const moments = !keepsMoments && momentsOn(date, newContent, timezone)
+      db.update(days, occurrence.eventID, { versionID: newContent.versionID, planned, ...moments }, 'eventID')
     }
-    kind.applyToLater?.(db, edited, before, remaining)
-    removeDays(
-      db,
-      taskID,
-      [...deleted].map(({ dayID }) => dayID),
+    const withOptions = later.map(one => ({ ...one, options: oldVersions.get(one.versionID)!.options }))
+    kind.applyToLater?.(db, edited, before, withOptions)
+    const deletedIDs = deleted.map(({ dayID }) => dayID)
+    removeDays(db, taskID, deletedIDs)
+
+    db.update(entries, taskID, { ...columnsOf(rules), nextDay })
+    if (content === 'unchanged') return
+    const isMerged = content === 'merged'
+    const versionID = isMerged ? newVersions.get(series.versionID)! : edited.versionID
+    const nextContent = { ...(isMerged && keepsTime ? series : input), versionID }
+    db.update(entries, taskID, { versionID })
+    if (repeats({ repeatType: lastOf(rules).type, isTemplate })) {
+      kind.prepareNext?.(db, { ...edited, versionID }, nextContent, isMerged ? before : undefined)
+    }
+    addOccurrences(db, series, added, like => (like ? newContentOf(like) : nextContent))
+  }
+
+  const readVersions = (db: Database, occurrences: { versionID: number }[]) =>
+    new Map(
+      db
+        .all<VersionRow<Row>>(
+          `SELECT * FROM ${versions} WHERE ID IN (SELECT value FROM json_each(?))`,
+          JSON.stringify(occurrences.map(({ versionID }) => versionID)),
+        )
+        .map(version => [version.ID, version]),
     )
-
-    if (continuation && input.series.type === 'noRepeat') {
-      const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, eventID)
-      return hasOthers ? endSeries(db, taskID, continuation.rules) : start(db, edited, input)
-    }
-    // If the series had ended, and no occurrence has its regular content any more, new ones are like the edited one.
-    const nextContent = isContentInUse ? { ...edited, versionID: newVersionOf(previous.versionID) } : edited
-    db.update(entries, taskID, { versionID: nextContent.versionID, ...(continuation && columnsOf(continuation.rules)) })
-    if (isContentInUse) kind.prepareNext?.(db, nextContent, keepsTime ? previous : input, before)
-    else kind.prepareNext?.(db, edited, input)
-    if (!continuation) return
-    const changed = new Set([edited, ...remaining].map(occurrence => occurrence.eventID))
-    addOccurrences(db, taskID, continuation.planned + 1, new Set(dates!.values()), changed)
-  }
-
-  /** Whether any occurrence has the regular content of the series, or will get it. */
-  const usesRegularContent = (db: Database, { ID, versionID, nextDay }: SeriesEntry<Times>, before: Row) =>
-    nextDay !== null ||
-    versionID === before.versionID ||
-    Boolean(db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND versionID = ?`, ID, versionID))
-
-  /** Returns the later dates that have ever had an occurrence, even if it was deleted, completed early or moved. */
-  function datesWithOccurrence(entry: SeriesEntry<Times>, { planned }: Row, later: LaterOccurrence[]): Set<Day> {
-    const rules = rulesOf(entry)
-    const lastCreated = entry.nextDay === null ? lastOf(rules).lastDay! : entry.nextDay - 1
-    return new Set([...later.map(occurrence => occurrence.planned), ...seriesDates(rules, planned + 1, lastCreated)])
-  }
 
   /** Whether an occurrence is at this time of day already. */
   function hasTimeOfDay(occurrence: Row, times: Times, timezone: string) {
@@ -144,44 +156,43 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     return isDeepStrictEqual({ ...occurrence, ...moments }, { ...occurrence })
   }
 
-  /** Returns a function that maps a version to the one that replaces it. Occurrences that shared a version still do. */
-  function createVersionMap(
-    db: Database,
-    edited: Row,
-    before: PreviousOccurrence<Row>,
-    others: Pick<SeriesOccurrence, 'versionID'>[],
-  ) {
-    const newVersions = new Map([[before.versionID, edited.versionID]])
-    const all = db.all<VersionRow<Row>>(
-      `SELECT * FROM ${versions} WHERE ID IN (SELECT value FROM json_each(?))`,
-      JSON.stringify(others.map(occurrence => occurrence.versionID)),
+  /**
+   * Adds the next occurrences of one series that needs them. Returns false if no series does. A series that fails
+   * doesn't block the others, because the series of all hotels are due at the same time.
+   */
+  function addDueOccurrences(db: Database): boolean {
+    const due = db.all<{ ID: number; nextDay: Day }>(
+      `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ?`,
+      horizon(today(), 0),
     )
-    return (versionID: number): number => {
-      const own = all.find(({ ID }) => ID === versionID)!
-      const renewed = newVersions.get(versionID) ?? kind.mergeVersion(db, own, edited, before, all)
-      newVersions.set(versionID, renewed)
-      return renewed
-    }
+    return runNextStep(due, ({ ID, nextDay }) => {
+      db.transaction(() => {
+        const series = readSeries(db, ID, nextDay)
+        const next = planNext(series, nextDay)
+        addOccurrences(db, series, next.added, () => series)
+        db.update(entries, ID, { nextDay: next.nextDay })
+      })
+      return true
+    })
   }
 
-  /**
-   * Stores the repeat rule of a new series, and adds the occurrences after the first one. Templates only store the
-   * rule.
-   */
-  function start(db: Database, occurrence: Row, input: SeriesInput<Times>) {
-    const { taskID, eventID, versionID, isTemplate } = occurrence
-    const { series } = input
-    requireEnd(series)
-    if (series.firstDay) db.update(days, eventID, { planned: series.firstDay }, 'eventID')
-    db.update(entries, taskID, { versionID, ...columnsOf([series]), nextDay: null })
-    if (series.type === 'noRepeat' || isTemplate) return
-    kind.prepareNext?.(db, occurrence, input)
-    addOccurrences(db, taskID, series.firstDay + 1)
+  function addOccurrences(
+    db: Database,
+    series: SeriesEntry<Times>,
+    added: SeriesPlan['added'],
+    contentOf: (like?: Occurrence) => Content<Times>,
+  ) {
+    const occurrences = added.map(({ dayID, planned, like }) => {
+      const content = contentOf(like)
+      return { dayID, planned, versionID: content.versionID, ...momentsOn(planned, content, series.timezone) }
+    })
+    if (occurrences.length) kind.addDays(db, series, occurrences)
+    for (const { dayID } of occurrences) copyMutes(db, { kind: name, ID: series.ID, dayID })
   }
 
   /** Deletes an occurrence, alone or with all later ones except those that were started or have taken place. */
   function remove(db: Database, occurrence: Row, mode: EditMode, beforeDelete?: BeforeDelete) {
-    const later = mode === 'future' ? laterOccurrences(db, occurrence).filter(one => !isFixed(db, one)) : []
+    const later = mode === 'future' ? laterOccurrences(db, occurrence).filter(({ isFixed }) => !isFixed) : []
     const dayIDs = [occurrence, ...later].map(({ dayID }) => dayID)
     beforeDelete?.(dayIDs)
     // Otherwise the series would continue as soon as an earlier occurrence is edited with all later ones.
@@ -214,8 +225,8 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     const entry = readEntry(db, edited.taskID)
     const { timezone, nextDay: next } = entry
     if (localTime(edited[moment] ?? 0, timezone).day === date) return
-    const others = db.all<LaterOccurrence & Times & Moments & { title: string; isLater: 0 | 1 }>(
-      `SELECT *, ${moment} AS moment, ${kind.isOpen} AND ${moment} > ? AND planned > ? AS isLater
+    const others = db.all<Times & Moments & { title: string; makesWay: 0 | 1 }>(
+      `SELECT *, ${kind.isOpen} AND ${moment} > ? AND planned > ? AND NOT ${kind.isFixed} AND NOT ${kind.hasResponses} AS makesWay
        FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
        WHERE ${days}.taskID = ? AND eventID != ? AND ${moment} >= ? AND ${moment} < ?`,
       edited[moment] ?? 0,
@@ -225,9 +236,7 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
       toUnixTime({ day: date, seconds: 0 }, timezone),
       toUnixTime({ day: date + 1, seconds: 0 }, timezone),
     )
-    const makesWay = (occurrence: LaterOccurrence & { isLater: 0 | 1 }) =>
-      mode === 'future' && occurrence.isLater && !isFixed(db, occurrence) && !kind.hasResponses(db, occurrence)
-    const other = others.find(occurrence => !makesWay(occurrence))
+    const other = others.find(({ makesWay }) => mode === 'onlyMe' || !makesWay)
     const isFutureDate =
       mode === 'onlyMe' && next !== null && date >= next && seriesDates(rulesOf(entry), date, date).length > 0
     if (!other && !isFutureDate) return
@@ -243,36 +252,22 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     })
   }
 
-  const endBefore = (db: Database, occurrence: Row) =>
-    endSeries(db, occurrence.taskID, cutRulesAfter(rulesOf(occurrence), occurrence.planned - 1))
-
-  /**
-   * Returns the later occurrences that change together with this one. If this one has no deadline, its date in the
-   * series decides which ones are later.
-   */
-  const laterOccurrences = (db: Database, occurrence: Row, after = 0) =>
-    db.all<LaterOccurrence>(
-      `SELECT eventID, versionID, ${days}.taskID, dayID, planned, ${moment} AS moment, options
-       FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
-       WHERE ${days}.taskID = ?1 AND eventID != ?2 AND ${kind.isOpen} AND iif(?3, ${moment} > ?3, ${moment} AND planned > ?4)
-         AND ${moment} > ?5
-       ORDER BY ${moment}`,
-      occurrence.taskID,
-      occurrence.eventID,
-      occurrence[moment] ?? 0,
-      occurrence.planned,
-      after,
-    )
+  const laterOccurrences = (db: Database, occurrence: Row, since?: Day) =>
+    laterThan({ ...occurrence, moment: occurrence[moment] ?? 0 }, readSeries(db, occurrence.taskID, since).occurrences)
 
   /** Returns the next occurrence that changes with this one. Notifications refer to it if the edited one has ended. */
   const nextOccurrence = (db: Database, occurrence: Row): number[] =>
-    laterOccurrences(db, occurrence, unixNow())
+    laterOccurrences(db, occurrence, today() - 1)
+      .filter(({ moment }) => moment > unixNow())
       .slice(0, 1)
       .map(({ eventID }) => eventID)
 
-  /** Ends a series, but keeps its occurrences. */
-  const endSeries = (db: Database, taskID: number, rules: Rules) =>
-    db.update(entries, taskID, { nextDay: null, ...columnsOf(rules) })
+  /** Ends a series before this occurrence, but keeps all occurrences. */
+  const endBefore = (db: Database, occurrence: Row) =>
+    db.update(entries, occurrence.taskID, {
+      nextDay: null,
+      ...columnsOf(cutRulesAfter(rulesOf(occurrence), occurrence.planned - 1)),
+    })
 
   return { start, change, nextOccurrence, endBefore, remove, removeDays, requireFreeDay, addDueOccurrences }
 }

@@ -2,6 +2,7 @@ import type { Series } from '../../../api/time/repeats.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Day } from '../../core/time/localTime.ts'
 import type { AttachmentRow } from '../../entries/files/attachments.ts'
+import type { Occurrence, StoredSeries } from './planSeries.ts'
 import type { RuleColumns } from './rule.ts'
 
 export interface SeriesOccurrence {
@@ -23,16 +24,10 @@ export interface OccurrenceWithRule extends SeriesOccurrence, RuleColumns {
 /** An occurrence before an edit, with its files. */
 export type PreviousOccurrence<Row> = Row & { files: AttachmentRow[] }
 
-/** A later occurrence that changes together with an edited one. */
-export interface LaterOccurrence extends SeriesOccurrence {
-  /** When the occurrence is due or begins, in Unix seconds. */
-  moment: number
-  /** The options of the occurrence's version before the change. */
-  options: string
-}
+export type LaterOccurrence = Occurrence & { options: string }
 
 /** The content of an occurrence, as a row of `taskVersions` or `appointmentVersions`. */
-export type VersionRow<Row> = Row & { ID: number }
+export type VersionRow<Row> = Row & { ID: number; options: string }
 
 /** The values that a user has entered in the form of a task or appointment. */
 export type SeriesInput<Times> = Times & { title: string; series: Series }
@@ -53,22 +48,25 @@ export type SeriesEntry<Times> = Times &
  * The differences between tasks and appointments, for the code that they share. `Times` are times of day in the hotel;
  * `Moments` are the columns of an occurrence with its unix times.
  */
-export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
+export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> extends Pick<
+  StoredSeries,
+  'horizon' | 'maxPastDays'
+> {
   name: 'task' | 'calendar'
   entries: 'tasks' | 'appointments'
   versions: 'taskVersions' | 'appointmentVersions'
   days: 'taskDays' | 'appointmentDays'
   /** The column with the time at which an occurrence is due or begins. */
   moment: 'deadline' | 'begins'
-  /** SQL condition: the occurrence is still changed or deleted together with an earlier one. */
+  /** SQL condition: see `Occurrence.isOpen`. */
   isOpen: string
-  /** Returns the date up to which occurrences are stored now. */
-  horizon(today: Day, firstDay: Day): Day
-  /** If a series began in the past, only occurrences of the last `maxPastDays` days are created. */
-  maxPastDays: number
+  /** SQL condition: see `Occurrence.isFixed`. */
+  isFixed: string
+  /** SQL condition: users have commented on the occurrence or answered, so no other one may take its date. */
+  hasResponses: string
   momentsOn(date: Day, times: Times, timezone: string): Moments
-  /** Returns the time of day of a later occurrence, which may have been changed for it alone. */
-  timesOf(db: Database, occurrence: Pick<LaterOccurrence, 'versionID' | 'moment'>, timezone: string): Times
+  /** Returns the time of day of an occurrence, which may have been changed for it alone. */
+  timesOf(version: VersionRow<Row>, moment: number, timezone: string): Times
   /** Start and end for the error message if two occurrences collide. */
   span(occurrence: Times & Moments): { start: number; end: number }
   addDays(
@@ -94,14 +92,7 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> {
   ): number
   /**
    * Applies changes outside of the version, such as files and recipients, to later occurrences. `later` has their state
-   * before the change.
+   * before the change, with the options of their version.
    */
   applyToLater?(db: Database, occurrence: Row, before: PreviousOccurrence<Row>, later: LaterOccurrence[]): void
-  /**
-   * Whether anybody has started to work on an occurrence, answered, commented or bookmarked it. It then stays, even if
-   * the rule has no date for it any more. Appointments don't define this: future ones always move along.
-   */
-  isStarted?(db: Database, occurrence: SeriesOccurrence): boolean
-  /** Whether users have commented on the occurrence or answered, so that no other one may take its date. */
-  hasResponses(db: Database, occurrence: SeriesOccurrence): boolean
 }
