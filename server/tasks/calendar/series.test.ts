@@ -188,6 +188,20 @@ test('new occurrences get the content of their neighbours, not of later or delet
   expect(titlesAndStarts()).toEqual(winter(0, 2, 7, 9, 14, 16))
 })
 
+test('new occurrences get the content of the edited one if all later ones have another', async () => {
+  const { app, change, create, starts } = await createHotel()
+  const end = until(nextMonday + 23)
+  const { taskID, repeats } = await create('Winter', { timeOptions: { ...from(nextMonday, 9, 10), ...end } })
+  const place = (at: number): Place => ({ taskID, dayID: repeats![at]!.dayID })
+  await change(place(2), 'Spring', 'future', { ...from(nextMonday + 14, 11, 12), ...end })
+  await change(place(1), 'Winter', 'future', { ...from(nextMonday + 7, 9, 10), ...end, dayOfWeek: [1, 3] })
+  const titles = app.db.all<{ title: string }>(
+    'SELECT title FROM appointmentDays JOIN appointmentVersions ON ID = versionID ORDER BY begins',
+  )
+  expect(titles.map(({ title }) => title)).toEqual(['Winter', 'Winter', 'Winter', ...Array(4).fill('Spring')])
+  expect(starts({ taskID, dayID: 0 })[2]).toBe(`${text(nextMonday + 9)} 9`)
+})
+
 test('moving a series asks each user once to answer again, and not for past occurrences', async () => {
   const { app, call, change, create, starts } = await createHotel()
   const first = nextMonday - 14

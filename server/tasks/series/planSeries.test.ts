@@ -71,3 +71,18 @@ test.for<[title: string, Exceptions, Partial<Series>, expected: string]>([
 ])('later occurrences: %s', ([, exceptions, change, expected]) => {
   expect(summarize(edit(createSeries(exceptions), change))).toBe(expected)
 })
+
+const [spring, alone] = [{ versionID: 2 }, { versionID: 3 }]
+const twiceAWeek = { dayOfWeek: [1, 4] }
+const everyFiveDays = { type: 'daily', rate: 5 } as const
+
+/** `expected` lists whose content each new occurrence gets: that of the occurrence on this day, or of the series. */
+test.for<[title: string, Exceptions, Partial<Series>, expected: string]>([
+  ['later ones differ', { 14: spring, 21: spring, 28: spring, 35: spring }, twiceAWeek, '7 series series series'],
+  ['only the last one differs', { 35: spring }, twiceAWeek, '7 14 21 28'],
+  ['one was edited alone', { 21: alone, 28: spring, 35: spring }, twiceAWeek, '7 14 14 series'],
+  ['the others are deleted', { 21: spring, 28: spring, 35: spring }, everyFiveDays, '7 14 series series series'],
+])('new occurrences get the content that applied on their date: %s', ([, exceptions, change, expected]) => {
+  const { added } = edit({ ...createSeries(exceptions), ...spring }, change)
+  expect(added.map(({ like }) => like?.eventID ?? 'series').join(' ')).toBe(expected)
+})

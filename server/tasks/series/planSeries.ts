@@ -22,6 +22,7 @@ import type { SeriesOccurrence } from './seriesKind.ts'
  *
  * - Earlier occurrences never change.
  * - A date whose occurrence was deleted stays empty.
+ * - A new occurrence gets the content that applied on its date, with the changes.
  * - An occurrence keeps its ID when it moves, and so its comments and answers.
  * - One occurrence too many is better than a missing one. So an occurrence that was deleted, completed or started only
  *   fills a new date in the same week or month.
@@ -133,28 +134,26 @@ export function planEdit(series: StoredSeries, edited: Occurrence, requested: Se
     return { rules, planned, changed, deleted, added: [], nextDay: null, content: 'unchanged' }
   }
 
-  const renewed = [
-    { ...edited, planned, date: requested.firstDay },
-    ...changed.map(({ occurrence, ...dates }) => ({ ...occurrence, ...dates })),
-  ]
+  const renewed = { ...edited, planned, date: requested.firstDay }
+  const moved = changed.map(({ occurrence, ...dates }) => ({ ...occurrence, ...dates }))
   const replaced = new Set([edited, ...later])
-  const remaining = [...occurrences.filter(occurrence => !replaced.has(occurrence)), ...renewed]
+  const remaining = [...occurrences.filter(occurrence => !replaced.has(occurrence)), renewed, ...moved]
   const next = planNext({ ...series, rules, occurrences: remaining }, planned + 1, new Set(newDates.values()))
-  return { rules, planned, changed, deleted, content, ...next, added: withModels(next.added, renewed, regularID) }
+  // An occurrence that was edited on its own has its own version.
+  const byVersion = Map.groupBy([{ versionID: regularID }, ...occurrences], ({ versionID }) => versionID)
+  const models = [renewed, ...later].filter(({ versionID }) => byVersion.get(versionID)!.length > 1)
+  return { rules, planned, changed, deleted, content, ...next, added: withModels(next.added, models, regularID) }
 }
 
 /**
- * Adds to new occurrences which existing one they are `like`: the last one before them that wasn't edited on its own.
- * After all of these, or if it has the regular content, the content of the series applies.
+ * Adds to new occurrences which one they are `like`: the last of the `models` before them, even if it is deleted now.
+ * After all models, or if this one has the regular content, the content of the series applies.
  */
-function withModels(added: NextOccurrences['added'], existing: Occurrence[], regularID: number) {
-  const byVersion = Map.groupBy(existing, ({ versionID }) => versionID)
-  const models = existing
-    .filter(({ versionID }) => byVersion.get(versionID)!.length > 1)
-    .sort((a, b) => a.planned - b.planned)
+function withModels(added: NextOccurrences['added'], models: Occurrence[], regularID: number) {
+  const sorted = models.toSorted((a, b) => a.planned - b.planned)
   return added.map(occurrence => {
-    const like = models.findLast(({ planned }) => planned < occurrence.planned)
-    return like === models.at(-1) || like?.versionID === regularID ? occurrence : { ...occurrence, like }
+    const like = sorted.findLast(({ planned }) => planned < occurrence.planned)
+    return like === sorted.at(-1) || like?.versionID === regularID ? occurrence : { ...occurrence, like }
   })
 }
 

@@ -104,14 +104,16 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
     const oldVersions = readVersions(db, [series, ...later, ...deleted])
     // Occurrences that shared a version still do.
     const newVersions = new Map([[before.versionID, edited.versionID]])
-    for (const { versionID } of content === 'merged' ? [...later, series] : later) {
+    const models = added.flatMap(({ like }) => like ?? [])
+    for (const { versionID } of [...later, ...(content === 'merged' ? [series] : []), ...models]) {
       if (newVersions.has(versionID)) continue
       const own = oldVersions.get(versionID)!
       newVersions.set(versionID, kind.mergeVersion(db, own, edited, before, [...oldVersions.values()]))
     }
     const keepsTime = hasTimeOfDay(before, input, timezone)
+    // `before` also contains the version of the edited occurrence, which may be the only one that has it.
     const newContentOf = ({ versionID, moment }: Occurrence): Content<Times> => ({
-      ...(keepsTime ? kind.timesOf(oldVersions.get(versionID)!, moment, timezone) : input),
+      ...(keepsTime ? kind.timesOf(oldVersions.get(versionID) ?? before, moment, timezone) : input),
       versionID: newVersions.get(versionID)!,
     })
 

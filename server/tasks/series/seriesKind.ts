@@ -66,7 +66,7 @@ export interface SeriesKind<Times, Moments, Row extends OccurrenceWithRule> exte
   hasResponses: string
   momentsOn(date: Day, times: Times, timezone: string): Moments
   /** Returns the time of day of an occurrence, which may have been changed for it alone. */
-  timesOf(version: VersionRow<Row>, moment: number, timezone: string): Times
+  timesOf(version: Row, moment: number, timezone: string): Times
   /** Start and end for the error message if two occurrences collide. */
   span(occurrence: Times & Moments): { start: number; end: number }
   addDays(
