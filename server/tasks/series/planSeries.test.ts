@@ -73,6 +73,7 @@ test.for<[title: string, Exceptions, Partial<Series>, expected: string]>([
 })
 
 const [spring, alone] = [{ versionID: 2 }, { versionID: 3 }]
+const done = { ...spring, isOpen: 0 } as const
 const twiceAWeek = { dayOfWeek: [1, 4] }
 const everyFiveDays = { type: 'daily', rate: 5 } as const
 
@@ -81,6 +82,8 @@ test.for<[title: string, Exceptions, Partial<Series>, expected: string]>([
   ['later ones differ', { 14: spring, 21: spring, 28: spring, 35: spring }, twiceAWeek, '7 series series series'],
   ['only the last one differs', { 35: spring }, twiceAWeek, '7 14 21 28'],
   ['one was edited alone', { 21: alone, 28: spring, 35: spring }, twiceAWeek, '7 14 14 series'],
+  ['the edited one had been edited alone', { 7: alone, 28: spring, 35: spring }, twiceAWeek, '14 14 21 series'],
+  ['later ones are done', { 21: done, 28: done, 35: done }, twiceAWeek, '7 14 series series'],
   ['the others are deleted', { 21: spring, 28: spring, 35: spring }, everyFiveDays, '7 14 series series series'],
 ])('new occurrences get the content that applied on their date: %s', ([, exceptions, change, expected]) => {
   const { added } = edit({ ...createSeries(exceptions), ...spring }, change)

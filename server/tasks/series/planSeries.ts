@@ -139,20 +139,22 @@ export function planEdit(series: StoredSeries, edited: Occurrence, requested: Se
   const replaced = new Set([edited, ...later])
   const remaining = [...occurrences.filter(occurrence => !replaced.has(occurrence)), renewed, ...moved]
   const next = planNext({ ...series, rules, occurrences: remaining }, planned + 1, new Set(newDates.values()))
-  // An occurrence that was edited on its own has its own version.
-  const byVersion = Map.groupBy([{ versionID: regularID }, ...occurrences], ({ versionID }) => versionID)
-  const models = [renewed, ...later].filter(({ versionID }) => byVersion.get(versionID)!.length > 1)
+  // Ignore the content of an occurrence that was edited on its own, which no other has, and that of completed ones, which
+  // may be outdated. The regular content always counts.
+  const byVersion = Map.groupBy(occurrences, ({ versionID }) => versionID)
+  const shared = [edited, ...later].filter(({ versionID }) => byVersion.get(versionID)!.length > 1)
+  const models = [...shared, ...(byVersion.get(regularID) ?? [])]
   return { rules, planned, changed, deleted, content, ...next, added: withModels(next.added, models, regularID) }
 }
 
 /**
- * Adds to new occurrences which one they are `like`: the last of the `models` before them, even if it is deleted now.
- * After all models, or if this one has the regular content, the content of the series applies.
+ * Adds to new occurrences which one they are `like`: the last of the `models` before them, or else the first one. It may
+ * be deleted now. After all models, or if this one has the regular content, the content of the series applies.
  */
 function withModels(added: NextOccurrences['added'], models: Occurrence[], regularID: number) {
   const sorted = models.toSorted((a, b) => a.planned - b.planned)
   return added.map(occurrence => {
-    const like = sorted.findLast(({ planned }) => planned < occurrence.planned)
+    const like = sorted.findLast(({ planned }) => planned < occurrence.planned) ?? sorted[0]
     return like === sorted.at(-1) || like?.versionID === regularID ? occurrence : { ...occurrence, like }
   })
 }
