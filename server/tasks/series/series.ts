@@ -111,7 +111,7 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
       newVersions.set(versionID, kind.mergeVersion(db, own, edited, before, [...oldVersions.values()]))
     }
     const keepsTime = hasTimeOfDay(before, input, timezone)
-    // `before` also contains the version of the edited occurrence, which may be the only one that has it.
+    // If no later occurrence shares the version of the edited one, only `before` contains it.
     const newContentOf = ({ versionID, moment }: Occurrence): Content<Times> => ({
       ...(keepsTime ? kind.timesOf(oldVersions.get(versionID) ?? before, moment, timezone) : input),
       versionID: newVersions.get(versionID)!,
