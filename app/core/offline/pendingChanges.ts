@@ -62,6 +62,17 @@ const whenDiscarded = ({ key }: PendingChange) =>
     ),
   )
 
+/**
+ * Attempts to send a change.
+ *
+ * | Result                                    | The change         | What has to wait for it                       |
+ * | ----------------------------------------- | ------------------ | --------------------------------------------- |
+ * | The server accepts it                     | is removed         | nothing                                       |
+ * | The server rejects it                     | leaves the queue   | nothing                                       |
+ * | No response, or a temporary error         | stays in the queue | all without files, and those for its resource |
+ * | The same, and the change has files        | stays in the queue | later changes for the same resource           |
+ * | Its checklist (`after`) can't be sent yet | stays in the queue | later changes for the same resource           |
+ */
 async function sendChange(next: PendingChange, { sendAnswers, uploadFiles }: Senders): Promise<AttemptResult> {
   const { key, path, files, after = [] } = next
   for (const checklistKey of after) if (!(await sendAnswers(checklistKey))) return 'held up'
