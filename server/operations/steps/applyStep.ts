@@ -113,6 +113,7 @@ function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userI
 /**
  * Returns when the user started in this room, and corrects the history: checklist answers may have started the work
  * before the "Start" arrived that was tapped earlier, and others may have paused it, though the user was still there.
+ * Call this before other changes of the work: it resets the work to "in progress".
  */
 function correctStartTime(db: Database, workID: number, start: Visit, time: number): number {
   const previous = db.get<{ time: number | null }>(

@@ -57,7 +57,7 @@ test.for<[decision: Decision, when: string, stored: Case]>([
     { tap: start, work: { status: 'open' }, dirtyAgain: at(9.5) },
   ],
   [
-    'correctStart',
+    'onlyCorrectStart',
     '"Start" if checklist answers have started the work',
     { tap: start, lastVisit: visit(ben, 'in_progress', 9.1) },
   ],

@@ -22,7 +22,8 @@ import { resultingRoomStatus } from '../works/writeStatus.ts'
 /**
  * Decides about steps that arrive late. Devices queue them while they are offline, and a step counts from the time of
  * the tap. For example, Ben taps "Done" at 9:00, but his phone is offline until 10:00. Then it depends on what has
- * happened to the room since 9:00: the table in `stepConflicts.test.ts` lists the cases.
+ * happened to the room since 9:00: the table in `stepConflicts.test.ts` lists the cases. The first rule that applies in
+ * `decideOnStep()` wins.
  *
  * Taps on "do not disturb" have their own rule, see `setDnd()`.
  */
@@ -170,20 +171,20 @@ export const outcomeOf = (step: WorkStep, { work, previous, followUp }: StoredSt
 /**
  * What happens to a step:
  * - "apply": it is carried out.
- * - "correctStart": the work has already begun or ended, but this late "Start" shows since when the user was there.
+ * - "onlyCorrectStart": the work has already begun or ended, but this late "Start" shows since when the user was there.
  * - "recordAsEarlier": the room has become dirty again, so the cleaning only appears in the history.
  * - "ignore": nothing is left to do.
  * - "reject": newer changes conflict with it.
  */
-export type Decision = 'apply' | 'correctStart' | 'recordAsEarlier' | 'ignore' | 'reject'
+export type Decision = 'apply' | 'onlyCorrectStart' | 'recordAsEarlier' | 'ignore' | 'reject'
 
 export function decideOnStep(attempt: StepAttempt, stored: StoredState, asLeft?: WorkAsLeft): Decision {
   const { step, userID, time, seen } = attempt
   const { today, work, unit, lastVisit } = stored
   const { userID: assigneeID, status } = asLeft ?? work
-  const alreadyApplied = step === 'in_progress' ? 'correctStart' : 'ignore'
+  const alreadyApplied = step === 'in_progress' ? 'onlyCorrectStart' : 'ignore'
 
-  // Others have finished the room for the user, perhaps even before the user did.
+  // The room is already finished: by the user, who has tapped twice, or by others for them, perhaps even before the user.
   const isBehind =
     step === 'done' ||
     step === 'paused' ||
