@@ -16,7 +16,7 @@ import type { SeriesOccurrence } from './seriesKind.ts'
  * | one occurrence                             | none, and it keeps its date in the series if it is moved   |
  * | it and all later ones: content or time     | later ones take over only what was changed (`mergeChange`) |
  * | it and all later ones: rhythm, date or end | the dates of the series change from here on:               |
- * | - an occurrence has a new date             | it moves there                                             |
+ * | - an occurrence has a new date             | it moves there, unless it is fixed                         |
  * | - an occurrence has none                   | it is deleted, unless it is fixed                          |
  * | - a new date has no occurrence             | it gets one                                                |
  *
@@ -48,7 +48,7 @@ export interface StoredSeries {
   nextDay: Day | null
   /** The content of the next occurrences. */
   versionID: number
-  /** All occurrences in the order of time. */
+  /** All occurrences in the order of time. `planNext()` only needs those since the first date that it may add. */
   occurrences: Occurrence[]
   today: Day
   /** Returns the date up to which occurrences are stored now. */
@@ -139,23 +139,29 @@ export function planEdit(series: StoredSeries, edited: Occurrence, requested: Se
   const replaced = new Set([edited, ...later])
   const remaining = [...occurrences.filter(occurrence => !replaced.has(occurrence)), renewed, ...moved]
   const next = planNext({ ...series, rules, occurrences: remaining }, planned + 1, new Set(newDates.values()))
-  // Ignore the content of an occurrence that was edited on its own, which no other has, and that of completed ones, which
-  // may be outdated. The regular content always counts.
-  const byVersion = Map.groupBy(occurrences, ({ versionID }) => versionID)
-  const shared = [edited, ...later].filter(({ versionID }) => byVersion.get(versionID)!.length > 1)
-  const models = [...shared, ...(byVersion.get(regularID) ?? [])]
-  return { rules, planned, changed, deleted, content, ...next, added: withModels(next.added, models, regularID) }
+  const added = withModels(next.added, occurrences, [edited, ...later], regularID)
+  return { rules, planned, changed, deleted, content, ...next, added }
 }
 
 /**
- * Adds to new occurrences which one they are `like`: the last of the `models` before them, or else the first one. It may
- * be deleted now. After all models, or if this one has the regular content, the content of the series applies.
+ * Adds to new occurrences which existing one they are `like`. The models are the occurrences that are changing, and those
+ * with the regular content. The last model before the new occurrence counts, or else the first one. It may be deleted
+ * now. After all models, or if this one has the regular content, the content of the series applies.
  */
-function withModels(added: NextOccurrences['added'], models: Occurrence[], regularID: number) {
-  const sorted = models.toSorted((a, b) => a.planned - b.planned)
+function withModels(
+  added: NextOccurrences['added'],
+  occurrences: Occurrence[],
+  changing: Occurrence[],
+  regularID: number,
+) {
+  // Ignore the content of an occurrence that was edited on its own, which no other has, and that of completed ones, which
+  // may be outdated. The regular content always counts.
+  const byVersion = Map.groupBy(occurrences, ({ versionID }) => versionID)
+  const shared = changing.filter(({ versionID }) => byVersion.get(versionID)!.length > 1)
+  const models = [...shared, ...(byVersion.get(regularID) ?? [])].sort((a, b) => a.planned - b.planned)
   return added.map(occurrence => {
-    const like = sorted.findLast(({ planned }) => planned < occurrence.planned) ?? sorted[0]
-    return like === sorted.at(-1) || like?.versionID === regularID ? occurrence : { ...occurrence, like }
+    const like = models.findLast(({ planned }) => planned < occurrence.planned) ?? models[0]
+    return like === models.at(-1) || like?.versionID === regularID ? occurrence : { ...occurrence, like }
   })
 }
 

@@ -72,8 +72,11 @@ export function seriesOf<Times, Moments, Row extends OccurrenceWithRule>(kind: S
   }
 
   /** Stores the repeat rule of a new task or appointment, and adds the occurrences after the first one. */
-  const start = (db: Database, first: Row, input: SeriesInput<Times>) =>
-    change(db, first, { ...first, files: [] }, input, 'onlyMe')
+  function start(db: Database, first: Row, input: SeriesInput<Times>) {
+    const series = readSeries(db, first.taskID)
+    const plan = planStart(series, series.occurrences[0]!, input.series)
+    storePlan(db, series, plan, first, { ...first, files: [] }, input)
+  }
 
   /** Applies an edit of one occurrence to the others. `before` is the occurrence before the edit. */
   function change(
