@@ -41,8 +41,19 @@ export type TaskNotification =
   | { type: 'record'; action: ActionType }
 
 /**
- * Returns who is notified of a change to a task, and which earlier notifications are resolved, in this order. The user
- * who made the change may be included: they are left out when the notifications are sent.
+ * Returns who is notified of a change to a task. In general:
+ *
+ * | User                                    | Notification                                  |
+ * | --------------------------------------- | --------------------------------------------- |
+ * | has to act now, and didn't before       | action request, even if they muted the task   |
+ * | had to act before, and doesn't any more | the earlier request is resolved               |
+ * | no longer has the task after an edit    | "No longer yours"                             |
+ * | is no longer involved after an action   | none, and their earlier ones are resolved     |
+ * | is involved in any other way            | a normal notification, if the author wants it |
+ *
+ * The functions for saves, status actions and group changes have the exceptions. Keep their order: if a user has to
+ * evaluate the task after doing it, their earlier request is resolved before they get the new one. The result may include
+ * the user who made the change: they are left out when it is sent.
  */
 export function taskNotifications({ before, after }: TaskChange, cause: Cause): TaskNotification[] {
   const previous = before ?? { ...after, people: [], duties: new Map() }
