@@ -299,7 +299,9 @@ test('input on a phone survives lost connections, can be continued on another de
   await other.getByRole('checkbox', { name: 'Everybody in the hotel' }).check()
   await other.getByRole('radio', { name: 'One of them' }).check()
   // The server creates the entry, but the app is closed before the response arrives.
+  let isClosed = false
   await other.route('**/tasks2/edit', async route => {
+    if (isClosed) return route.continue()
     await route.fetch()
     await route.abort()
   })
@@ -308,7 +310,8 @@ test('input on a phone survives lost connections, can be continued on another de
   await unanswered
   // By now, the app may be sending it again.
   await other.reload({ waitUntil: 'commit' })
-  await other.unrouteAll({ behavior: 'ignoreErrors' })
+  // Don't remove the route while the page loads: the browser would never get the files that it is waiting for.
+  isClosed = true
   await expect(other.getByRole('status').filter({ hasText: 'Sent' })).toContainText('Close the bar')
   await expect(other.getByLabel('Title')).toBeHidden()
   await other.goto('/#!/drafts')
