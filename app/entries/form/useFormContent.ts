@@ -327,7 +327,10 @@ export function useFormContent<
     if (isBlank) await openNew().catch(showMissingTemplate)
   }
 
-  /** The user can go on without a template, but the form isn't sent without the one that they have selected. */
+  /**
+   * Cancels a submit that was waiting for the selected template, so that the user notices that it is missing. They can
+   * then send the form without it.
+   */
   function showMissingTemplate(reason: unknown) {
     if (!opened.useTemplateID) return
     cancelSubmit()
