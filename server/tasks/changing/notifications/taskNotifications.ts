@@ -51,9 +51,8 @@ export type TaskNotification =
  * | is no longer involved after an action   | none, and their earlier ones are resolved     |
  * | is involved in any other way            | a normal notification, if the author wants it |
  *
- * The functions for saves, status actions and group changes have the exceptions. Keep their order: if a user has to
- * evaluate the task after doing it, their earlier request is resolved before they get the new one. The result may include
- * the user who made the change: they are left out when it is sent.
+ * The functions below have the exceptions. Keep their order: a user who did the task and now has to evaluate it first
+ * loses the earlier request. The user who made the change may be included, and is left out when this is sent.
  */
 export function taskNotifications({ before, after }: TaskChange, cause: Cause): TaskNotification[] {
   const previous = before ?? { ...after, people: [], duties: new Map() }
