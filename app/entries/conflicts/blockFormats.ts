@@ -21,10 +21,10 @@ export const checklistFormat: BlockFormat = {
     const { quests, ...list } = ours as Checklist
     const ownQuestions = new Map(quests.map(quest => [questText(quest), quest]))
     const parsed = blocks.map(piece => {
-      const point = ownQuestions.get(piece)
+      const quest = ownQuestions.get(piece)
       // Each question is used only once, so that two questions with the same text stay two.
       ownQuestions.delete(piece)
-      return point ?? (JSON.parse(piece) as Partial<Quest>)
+      return quest ?? (JSON.parse(piece) as Partial<Quest>)
     })
     const isQuest = (one: Partial<Quest>): one is Quest => 'questType' in one
     return Object.assign(list, ...parsed.filter(one => !isQuest(one)), { quests: parsed.filter(isQuest) })

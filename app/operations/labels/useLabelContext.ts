@@ -32,9 +32,9 @@ export function useLabelContext(quorlID: Id, flavour: Flavour) {
     const roomTypes = roomTypesOf(settingGroups, routines, flavour)
     return { config, settingGroups, labels: labels.data.value.labels, place: { quorlID, flavour, routines, roomTypes } }
   })
-  const readings = [setup, labels, groups]
-  const reload = async () => void (await Promise.all(readings.map(resource => resource.reload())))
-  const failed = computed(() => readings.map(resource => resource.failed.value).find(Boolean))
+  const resources = [setup, labels, groups]
+  const reload = async () => void (await Promise.all(resources.map(resource => resource.reload())))
+  const failed = computed(() => resources.map(resource => resource.failed.value).find(Boolean))
   return {
     context,
     resource: { failed, reload },

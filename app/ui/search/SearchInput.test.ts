@@ -112,7 +112,7 @@ test('free text is added by Enter, by a comma and by leaving the field, in its k
 
 const node = (ID: number, name: string, children: CategoryTreeNode[] = []): CategoryTreeNode => ({ ID, name, children })
 const floors = [node(2, 'Floor 4', [node(3, '409'), node(4, 'Lobby')]), node(5, 'Floor 5', [node(6, 'Lobby')])]
-const config = createTree(() => ({ 1: { ...node(1, 'Hotel', floors), level: 1, quorlID: 1 } }))
+const locations = createTree(() => ({ 1: { ...node(1, 'Hotel', floors), level: 1, quorlID: 1 } }))
 
 test.each([
   ['a place by its full name', '409', [], { ID: 3, name: 'Floor 4 > 409' }],
@@ -122,7 +122,7 @@ test.each([
   ['a name that several places have as free text', 'lobby', [], freeTag('lobby')],
   ['free text', 'behind the lift', [], freeTag('behind the lift')],
 ])('leaving the field selects %s: "%s"', async (_, text, keys, chosen) => {
-  const field = open({ api: treeSearch.get(config, 1), freetext: true })
+  const field = open({ api: treeSearch.get(locations, 1), freetext: true })
   await field.type(text)
   await field.press(...keys)
   await field.leave()
@@ -130,7 +130,7 @@ test.each([
 })
 
 test('another place replaces the first one, while free text stays', async () => {
-  const field = open({ api: treeSearch.get(config, 1), freetext: true, max: 0 })
+  const field = open({ api: treeSearch.get(locations, 1), freetext: true, max: 0 })
   for (const text of ['409', 'behind the lift', 'Floor 5']) {
     await field.type(text)
     await field.leave()
