@@ -116,6 +116,17 @@ test('a scheduled PDF leaves out a hotel that is no longer accessible', async ()
   expect((await run(3)).remark).toMatch(/left out: Park$/)
 })
 
+test('a scheduled table includes a hotel that is only accessible through a cluster', async () => {
+  const { db, run } = await createSchedule('repairTool-createdExport')
+  const areaID = db.insert('analyticsAreas', { name: 'Coast' })
+  db.insert('analyticsAreaQuorls', { areaID, quorlID: 2 })
+  db.insert('analyticsAreaPeople', { areaID, userID: ann, tools: JSON.stringify(['repairTool']) })
+  db.run('DELETE FROM memberships WHERE quorlID = 2 AND userID = ?', ann)
+  const { file, remark } = await run(3)
+  expect(remark).toBeFalsy()
+  expect((await cellsOf(file!)).map(([name]) => name)).toContain('Park')
+})
+
 const chosen = {
   startDate: '01.11.2026',
   endDate: '30.11.2026',

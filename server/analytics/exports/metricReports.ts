@@ -83,8 +83,8 @@ function reportsOf({ key, type, name, group, tables }: SchedulableTool, customRe
         return { name: 'reportColumns' as const, options }
       },
       quorls: (reader: ReportContext, { reportParams }: Asked) => accessibleHotels(reader, reportParams),
-      areOpen: true,
-    } as const
+      includesAllHotels: true,
+    } as const satisfies Partial<TableReport<Asked>>
     const limitToAccess = <One extends Asked>(reader: ReportContext, params: One): One => ({
       ...params,
       reportParams: accessiblePart(reader, params.reportParams),
