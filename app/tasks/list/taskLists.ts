@@ -55,6 +55,7 @@ const common = (type: string, kinds = [type]) => ({
     collapseKey: collapseKey(name),
   }),
   empty: lang.t('Nothing to do here.', 'tasks'),
+  emptyWithFilters: lang.t('Nothing to do here.', 'tasks'),
   rowHeight: 96,
 })
 

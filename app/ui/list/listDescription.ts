@@ -71,6 +71,8 @@ export interface ListDescription<Item> {
   heading?: (section: string) => { text: string; isLate?: boolean; collapseKey?: string }
   /** Explains what to do if the list is empty. */
   empty: string
+  /** Text for a list that is empty with these filters. Default: "Nothing found". */
+  emptyWithFilters?: string
   /** Label of a button that loads the entries after the end of the period. */
   later?: string
   /** Kinds of entries that the user can create here. */

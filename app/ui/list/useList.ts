@@ -57,8 +57,10 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
     heading: (section: string) => list.value.heading?.(section) ?? { text: section },
     /** The collapsed sections. */
     hidden: memory.hidden,
-    /** Text for an empty list. */
-    empty: computed(() => (isSearched.value ? lang.t('Nothing found', 'mobileApp') : list.value.empty)),
+    /** Text for a list that is empty with the chosen filters. */
+    emptyWithFilters: computed(
+      () => (!isSearched.value && list.value.emptyWithFilters) || lang.t('Nothing found', 'mobileApp'),
+    ),
     /** Label of the button that continues the list, once the end of the period is reached. */
     later: computed(() =>
       isSearched.value || !texts.value.periodEnd || memory.beyond.value || more.value || busy.value
