@@ -184,6 +184,23 @@ for (const isSending of [false, true]) {
   })
 }
 
+test('what a user types while a draft is being saved is part of the draft', async ({ page, signIn }) => {
+  await signIn('manager', '/tasks/create/1')
+  await page.getByLabel('Title').fill('Water the roof')
+  let release = () => {}
+  const released = new Promise<void>(done => (release = done))
+  await page.route('**/tasks2/edit', route => released.then(() => route.continue()), { times: 1 })
+  const started = page.waitForRequest('**/tasks2/edit')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Save draft' }).click()
+  await started
+  await page.getByLabel('Title').fill('Water the roof garden')
+  release()
+  await page.getByRole('heading', { name: 'Home' }).waitFor()
+  await page.goto('/#!/drafts')
+  await expect(page.getByRole('link', { name: /Water the roof garden/ })).toBeVisible()
+})
+
 test('an inspection has the items of its template, and closes without a question while nothing was changed', async ({
   page,
   signIn,

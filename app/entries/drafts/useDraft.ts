@@ -25,6 +25,8 @@ export interface DraftSource {
   hasContent: () => boolean
   /** The content as text, to detect changes. */
   snapshot: () => string
+  /** The entered values as text. Unlike the IDs of files, saving doesn't change them. */
+  values: () => string
   /** Saves the content as a hidden entry, which replaces that of the `previous` draft. */
   keep: (previous: DraftRef) => Promise<Editing & Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>>
 }
@@ -88,6 +90,7 @@ export function useDraft(source: DraftSource) {
   /** Saves the draft if it has changed. Returns whether the server has the current content. */
   async function keep(isPeriodicSave: boolean): Promise<boolean> {
     const text = source.snapshot()
+    const values = source.values()
     // The form may have been sent or discarded while this save was queued.
     if ((text === savedText && !hasFailed.value) || (isPeriodicSave && !source.hasContent())) return true
     try {
@@ -114,7 +117,8 @@ export function useDraft(source: DraftSource) {
       savedAt.value = Date.now()
       hasFailed.value = false
       events.emit('draftChange')
-      return true
+      // The user may have typed more meanwhile. Save that, too, since the form is closed after "Save draft".
+      return isPeriodicSave || source.values() === values || (await keep(false))
     } catch (failure) {
       hasFailed.value = true
       throw failure

@@ -97,6 +97,7 @@ export function useEntryForm<
     type: () => templateKind.value!,
     hasContent: () => keepsDraft() && isReady.value && hasUnsavedChanges(),
     snapshot: () => JSON.stringify([form.values, files.fileIDs()]),
+    values: () => JSON.stringify(form.values),
     keep: previous => requests.keepDraft(previous, collectChanges(editConflicts, maxFormerLength)),
   })
   const localDraft = useLocalDraft({
