@@ -1,5 +1,5 @@
 import { columnsOf, type ColumnSettings } from './tableColumns.ts'
-import type { StatTableName } from './columns.ts'
+import type { StatColumn, StatTableName } from './columns.ts'
 import { calculateTable, type MetricTable, type RangeMetrics } from './calculateTable.ts'
 import type { MetricValues } from './statistics.ts'
 import { kindOfRows, type TableSettings } from './tableSettings.ts'
@@ -30,16 +30,22 @@ export function tableByName(
   byPerson?: boolean,
 ): MetricTable {
   const columns = columnsOf(table, { ...settings, labels })
-  const { area, areaCompare } = settings
-  const clusterSizes = [area, areaCompare].flatMap(one => (one ? [[one.name, one.quorlIDs.length]] : []))
+  if (byPerson) return tableOfPeople(columns, now, before)
+  if (kindOfRows(table, settings) !== 'area') return calculateTable(columns, now, before)
+
+  // Each row sums up the hotels of a cluster, so averages per hotel need their number.
+  const clusters = [settings.area!, settings.areaCompare!]
+  const hotelCounts = Object.fromEntries(clusters.map(({ name, quorlIDs }) => [name, quorlIDs.length]))
+  return calculateTable(columns, now, before, hotelCounts)
+}
+
+/** Calculates a table with one row for each user. */
+function tableOfPeople(columns: StatColumn[], now: RangeMetrics, before?: RangeMetrics): MetricTable {
   // Some columns only apply to hotels: hide them if they are empty.
-  const shownColumns = byPerson ? columns.map(column => ({ ...column, hideIfNoData: true })) : columns
-  return calculateTable(
-    shownColumns,
-    byPerson ? withMissingPeople(now, before) : now,
-    byPerson && before ? withMissingPeople(before, now) : before,
-    kindOfRows(table, settings, byPerson) === 'area' ? Object.fromEntries(clusterSizes) : {},
-  )
+  const hideableColumns = columns.map(column => ({ ...column, hideIfNoData: true }))
+  const metricsNow = withMissingPeople(now, before)
+  const metricsBefore = before && withMissingPeople(before, now)
+  return calculateTable(hideableColumns, metricsNow, metricsBefore)
 }
 
 export const metricKeysOf = (table: StatTableName, settings: ColumnSettings) => [

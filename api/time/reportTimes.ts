@@ -9,46 +9,67 @@ interface Timetable {
   seconds: number
 }
 
-const types = { daily: 'daily', weekly: 'weekly', monthly: 'monthly', yearly: 'annual' } as const
-
 /** Returns the first day with this weekday in the month of `day`. */
 function firstWeekday(day: Day, weekday: number): Day {
   const first = dayOf({ ...dateOf(day), dayOfMonth: 1 })
   return first + ((weekday - weekdayOf(first) + 7) % 7)
 }
 
+/** Returns the days on which a report is created. Undefined if `time` is invalid. `date` is from `reportDateTime`. */
 function seriesOf(time: ReportTime, date: string): Series | undefined {
-  const { isRepeat, repeatBasis, repeatDay = '', repeatDate } = time
-  const rate = time.step || 1
-  const series = { rate, dayOfWeek: [], lastDay: null }
-  if (isRepeat === 'N') {
-    const day = parseDay(date)
-    return day === undefined ? undefined : { ...series, type: 'noRepeat', firstDay: day }
+  const isOnce = time.isRepeat === 'N'
+  const firstDay = parseDay(isOnce ? date : time.reportStartDate)
+  if (firstDay === undefined) return undefined
+  const series: Series = { type: 'noRepeat', rate: time.step || 1, dayOfWeek: [], firstDay, lastDay: null }
+  if (isOnce) return series
+
+  switch (time.repeatBasis) {
+    case 'daily':
+      return { ...series, type: 'daily' }
+    case 'weekly':
+      return weeklySeries(series, time.repeatDay)
+    case 'monthly':
+      return monthlySeries(series, time)
+    case 'yearly':
+      return yearlySeries(series, date)
+    default:
+      return undefined
   }
-  const firstDay = parseDay(time.reportStartDate)
-  if (firstDay === undefined || !repeatBasis) return undefined
-  const type = types[repeatBasis]
-  if (type === 'weekly') {
-    const dayOfWeek = [...repeatDay].flatMap((sign, at) => (sign === '1' ? at + 1 : []))
-    return dayOfWeek.length ? { ...series, type, firstDay, dayOfWeek } : undefined
+}
+
+/** `repeatDay` is "1000100" for Monday and Friday. */
+function weeklySeries(series: Series, repeatDay = ''): Series | undefined {
+  const dayOfWeek: number[] = []
+  for (const [index, digit] of [...repeatDay].entries()) {
+    if (digit === '1') dayOfWeek.push(index + 1)
   }
-  if (type === 'monthly') {
-    const dayOrWeek = Number(repeatDate)
-    if (!(dayOrWeek >= 1 && dayOrWeek <= 31)) return undefined
-    if (!repeatDay) return { ...series, type, firstDay, dayInMonth: dayOrWeek }
-    const weekday = Number(repeatDay)
-    if (!(weekday >= 1 && weekday <= 7 && dayOrWeek <= 5)) return undefined
-    // The series has the weekday of its first day. The n-th weekday of a month is on day 7 * n at the latest.
-    return { ...series, type: 'monthCount', firstDay: firstWeekday(firstDay, weekday), dayInMonth: 7 * dayOrWeek }
+  return dayOfWeek.length ? { ...series, type: 'weekly', dayOfWeek } : undefined
+}
+
+/** Repeats on a day of the month such as the 15th, or on a weekday such as the second Friday. */
+function monthlySeries(series: Series, { repeatDay, repeatDate }: ReportTime): Series | undefined {
+  if (!repeatDay) {
+    const dayInMonth = Number(repeatDate)
+    const isValid = dayInMonth >= 1 && dayInMonth <= 31
+    return isValid ? { ...series, type: 'monthly', dayInMonth } : undefined
   }
-  if (type === 'annual') {
-    const [, month, dayOfMonth] = date.split('-').map(Number)
-    // 2024 is a leap year, so that 29 February is valid.
-    if (!month || !dayOfMonth || parseDay(`2024-${month}-${dayOfMonth}`) === undefined) return undefined
-    const firstOfMonth = dayOf({ year: dateOf(firstDay).year, month, dayOfMonth: 1 })
-    return { ...series, type, firstDay: firstOfMonth, dayInMonth: dayOfMonth }
-  }
-  return { ...series, type, firstDay }
+  const weekday = Number(repeatDay)
+  const week = Number(repeatDate)
+  const isValid = weekday >= 1 && weekday <= 7 && week >= 1 && week <= 5
+  if (!isValid) return undefined
+  // The series has the weekday of its first day. The n-th weekday of a month is on day 7 * n at the latest.
+  const firstDay = firstWeekday(series.firstDay, weekday)
+  return { ...series, type: 'monthCount', firstDay, dayInMonth: 7 * week }
+}
+
+/** `date` is "0000-12-24" for 24 December. */
+function yearlySeries(series: Series, date: string): Series | undefined {
+  const [, month, dayOfMonth] = date.split('-').map(Number)
+  // 2024 is a leap year, so that 29 February is valid.
+  if (!month || !dayOfMonth || parseDay(`2024-${month}-${dayOfMonth}`) === undefined) return undefined
+  const { year } = dateOf(series.firstDay)
+  const firstDay = dayOf({ year, month, dayOfMonth: 1 })
+  return { ...series, type: 'annual', firstDay, dayInMonth: dayOfMonth }
 }
 
 function timetableOf(time: ReportTime): Timetable | undefined {

@@ -41,18 +41,22 @@ export const meterAccess: {
 
 /** Returns a checklist item with the current data of its machine. Throws if there is no such meter. */
 export function withCurrentAsset(db: Database, quest: Quest, author: PointAuthor): Quest {
-  const { asset: named, ...others } = quest
-  const { assetID: namedID, ...meta } = metaOf(quest)
-  const assetID = Number(named?.ID ?? namedID ?? 0)
-  if (!assetID) return { ...others, meta }
-  const asset = meterAccess.find?.(db, assetID, author)
-  if (asset) return { ...others, asset, meta: { ...meta, assetID: asset.ID } }
-  const { t } = textsFor(db, author.userID)
-  const name = String(named?.name ?? assetID)
-  throw new HttpError(
-    400,
-    t('There is no meter “%name” here. Please choose another one.', 'checklist', { '%name': name }),
-  )
+  const { asset: chosenAsset, ...questWithoutAsset } = quest
+  const { assetID: idInMeta, ...metaWithoutAsset } = metaOf(quest)
+  const assetID = Number(chosenAsset?.ID ?? idInMeta ?? 0)
+  if (!assetID) return { ...questWithoutAsset, meta: metaWithoutAsset }
+
+  const currentAsset = meterAccess.find?.(db, assetID, author)
+  if (!currentAsset) {
+    const { t } = textsFor(db, author.userID)
+    const name = String(chosenAsset?.name ?? assetID)
+    throw new HttpError(
+      400,
+      t('There is no meter “%name” here. Please choose another one.', 'checklist', { '%name': name }),
+    )
+  }
+  const meta = { ...metaWithoutAsset, assetID: currentAsset.ID }
+  return { ...questWithoutAsset, asset: currentAsset, meta }
 }
 
 /**

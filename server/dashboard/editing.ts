@@ -61,22 +61,26 @@ export function boardEditRoutes(app: FastifyInstance) {
     return settings
   }
 
-  function create(request: FastifyRequest, { insertColumnIndex, module, dashboardID, ...wish }: EditModuleRequest) {
+  /** Adds a module to a dashboard of the user. */
+  function create(request: FastifyRequest, body: EditModuleRequest) {
     const access = boardAccess(request)
     requireEdit(access)
-    const settings = readSettings(request, wish.settings)
+    const settings = readSettings(request, body.settings)
     if (!isShown(settings, access.currentHotel)) throw new HttpError(403, 'You are not allowed to do this.')
-    const board = findOrCreateBoard(request, access, dashboardID, module)
+
+    const { dashboardID, module: boardType, insertColumnIndex } = body
+    const board = findOrCreateBoard(request, access, dashboardID, boardType)
     const columns = columnsOf(db, board)
     if (columns.flat().length >= maxModules) throw new HttpError(403, 'There is no space for more modules')
+
     const newModule = addModule(db, board, settings)
-    const colums = withNewModule(columns, newModule, insertColumnIndex ?? 0)
-    writeColumns(db, board, colums)
+    const newColumns = withNewModule(columns, newModule, insertColumnIndex ?? 0)
+    writeColumns(db, board, newColumns)
     return {
       success: true,
       container: { ID: board.ID },
       userSetting: { ID: newModule.ID },
-      colums: visibleColumns(access, colums),
+      colums: visibleColumns(access, newColumns),
     }
   }
 

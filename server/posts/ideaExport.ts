@@ -28,7 +28,7 @@ import { postRow } from './rows.ts'
 interface Row {
   idea: PostRecord
   /** The last status that a user has set. */
-  step?: IdeaStatus
+  lastStatus?: IdeaStatus
   category: string
   names: Names
   texts: Texts
@@ -41,9 +41,9 @@ const columns: Record<IdeaExportField, Omit<Column<Row>, 'label'>> = {
   createTime: { width: 18, cell: ({ idea, names }) => names.clock(idea.createTime) },
   lastChangeTime: { width: 18, cell: ({ idea, names }) => names.clock(idea.lastChange ?? 0) },
   currentStatus: { cell: ({ idea, texts }) => ideaStateText(idea.currentStatus!, texts) },
-  currentStatusText: { width: 40, cell: ({ step }) => (step ? plainText(step.reason) : '') },
-  currentStatusTime: { width: 18, cell: ({ step, names }) => names.clock(step?.createTime ?? 0) },
-  currentStatusUser: { width: 22, cell: ({ step, names }) => names.person(step?.createrID ?? 0) },
+  currentStatusText: { width: 40, cell: ({ lastStatus }) => (lastStatus ? plainText(lastStatus.reason) : '') },
+  currentStatusTime: { width: 18, cell: ({ lastStatus, names }) => names.clock(lastStatus?.createTime ?? 0) },
+  currentStatusUser: { width: 22, cell: ({ lastStatus, names }) => names.person(lastStatus?.createrID ?? 0) },
   category: { width: 20, cell: ({ category }) => category },
   tags: { width: 20, cell: ({ idea }) => idea.tags },
   likeCount: { width: 9, cell: ({ idea }) => idea.likeCount ?? 0 },
@@ -83,6 +83,38 @@ async function findIdeas(
   return findPosts(db, ideas, session, { filter: '/all', ...filters }, maxIdeas).filter(ID => found.has(ID))
 }
 
+/** Loads the rows of the export in batches, with the ideas of these hotels. */
+async function* loadRows(
+  reader: ReportContext,
+  filters: ExportFilters,
+  quorlIDs: number[],
+  categoryNames: Map<number, string>,
+): AsyncGenerator<Row[]> {
+  const { server, session, texts, timezone } = reader
+  const { db } = server
+  const ideaIDs = await findIdeas(reader, filters)
+  for await (const batch of inBatches(ideaIDs, batchSize)) {
+    // Posts may have been deleted since the search.
+    const existingPosts = batch.map(ID => postRow(db, ID)).filter(post => post !== undefined)
+    const exportablePosts = existingPosts.filter(({ quorlID }) => quorlIDs.includes(quorlID))
+    const records = exportablePosts.map(post => postRecord(db, ideas, post, session.userID))
+    const names = namesOf(db, { people: records.flatMap(usersNamedIn) }, texts, timezone)
+    yield records.map(idea => ({
+      idea,
+      lastStatus: idea.statusHistory?.[0],
+      category: categoryNames.get(Number(idea.categoryID)) ?? '',
+      names,
+      texts,
+    }))
+  }
+}
+
+/** Returns the creator of an idea, and the users who have changed its status. */
+const usersNamedIn = ({ createrID, statusHistory = [] }: PostRecord): Id[] => [
+  createrID,
+  ...statusHistory.map(status => status.createrID),
+]
+
 /** Exports a list of ideas. */
 export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
   type: 'ideasExport',
@@ -120,32 +152,14 @@ export const ideasExport: TableReport<IdeaExportRequest & ExportFilters> = {
   }),
   quorls: exportableQuorls,
   table(reader, { reportFields, ...filters }) {
-    const { server, session, texts, timezone } = reader
-    const { db } = server
-    const { userID } = session
-    const open = exportableQuorls(reader, filters)
-    if (!open.length) throw new HttpError(403, 'You are not allowed to do this.')
-    const categories = new Map(categoriesOf(db, open).map(({ ID, name }) => [ID, name]))
-
-    async function* rows() {
-      for await (const IDs of inBatches(await findIdeas(reader, filters), batchSize)) {
-        // Posts may have been deleted since the search.
-        const posts = IDs.flatMap(ID => postRow(db, ID) ?? []).filter(({ quorlID }) => open.includes(quorlID))
-        const records = posts.map(post => postRecord(db, ideas, post, userID))
-        const people = records.flatMap(({ createrID, statusHistory = [] }) => [
-          createrID,
-          ...statusHistory.map(step => step.createrID),
-        ])
-        const names = namesOf(db, { people }, texts, timezone)
-        yield records.map((idea): Row => {
-          const category = categories.get(Number(idea.categoryID)) ?? ''
-          return { idea, step: idea.statusHistory?.[0], category, names, texts }
-        })
-      }
-    }
+    const { server, texts } = reader
+    const quorlIDs = exportableQuorls(reader, filters)
+    if (!quorlIDs.length) throw new HttpError(403, 'You are not allowed to do this.')
+    const categoryNames = new Map(categoriesOf(server.db, quorlIDs).map(({ ID, name }) => [ID, name]))
+    const rows = loadRows(reader, filters, quorlIDs, categoryNames)
     const selectedColumns = reportFields.map(field => ({ label: ideaExportLabel(field, texts), ...columns[field] }))
     // Add this remark even if no ideas were left out. Otherwise it would reveal whether there are hidden ideas.
     const remark = filters.isForAll ? texts.t('Ideas that are not for everybody are left out.', 'ideas') : undefined
-    return { ...tableOf(selectedColumns, rows()), remark }
+    return { ...tableOf(selectedColumns, rows), remark }
   },
 }

@@ -36,6 +36,13 @@ async function handleCheck(stored: SessionSettings, response: SessionCheck) {
   }
 }
 
+/** Lets other parts of the app prepare the first page of a restored session, and waits for them. */
+async function prepareFirstPage() {
+  const preparations: Promise<unknown>[] = []
+  events.emit('sessionRestored', { waitFor: preparation => void preparations.push(preparation) })
+  await Promise.all(preparations)
+}
+
 /**
  * Restores the session from the data on this device, without waiting for the server. The response of the server is
  * handled later, and ends the session if the server no longer knows it.
@@ -43,28 +50,28 @@ async function handleCheck(stored: SessionSettings, response: SessionCheck) {
 async function restore(): Promise<boolean> {
   events.emit('loginProgress', { set: 20 })
   const stored = user.getSettings()
-  const record = stored.stay_logged_in ? stored.user : undefined
-  if (!record?.ID) {
+  const storedUser = stored.stay_logged_in ? stored.user : undefined
+  if (!storedUser?.ID) {
     events.emit('loginFailed', {})
     return false
   }
   events.emit('loginProgress', { set: 30 })
-  user.setAuth(stored.sessionID ?? '', record, true, stored.xsrf_token)
-  // The user may complete a required step while the session is being checked. The late response would demand the step
-  // again, so remember that it is done.
-  let isStepTaken = false
-  const stop = events.once('importantSettingsComplete', () => (isStepTaken = true))
-  const checkingSession = checkSession().finally(stop)
-  const building = initSession(record)
+  user.setAuth(stored.sessionID ?? '', storedUser, true, stored.xsrf_token)
+
+  // The user may complete a required step before the server responds. The response would demand that step again, so it
+  // is ignored then.
+  let isStepCompleted = false
+  const stopListening = events.once('importantSettingsComplete', () => {
+    isStepCompleted = true
+  })
+  const sessionCheck = checkSession().finally(stopListening)
+
   try {
-    await building
-    const preparations: Promise<unknown>[] = []
-    events.emit('sessionRestored', { waitFor: work => void preparations.push(work) })
-    await Promise.all(preparations)
-    void checkingSession.then(response => isStepTaken || handleCheck(stored, response))
-    return user.isLoggedIn()
+    await initSession(storedUser)
+    await prepareFirstPage()
   } catch (reason) {
-    if ((await checkingSession) === 'ended') {
+    const response = await sessionCheck
+    if (response === 'ended') {
       user.endSession(stored.sessionID)
       // The page is being reloaded. Never resolve, so that the login form doesn't appear before that.
       return new Promise<never>(() => {})
@@ -73,6 +80,11 @@ async function restore(): Promise<boolean> {
     events.emit('loginFailed', { reason: failure })
     return false
   }
+
+  void sessionCheck.then(response => {
+    if (!isStepCompleted) return handleCheck(stored, response)
+  })
+  return user.isLoggedIn()
 }
 
 let restoring: Promise<boolean> | undefined

@@ -1,6 +1,6 @@
 import { errorText, isNetworkError } from '@/core/requests/errors.ts'
 import { RequestError } from '@/core/requests/request.ts'
-import { pendingChanges } from '@/core/offline/pendingChanges.ts'
+import { pendingChanges, type PendingFiles } from '@/core/offline/pendingChanges.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, CommentThread } from '@api/entries/comments.ts'
 import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
@@ -43,23 +43,34 @@ export function useCommentForm({ thread, plain = false, sent, ...place }: Commen
   const content = useCommentContent(place, isSending)
   const { text, uploadApi, error, isFilled, isUnsaved, clear } = content
 
-  /** Sends the comment. `pendingFiles` are not uploaded yet. */
-  async function send(pendingFiles: File[]): Promise<CommentRecord | undefined> {
-    const queuedFiles = pendingFiles.length ? await queueFiles(uploadApi.value, pendingFiles) : undefined
-    if (!queuedFiles) await uploadApi.value.removeDeleted()
-    const { ticket } = uploadApi.value
-    const request: CommentRequest = {
-      text: text.value || (plain ? '' : emptyComment),
+  function createRequest(): CommentRequest {
+    const emptyText = plain ? '' : emptyComment
+    return {
+      text: text.value || emptyText,
       contentType: plain ? 'text/plain' : 'text/html',
       threadID: thread()?.ID || null,
-      ...(edited && { commentID: edited.ID }),
-      ...(ticket && { ticket }),
-      ...(reply && { reply }),
+      commentID: edited?.ID,
+      reply,
+      // The server adds the files that were uploaded with this ticket.
+      ticket: uploadApi.value.ticket ?? undefined,
     }
-    const pendingResponse = api().send(request, uploadApi.value.uploaded.length + pendingFiles.length, queuedFiles)
+  }
+
+  /** Sends the comment. `pendingFiles` are not uploaded yet. Returns undefined if the comment is still queued. */
+  async function send(pendingFiles: File[]): Promise<CommentRecord | undefined> {
+    let queuedFiles: PendingFiles | undefined
+    if (pendingFiles.length) queuedFiles = await queueFiles(uploadApi.value, pendingFiles)
+    else await uploadApi.value.removeDeleted()
+
+    const request = createRequest()
+    const fileCount = uploadApi.value.uploaded.length + pendingFiles.length
+    const pendingResponse = api().send(request, fileCount, queuedFiles)
+    // The queue has stored the comment, so the form no longer has to.
     content.markQueued(pendingFiles)
-    const answer = await pendingResponse
-    return answer?.comment && toCommentRecord(request, answer.comment, edited, uploadApi.value.uploaded)
+
+    const response = await pendingResponse
+    if (!response?.comment) return undefined
+    return toCommentRecord(request, response.comment, edited, uploadApi.value.uploaded)
   }
 
   async function submit(pendingFiles: File[]) {

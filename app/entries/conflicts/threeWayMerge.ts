@@ -118,20 +118,35 @@ export function threeWayMerge(before: AnyValues, now: AnyValues, meanwhile: AnyV
     Object.assign(values, pick(ours, names))
   }
 
+  /**
+   * Merges a text or a checklist block by block. If both users have changed the same block, adds a conflict and keeps
+   * the user's own value.
+   */
   function mergeBlocksOf(name: string, format: BlockFormat) {
-    const ownValue = ours[name]
-    const before = name in base ? (base[name] ? format.split(base[name]) : []) : undefined
-    const { conflicting, ...joined } = mergeBlocks(before, format.split(ownValue), format.split(theirs[name]))
-    const as = (those: string[]) => ({ [name]: format.build(those, ownValue) })
-    const [mine, other] = [as(joined.mine), as(joined.theirs)]
-    if (!conflicting.mine.length && !conflicting.theirs.length) return void Object.assign(values, mine)
-    const canBeBoth = conflicting.mine.length && conflicting.theirs.length
+    const merged = mergeBlocks(baseBlocksOf(name, format), format.split(ours[name]), format.split(theirs[name]))
+    const { conflicting } = merged
+    const hasConflict = conflicting.mine.length > 0 || conflicting.theirs.length > 0
+    if (!hasConflict) {
+      values[name] = format.build(merged.mine, ours[name])
+      return
+    }
+
+    const fieldWith = (blocks: string[]) => ({ [name]: format.build(blocks, ours[name]) })
+    const versions: FieldConflict['versions'] = { mine: fieldWith(merged.mine), theirs: fieldWith(merged.theirs) }
+    // If one user has removed what the other has changed, there is nothing to combine.
+    if (conflicting.mine.length && conflicting.theirs.length) versions.both = fieldWith(merged.both)
     conflicts.push({
       names: [name],
-      versions: { mine, theirs: other, ...(canBeBoth && { both: as(joined.both) }) },
-      conflicting: { mine: as(conflicting.mine), theirs: as(conflicting.theirs) },
+      versions,
+      conflicting: { mine: fieldWith(conflicting.mine), theirs: fieldWith(conflicting.theirs) },
     })
-    values[name] = ownValue
+    values[name] = ours[name]
+  }
+
+  /** Returns the blocks that a field had before both edits, or undefined if that isn't known. */
+  function baseBlocksOf(name: string, format: BlockFormat): string[] | undefined {
+    if (!(name in base)) return undefined
+    return base[name] ? format.split(base[name]) : []
   }
 
   function mergeField(name: string) {

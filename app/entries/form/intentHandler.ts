@@ -28,7 +28,7 @@ const tellLost = () =>
   })
 
 /** Whether a comment form is asking. Some pages have several, but only one may ask. */
-let isAsking = false
+let isCommentFormAsking = false
 let isChoosing = false
 
 async function chooseUse() {
@@ -92,20 +92,25 @@ export const intentHandler = {
     })
   },
   /** Offers to add shared files to a comment. Asks first, since every entry has a comment form. */
-  async offerForComment(uploadApi: () => UploadApi) {
-    if (!sharedFiles.value.length || isAsking) return
-    isAsking = true
+  async offerForComment(getUploadApi: () => UploadApi) {
+    if (!sharedFiles.value.length || isCommentFormAsking) return
+    isCommentFormAsking = true
     const answer = await confirmModal.ask({
       headline: lang.t('Share file in comments?', 'comments'),
       buttons: [
         { id: 'no', text: lang.t('No', 'comments') },
-        { id: 'cancel', text: lang.t('Discard', 'comments') },
+        { id: 'discard', text: lang.t('Discard', 'comments') },
         { id: 'yes', text: lang.t('Yes', 'comments'), kind: 'primary' },
       ],
     })
-    isAsking = false
-    const files = sharedFiles.value
-    if (answer === 'yes' || answer === 'cancel') intentHandler.clearIntent()
-    if (answer === 'yes') void uploadApi().uploadAll(files)
+    isCommentFormAsking = false
+
+    // After "No", the files can still be added to another entry.
+    if (answer === 'discard') intentHandler.clearIntent()
+    if (answer === 'yes') {
+      const files = sharedFiles.value
+      intentHandler.clearIntent()
+      void getUploadApi().uploadAll(files)
+    }
   },
 }

@@ -58,7 +58,9 @@ const appSettings = ({ forceDateForTimeago }: ProfileValues, { languages, isNew 
   },
 ]
 
+/** The fields for marking a person as external, and for locking areas of the app for them. */
 function externalPerson({ isExternal }: ProfileValues, { external, isFromHere, products }: ProfileContext): Fields {
+  // Only the home hotel can change this. Some administrators may only register external people.
   const isFixed = !isFromHere || external === 'always'
   return [
     {

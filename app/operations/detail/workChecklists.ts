@@ -1,10 +1,10 @@
-import type { ChecklistApi } from '@/tasks/checklists/checklistApi.ts'
+import type { ChecklistApi, ChecklistRoleMap } from '@/tasks/checklists/checklistApi.ts'
 import { sameId } from '@/core/text.ts'
-import type { Checklist, Quest } from '@api/tasks/checklists.ts'
+import type { Checklist, Quest, QuestResponse } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { metaOf } from '@api/tasks/quests.ts'
 import type { HousekeepingLabel, LabelAssignments } from '@api/operations/works/labels.ts'
-import type { WorkDetails, WorkEntry, WorkLabel } from '@api/operations/works/records.ts'
+import type { WorkDetails, WorkEntry } from '@api/operations/works/records.ts'
 import type { Condition, Flavour } from '@api/operations/works/rooms.ts'
 import { isFinished } from '@api/operations/works/steps.ts'
 import { workRef, unitLocation, unitName } from '../workTexts.ts'
@@ -31,7 +31,7 @@ interface ChecklistContext {
  * Returns all checklists of a work item: one for each case, such as a departure, and one for each label that has a
  * checklist.
  */
-export function checklistsOf(work: WorkDetails, reader: ChecklistContext): WorkChecklist[] {
+export function checklistsOf(work: WorkDetails, context: ChecklistContext): WorkChecklist[] {
   const { workUnit } = work
   const { asset } = workUnit
 
@@ -41,9 +41,20 @@ export function checklistsOf(work: WorkDetails, reader: ChecklistContext): WorkC
       ? { ...quest, asset, meta: { ...metaOf(quest), assetID: asset.ID } }
       : quest
 
-  function listOf(entry: WorkEntry, source: Pick<WorkLabel, 'clResponses'>, checklist: Checklist, labelID: Id | null) {
-    const people = reader.isReadOnly ? [] : [Number(work.userID) ? work.userID : reader.userID]
-    const api: ChecklistApi = {
+  /** Returns the data for showing a checklist. `labelID` is null if it doesn't belong to a label. */
+  function checklistApi(
+    entry: WorkEntry,
+    labelID: Id | null,
+    checklist: Checklist,
+    responses: QuestResponse[] = [],
+  ): ChecklistApi {
+    // The assignee answers the checklist or, if there is none, this user.
+    const recipients: ChecklistRoleMap = {}
+    if (!context.isReadOnly) {
+      const recipientID = Number(work.userID) ? work.userID : context.userID
+      recipients[recipientID] = { roles: ['recipient'] }
+    }
+    return {
       apiBase,
       subject: {
         workGroupID: work.ID,
@@ -53,28 +64,29 @@ export function checklistsOf(work: WorkDetails, reader: ChecklistContext): WorkC
         unitID: entry.initID,
         quorlID: entry.quorlID,
         routineID: entry.routineID,
-        basicSettingsType: reader.flavour,
+        basicSettingsType: context.flavour,
         type: labelID === null ? 'workSetting' : 'label',
         title: unitName(workUnit),
       },
       checklist: { ...checklist, mode: 'alone', quests: checklist.quests.map(withOwnAsset) },
-      responses: source.clResponses ?? [],
-      recipients: Object.fromEntries(people.map(ID => [ID, { roles: ['recipient'] }])),
+      responses,
+      recipients,
       isInProgress: !isFinished(work.workStatus),
       origin: workRef(work),
       ...unitLocation(workUnit),
-      ...(reader.needsFirst && { showRequirement: reader.needsFirst }),
+      showRequirement: context.needsFirst,
     }
-    return api
   }
 
   return Object.values(work.works).flatMap(entry => {
     const { condition, checklist, workLabels } = entry
-    const ownList = checklist ? [{ api: listOf(entry, entry, checklist, null), condition }] : []
+    const ownList = checklist ? [{ api: checklistApi(entry, null, checklist, entry.clResponses), condition }] : []
     const ofLabels = workLabels.flatMap((one): WorkChecklist[] => {
-      const label = reader.getLabelByID(one.labelID)
+      const label = context.getLabelByID(one.labelID)
       const list = one.checklist ?? label?.checklist
-      return list?.quests.length ? [{ api: listOf(entry, one, list, one.labelID), label, condition }] : []
+      return list?.quests.length
+        ? [{ api: checklistApi(entry, one.labelID, list, one.clResponses), label, condition }]
+        : []
     })
     return [...ownList, ...ofLabels]
   })

@@ -3,7 +3,6 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import type { DialogButton } from '@/ui/dialogs/ConfirmModal.vue'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import { invalidateLists } from '@/ui/list/listMemory.ts'
@@ -54,28 +53,45 @@ async function deleteDays(entry: TaskEvent): Promise<Deletion> {
   return dayIDs.some(dayID => sameId(dayID, entry.dayID)) ? 'gone' : 'others'
 }
 
-/** Deletes an entry after confirmation. For a series, the user chooses which occurrences. */
-export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
-  const ofSeries: DialogButton<Choice>[] = [
-    { id: 'days', text: lang.t('Choose days', 'tasks') },
-    { id: 'future', text: lang.t('Delete all repeats', 'tasks'), kind: 'danger' },
-  ]
-  const later = (entry.repeats ?? []).filter(occurrence => occurrence.deadline > entry.deadline)
-  const staying = isRepeating(entry) ? later.filter(({ staysAlone }) => staysAlone).length : 0
-  const choice = await confirmModal.ask<Choice>({
+/** Asks for confirmation to delete an entry that doesn't repeat. */
+const confirmDeletion = (entry: TaskEvent) =>
+  confirmModal.ask<Choice>({
     headline: lang.t('Delete', 'tasks'),
     description: [{ content: entry.title, bold: true }],
-    text: [question(entry), staying && textOfStaying(staying)].filter(Boolean).join(' '),
+    text: question(entry),
     buttons: [
       { id: 'cancel', text: lang.t('Cancel', 'tasks') },
-      ...(isRepeating(entry) ? ofSeries : []),
-      {
-        id: 'onlyMe',
-        text: isRepeating(entry) ? lang.t('Delete only this one', 'tasks') : lang.t('Delete', 'tasks'),
-        kind: 'danger',
-      },
+      { id: 'onlyMe', text: lang.t('Delete', 'tasks'), kind: 'danger' },
     ],
   })
+
+/** Asks which occurrences of a series to delete. `stayingCount` is the number of later ones that stay in any case. */
+function chooseOccurrences(entry: TaskEvent, stayingCount: number) {
+  let text = question(entry)
+  if (stayingCount) text += ` ${textOfStaying(stayingCount)}`
+  return confirmModal.ask<Choice>({
+    headline: lang.t('Delete', 'tasks'),
+    description: [{ content: entry.title, bold: true }],
+    text,
+    buttons: [
+      { id: 'cancel', text: lang.t('Cancel', 'tasks') },
+      { id: 'days', text: lang.t('Choose days', 'tasks') },
+      { id: 'future', text: lang.t('Delete all repeats', 'tasks'), kind: 'danger' },
+      { id: 'onlyMe', text: lang.t('Delete only this one', 'tasks'), kind: 'danger' },
+    ],
+  })
+}
+
+/** Deletes an entry after confirmation. For a series, the user chooses which occurrences. */
+export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
+  const laterOccurrences = (entry.repeats ?? []).filter(({ deadline }) => deadline > entry.deadline)
+  // Occurrences that somebody has already started stay when all later ones are deleted.
+  const stayingOccurrences = laterOccurrences.filter(({ staysAlone }) => staysAlone)
+  const deletableOccurrences = laterOccurrences.filter(({ staysAlone }) => !staysAlone)
+
+  const choice = isRepeating(entry)
+    ? await chooseOccurrences(entry, stayingOccurrences.length)
+    : await confirmDeletion(entry)
   if (!choice || choice === 'cancel') return undefined
   if (choice === 'days') return deleteDays(entry)
 
@@ -87,6 +103,7 @@ export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
     void errorHandler.errorMessage(failure)
     return undefined
   }
-  emitRemoved(entry, choice === 'future' ? [entry, ...later.filter(({ staysAlone }) => !staysAlone)] : [entry])
+  const deletedOccurrences = choice === 'future' ? [entry, ...deletableOccurrences] : [entry]
+  emitRemoved(entry, deletedOccurrences)
   return 'gone'
 }

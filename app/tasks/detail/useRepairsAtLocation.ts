@@ -9,20 +9,27 @@ import { shallowRef, watch, type ShallowRef } from 'vue'
 export function useRepairsAtLocation(entry: Readonly<ShallowRef<TaskEvent | undefined>>) {
   const otherRepairs = shallowRef<TaskEvent[]>([])
 
-  async function load(locationID: TaskEvent['locationID']) {
+  async function loadRepairs(locationID: TaskEvent['locationID']) {
     if (!locationID || entry.value?.type !== 'REPAIR') return
+    // Show the entry first.
     await afterPaint()
     await roomLocations.ready()
-    // The first level of the tree is the hotel itself, not a location in it.
-    if (Number(roomLocations.find(locationID)?.level ?? 1) === 1) return
+    // Level 1 is the hotel itself, not a location in it.
+    const level = Number(roomLocations.find(locationID)?.level ?? 1)
+    if (level === 1) return
+
     const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
     const answer = await ajax('tasks2/repairs.json', { quiet: true }).post<TaskListAnswer>(request)
-    otherRepairs.value = (answer.events ?? []).filter(repair => !sameId(repair.taskID, entry.value?.taskID))
+    const repairs = answer.events ?? []
+    otherRepairs.value = repairs.filter(({ taskID }) => !sameId(taskID, entry.value?.taskID))
   }
+
   watch(
     () => entry.value?.locationID,
-    // Ignore errors: the other repairs at this location are only shown as a hint.
-    locationID => void load(locationID).catch(() => undefined),
+    locationID => {
+      // Ignore errors: the other repairs are only a hint.
+      loadRepairs(locationID).catch(() => undefined)
+    },
     { immediate: true },
   )
   return otherRepairs

@@ -38,24 +38,27 @@ const words: DateWords = {
 }
 
 /** Returns the rows as they are displayed, and their average. */
-export function statisticRows({ statistics, repeatType }: CompletionStatisticAnswer, counted: CountOptions) {
-  const average = averageOf(statistics, counted)
-  return {
-    rows: statistics.map(row => {
-      const done = completedCount(row, counted)
-      return {
-        row,
-        label: groupLabel(row.dateGroup, repeatType, lang, words),
-        share: `${done}/${row.questCount}`,
-        style: cellColorsOf(done, row.questCount),
-        remarks: otherCounts(row, lang),
-      }
-    }),
-    average: average && {
-      label: lang.t('Average %percent', 'tasks', { '%percent': formatPercent(average.percent, lang.locale()) }),
-      style: average.heat,
-    },
-  }
+export function statisticRows(answer: CompletionStatisticAnswer, countOptions: CountOptions) {
+  const { statistics, repeatType: grouping } = answer
+  const rows = statistics.map(row => {
+    const completed = completedCount(row, countOptions)
+    return {
+      row,
+      label: groupLabel(row.dateGroup, grouping, lang, words),
+      share: `${completed}/${row.questCount}`,
+      style: cellColorsOf(completed, row.questCount),
+      remarks: otherCounts(row, lang),
+    }
+  })
+  return { rows, average: displayedAverage(statistics, countOptions) }
+}
+
+/** Returns the average completion as it is displayed. Undefined if there was nothing to answer. */
+function displayedAverage(statistics: CompletionStatisticRow[], countOptions: CountOptions) {
+  const average = averageOf(statistics, countOptions)
+  if (!average) return undefined
+  const percent = formatPercent(average.percent, lang.locale())
+  return { label: lang.t('Average %percent', 'tasks', { '%percent': percent }), style: average.heat }
 }
 
 /** Returns the default grouping: by the entry's own repeat rule, if there is one. */

@@ -78,27 +78,35 @@ export function notificationMails(app: FastifyInstance) {
 
   /** Queues notifications that are old enough for the next email to their user. Returns true if there were any. */
   function queueNotifications(): boolean {
-    const from = db.get<{ notificationID: number }>('SELECT notificationID FROM mailedUntil')!.notificationID
-    const firstRecent = db.get<{ ID: number }>(
-      'SELECT ID FROM notifications WHERE ID > ? AND timestamp > ? ORDER BY ID LIMIT 1',
-      from,
-      unixNow() - delaySeconds,
-    )
-    const newest = db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')!.ID ?? 0
-    const until = Math.min(from + batchSize, firstRecent ? firstRecent.ID - 1 : newest)
-    if (until <= from) return false
+    const mailedUntil = db.get<{ notificationID: number }>('SELECT notificationID FROM mailedUntil')!.notificationID
+    const batchEnd = Math.min(mailedUntil + batchSize, findLastDueID(mailedUntil))
+    if (batchEnd <= mailedUntil) return false
+
     db.transaction(() => {
+      // The user's next email starts after `toldUntil`. If one is waiting already, keep its start. Otherwise it starts
+      // with the first of these notifications, or after the last email if that contained some of them.
       db.run(
         `INSERT INTO noticeMails (userID, toldUntil, isWaiting)
          SELECT userID, min(ID) - 1, 1 FROM notifications WHERE ID > ? AND ID <= ? AND isOpen = 1 GROUP BY userID
          ON CONFLICT DO UPDATE
            SET toldUntil = iif(isWaiting, toldUntil, max(toldUntil, excluded.toldUntil)), isWaiting = 1`,
-        from,
-        until,
+        mailedUntil,
+        batchEnd,
       )
-      db.run('UPDATE mailedUntil SET notificationID = ?', until)
+      db.run('UPDATE mailedUntil SET notificationID = ?', batchEnd)
     })
     return true
+  }
+
+  /** Returns the ID up to which notifications are old enough for an email. */
+  function findLastDueID(mailedUntil: number): number {
+    const firstRecent = db.get<{ ID: number }>(
+      'SELECT ID FROM notifications WHERE ID > ? AND timestamp > ? ORDER BY ID LIMIT 1',
+      mailedUntil,
+      unixNow() - delaySeconds,
+    )
+    const newestID = db.get<{ ID: number | null }>('SELECT max(ID) AS ID FROM notifications')!.ID ?? 0
+    return firstRecent ? firstRecent.ID - 1 : newestID
   }
 
   /**

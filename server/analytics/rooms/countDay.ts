@@ -27,24 +27,34 @@ export type RoomCount = (typeof roomCounts)[number]
 /** Calculates the room metrics of a day from its events. If the day isn't over, they are preliminary. */
 export function countDay(db: Database, quorlID: number, day: Day) {
   const timezone = timezoneOfQuorl(db, quorlID)
-  const [start, end] = [day, day + 1].map(one => toUnixTime({ day: one, seconds: 0 }, timezone)) as [number, number]
-  const storedCounts = omitNulls(
-    db.get<Record<RoomCount, number>>(
-      `SELECT ${roomCounts.join()} FROM quorlDays WHERE quorlID = ? AND day = ?`,
-      quorlID,
-      day,
-    )!,
-  )
-  const past = loadPastDay(db, quorlID, day, start, end)
-  const eventCounts = countRoomEvents(db, quorlID, start, end, past.works)
+  const start = toUnixTime({ day, seconds: 0 }, timezone)
+  const end = toUnixTime({ day: day + 1, seconds: 0 }, timezone)
+
+  const storedCounts = loadStoredCounts(db, quorlID, day)
+  const pastDay = loadPastDay(db, quorlID, day, start, end)
+  const eventCounts = countRoomEvents(db, quorlID, start, end, pastDay.works)
   const rooms: Partial<Record<RoomCount, number>> = {
+    // Until the plan of the day is stored, the current one counts.
     ...plannedCountsOf(db, quorlID, day),
     ...storedCounts,
+    // Events may become known late, so their new counts replace the stored ones.
     ...eventCounts,
     // The number of rooms can't be reconstructed later, so keep the first count.
     rooms: storedCounts.rooms ?? eventCounts.rooms,
   }
-  return { rooms, ...sumWorks(past) }
+
+  const { people, labels } = sumWorks(pastDay)
+  return { rooms, people, labels }
+}
+
+/** Returns the room metrics of a day that are stored already. */
+function loadStoredCounts(db: Database, quorlID: number, day: Day): Partial<Record<RoomCount, number>> {
+  const row = db.get<Record<RoomCount, number>>(
+    `SELECT ${roomCounts.join()} FROM quorlDays WHERE quorlID = ? AND day = ?`,
+    quorlID,
+    day,
+  )!
+  return omitNulls(row)
 }
 
 /**

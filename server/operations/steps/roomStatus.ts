@@ -187,23 +187,31 @@ function updateWorks(
 }
 
 /**
- * Plans a cleaning today for rooms that have none. A user has requested it, so it is kept even if the rules plan no
- * cleaning for this day.
+ * Plans a cleaning today for rooms that have none, because a user has requested it. Returns the works in these rooms.
+ * `roomStatus` is the new status of the rooms.
  */
 function planCleaning(
   db: Database,
   units: UnitRow[],
   day: Day,
-  status: UnitRow['housekeepingStatus'],
+  roomStatus: UnitRow['housekeepingStatus'],
   userID: number,
 ): WorkRow[] {
   const { quorlID } = units[0]!
-  planDay(db, quorlID, 'housekeeping', day, { requestedUnits: new Set(units.map(({ ID }) => ID)) })
-  const created = units.flatMap(unit => roomWorksIn(db, unit, day))
-  for (const work of created) writeStatus(db, work, workStatusFor(work, status, true) ?? work.status, { userID })
+  const requestedUnits = new Set(units.map(({ ID }) => ID))
+  planDay(db, quorlID, 'housekeeping', day, { requestedUnits })
+
+  const works = units.flatMap(unit => roomWorksIn(db, unit, day))
+  for (const work of works) {
+    // Write the status even if it stays the same: without a history, the next planning could delete the work.
+    const workStatus = workStatusFor(work, roomStatus, true) ?? work.status
+    writeStatus(db, work, workStatus, { userID })
+  }
+
   distributeWorks(db, { quorlID, flavour: 'housekeeping', day, now: unixNow() })
-  const assigned = created.map(({ ID }) => findWork(db, ID)!)
-  const toDo = assigned.filter(work => work.status === 'open' || work.status === 'rework')
-  notifyAssignees(db, toDo, 'assign', { userID })
-  return created
+  // Read the works again: now they have assignees.
+  const assignedWorks = works.map(({ ID }) => findWork(db, ID)!)
+  const worksToDo = assignedWorks.filter(({ status }) => status === 'open' || status === 'rework')
+  notifyAssignees(db, worksToDo, 'assign', { userID })
+  return works
 }

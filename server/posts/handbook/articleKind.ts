@@ -13,9 +13,28 @@ const rowsOf = (db: Database, IDs: number[]) => IDs.map(ID => articleRow(db, ID)
 
 const versionIn = (part: string) => Number(/^version\/(\d+)$/.exec(part)?.[1] ?? 0)
 
-export const articleEntry = (db: Database, article: ArticleRow): Entry => {
+/** Whether the user may open the files of this part of the article, usually a version. */
+function mayOpenFiles(db: Database, article: ArticleRow, userID: number, part: string): boolean {
+  const versionID = versionIn(part)
+  if (!versionID) return true
+  const version = versionRow(db, versionID)
+  if (!version) return false
+  return seesVersion(version, relationTo(db, article, userID), userID)
+}
+
+/** Whether this part of the article is a version that somebody has approved. */
+function isApprovedVersion(db: Database, article: ArticleRow, part: string): boolean {
+  if (article.isTemplate) return false
+  const version = versionRow(db, versionIn(part))
+  if (version?.approval !== 'approved') return false
+  // If the category needs no approvals, every version has this state from the beginning.
+  const { count } = approvalRule(categoryPath(db, article.categoryID))
+  return count > 0
+}
+
+/** Describes an article for the code that all kinds of entries share. */
+export function articleEntry(db: Database, article: ArticleRow): Entry {
   const { ID, quorlID, title, createrID, createTime } = article
-  const relationOf = (userID: number) => relationTo(db, article, userID)
   return {
     ...articleRef(article),
     itemType: 'article',
@@ -24,17 +43,10 @@ export const articleEntry = (db: Database, article: ArticleRow): Entry => {
     createrID,
     createTime,
     mayRead: userID => mayRead(db, ID, userID),
-    mayOpenFilesOf(userID, part) {
-      const versionID = versionIn(part)
-      const version = versionRow(db, versionID)
-      return !versionID || (!!version && seesVersion(version, relationOf(userID), userID))
-    },
-    isApprovedPart: part =>
-      !article.isTemplate &&
-      versionRow(db, versionIn(part))?.approval === 'approved' &&
-      approvalRule(categoryPath(db, article.categoryID)).count > 0,
+    mayOpenFilesOf: (userID, part) => mayOpenFiles(db, article, userID, part),
+    isApprovedPart: part => isApprovedVersion(db, article, part),
     rights(userID) {
-      const { edit } = articleRights(relationOf(userID))
+      const { edit } = articleRights(relationTo(db, article, userID))
       return { comment: false, edit, close: false }
     },
     getRecipients: () => readersOf(db, article),

@@ -69,27 +69,41 @@ export function partnerRoutes(app: FastifyInstance) {
     return work
   }
 
-  async function execute({ ID, postID, action, fields, createTime }: JobRow) {
-    const { apiType = '', reference = '' } = partnerOf(postRow(db, postID)!) ?? {}
-    // Don't overwrite "done": an earlier attempt may have succeeded late.
-    const finish = (status: 'done' | 'failed', results: string[]) =>
-      db.run(
-        "UPDATE partnerJobs SET status = ?, results = ? WHERE ID = ? AND status != 'done'",
-        status,
-        JSON.stringify(results.map(cleanHtml)),
-        ID,
-      )
+  /**
+   * Sends a job to the partner, and stores the results. If the partner can't be reached, the job stays pending, and is
+   * sent again later.
+   */
+  async function execute(job: JobRow) {
+    const { apiType = '', reference = '' } = partnerOf(postRow(db, job.postID)!) ?? {}
+    const partner = externalSystems.partners.get(apiType)
+    if (!partner) return failIfExpired(job)
     try {
-      const partner = externalSystems.partners.get(apiType)
-      if (!partner) throw new Error('The partner is not connected')
-      const results = partner.run({ ID, reference, action, fields: JSON.parse(fields) })
-      await withTimeout(results.then(results => finish('done', results)))
+      const { ID, action, fields } = job
+      const response = partner.run({ ID, reference, action, fields: JSON.parse(fields) })
+      // Results that arrive after the timeout are stored, too.
+      await withTimeout(response.then(results => endJob(job, 'done', results)))
     } catch (error) {
-      if (error instanceof FinalRejection) finish('failed', [error.message])
-      // The partner may have carried out the action or not. So the job stays pending for an hour, and nobody can start
-      // another one.
-      else if (createTime < unixNow() - secondsPerHour) finish('failed', [])
+      if (error instanceof FinalRejection) endJob(job, 'failed', [error.message])
+      else failIfExpired(job)
     }
+  }
+
+  /**
+   * Ends a job that has been pending for an hour. Until then, nobody can start another one, since the partner may have
+   * carried out the action.
+   */
+  function failIfExpired(job: JobRow) {
+    if (job.createTime < unixNow() - secondsPerHour) endJob(job, 'failed', [])
+  }
+
+  function endJob({ ID }: JobRow, status: 'done' | 'failed', results: string[]) {
+    // Don't overwrite "done": an earlier attempt may have succeeded late.
+    db.run(
+      "UPDATE partnerJobs SET status = ?, results = ? WHERE ID = ? AND status != 'done'",
+      status,
+      JSON.stringify(results.map(cleanHtml)),
+      ID,
+    )
   }
 
   // The app runs a job right after creating it. This continues jobs that were left over when a phone or the server

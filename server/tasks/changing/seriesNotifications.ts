@@ -38,21 +38,25 @@ export function moveToNextOccurrence(
 export function notifyOfDeletion(
   db: Database,
   occurrences: OccurrenceRow[],
-  userID: number,
+  deletedBy: number,
   { notified = new Set<number>(), mode = 'onlyMe' }: { notified?: Set<number>; mode?: EditMode } = {},
 ) {
   for (const occurrence of occurrences) {
     if (occurrence.state === 'done' || occurrence.isTemplate) continue
-    const doers = isPastOccurrence(db, occurrence) ? [] : takeSnapshot(db, occurrence).duties.keys()
-    const people = [...doers, occurrence.createrID].filter(person => !notified.has(person))
-    notifyRemoved(
-      db,
-      taskRef(occurrence),
-      mode === 'future' && hasLaterOccurrences(occurrence) ? 'callOffAll' : 'callOff',
-      userID,
-      people,
-    )
+    const people = concernedUsers(db, occurrence).filter(person => !notified.has(person))
+    const includesLater = mode === 'future' && hasLaterOccurrences(occurrence)
+    const action = includesLater ? 'callOffAll' : 'callOff'
+    notifyRemoved(db, taskRef(occurrence), action, deletedBy, people)
     for (const person of people) notified.add(person)
+    // If the task repeats, its unread notifications now refer to the next occurrence.
     if (mode === 'onlyMe') moveToNextOccurrence(db, occurrence)
   }
+}
+
+/** Returns the users who still have to do something for a task, and its creator. */
+function concernedUsers(db: Database, occurrence: OccurrenceRow): number[] {
+  // Nobody has to do an occurrence that was due before today.
+  if (isPastOccurrence(db, occurrence)) return [occurrence.createrID]
+  const { duties } = takeSnapshot(db, occurrence)
+  return [...duties.keys(), occurrence.createrID]
 }

@@ -1,4 +1,5 @@
 import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
+import type { QuestResponse } from '../../../api/tasks/checklists.ts'
 import type { TaskEvent, TaskUpdate } from '../../../api/tasks/tasks.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
 import { withReplacedMachines } from '../../checklists/meters.ts'
@@ -44,38 +45,54 @@ const repeatsOf = (db: Database, { taskID, eventID, planned, deadline }: Occurre
 
 /** Returns everything that the detail page and the form of a task show. */
 export function taskDetail(db: Database, userID: number, occurrence: OccurrenceRow): TaskEvent {
-  const [event] = taskEvents(db, userID, [occurrence])
+  const event = taskEvents(db, userID, [occurrence])[0]!
   const options = optionsOf(occurrence)
   const entryRef = taskRef(occurrence)
   const boxes = actionBoxes(db, userID, occurrence)
-  const answers = occurrence.checklistID && readableAnswers(db, occurrence, userID, loadAnswers(db, entryRef))
-  const assigners = usersWhoAssigned(db, occurrence).map(giver => [giver, ['DISPATCHER']])
+
+  // Include the users who assigned the task: they are notified of comments, so the app has to let them mute the task.
+  const roles = { ...event.roles }
+  for (const assigner of usersWhoAssigned(db, occurrence)) roles[assigner] ??= ['DISPATCHER']
+
+  const { attachements: files } = poolsOf(db, entryRef).get('') ?? noFiles
+  // Responses leave out fields that are undefined.
   return {
-    ...event!,
-    // Include the users who assigned the task: they are notified of comments, so the app has to let them mute the task.
-    roles: { ...Object.fromEntries(assigners), ...event!.roles },
-    attachements: (poolsOf(db, entryRef).get('') ?? noFiles).attachements.flatMap(file =>
-      shownFile(db, userID, occurrence, file),
-    ),
+    ...event,
+    roles,
+    attachements: files.flatMap(file => shownFile(db, userID, occurrence, file)),
     commentPool: commentPool(db, entryRef, userID),
-    ...(occurrence.repeatType !== 'noRepeat' && { repeats: repeatsOf(db, occurrence) }),
-    ...(answers && { clResponses: toAnswerRecords(db, entryRef, answers, createFollowUpLoader(db, userID)) }),
+    repeats: occurrence.repeatType === 'noRepeat' ? undefined : repeatsOf(db, occurrence),
+    clResponses: shownAnswers(db, userID, occurrence),
     notificationConfig: options.notificationConfig,
     reminder: options.reminder,
     escalationType: options.escalationType,
-    ...escalationOf(db, occurrence),
-    ...(options.additionalFields && { additionalFields: options.additionalFields }),
-    ...(boxes.length && { boxes }),
-    ...(occurrence.isTemplate && { isTemplate: true, isDraft: !!occurrence.isDraft }),
+    escalationTime: escalationTimeOf(db, occurrence),
+    additionalFields: options.additionalFields,
+    boxes: boxes.length ? boxes : undefined,
+    isTemplate: occurrence.isTemplate ? true : undefined,
+    isDraft: occurrence.isTemplate ? Boolean(occurrence.isDraft) : undefined,
   }
 }
 
-function escalationOf(db: Database, { eventID }: OccurrenceRow): Pick<TaskEvent, 'escalationTime'> {
+/**
+ * Returns the answers to the checklist that this user may read. Undefined if there is no checklist, or if the user has
+ * nothing to answer.
+ */
+function shownAnswers(db: Database, userID: number, occurrence: OccurrenceRow): QuestResponse[] | undefined {
+  if (!occurrence.checklistID) return undefined
+  const entryRef = taskRef(occurrence)
+  const answers = readableAnswers(db, occurrence, userID, loadAnswers(db, entryRef))
+  if (!answers) return undefined
+  return toAnswerRecords(db, entryRef, answers, createFollowUpLoader(db, userID))
+}
+
+/** Returns when the task will be escalated, in Unix seconds. Undefined if it won't be. */
+function escalationTimeOf(db: Database, { eventID }: OccurrenceRow): number | undefined {
   const alarm = db.get<{ time: number }>(
     "SELECT time FROM taskAlarms WHERE eventID = ? AND type = 'escalation' AND rang IS NULL",
     eventID,
   )
-  return alarm ? { escalationTime: alarm.time } : {}
+  return alarm?.time
 }
 
 /** Returns who has edited this occurrence. An edit of all later ones doesn't affect those that were done by then. */
