@@ -18,15 +18,18 @@ export const checklistFormat: BlockFormat = {
     return [JSON.stringify({ title, flags, fixedOrder }), ...quests.map(questText)]
   },
   build(blocks, ours) {
-    const { quests, ...list } = ours as Checklist
-    const ownQuestions = new Map(quests.map(quest => [questText(quest), quest]))
-    const parsed = blocks.map(piece => {
-      const quest = ownQuestions.get(piece)
+    const { quests: ownQuests, ...ownSettings } = ours as Checklist
+    const questsByText = new Map(ownQuests.map(quest => [questText(quest), quest]))
+    const parsedBlocks = blocks.map(block => {
+      // Prefer the user's own question, since it still has its IDs.
+      const ownQuest = questsByText.get(block)
       // Each question is used only once, so that two questions with the same text stay two.
-      ownQuestions.delete(piece)
-      return quest ?? (JSON.parse(piece) as Partial<Quest>)
+      questsByText.delete(block)
+      return ownQuest ?? (JSON.parse(block) as Partial<Quest>)
     })
-    const isQuest = (one: Partial<Quest>): one is Quest => 'questType' in one
-    return Object.assign(list, ...parsed.filter(one => !isQuest(one)), { quests: parsed.filter(isQuest) })
+    const isQuest = (block: Partial<Quest>): block is Quest => 'questType' in block
+    const quests = parsedBlocks.filter(isQuest)
+    const settings = parsedBlocks.filter(block => !isQuest(block))
+    return Object.assign(ownSettings, ...settings, { quests })
   },
 }

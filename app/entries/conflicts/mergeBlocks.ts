@@ -8,37 +8,51 @@ const diffLimits = { maxEditLength: 1000 }
  * `added` contains the blocks added at the end.
  */
 function changesOf(base: string[], now: string[]) {
-  const changedBlocks = base.map(piece => [piece])
+  const changes = diffArrays(base, now, diffLimits)
+  if (!changes) return undefined
+
+  const changedBlocks = base.map(block => [block])
   const added: string[][] = [...base, ''].map(() => [])
-  let at = 0
+  /** Position in `base`. */
+  let position = 0
+  /** The differences since the last block that both texts have. */
   let removedCount = 0
   let addedBlocks: string[] = []
-  function flush() {
+
+  function recordDifferences() {
     // A removed block and an added one count as one changed block. The remaining added blocks are new.
-    for (let index = 0; index < removedCount; index++) changedBlocks[at + index] = addedBlocks.slice(index, index + 1)
-    at += removedCount
-    added[at]!.push(...addedBlocks.slice(removedCount))
+    for (let index = 0; index < removedCount; index++) {
+      changedBlocks[position + index] = addedBlocks.slice(index, index + 1)
+    }
+    position += removedCount
+    added[position]!.push(...addedBlocks.slice(removedCount))
     removedCount = 0
     addedBlocks = []
   }
-  const changes = diffArrays(base, now, diffLimits)
-  if (!changes) return undefined
-  for (const { value, ...change } of changes) {
-    if (change.removed) removedCount += value.length
-    else if (change.added) addedBlocks = addedBlocks.concat(value)
-    else {
-      flush()
-      at += value.length
+
+  for (const { value: blocks, ...change } of changes) {
+    if (change.removed) {
+      removedCount += blocks.length
+    } else if (change.added) {
+      addedBlocks = addedBlocks.concat(blocks)
+    } else {
+      recordDifferences()
+      position += blocks.length
     }
   }
-  flush()
+  recordDifferences()
   return { changedBlocks, added }
 }
 
-const commonBlocks = (one: string[], other: string[]) =>
-  (diffArrays(one, other, diffLimits) ?? []).flatMap(({ value, added, removed }) => (added || removed ? [] : value))
-const isSame = (one: string[], other: string[]) => one.join() === other.join()
-const without = (pieces: string[], others: string[]) => pieces.filter(piece => !others.includes(piece))
+/** Returns the blocks that both texts have. */
+function commonBlocks(ours: string[], theirs: string[]): string[] {
+  const changes = diffArrays(ours, theirs, diffLimits) ?? []
+  const unchanged = changes.filter(({ added, removed }) => !added && !removed)
+  return unchanged.flatMap(({ value }) => value)
+}
+
+const isSame = (left: string[], right: string[]) => left.join() === right.join()
+const without = (blocks: string[], excluded: string[]) => blocks.filter(block => !excluded.includes(block))
 
 /**
  * Three-way merge of a text, block by block. If both users have added blocks at the same position, all are kept. If
@@ -47,31 +61,43 @@ const without = (pieces: string[], others: string[]) => pieces.filter(piece => !
  * results are the same. Without the base text, every difference is a conflict.
  */
 export function mergeBlocks(base: string[] | undefined, ours: string[], theirs: string[]) {
-  const joined = { mine: [] as string[], theirs: [] as string[], both: [] as string[] }
+  const merged = { mine: [] as string[], theirs: [] as string[], both: [] as string[] }
   const conflicting = { mine: [] as string[], theirs: [] as string[] }
-  function add(mine: string[], other = mine) {
-    joined.mine.push(...mine)
-    joined.theirs.push(...other)
-    joined.both.push(...mine, ...without(other, mine))
-    if (isSame(mine, other)) return
-    conflicting.mine.push(...mine)
-    conflicting.theirs.push(...other)
+
+  const addMerged = (blocks: string[]) => addVersions(blocks, blocks)
+  /** Adds both versions of a part of the text. If they differ, that is a conflict. */
+  function addVersions(ourBlocks: string[], theirBlocks: string[]) {
+    merged.mine.push(...ourBlocks)
+    merged.theirs.push(...theirBlocks)
+    merged.both.push(...ourBlocks, ...without(theirBlocks, ourBlocks))
+    if (isSame(ourBlocks, theirBlocks)) return
+    conflicting.mine.push(...ourBlocks)
+    conflicting.theirs.push(...theirBlocks)
   }
 
-  const common = base ?? commonBlocks(ours, theirs)
-  const [own, others] = [changesOf(common, ours), changesOf(common, theirs)]
-  if (!own || !others) add(ours, theirs)
-  else {
-    for (let at = 0; at <= common.length; at++) {
-      const [mine, other] = [own.added[at]!, others.added[at]!]
-      if (base) add([...other, ...without(mine, other)])
-      else add(mine, other)
-      if (at === common.length) break
-      const [before, now, then] = [[common[at]!], own.changedBlocks[at]!, others.changedBlocks[at]!]
-      if (isSame(before, now)) add(then)
-      else if (isSame(before, then)) add(now)
-      else add(now, then)
-    }
+  const commonBase = base ?? commonBlocks(ours, theirs)
+  const ourChanges = changesOf(commonBase, ours)
+  const theirChanges = changesOf(commonBase, theirs)
+  if (!ourChanges || !theirChanges) {
+    // The texts differ too much to compare them block by block.
+    addVersions(ours, theirs)
+    return { ...merged, conflicting }
   }
-  return { ...joined, conflicting }
+
+  for (let position = 0; position <= commonBase.length; position++) {
+    const addedByUs = ourChanges.added[position]!
+    const addedByThem = theirChanges.added[position]!
+    if (base) addMerged([...addedByThem, ...without(addedByUs, addedByThem)])
+    else addVersions(addedByUs, addedByThem)
+    // Blocks can also be added after the last one of the base text.
+    if (position === commonBase.length) break
+
+    const baseBlock = [commonBase[position]!]
+    const ourBlock = ourChanges.changedBlocks[position]!
+    const theirBlock = theirChanges.changedBlocks[position]!
+    if (isSame(baseBlock, ourBlock)) addMerged(theirBlock)
+    else if (isSame(baseBlock, theirBlock)) addMerged(ourBlock)
+    else addVersions(ourBlock, theirBlock)
+  }
+  return { ...merged, conflicting }
 }

@@ -71,28 +71,50 @@ export interface FieldConflict {
 
 /** An item of a list that can be merged: a user, a group, a tag, or a selected option. */
 type Item = TagInputItem | string
-const isItem = (one: unknown) => typeof one === 'string' || (one instanceof Object && 'type' in one && 'ID' in one)
+const isItem = (value: unknown) =>
+  typeof value === 'string' || (value instanceof Object && 'type' in value && 'ID' in value)
 const isItems = (value: unknown): value is Item[] => Array.isArray(value) && value.every(isItem)
 const keyOf = (item: Item) => (typeof item === 'string' ? item : itemKey(item))
 
 /** Merges two versions of a list: keeps what either user has added, and drops what either has removed. */
 function mergeItems(base: Item[], ours: Item[], theirs: Item[]): Item[] {
-  const keysOf = (items: Item[]) => new Set(items.map(keyOf))
-  const [before, own, others] = [base, ours, theirs].map(keysOf) as [Set<string>, Set<string>, Set<string>]
-  return [
-    ...theirs.filter(item => own.has(keyOf(item)) || !before.has(keyOf(item))),
-    ...ours.filter(item => !others.has(keyOf(item)) && !before.has(keyOf(item))),
-  ]
+  const baseKeys = new Set(base.map(keyOf))
+  const ourKeys = new Set(ours.map(keyOf))
+  const theirKeys = new Set(theirs.map(keyOf))
+
+  const removedByUs = (item: Item) => baseKeys.has(keyOf(item)) && !ourKeys.has(keyOf(item))
+  const addedOnlyByUs = (item: Item) => !baseKeys.has(keyOf(item)) && !theirKeys.has(keyOf(item))
+  return [...theirs.filter(item => !removedByUs(item)), ...ours.filter(addedOnlyByUs)]
 }
 
-const pick = (values: AnyValues, names: string[]): AnyValues =>
-  Object.fromEntries(names.flatMap(name => (name in values ? [[name, values[name]]] : [])))
+/** Returns the values of these fields. Fields without a value are left out. */
+function pick(values: AnyValues, names: string[]): AnyValues {
+  const existingNames = names.filter(name => name in values)
+  return Object.fromEntries(existingNames.map(name => [name, values[name]]))
+}
 
 /** Sets derived values to undefined, so that they never count as changed. */
 function withoutDerived(values: AnyValues, { derivedValues }: MergeRules): AnyValues {
   const derived = derivedValues?.(values) ?? {}
-  const isDerived = (name: string) => name in derived && sameValue(derived[name], values[name])
-  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, isDerived(name) ? undefined : value]))
+  const result = { ...values }
+  for (const name of Object.keys(values)) {
+    const isDerived = name in derived && sameValue(derived[name], values[name])
+    if (isDerived) result[name] = undefined
+  }
+  return result
+}
+
+/** Returns the form's values with the merged ones. Calculates derived values again: the merge leaves them undefined. */
+function applyMergedValues(formValues: AnyValues, merged: AnyValues, { derivedValues }: MergeRules): AnyValues {
+  const values = { ...formValues }
+  for (const [name, value] of Object.entries(merged)) {
+    if (value !== undefined) values[name] = value
+  }
+  const derived = derivedValues?.(values) ?? {}
+  for (const [name, value] of Object.entries(merged)) {
+    if (value === undefined) values[name] = derived[name]
+  }
+  return values
 }
 
 /**
@@ -101,16 +123,15 @@ function withoutDerived(values: AnyValues, { derivedValues }: MergeRules): AnyVa
  * the returned `values`, fields with a conflict keep the value of this user.
  */
 export function threeWayMerge(before: AnyValues, now: AnyValues, meanwhile: AnyValues, rules: MergeRules) {
-  const [base, ours, theirs] = [before, now, meanwhile].map(side => withoutDerived(side, rules)) as [
-    AnyValues,
-    AnyValues,
-    AnyValues,
-  ]
+  const base = withoutDerived(before, rules)
+  const ours = withoutDerived(now, rules)
+  const theirs = withoutDerived(meanwhile, rules)
   const values: AnyValues = {}
   const conflicts: FieldConflict[] = []
-  const isIn = (name: string) => name in theirs && name in ours
+  const isInBoth = (name: string) => name in theirs && name in ours
   const isSame = (name: string) => sameValue(ours[name], theirs[name])
-  const hasChanged = (side: AnyValues) => (name: string) => !(name in base) || !sameValue(base[name], side[name])
+  const haveWeChanged = (name: string) => !(name in base) || !sameValue(base[name], ours[name])
+  const haveTheyChanged = (name: string) => !(name in base) || !sameValue(base[name], theirs[name])
 
   function addConflict(names: string[]) {
     const versions = { mine: pick(now, names), theirs: pick(meanwhile, names) }
@@ -150,36 +171,42 @@ export function threeWayMerge(before: AnyValues, now: AnyValues, meanwhile: AnyV
   }
 
   function mergeField(name: string) {
-    const [before, own, other] = [base[name], ours[name], theirs[name]]
-    if (isSame(name) || !hasChanged(ours)(name)) return void (values[name] = other)
-    if (!hasChanged(theirs)(name)) return void (values[name] = own)
-    if (isItems(own) && isItems(other) && !rules.isSingle(name)) {
-      return void (values[name] = mergeItems(isItems(before) ? before : [], own, other))
-    }
-    const format = rules.blockFormatOf(name, own)
-    if (format && rules.blockFormatOf(name, other)) return mergeBlocksOf(name, format)
-    if (rules.needsDecision(name)) addConflict([name])
-    else values[name] = own
+    if (isSame(name) || !haveWeChanged(name)) values[name] = theirs[name]
+    else if (!haveTheyChanged(name)) values[name] = ours[name]
+    else mergeChangedByBoth(name)
   }
 
-  const inTopics = new Set<string>()
-  for (const { leads, rest = [] } of rules.topics ?? []) {
+  function mergeChangedByBoth(name: string) {
+    const ourValue = ours[name]
+    const theirValue = theirs[name]
+    if (isItems(ourValue) && isItems(theirValue) && !rules.isSingle(name)) {
+      const baseValue = base[name]
+      values[name] = mergeItems(isItems(baseValue) ? baseValue : [], ourValue, theirValue)
+      return
+    }
+    const format = rules.blockFormatOf(name, ourValue)
+    if (format && rules.blockFormatOf(name, theirValue)) return mergeBlocksOf(name, format)
+    if (rules.needsDecision(name)) return addConflict([name])
+    values[name] = ourValue
+  }
+
+  /** Merges the fields of a topic, or adds one conflict for all of them. Returns their names. */
+  function mergeTopic({ leads, rest = [] }: Topic): string[] {
     // If the other user has changed the type, their entry may lack fields that this user has filled in.
     const names = [...leads, ...rest].filter(name => name in ours && (name in theirs || name in base))
-    const shared = names.filter(isIn)
-    names.forEach(name => inTopics.add(name))
-    const [own, other] = [names.filter(hasChanged(ours)), shared.filter(hasChanged(theirs))]
-    const isLed = leads.some(name => own.includes(name) || other.includes(name))
-    if (isLed && own.length && other.length && !shared.every(isSame)) addConflict(names)
-    else shared.forEach(mergeField)
+    const namesInBoth = names.filter(isInBoth)
+    const changedByUs = names.filter(haveWeChanged)
+    const changedByThem = namesInBoth.filter(haveTheyChanged)
+
+    const haveBothChanged = changedByUs.length > 0 && changedByThem.length > 0
+    const hasLeadChanged = leads.some(name => changedByUs.includes(name) || changedByThem.includes(name))
+    if (haveBothChanged && hasLeadChanged && !namesInBoth.every(isSame)) addConflict(names)
+    else namesInBoth.forEach(mergeField)
+    return names
   }
-  Object.keys(ours)
-    .filter(name => isIn(name) && !inTopics.has(name))
-    .forEach(mergeField)
-  const defined = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
-  const all = { ...now, ...defined }
-  const derived = rules.derivedValues?.(all) ?? {}
-  for (const name of Object.keys(values))
-    if (!(name in defined)) all[name] = name in derived ? derived[name] : values[name]
-  return { values: all, conflicts }
+
+  const namesInTopics = new Set((rules.topics ?? []).flatMap(mergeTopic))
+  const otherNames = Object.keys(ours).filter(name => isInBoth(name) && !namesInTopics.has(name))
+  otherNames.forEach(mergeField)
+  return { values: applyMergedValues(now, values, rules), conflicts }
 }

@@ -57,28 +57,34 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
   const changedBy = ref<Partial<EditConflict>>({})
   const scope = getCurrentScope()!
 
+  /** Merges the latest saved version with the values of the form. Doesn't change the form. */
   async function merge(latest: State) {
     const [{ threeWayMerge }, { checklistFormat, textFormat }] = await Promise.all([
       import('./threeWayMerge.ts'),
       import('./blockFormats.ts'),
     ])
-    const fields = new Map(
-      [latest.values, form.values].flatMap(values =>
-        form.fieldsFor(values).flatMap(field => (plain.includes(field.name) ? [] : [[field.name, field] as const])),
-      ),
-    )
+    const fields = mergeableFields(latest)
     const rules: MergeRules = {
       topics: topics?.(form.values),
       needsDecision: name => textTypes.includes(fields.get(name)?.type ?? ''),
       isSingle: name => fields.get(name)?.type === 'tree',
       blockFormatOf(name, value) {
-        if (value instanceof Object && 'quests' in value) return checklistFormat
+        const isChecklist = value instanceof Object && 'quests' in value
+        if (isChecklist) return checklistFormat
         const field = fields.get(name)
         return field && isMarkup(field, value) ? textFormat : undefined
       },
       derivedValues: derivedValues as MergeRules['derivedValues'],
     }
-    return threeWayMerge(known.value?.values ?? {}, form.values, latest.values, rules)
+    const baseValues = known.value?.values ?? {}
+    return threeWayMerge(baseValues, form.values, latest.values, rules)
+  }
+
+  /** Returns the fields of the form and of the latest saved version, by name. */
+  function mergeableFields(latest: State): Map<string, FormField> {
+    // The values decide which fields there are. If both versions have a field, that of the form applies.
+    const fields = [...form.fieldsFor(latest.values), ...form.fieldsFor(form.values)]
+    return new Map(fields.filter(({ name }) => !plain.includes(name)).map(field => [field.name, field]))
   }
 
   /**
@@ -86,18 +92,27 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
    * was merged.
    */
   async function applyMerged(latest: State) {
-    const { values, conflicts: found } = await merge(latest)
-    const decided = (names: string[]) => conflicts.value.find(one => one.names.join() === names.join())?.choice
-    const tracked = found.map((one): TrackedConflict => ({ ...one, choice: decided(one.names) }))
+    const merged = await merge(latest)
+    const trackedConflicts = merged.conflicts.map(withPreviousChoice)
     theirs.value = latest
-    conflicts.value = tracked
-    if (!scope.active || tracked.some(({ choice }) => !choice)) return false
-    const before = known.value
+    conflicts.value = trackedConflicts
+    const isResolved = trackedConflicts.every(({ choice }) => choice)
+    if (!scope.active || !isResolved) return false
+
+    const previousVersion = known.value
     known.value = latest
     theirs.value = undefined
-    form.join(latest.values, Object.assign(values, ...tracked.map(({ versions, choice }) => versions[choice!])))
-    onMerged?.(latest, before)
+    const chosenValues = trackedConflicts.map(({ versions, choice }) => versions[choice!])
+    form.join(latest.values, Object.assign(merged.values, ...chosenValues))
+    onMerged?.(latest, previousVersion)
     return true
+  }
+
+  /** Adds what the user has chosen for the same conflict before, if anything. */
+  function withPreviousChoice(conflict: FieldConflict): TrackedConflict {
+    const names = conflict.names.join()
+    const previous = conflicts.value.find(tracked => tracked.names.join() === names)
+    return { ...conflict, choice: previous?.choice }
   }
 
   return {
@@ -112,12 +127,14 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
     changedBy,
     /** The names of the fields that the user has changed, and of those in the same topics. */
     touched() {
-      const before = (known.value?.values ?? {}) as AnyValues
-      const isOwn = (name: string) => !(name in before) || !sameValue(before[name], (form.values as AnyValues)[name])
-      const linked = (topics?.(form.values) ?? []).map(({ leads, rest = [] }) => [...leads, ...rest])
-      return Object.keys(form.values).filter(name =>
-        [name, ...linked.filter(names => names.includes(name)).flat()].some(isOwn),
-      )
+      const baseValues = (known.value?.values ?? {}) as AnyValues
+      const formValues = form.values as AnyValues
+      const hasChanged = (name: string) => !(name in baseValues) || !sameValue(baseValues[name], formValues[name])
+
+      const topicsOfNames = (topics?.(form.values) ?? []).map(({ leads, rest = [] }) => [...leads, ...rest])
+      const isInChangedTopic = (name: string) =>
+        topicsOfNames.some(names => names.includes(name) && names.some(hasChanged))
+      return Object.keys(formValues).filter(name => hasChanged(name) || isInChangedTopic(name))
     },
 
     /**
@@ -129,13 +146,18 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
         return await send()
       } catch (failure) {
         const conflict = errorBody<EditConflict>(failure)
-        if (!conflict.changedBy || !scope.active) throw failure
+        const isEditConflict = Boolean(conflict.changedBy)
+        if (!isEditConflict || !scope.active) throw failure
+
         const latest = await read()
-        if (!scope.active || sameId(latest.editVersion, known.value?.editVersion)) throw failure
+        const isAlreadyKnown = sameId(latest.editVersion, known.value?.editVersion)
+        if (isAlreadyKnown || !scope.active) throw failure
+
         // Somebody has saved again, so the user's earlier choices were about other texts.
         if (!sameId(latest.editVersion, theirs.value?.editVersion)) conflicts.value = []
         changedBy.value = conflict
-        return (await applyMerged(latest)) ? this.sendMerged(send) : undefined
+        const isMerged = await applyMerged(latest)
+        return isMerged ? this.sendMerged(send) : undefined
       }
     },
 
@@ -145,14 +167,15 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
      */
     async choose(conflict: TrackedConflict, choice: Resolution) {
       const { versions, choice: previousChoice } = conflict
-      if (previousChoice && !theirs.value) {
-        const now = Object.keys(versions[previousChoice]!).map(
-          name => [name, (form.values as AnyValues)[name]] as const,
-        )
-        versions[previousChoice] = Object.fromEntries(now)
+      const isMerged = !theirs.value
+      if (previousChoice && isMerged) {
+        // The form contains the previous choice, perhaps with later input: store that before switching.
+        const names = Object.keys(versions[previousChoice]!)
+        const formValues = form.values as AnyValues
+        versions[previousChoice] = Object.fromEntries(names.map(name => [name, formValues[name]]))
         Object.assign(form.values, versions[choice])
       }
-      conflicts.value = conflicts.value.map(one => (one === conflict ? { ...one, choice } : one))
+      conflicts.value = conflicts.value.map(tracked => (tracked === conflict ? { ...tracked, choice } : tracked))
       if (theirs.value) await applyMerged(theirs.value)
     },
   }
