@@ -15,14 +15,17 @@ interface Participant {
 }
 
 /** Converts the participants of an entry to one format, since each kind of entry has its own. */
-const normalizeRoles = (roles: Roles): Participant[] =>
-  Array.isArray(roles)
-    ? roles.map(({ objID, recipientID, roles, recipientRoles, firstReadTime, readTime }) => ({
-        ID: objID ?? recipientID ?? 0,
-        roleNames: (roles ?? recipientRoles ?? '').split(/\W+/).filter(Boolean),
-        readTime: firstReadTime ?? readTime,
-      }))
-    : Object.entries(roles).map(([ID, names]) => ({ ID, roleNames: names.map(name => name.toLowerCase()) }))
+function normalizeRoles(roles: Roles): Participant[] {
+  if (Array.isArray(roles)) return roles.map(toParticipant)
+  return Object.entries(roles).map(([ID, names]) => ({ ID, roleNames: names.map(name => name.toLowerCase()) }))
+}
+
+/** The names of the fields differ between posts. Their roles are a text such as "recipient,observer". */
+const toParticipant = (row: EntryRole): Participant => ({
+  ID: row.objID ?? row.recipientID ?? 0,
+  roleNames: (row.roles ?? row.recipientRoles ?? '').split(/\W+/).filter(Boolean),
+  readTime: row.firstReadTime ?? row.readTime,
+})
 
 /** Caches the converted participants: some entries have thousands, and every button of a page looks some of them up. */
 const cache = new WeakMap<Roles, Participant[]>()
@@ -33,8 +36,10 @@ export function participants(roles: Roles): Participant[] {
   return found
 }
 
-export const peopleWith = (roles: Roles, role: RoleName): Id[] =>
-  participants(roles).flatMap(({ ID, roleNames }) => (roleNames.includes(role) ? [ID] : []))
+const participantsWith = (roles: Roles, role: RoleName) =>
+  participants(roles).filter(({ roleNames }) => roleNames.includes(role))
+
+export const peopleWith = (roles: Roles, role: RoleName): Id[] => participantsWith(roles, role).map(({ ID }) => ID)
 
 export interface Reader {
   ID: Id
@@ -45,6 +50,4 @@ export interface Reader {
 }
 
 export const readersOf = (roles: Roles): Reader[] =>
-  participants(roles).flatMap(({ ID, roleNames, readTime }) =>
-    roleNames.includes('recipient') ? [{ ID, readTime }] : [],
-  )
+  participantsWith(roles, 'recipient').map(({ ID, readTime }) => ({ ID, readTime }))

@@ -22,13 +22,16 @@ export async function requestEntry<Whole>(
   readAt?: number,
 ): Promise<WithRequestTime<Whole>> {
   const askedAt = Date.now()
-  const readState = {
-    ...(background && { background }),
-    ...(readAt && { age: Math.floor((askedAt - readAt) / 1000) }),
+  const readState: { background?: boolean; age?: number } = {}
+  if (background) readState.background = true
+  // In seconds. Not the time itself, since the device's clock may be wrong.
+  if (readAt) readState.age = Math.floor((askedAt - readAt) / 1000)
+
+  if (body) {
+    const whole = await ajax(path, { quiet: background }).post<Whole>({ ...body, ...readState })
+    return { ...whole, askedAt }
   }
-  const whole = body
-    ? await ajax(path, { quiet: background }).post<Whole>({ ...body, ...readState })
-    : await ajax(path, { quiet: background, params: readState }).get<Whole>()
+  const whole = await ajax(path, { quiet: background, params: readState }).get<Whole>()
   return { ...whole, askedAt }
 }
 
@@ -58,32 +61,38 @@ const maxItems = 50
  * previous one, which may have come from the cache. `read` skips items that are already cached.
  */
 export function createPrefetcher<Item>(read: (item: Item) => Promise<unknown>) {
-  let next: Item[] = []
-  let isReading = false
+  let queue: Item[] = []
+  let isRunning = false
   /**
    * JSON of the items already prefetched. On a full device they evict each other, and would otherwise be loaded again
    * on every poll.
    */
-  let known = new Set<string>()
+  let prefetchedItems = new Set<string>()
+
   async function readAll() {
-    while (next.length) {
-      const item = next.shift()!
+    while (queue.length) {
+      const item = queue.shift()!
       const itemJson = JSON.stringify(item)
-      if (known.has(itemJson)) continue
-      const failure = await read(item).then(
-        () => void known.add(itemJson),
-        (reason: unknown) => reason,
-      )
-      if (isNetworkError(failure)) next = []
+      if (prefetchedItems.has(itemJson)) continue
+      try {
+        await read(item)
+        prefetchedItems.add(itemJson)
+      } catch (failure) {
+        // Go on after other errors: they concern only this item.
+        if (isNetworkError(failure)) queue = []
+      }
     }
-    isReading = false
+    isRunning = false
   }
-  return (items: Item[]) => {
+
+  return function prefetchItems(items: Item[]) {
     if (!items.length || !isOnline.value) return
-    next = items.slice(0, maxItems)
-    known = new Set(next.map(item => JSON.stringify(item)).filter(told => known.has(told)))
-    if (isReading) return
-    isReading = true
+    queue = items.slice(0, maxItems)
+    // Forget items that are no longer listed.
+    const listedItems = queue.map(item => JSON.stringify(item))
+    prefetchedItems = new Set(listedItems.filter(itemJson => prefetchedItems.has(itemJson)))
+    if (isRunning) return
+    isRunning = true
     void whenIdle(readAll)
   }
 }
@@ -91,7 +100,7 @@ export function createPrefetcher<Item>(read: (item: Item) => Promise<unknown>) {
 /**
  * The requests of entry pages, by their URL. Prefetching sends the same ones, so that the pages find them in the cache.
  */
-const pageRequests: [address: RegExp, source: (...names: string[]) => Parameters<typeof prefetch>][] = [
+const pageRequests: [pagePattern: RegExp, requestFor: (...matches: string[]) => Parameters<typeof prefetch>][] = [
   [/^\/calendar\/detail\/(\d+)\/(\d+)/, (taskID, dayID) => ['calendar2/detail', { taskID, dayID }]],
   [/^\/(?:housekeeping|ppm)\/detail\/(\d+)/, workID => ['housekeeping/work/details', { workID }]],
   [/^\/handbooks\/detail\/(\d+)/, ID => [`article.json/${ID}`]],
@@ -99,11 +108,12 @@ const pageRequests: [address: RegExp, source: (...names: string[]) => Parameters
   [/^\/.+\/detail\/(\d+)\/(\d+)/, (taskID, dayID) => ['tasks2/detail', { taskID, dayID }]],
 ]
 
+/** Returns the request of the page that shows this entry. Undefined if it can't be prefetched. */
 function requestOf(ref: ItemRef) {
   const url = getItemURL(ref)
-  for (const [address, source] of pageRequests) {
-    const found = address.exec(url)
-    if (found) return source(...found.slice(1))
+  for (const [pagePattern, requestFor] of pageRequests) {
+    const match = pagePattern.exec(url)
+    if (match) return requestFor(...match.slice(1))
   }
   return undefined
 }
@@ -111,6 +121,7 @@ function requestOf(ref: ItemRef) {
 /** If many notifications arrived while the phone was off, only the newest are prefetched. */
 const maxNotifications = 20
 const latestKey = 'readAhead'
+/** A notification combines several, if they are about the same entry. The highest ID is that of the newest one. */
 const numberOf = ({ notificationIDs }: NotificationRecord) => Math.max(...notificationIDs.map(Number))
 let isReading = false
 /**
@@ -127,21 +138,30 @@ async function prefetchNotified() {
   if (isReading) return
   isReading = true
   const store = localStorageCache(String(ajax.getUID()))
-  const next = () => {
-    latest = Math.max(latest, store.getItem<number>(latestKey) ?? 0)
-    const news = notifications.get().slice(0, maxNotifications)
-    return news.filter(one => numberOf(one) > latest).sort((a, b) => numberOf(a) - numberOf(b))[0]
-  }
-  for (let one = next(); one; one = next()) {
-    const source = requestOf(one)
-    const failure = source && (await prefetch(...source).catch((reason: unknown) => reason))
+  // Search again after each one, since new notifications may have arrived, and other tabs prefetch them, too.
+  let notification = findNextNotification(store)
+  while (notification) {
+    const request = requestOf(notification)
+    const failure = request && (await prefetch(...request).catch((reason: unknown) => reason))
+    // Continue with this notification next time.
     if (isNetworkError(failure)) break
-    latest = numberOf(one)
+    latest = numberOf(notification)
     store.setItem(latestKey, latest)
+    notification = findNextNotification(store)
   }
   isReading = false
 }
 
+/** Returns the oldest notification that wasn't prefetched yet. */
+function findNextNotification(store: ReturnType<typeof localStorageCache>): NotificationRecord | undefined {
+  latest = Math.max(latest, store.getItem<number>(latestKey) ?? 0)
+  const newestNotifications = notifications.get().slice(0, maxNotifications)
+  const remaining = newestNotifications.filter(notification => numberOf(notification) > latest)
+  return remaining.sort((a, b) => numberOf(a) - numberOf(b))[0]
+}
+
 /** Prefetches notified entries, so that they open offline. */
 export const prefetchNotifiedEntries = () =>
-  events.on('notificationChange', ({ data }) => void (data.change === 'load' && whenIdle(prefetchNotified)))
+  events.on('notificationChange', ({ data }) => {
+    if (data.change === 'load') void whenIdle(prefetchNotified)
+  })

@@ -21,10 +21,11 @@ export interface MutableEntry {
   isOnlyRead?: boolean
 }
 
-const sendObserve = ({ path, name }: MutableEntry) =>
-  'id' in name && path !== 'article'
-    ? ajax(`${path}/observe/${name.id}`).changeByGet<Answer>()
-    : ajax(`${path}/observe`).change<Answer>(name)
+function sendObserve({ path, name }: MutableEntry) {
+  const isPost = 'id' in name && path !== 'article'
+  if (isPost) return ajax(`${path}/observe/${name.id}`).changeByGet<Answer>()
+  return ajax(`${path}/observe`).change<Answer>(name)
+}
 
 /** The menu items to mute and observe an entry, and the users who have muted it. `changed` reloads the entry. */
 export function useMuting(entry: () => MutableEntry | undefined, changed: () => unknown) {
@@ -38,11 +39,13 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
   const ignores = ref(false)
   const takesPart = ref(false)
   watchEffect(() => {
-    ignores.value = Boolean(participant.value?.roleNames.includes('ignorer'))
     const roleNames = participant.value?.roleNames ?? []
-    takesPart.value = entry()?.isOnlyRead
-      ? roleNames.some(name => !['recipient', 'liker'].includes(name))
-      : roleNames.length > 0
+    ignores.value = roleNames.includes('ignorer')
+    // Recipients and likers of an entry that is only read aren't notified of its comments.
+    const notifiedRoles = entry()?.isOnlyRead
+      ? roleNames.filter(name => name !== 'recipient' && name !== 'liker')
+      : roleNames
+    takesPart.value = notifiedRoles.length > 0
   })
   const changeIgnoring = optimisticUpdate(
     ignores,
@@ -54,21 +57,23 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
   )
   const observe = optimisticUpdate(takesPart, () => sendObserve(entry()!), changed)
 
+  const observeItem = (run: () => unknown): MoreItem => ({
+    text: lang.t('Observe', 'tasks'),
+    icon: mdiBellOutline,
+    run,
+  })
+  const muteItem = (): MoreItem => ({
+    text: lang.t('Disable notifications', 'tasks'),
+    icon: mdiBellOffOutline,
+    run: () => changeIgnoring(true),
+  })
   const items = computed((): MoreItem[] => {
     const current = entry()
-    const observeItem = { text: lang.t('Observe', 'tasks'), icon: mdiBellOutline }
     if (!current) return []
-    if (!takesPart.value) return [{ ...observeItem, run: () => observe(true) }]
+    if (!takesPart.value) return [observeItem(() => observe(true))]
     if (!current.canMute) return []
-    return ignores.value
-      ? [{ ...observeItem, run: () => changeIgnoring(false) }]
-      : [
-          {
-            text: lang.t('Disable notifications', 'tasks'),
-            icon: mdiBellOffOutline,
-            run: () => changeIgnoring(true),
-          },
-        ]
+    // "Observe" also ends muting.
+    return [ignores.value ? observeItem(() => changeIgnoring(false)) : muteItem()]
   })
 
   const mutedBy = computed(() => {

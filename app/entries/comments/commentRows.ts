@@ -43,29 +43,32 @@ export interface WritingPosition {
  */
 export function commentRows(
   comments: CommentRecord[],
-  { edited, reply: answered }: WritingPosition = {},
+  { edited, reply: answeredID }: WritingPosition = {},
 ): CommentRow[] {
-  const isGone = edited && !comments.some(({ ID }) => sameId(ID, edited.ID))
-  const sorted = [...comments, ...(isGone ? [edited] : [])].sort(byId)
+  const isEditedDeleted = edited && !comments.some(({ ID }) => sameId(ID, edited.ID))
+  const visibleComments = isEditedDeleted ? [...comments, edited] : [...comments]
+  visibleComments.sort(byId)
+
   const rows = new Map<string, CommentRow>()
-  for (const comment of sorted) if (!comment.isReplyTo) rows.set(String(comment.ID), { comment, replies: [] })
-  for (const reply of sorted) {
+  const addRow = (comment: CommentRecord) => rows.set(String(comment.ID), { comment, replies: [] })
+  visibleComments.filter(({ isReplyTo }) => !isReplyTo).forEach(addRow)
+  for (const reply of visibleComments) {
     if (!reply.isReplyTo) continue
-    const parent = String(reply.isReplyTo)
-    if (!rows.has(parent)) rows.set(parent, { comment: placeholder(reply.isReplyTo, reply), replies: [] })
-    rows.get(parent)!.replies.push(reply)
+    const parentID = String(reply.isReplyTo)
+    if (!rows.has(parentID)) addRow(placeholder(reply.isReplyTo, reply))
+    rows.get(parentID)!.replies.push(reply)
   }
-  if (answered && !rows.has(String(answered))) {
-    rows.set(String(answered), { comment: placeholder(answered, { threadID: 0, createTime: 0 }), replies: [] })
-  }
+  const isAnsweredDeleted = answeredID && !rows.has(String(answeredID))
+  if (isAnsweredDeleted) addRow(placeholder(answeredID, { threadID: 0, createTime: 0 }))
   return [...rows.values()].sort((a, b) => byId(a.comment, b.comment))
 }
 
-/** The sent comments that the entry doesn't contain yet, or only in an older version. */
-export const missingIn = (stored: CommentRecord[], sent: CommentRecord[]) =>
-  sent.filter(
-    ({ ID, updateTime = 0 }) => !stored.some(one => sameId(one.ID, ID) && (one.updateTime ?? 0) >= updateTime),
-  )
+/** Returns the sent comments that the entry doesn't contain yet, or only in an older version. */
+export function missingIn(stored: CommentRecord[], sent: CommentRecord[]): CommentRecord[] {
+  const isStored = ({ ID, updateTime: sentUpdateTime = 0 }: CommentRecord) =>
+    stored.some(comment => sameId(comment.ID, ID) && (comment.updateTime ?? 0) >= sentUpdateTime)
+  return sent.filter(comment => !isStored(comment))
+}
 
 /** The entry's comments, updated with those that were sent. */
 export const withSent = (stored: CommentRecord[], sent: CommentRecord[]) => [
@@ -80,22 +83,30 @@ export const withSent = (stored: CommentRecord[], sent: CommentRecord[]) => [
 export function hiddenCount(
   rows: CommentRow[],
   previousReadTime: number | false = false,
-  { edited, reply: answered }: WritingPosition = {},
+  { edited, reply: answeredID }: WritingPosition = {},
 ): number {
-  const writtenAt = rows.findIndex(
-    ({ comment, replies }) =>
-      sameId(comment.ID, answered) || [comment, ...replies].some(({ ID }) => sameId(ID, edited?.ID)),
-  )
-  const foldable = Math.max(0, Math.min(rows.length - minVisibleRows, writtenAt < 0 ? Infinity : writtenAt))
-  if (!previousReadTime) return foldable
-  let read = 0
+  const isWritingIn = ({ comment, replies }: CommentRow) =>
+    sameId(comment.ID, answeredID) || [comment, ...replies].some(({ ID }) => sameId(ID, edited?.ID))
+  const writingIndex = rows.findIndex(isWritingIn)
+
+  let collapsibleCount = Math.max(0, rows.length - minVisibleRows)
+  if (writingIndex >= 0) collapsibleCount = Math.min(collapsibleCount, writingIndex)
+  if (!previousReadTime) return collapsibleCount
+  return Math.min(countReadRows(rows, previousReadTime), collapsibleCount)
+}
+
+/** Returns how many rows the user has read, up to the first one with a new comment. */
+function countReadRows(rows: CommentRow[], previousReadTime: number): number {
+  let readCount = 0
   for (const { comment, replies } of rows) {
-    if (comment.createrID === false) continue
-    const newest = Math.max(comment.createTime, ...replies.map(reply => reply.createTime))
-    if (newest > previousReadTime) break
-    if (newest < previousReadTime) read++
+    const isDeleted = comment.createrID === false
+    if (isDeleted) continue
+    const newestTime = Math.max(comment.createTime, ...replies.map(({ createTime }) => createTime))
+    if (newestTime > previousReadTime) break
+    // The user may not have read what was written in the same second.
+    if (newestTime < previousReadTime) readCount++
   }
-  return Math.min(read, foldable)
+  return readCount
 }
 
 /**
@@ -103,8 +114,9 @@ export function hiddenCount(
  * marking all would be useless.
  */
 export function newAfter(comments: CommentRecord[], previousReadTime: number | false = false): number {
-  const read = comments.filter(comment => !previousReadTime || comment.createTime <= previousReadTime)
-  return Math.max(0, ...(read.length ? read : comments).map(comment => comment.createTime))
+  const readComments = comments.filter(({ createTime }) => !previousReadTime || createTime <= previousReadTime)
+  const unmarkedComments = readComments.length ? readComments : comments
+  return Math.max(0, ...unmarkedComments.map(({ createTime }) => createTime))
 }
 
 export const isClosed = (thread: CommentThread | undefined) => Boolean(thread) && !hasValue(thread!.open)

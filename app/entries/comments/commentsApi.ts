@@ -48,26 +48,25 @@ export interface CommentRequest {
 }
 
 /**
- * Converts a sent comment to the record that is shown until the entry is reloaded. `known` is the comment before it was
- * edited.
+ * Converts a sent comment to the record that is shown until the entry is reloaded. `accepted` contains the fields from
+ * the response, and `previous` is the comment before it was edited.
  */
-export const toCommentRecord = (
+export function toCommentRecord(
   { text, contentType, threadID, reply }: CommentRequest,
-  taken: NonNullable<CommentAnswer['comment']>,
-  known?: CommentRecord,
-  attachements = known?.attachements ?? [],
-): CommentRecord => ({
-  threadID: threadID ?? 0,
-  createrID: user.get()?.ID ?? false,
-  headline: '',
-  createTime: Date.now() / 1000,
-  isReplyTo: reply,
-  ...known,
-  text,
-  contentType,
-  attachements,
-  ...taken,
-})
+  accepted: NonNullable<CommentAnswer['comment']>,
+  previous?: CommentRecord,
+  attachements = previous?.attachements ?? [],
+): CommentRecord {
+  const newComment = {
+    threadID: threadID ?? 0,
+    createrID: user.get()?.ID ?? false,
+    headline: '',
+    createTime: Date.now() / 1000,
+    isReplyTo: reply,
+  } as const
+  // An edit changes only the content: the author, for example, stays the same.
+  return { ...newComment, ...previous, text, contentType, attachements, ...accepted }
+}
 
 /** Actions on the comments of one entry, or on the chat with the guest whom it concerns. */
 function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
@@ -87,20 +86,24 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
      * author sees the text and the number of files.
      */
     send(request: CommentRequest, fileCount: number, files?: PendingFiles) {
-      const preview = isChat ? request.text : plainText(request.text)
-      const attachments = fileCount && `${lang.t('Attachments', 'attachments')} (${fileCount})`
+      const textPreview = isChat ? request.text : plainText(request.text)
+      const filePreview = fileCount ? `${lang.t('Attachments', 'attachments')} (${fileCount})` : ''
+      const preview = [textPreview, filePreview].filter(Boolean).join(' – ')
       return pendingChanges.addAndWait<CommentAnswer>({
         path: request.commentID ? savePath : `${kind}/comments/create`,
         body: { ...subject, ...request },
-        title: lang.labelled(lang.t('Comment', 'comments'), [preview, attachments].filter(Boolean).join(' – ')),
+        title: lang.labelled(lang.t('Comment', 'comments'), preview),
         about: name,
-        ...(files && { files }),
+        files,
       })
     },
     /** Returns the latest text of a comment, even if its author's last change is still queued. */
     latestText({ ID, text }: CommentRecord): string {
-      const changes = pendingChanges.pending.filter(one => one.path === savePath).map(one => one.body as CommentRequest)
-      return changes.findLast(({ commentID }) => sameId(commentID, ID))?.text ?? text
+      const queuedEdits = pendingChanges.pending
+        .filter(({ path }) => path === savePath)
+        .map(({ body }) => body as CommentRequest)
+      const latestEdit = queuedEdits.findLast(({ commentID }) => sameId(commentID, ID))
+      return latestEdit?.text ?? text
     },
     deleteComment: (comment: CommentRecord) => change('delete', { id: comment.ID }),
     /** Returns those of the users who have no access, so a mention wouldn't notify them. */
@@ -111,19 +114,18 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
     },
     openComments: () => change('open'),
     closeComments: () => change('close'),
-    /** Returns the upload session of a new or edited comment. `kept` restores an earlier session. */
-    fetchUploadApi(comment?: CommentRecord, kept?: UploadOptions) {
+    /** Returns the upload session of a new or edited comment. `earlierSession` restores one. */
+    fetchUploadApi(comment?: CommentRecord, earlierSession?: UploadOptions) {
       const commentIDs = comment && { commentID: comment.ID, poolId: comment.attachementPoolID }
-      return uploads.getApi(
-        commentKinds[kind].files,
-        { ...subject, ...commentIDs },
-        kept ?? { uploaded: comment?.attachements },
-      )
+      const options = earlierSession ?? { uploaded: comment?.attachements }
+      return uploads.getApi(commentKinds[kind].files, { ...subject, ...commentIDs }, options)
     },
     /** Returns the draft of a comment on this device. Replies and edited comments have their own drafts. */
     draftOf({ reply, edited }: { reply?: Id; edited?: Id }) {
-      const suffix = edited ? `_edit${edited}` : reply ? `_reply${reply}` : ''
-      return unsentText(name + suffix)
+      // An edited reply has both IDs.
+      if (edited) return unsentText(`${name}_edit${edited}`)
+      if (reply) return unsentText(`${name}_reply${reply}`)
+      return unsentText(name)
     },
   }
 }

@@ -1,4 +1,4 @@
-const scrollEvents = ['wheel', 'pointerdown', 'keydown']
+const userScrollEvents = ['wheel', 'pointerdown', 'keydown']
 /** After this time, the layout is stable. */
 const maxDurationMs = 2000
 
@@ -7,17 +7,21 @@ const maxDurationMs = 2000
  * are still being rendered, and a closing panel restores the scroll position.
  */
 export function keepInPlace(find: () => HTMLElement | null, show: (element: HTMLElement) => void): AbortController {
-  const end = new AbortController()
-  const { signal } = end
-  const again = () => {
+  const controller = new AbortController()
+  const { signal } = controller
+  const stop = () => controller.abort()
+  function scrollBack() {
     const element = find()
     if (element) show(element)
   }
-  const sizes = new ResizeObserver(again)
-  for (let one = find(); one; one = one.parentElement) sizes.observe(one)
-  signal.addEventListener('abort', () => sizes.disconnect())
-  window.addEventListener('scroll', again, { signal })
-  for (const move of scrollEvents) window.addEventListener(move, () => end.abort(), { signal, passive: true })
-  setTimeout(() => end.abort(), maxDurationMs)
-  return end
+
+  // The element moves if any element around it changes its size.
+  const resizeObserver = new ResizeObserver(scrollBack)
+  for (let element = find(); element; element = element.parentElement) resizeObserver.observe(element)
+  signal.addEventListener('abort', () => resizeObserver.disconnect())
+  window.addEventListener('scroll', scrollBack, { signal })
+
+  for (const userEvent of userScrollEvents) window.addEventListener(userEvent, stop, { signal, passive: true })
+  setTimeout(stop, maxDurationMs)
+  return controller
 }

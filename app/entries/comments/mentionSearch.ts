@@ -26,13 +26,25 @@ export function mentionSearch({ quorlID, exclusionState, findWithoutAccess }: Sc
   let accessRequest: Promise<unknown> | undefined
 
   async function loadAccess() {
-    const userIDs = search.search('').flatMap(({ type, ID }) => (type === 'user' ? ID! : []))
+    const allUsers = search.search('').filter(({ type }) => type === 'user')
+    const userIDs = allUsers.map(({ ID }) => ID!)
     for (const ID of await findWithoutAccess!(userIDs)) withoutAccess.add(String(ID))
+  }
+  /** Waits until it is known who has access to the entry, but only for a short time. */
+  async function waitForAccess() {
+    if (findWithoutAccess && search.isReady) {
+      // This fails offline. The next search tries again.
+      accessRequest ??= loadAccess().catch(() => (accessRequest = undefined))
+    }
+    const timeout = new Promise(resolve => setTimeout(resolve, accessTimeoutMs))
+    await Promise.race([accessRequest, timeout])
   }
   /** Returns which fraction of a group has no access to the entry. For a single user it is 0 or 1. */
   function shareWithoutAccess(type: string | undefined, ID: Id): number {
-    const meant = type === 'group' ? quorls.getGroup2Users(ID) : [ID]
-    return meant.filter(one => withoutAccess.has(String(one))).length / (meant.length || 1)
+    const userIDs = type === 'group' ? quorls.getGroup2Users(ID) : [ID]
+    if (!userIDs.length) return 0
+    const usersWithoutAccess = userIDs.filter(userID => withoutAccess.has(String(userID)))
+    return usersWithoutAccess.length / userIDs.length
   }
 
   return {
@@ -40,23 +52,22 @@ export function mentionSearch({ quorlID, exclusionState, findWithoutAccess }: Sc
       await accessRequest
       return withoutAccess.has(String(ID))
     },
+    /** Returns matching users and groups. Those who have access to the entry come first. */
     async find(word: string): Promise<Mentionable[]> {
       const hits = search.search(word)
-      // Offline, it is unknown who has access to the entry. The next search tries again.
-      if (findWithoutAccess && search.isReady) accessRequest ??= loadAccess().catch(() => (accessRequest = undefined))
-      await Promise.race([accessRequest, new Promise(late => setTimeout(late, accessTimeoutMs))])
-      return hits
-        .map(hit => ({ ...hit, missed: shareWithoutAccess(hit.type, hit.ID!) }))
-        .sort((a, b) => a.missed - b.missed)
-        .slice(0, maxResults)
-        .map(({ type, ID, name }) => ({
-          ID: ID!,
-          name,
-          // Groups and users may have the same name.
-          ...(type === 'group'
-            ? { meta: { color: people.getGroupColor(ID!) }, detail: lang.t('Group', 'members') }
-            : { detail: people.distinguishingText(ID!) || people.getUserPosition(ID!) }),
-        }))
+      await waitForAccess()
+      const sortedHits = hits
+        .map(hit => ({ ...hit, shareWithoutAccess: shareWithoutAccess(hit.type, hit.ID!) }))
+        .sort((a, b) => a.shareWithoutAccess - b.shareWithoutAccess)
+      return sortedHits.slice(0, maxResults).map(({ type, ID, name }) => toMentionable(type, ID!, name))
     },
   }
+}
+
+/** The `detail` tells users and groups with the same name apart. */
+function toMentionable(type: string | undefined, ID: Id, name: string): Mentionable {
+  if (type === 'group') {
+    return { ID, name, meta: { color: people.getGroupColor(ID) }, detail: lang.t('Group', 'members') }
+  }
+  return { ID, name, detail: people.distinguishingText(ID) || people.getUserPosition(ID) }
 }

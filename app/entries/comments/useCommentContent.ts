@@ -19,19 +19,25 @@ export interface CommentContext {
   start?: string
 }
 
-const leaveTexts = (mayKeep: boolean) => ({
-  headline: lang.t('Unsaved comment', 'comments'),
-  text: [
-    lang.t('You have an unsaved comment. Do you really want to leave this site and discard your comment?', 'comments'),
-    mayKeep
-      ? lang.t(
-          'You can also save a draft and continue later. (The draft will be saved temporarily on this device and cannot be continued on another device)',
-          'comments',
-        )
-      : '',
-  ].join(' '),
-  stay: lang.t('Cancel', 'comments'),
-})
+/** The question before the user leaves an unsaved comment. */
+function leaveTexts({ hasDraft }: { hasDraft: boolean }) {
+  let text = lang.t(
+    'You have an unsaved comment. Do you really want to leave this site and discard your comment?',
+    'comments',
+  )
+  if (hasDraft) {
+    const draftHint = lang.t(
+      'You can also save a draft and continue later. (The draft will be saved temporarily on this device and cannot be continued on another device)',
+      'comments',
+    )
+    text += ` ${draftHint}`
+  }
+  return {
+    headline: lang.t('Unsaved comment', 'comments'),
+    text,
+    stay: lang.t('Cancel', 'comments'),
+  }
+}
 
 /**
  * The text and files in a comment form. They are also stored on this device until they are sent or discarded. While the
@@ -42,6 +48,7 @@ export function useCommentContent(
   isSending: Readonly<Ref<boolean>>,
 ) {
   const edited = shown()
+  const isNewComment = !edited && !reply
   const draft = api().draftOf({ reply, edited: edited?.ID })
   const storedState = draft.getState()
   /** The text without the user's changes. */
@@ -49,14 +56,16 @@ export function useCommentContent(
   const text = ref(draft.getText() || original.value)
   const uploadApi = shallowRef(api().fetchUploadApi(edited, storedState?.ticket ? storedState : undefined))
   const error = ref('')
-  if (!edited && !reply) void intentHandler.offerForComment(() => uploadApi.value)
+  if (isNewComment) void intentHandler.offerForComment(() => uploadApi.value)
 
   const hasText = computed(() => !isEmptyText(text.value))
   const hasFiles = computed(() => uploadApi.value.uploaded.length > uploadApi.value.deleted.length)
   const hasOwnText = computed(() => hasText.value && text.value !== original.value)
   const hasOwnFiles = computed(() => {
     const { ticket, uploadIsReady } = uploadApi.value
-    return !uploadIsReady() || (edited ? ticket !== null : hasFiles.value)
+    if (!uploadIsReady()) return true
+    // An edited comment may have had files before. There is a ticket only if the user has changed them.
+    return edited ? ticket !== null : hasFiles.value
   })
   const isUnsaved = () => !isSending.value && (hasOwnText.value || hasOwnFiles.value)
 
@@ -84,33 +93,39 @@ export function useCommentContent(
   }
 
   /** Updates the original text, since the comment may have been edited on another device after it was cached here. */
-  function updateOriginal(fresh?: CommentRecord) {
-    if (!fresh || isSending.value) return
-    const latest = api().latestText(fresh)
-    if (latest === original.value) return
-    const isTouched = isUnsaved()
-    original.value = latest
-    if (isTouched) return
-    text.value = latest
-    uploadApi.value = api().fetchUploadApi(fresh)
+  function updateOriginal(reloadedComment?: CommentRecord) {
+    if (!reloadedComment || isSending.value) return
+    const latestText = api().latestText(reloadedComment)
+    if (latestText === original.value) return
+
+    // Check this first, since it compares the text with the original.
+    const hasUserChanges = isUnsaved()
+    original.value = latestText
+    if (hasUserChanges) return
+    text.value = latestText
+    uploadApi.value = api().fetchUploadApi(reloadedComment)
   }
   watch(shown, updateOriginal)
 
+  /** Saves the draft, and returns true. If files would be missing from it, the user may decide not to save. */
   async function saveDraft(): Promise<boolean> {
-    let isAgreed = uploadApi.value.uploadIsReady() || (await areFilesKept())
-    if (!isAgreed) {
-      await uploadApi.value.notReadyAlert(() => (isAgreed = true), {
-        text: lang.t('At least one file has not been uploaded yet. It will be missing from the draft.', 'attachments'),
-        ignore: lang.t('Save without it', 'attachments'),
-      })
-    }
-    if (isAgreed) store()
-    return isAgreed
+    const isComplete = uploadApi.value.uploadIsReady() || (await areFilesKept())
+    const maySave = isComplete || (await confirmMissingFiles())
+    if (maySave) store()
+    return maySave
+  }
+  async function confirmMissingFiles(): Promise<boolean> {
+    let isConfirmed = false
+    await uploadApi.value.notReadyAlert(() => (isConfirmed = true), {
+      text: lang.t('At least one file has not been uploaded yet. It will be missing from the draft.', 'attachments'),
+      ignore: lang.t('Save without it', 'attachments'),
+    })
+    return isConfirmed
   }
   leaveGuard.arm({
     isUnsaved,
-    texts: () => leaveTexts(!edited && !reply),
-    saveDraft: edited || reply ? undefined : saveDraft,
+    texts: () => leaveTexts({ hasDraft: isNewComment }),
+    saveDraft: isNewComment ? saveDraft : undefined,
     discard: clear,
   })
 

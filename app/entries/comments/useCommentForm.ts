@@ -92,6 +92,7 @@ export function useCommentForm({ thread, plain = false, sent, ...place }: Commen
   }
 
   const form = getCurrentScope()
+  /** Sends the comment after its uploads. If files are missing, asks the user first. */
   async function comment() {
     if (isSending.value || isUploading.value) return
     if (!uploadApi.value.uploadIsReady()) {
@@ -101,10 +102,16 @@ export function useCommentForm({ thread, plain = false, sent, ...place }: Commen
       // Don't send the comment if the user has left the form or discarded the text meanwhile.
       if (!form?.active || !isUnsaved()) return
     }
+
     const { uploading, stalledFiles, notReadyAlert } = uploadApi.value
+    // These files only lack a connection, so they are queued with the comment. Any others would be missing.
     const pendingFiles = stalledFiles()
-    if (pendingFiles.length < uploading.length) await notReadyAlert(() => submit(pendingFiles))
-    else if (pendingFiles.length || isFilled()) await submit(pendingFiles)
+    const areFilesMissing = pendingFiles.length < uploading.length
+    if (areFilesMissing) {
+      await notReadyAlert(() => submit(pendingFiles))
+    } else if (pendingFiles.length || isFilled()) {
+      await submit(pendingFiles)
+    }
   }
 
   // If the form is closed while sending, the listeners of `pendingChanges.onResult()` get the result.

@@ -48,12 +48,25 @@ export function useRowsInSteps({ list, count, collapsedCount, wantsOlder, starts
   }
 
   function renderFirst() {
-    from.value = startsAtEnd ? Math.max(collapsedCount(), count() - rowsPerStep) : collapsedCount()
-    to.value = startsAtEnd ? Infinity : from.value + rowsPerStep
+    if (startsAtEnd) {
+      from.value = Math.max(collapsedCount(), count() - rowsPerStep)
+      to.value = Infinity
+    } else {
+      from.value = collapsedCount()
+      to.value = from.value + rowsPerStep
+    }
     void afterPaint().then(grow)
   }
 
-  watch([count, collapsedCount], () => (to.value ? void grow() : count() && renderFirst()), { immediate: true })
+  watch(
+    [count, collapsedCount],
+    () => {
+      const hasStarted = to.value > 0
+      if (hasStarted) void grow()
+      else if (count()) renderFirst()
+    },
+    { immediate: true },
+  )
 
   return {
     range: computed(() => [from.value, to.value] as const),

@@ -11,31 +11,33 @@ const commentOf = (item: ItemRef | undefined) => /^#comment_(\d+)$/.exec(item?.i
 /** How long the comment stays highlighted, in milliseconds. */
 const highlightMs = 5000
 
-/** Scrolls to the comment that the opened notification is about. */
+/**
+ * Scrolls to the comment that the opened notification is about, and highlights it for a while. `unfold` renders all
+ * comments, and `read` removes the highlighting.
+ */
 export function useOpenedComment(comments: Ref<CommentRecord[]>, unfold: () => void, read: () => void) {
   const targetID = ref(commentOf(lastOpenedActivity()))
   events.on('openingActivity', ({ data }) => void (targetID.value = commentOf(data.ref)))
-  let timer: ReturnType<typeof setTimeout> | undefined
+  let highlightTimer: ReturnType<typeof setTimeout> | undefined
   let scrolling: AbortController | undefined
   function stop() {
-    clearTimeout(timer)
+    clearTimeout(highlightTimer)
     scrolling?.abort()
   }
   onScopeDispose(stop)
 
-  watch(
-    [comments, targetID],
-    async () => {
-      const id = targetID.value
-      if (!id || !comments.value.some(one => sameId(one.ID, id))) return
-      targetID.value = undefined
-      unfold()
-      await nextTick()
-      stop()
-      const findElement = () => document.getElementById(`comment_${id}`)
-      scrolling = keepInPlace(findElement, comment => comment.scrollIntoView({ block: 'center' }))
-      timer = setTimeout(read, highlightMs)
-    },
-    { immediate: true, flush: 'post' },
-  )
+  async function showTarget() {
+    const commentID = targetID.value
+    const isLoaded = comments.value.some(({ ID }) => sameId(ID, commentID))
+    if (!commentID || !isLoaded) return
+    // Scroll only once, not after each reload.
+    targetID.value = undefined
+    unfold()
+    await nextTick()
+    stop()
+    const findElement = () => document.getElementById(`comment_${commentID}`)
+    scrolling = keepInPlace(findElement, comment => comment.scrollIntoView({ block: 'center' }))
+    highlightTimer = setTimeout(read, highlightMs)
+  }
+  watch([comments, targetID], showTarget, { immediate: true, flush: 'post' })
 }

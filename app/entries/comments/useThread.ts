@@ -2,7 +2,7 @@ import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import type { CommentPool, CommentRecord, CommentThread } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import {
   commentRows,
   hiddenCount,
@@ -26,20 +26,14 @@ interface ThreadSource {
 /** Returns the visible rows of a comment thread, with the oldest ones collapsed, and which comments are new. */
 export function useThread({ pool, type, previousReadTime, writing, read }: ThreadSource) {
   const thread = computed(() => threadOf(pool(), type))
+  /** The comments of the loaded entry. */
   const stored = computed(() => Object.values(thread.value?.comments ?? {}))
-
-  /**
-   * Comments that the user has sent, but that the loaded entry doesn't contain yet. Once it does, they are removed
-   * here, so that they don't reappear after being deleted.
-   */
-  const sent = shallowRef<CommentRecord[]>([])
-  const showSent = (comment: CommentRecord) =>
-    void (sent.value = missingIn(stored.value, withSent(sent.value, [comment])))
-  watch(stored, list => void (sent.value = missingIn(list, sent.value)))
+  const { sent, showSent } = useSentComments(stored)
   const removed = ref<Id[]>([])
-  const shown = computed(() =>
-    withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID))),
-  )
+  const shown = computed(() => {
+    const isRemoved = (comment: CommentRecord) => removed.value.some(ID => sameId(ID, comment.ID))
+    return withSent(stored.value, sent.value).filter(comment => !isRemoved(comment))
+  })
   const rows = computed(() => commentRows(shown.value, writing()))
 
   const showAll = ref(type === 'BOT')
@@ -55,15 +49,6 @@ export function useThread({ pool, type, previousReadTime, writing, read }: Threa
     { immediate: true },
   )
 
-  const seenUntil = ref(0)
-  /** Later comments are marked as new. The time is set when the user opens the entry. */
-  const newSince = ref(0)
-  watch([previousReadTime, () => Boolean(pool())], ([time]) => (newSince.value = newAfter(stored.value, time)), {
-    immediate: true,
-  })
-  const isNew = (comment: CommentRecord) =>
-    comment.createTime > Math.max(newSince.value, seenUntil.value) && !isBy(comment, user.get()?.ID)
-
   return {
     thread,
     stored,
@@ -73,13 +58,50 @@ export function useThread({ pool, type, previousReadTime, writing, read }: Threa
     removed,
     showAll,
     collapsedCount: computed(() => (showAll.value ? 0 : (hidden.value ?? 0))),
-    isNew,
-    /** Marks new comments as read: all of them, or only those up to `comment`. */
-    removeHighlighting(comment?: CommentRecord) {
-      const newComments = stored.value.filter(isNew)
-      if (!newComments.length || (comment && !isNew(comment))) return
-      seenUntil.value = comment?.createTime ?? Math.max(...newComments.map(one => one.createTime))
-      read(!stored.value.some(isNew))
-    },
+    ...useNewComments(stored, { pool, previousReadTime, read }),
   }
+}
+
+/**
+ * Comments that the user has sent, but that the loaded entry doesn't contain yet. Once it does, they are removed here,
+ * so that they don't reappear after being deleted.
+ */
+function useSentComments(stored: Ref<CommentRecord[]>) {
+  const sent = shallowRef<CommentRecord[]>([])
+  watch(stored, comments => {
+    sent.value = missingIn(comments, sent.value)
+  })
+  function showSent(comment: CommentRecord) {
+    const updatedComments = withSent(sent.value, [comment])
+    sent.value = missingIn(stored.value, updatedComments)
+  }
+  return { sent, showSent }
+}
+
+/** Returns which comments are new, until the user has seen them. */
+function useNewComments(
+  stored: Ref<CommentRecord[]>,
+  { pool, previousReadTime, read }: Pick<ThreadSource, 'pool' | 'previousReadTime' | 'read'>,
+) {
+  /** Later comments were new when the user opened the entry. */
+  const newSince = ref(0)
+  /** Creation time of the last comment that the user has seen since. */
+  const seenUntil = ref(0)
+  const isLoaded = () => Boolean(pool())
+  watch([previousReadTime, isLoaded], ([time]) => (newSince.value = newAfter(stored.value, time)), { immediate: true })
+
+  function isNew(comment: CommentRecord): boolean {
+    const isUnseen = comment.createTime > Math.max(newSince.value, seenUntil.value)
+    return isUnseen && !isBy(comment, user.get()?.ID)
+  }
+  /** Marks new comments as read: all of them, or only those up to `lastSeen`. */
+  function removeHighlighting(lastSeen?: CommentRecord) {
+    const newComments = stored.value.filter(isNew)
+    if (!newComments.length) return
+    if (lastSeen && !isNew(lastSeen)) return
+    seenUntil.value = lastSeen?.createTime ?? Math.max(...newComments.map(({ createTime }) => createTime))
+    const isAllRead = !stored.value.some(isNew)
+    read(isAllRead)
+  }
+  return { isNew, removeHighlighting }
 }

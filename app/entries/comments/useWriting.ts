@@ -24,8 +24,10 @@ interface WritingContext {
   ended(): void
 }
 
+/** Identifies an edit or a reply, to find out whether its form is already open. */
 const keyOf = ({ edited, reply, start }: Writing) => [edited?.ID, reply, start].join()
 
+/** Asks whether to discard the unsaved comment to write the `next` one. */
 const mayDiscard = ({ edited }: Writing) =>
   confirmModal.ask({
     headline: lang.t('Unsaved comment', 'comments'),
@@ -48,11 +50,11 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Writi
 
   /** Replaces the open form. Asks first if it contains unsaved text. */
   async function openForm(next: Writing) {
-    const open = form()
-    if (open?.isUnsaved()) {
-      if (active.value && keyOf(next) === keyOf(active.value)) return
-      if (!(await mayDiscard(next))) return
-      open.clear()
+    const openedForm = form()
+    if (openedForm?.isUnsaved()) {
+      const isAlreadyOpen = active.value && keyOf(next) === keyOf(active.value)
+      if (isAlreadyOpen || !(await mayDiscard(next))) return
+      openedForm.clear()
     }
     active.value = { ...next, autofocus: true }
     if (next.edited) editing()
@@ -66,18 +68,32 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Writi
     ended()
   }
 
+  /**
+   * Closes the form if its comment was deleted, for example by an administrator. An unsaved edit stays open until the
+   * user discards it.
+   */
+  function closeIfDeleted() {
+    const edited = active.value?.edited
+    if (!edited || form()?.isUnsaved()) return
+    const isDeleted = !comments.value.some(({ ID }) => sameId(ID, edited.ID))
+    if (isDeleted) endWriting()
+  }
+  /** Opens the first draft on this device, those of edits before those of replies. */
+  function openDraft() {
+    const ownComments = comments.value.filter(comment => isBy(comment, user.get()?.ID))
+    const edited = ownComments.find(({ ID }) => api().draftOf({ edited: ID }).isThere())
+    if (edited) {
+      active.value = { edited }
+      return
+    }
+    const answered = comments.value.find(({ ID }) => api().draftOf({ reply: ID }).isThere())
+    if (answered) active.value = { reply: answered.ID }
+  }
   watch(
     comments,
-    list => {
-      const { edited: changing } = active.value ?? {}
-      // Close the form if its comment was deleted, for example by an administrator. An unsaved edit stays open until
-      // the user discards it.
-      if (changing && !list.some(one => sameId(one.ID, changing.ID)) && !form()?.isUnsaved()) endWriting()
-      if (active.value) return
-      const edited = list.find(one => isBy(one, user.get()?.ID) && api().draftOf({ edited: one.ID }).isThere())
-      const answered = list.find(one => api().draftOf({ reply: one.ID }).isThere())
-      if (edited) active.value = { edited }
-      else if (answered) active.value = { reply: answered.ID }
+    () => {
+      closeIfDeleted()
+      if (!active.value) openDraft()
     },
     { immediate: true },
   )
@@ -86,10 +102,11 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Writi
     endWriting,
     change: (edited: CommentRecord) => openForm({ edited }),
     replyTo({ ID, isReplyTo, createrID }: CommentRecord) {
-      const name = people.fromName(createrID || null)
+      if (!isReplyTo) return openForm({ reply: ID })
       // Answers to an answer are shown at the same level, so begin with a mention of its author.
-      const start = isReplyTo && createrID && name ? mentionOf({ ID: createrID, name }) : undefined
-      return openForm({ reply: isReplyTo || ID, start })
+      const name = people.fromName(createrID || null)
+      const start = createrID && name ? mentionOf({ ID: createrID, name }) : undefined
+      return openForm({ reply: isReplyTo, start })
     },
   }
 }

@@ -35,14 +35,14 @@ export const logoutTimes = (): FieldOption<string>[] => [
 
 /** Options for locking external users out of modules. All custom tools share one lock. */
 export function lockOptions(products: string[] = []): FieldOption<string>[] {
-  const names = customTools().map(({ name }) => name)
-  return [
-    ...membership.getModules().flatMap(key => {
-      const lock = key !== 'ppm' && entryType(key)?.exclusion
-      return lock ? { value: lock, label: moduleName(key) } : []
-    }),
-    ...(names.length ? [{ value: 'noGlitch', label: lang.list(names) }] : []),
-    ...(products.includes('market') ? [{ value: 'noMarket', label: lang.t('Market place', 'header') }] : []),
-    { value: 'noMembers', label: lang.t('Members', 'header') },
-  ]
+  const options: FieldOption<string>[] = []
+  for (const module of membership.getModules()) {
+    const lock = entryType(module)?.exclusion
+    if (lock && module !== 'ppm') options.push({ value: lock, label: moduleName(module) })
+  }
+  const toolNames = customTools().map(({ name }) => name)
+  if (toolNames.length) options.push({ value: 'noGlitch', label: lang.list(toolNames) })
+  if (products.includes('market')) options.push({ value: 'noMarket', label: lang.t('Market place', 'header') })
+  options.push({ value: 'noMembers', label: lang.t('Members', 'header') })
+  return options
 }

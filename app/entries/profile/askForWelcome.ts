@@ -10,10 +10,12 @@ export async function askForWelcome(
   { products, welcomeTemplate }: QuorlRecord,
   { givenName, surName, isExternal, locks }: ProfileValues,
 ): Promise<boolean | undefined> {
+  // The welcome message is a handover.
   const { module, lock } = areas.handover
-  const mayRead = !isExternal || !locks.includes(lock)
-  const isOffered = hasValue(welcomeTemplate) && [module, 'welcomeMessage'].every(name => products.includes(name))
-  if (!mayRead || !isOffered) return false
+  const mayReadHandovers = !isExternal || !locks.includes(lock)
+  const hasProducts = products.includes(module) && products.includes('welcomeMessage')
+  if (!mayReadHandovers || !hasProducts || !hasValue(welcomeTemplate)) return false
+
   const answer = await confirmModal.ask({
     headline: lang.t('Send a welcome message?', 'welcomeMessage'),
     text: lang.t('%name will find it after signing in for the first time.', 'welcomeMessage', {
@@ -24,5 +26,5 @@ export async function askForWelcome(
       { id: 'send', text: lang.t('Send', 'welcomeMessage'), kind: 'primary' },
     ],
   })
-  return answer && answer === 'send'
+  return answer ? answer === 'send' : undefined
 }

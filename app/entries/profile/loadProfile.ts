@@ -23,31 +23,37 @@ async function readAnswer(userID: string): Promise<ProfileAnswer> {
   return answer
 }
 
+/** Loads the groups in other hotels that an administrator may assign. */
+const loadConnections = (quorlID?: Id) => ajax('admin/getConnectForProfile.json', { quorlID }).get<ConnectForProfile>()
+
+/** Loads the hotel's password rules. After an error, the form uses the default length. The server checks them anyway. */
+async function loadPasswordPolicies(quorlID?: Id): Promise<PasswordPolicyEntry[]> {
+  const request = ajax('admin/getSecuritySettings', { quorlID }).get<SecuritySettings>()
+  const security = await request.catch(() => undefined)
+  return security?.settings.settings ?? []
+}
+
 /** Loads everything that the profile form needs. For a new user, `quorlID` is the hotel they are registered in. */
 export async function loadProfile(userID?: string, quorlID?: Id): Promise<LoadedProfile> {
-  const leads = quorlID ? membership.getUserIsAdmin(user.get()!, quorlID) : user.get()?.isAdmin
-  const none: ConnectForProfile = { connectClearances: {}, groupsByQuorl: {} }
-  const [answer, known, connections, security] = await Promise.all([
+  const isAdmin = quorlID ? membership.getUserIsAdmin(user.get()!, quorlID) : user.get()?.isAdmin
+  const noConnections: ConnectForProfile = { connectClearances: {}, groupsByQuorl: {} }
+  const [answer, availableLanguages, connections, policies] = await Promise.all([
     userID ? readAnswer(userID) : undefined,
     ajax('gettext/getAvailableLanguages').get<AvailableLanguages>(),
-    leads ? ajax('admin/getConnectForProfile.json', { quorlID }).get<ConnectForProfile>() : none,
-    // Without the hotel's password rules, the form uses the default length. The server checks them anyway.
-    userID
-      ? undefined
-      : ajax('admin/getSecuritySettings', { quorlID })
-          .get<SecuritySettings>()
-          .catch(() => undefined),
+    isAdmin ? loadConnections(quorlID) : noConnections,
+    // Only new users get a password here.
+    userID ? [] : loadPasswordPolicies(quorlID),
     rights.ready(),
   ])
-  const languages = Object.entries(known.languages)
+
+  const languages = Object.entries(availableLanguages.languages)
+  const userLanguage = languages.find(([, { ID }]) => ID === answer?.user.language)
+  const languageOptions = languages.map(([locale, { name }]) => ({ value: locale, label: name }))
   return {
     answer,
-    locale: languages.find(([, { ID }]) => ID === answer?.user.language)?.[0] ?? '',
-    languages: [
-      { value: '', label: lang.t('Default', 'user') },
-      ...languages.map(([value, { name }]) => ({ value, label: name })),
-    ],
+    locale: userLanguage?.[0] ?? '',
+    languages: [{ value: '', label: lang.t('Default', 'user') }, ...languageOptions],
     connections,
-    policies: security?.settings.settings ?? [],
+    policies,
   }
 }

@@ -19,35 +19,42 @@ export interface OtherHotel {
 
 export type Connected = Record<string, TagInputItem[]>
 
-const has = (ids: Id[], group: GroupEntry) => ids.some(id => sameId(id, group.ID))
+const includesID = (ids: Id[], ID: Id) => ids.some(other => sameId(other, ID))
 
+/** Returns the other hotels whose groups can be selected. `groupIDs` are the user's current groups. */
 export function otherHotels({ connectClearances, groupsByQuorl }: ConnectForProfile, groupIDs: Id[]): OtherHotel[] {
   return Object.entries(connectClearances).map(([quorlID, clearances]) => {
-    const all = Object.values(groupsByQuorl[quorlID] ?? {})
+    // The clearance of a group is "0" if users of this hotel may not be added, otherwise 1 or null.
     const isOpen = ({ ID }: GroupEntry) => clearances[ID] === null || Boolean(Number(clearances[ID]))
-    const groups = all.filter(isOpen)
-    const fixed = all.filter(group => !isOpen(group) && has(groupIDs, group))
+    const allGroups = Object.values(groupsByQuorl[quorlID] ?? {})
+    const groups = allGroups.filter(isOpen)
+    const fixed = allGroups.filter(group => !isOpen(group) && includesID(groupIDs, group.ID))
     return { quorlID, groups, fixed, api: recipientsSearch.among(groups.map(groupItem)) }
   })
 }
 
-/** The user's current groups in these hotels. */
-export const currentGroups = (networks: OtherHotel[], groupIDs: Id[]): Connected =>
-  Object.fromEntries(
-    networks.map(({ quorlID, groups }) => [quorlID, groups.filter(group => has(groupIDs, group)).map(groupItem)]),
-  )
+/** Returns the user's current groups in these hotels. */
+export function currentGroups(networks: OtherHotel[], groupIDs: Id[]): Connected {
+  const connected: Connected = {}
+  for (const { quorlID, groups } of networks) {
+    const ownGroups = groups.filter(({ ID }) => includesID(groupIDs, ID))
+    connected[quorlID] = ownGroups.map(groupItem)
+  }
+  return connected
+}
 
 const idsOf = (items: TagInputItem[] = []) => items.flatMap(({ ID }) => ID ?? [])
 
 /** Returns the added and removed groups for each hotel in which they have changed. New users have no removed groups. */
 export function connectRequest(before: Connected, now: Connected, isNew: boolean): Record<string, ConnectedGroups> {
-  const missingIn = (ids: Id[], others: Id[]) => ids.filter(id => !others.some(other => sameId(id, other)))
-  return Object.fromEntries(
-    Object.entries(now).flatMap(([quorlID, items]) => {
-      const [previousGroups, groups] = [idsOf(before[quorlID]), idsOf(items)]
-      const [addedGroups, removedGroups] = [missingIn(groups, previousGroups), missingIn(previousGroups, groups)]
-      if (!addedGroups.length && !removedGroups.length) return []
-      return [[quorlID, { groups, addedGroups, removedGroups: isNew ? undefined : removedGroups }]]
-    }),
-  )
+  const request: Record<string, ConnectedGroups> = {}
+  for (const [quorlID, items] of Object.entries(now)) {
+    const groups = idsOf(items)
+    const previousGroups = idsOf(before[quorlID])
+    const addedGroups = groups.filter(ID => !includesID(previousGroups, ID))
+    const removedGroups = previousGroups.filter(ID => !includesID(groups, ID))
+    if (!addedGroups.length && !removedGroups.length) continue
+    request[quorlID] = { groups, addedGroups, removedGroups: isNew ? undefined : removedGroups }
+  }
+  return request
 }

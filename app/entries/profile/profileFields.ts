@@ -38,25 +38,27 @@ const absence = ({ absenceStart, absenceEnd }: ProfileValues): Fields => [
 
 const twoHours = 7200
 
-const appSettings = ({ forceDateForTimeago }: ProfileValues, { languages, isNew }: ProfileContext): Fields => [
-  { name: 'locale', type: 'choice', label: lang.t('Language', 'user'), options: languages },
-  { name: 'startingPage', type: 'choice', label: lang.t('Start page', 'user'), options: startPages() },
-  !isNew && {
-    name: 'autoLogout',
-    type: 'choice',
-    label: lang.t('Sign out automatically after', 'user'),
-    hint: lang.t('If nobody has used the app for that long.', 'user'),
-    options: logoutTimes(),
-  },
-  {
-    name: 'forceDateForTimeago',
-    type: 'flag',
-    label: lang.t('Always show the exact time', 'user'),
-    hint: lang.t('Example: %time', 'user', {
-      '%time': (forceDateForTimeago ? getDateTimeText : agoInWords)(toSeconds(new Date()) - twoHours),
-    }),
-  },
-]
+function appSettings({ forceDateForTimeago }: ProfileValues, { languages, isNew }: ProfileContext): Fields {
+  const exampleTime = toSeconds(new Date()) - twoHours
+  const exampleText = forceDateForTimeago ? getDateTimeText(exampleTime) : agoInWords(exampleTime)
+  return [
+    { name: 'locale', type: 'choice', label: lang.t('Language', 'user'), options: languages },
+    { name: 'startingPage', type: 'choice', label: lang.t('Start page', 'user'), options: startPages() },
+    !isNew && {
+      name: 'autoLogout',
+      type: 'choice',
+      label: lang.t('Sign out automatically after', 'user'),
+      hint: lang.t('If nobody has used the app for that long.', 'user'),
+      options: logoutTimes(),
+    },
+    {
+      name: 'forceDateForTimeago',
+      type: 'flag',
+      label: lang.t('Always show the exact time', 'user'),
+      hint: lang.t('Example: %time', 'user', { '%time': exampleText }),
+    },
+  ]
+}
 
 /** The fields for marking a person as external, and for locking areas of the app for them. */
 function externalPerson({ isExternal }: ProfileValues, { external, isFromHere, products }: ProfileContext): Fields {
@@ -86,59 +88,76 @@ const password = (values: ProfileValues, { policies }: ProfileContext): Fields =
   return [...fields, { name: 'passwordHelp', type: 'slot', label: '' }]
 }
 
+const otherHotelsSection = (values: ProfileValues, context: ProfileContext): FormSection<ProfileValues> => ({
+  section: lang.t('Other hotels', 'user'),
+  open: false,
+  fields: [
+    {
+      name: 'connected',
+      type: 'own',
+      component: OtherHotelsInput,
+      settings: { networks: context.networks, about: jobText(values, context) },
+      label: lang.t('Other hotels', 'user'),
+      hint: lang.t('Choose a group in another hotel, and this person works there, too.', 'user'),
+    },
+  ],
+})
+
+const pictureSection = ({ places }: ProfileContext): FormSection<ProfileValues> => ({
+  section: lang.t('Who sees the picture', 'user'),
+  open: false,
+  fields: [
+    {
+      name: 'showImage',
+      type: 'choices',
+      label: lang.t('Colleagues from these hotels', 'user'),
+      options: places,
+    },
+  ],
+})
+
+/** The sections about what the user may do in this hotel and in others. */
+function hotelSections(values: ProfileValues, context: ProfileContext): Entries {
+  const { external, isFromHere, isNew, networks } = context
+  const canBeExternal = external !== 'never' && (isFromHere || values.isExternal)
+  return [
+    canBeExternal && {
+      section: lang.t('External person', 'user'),
+      fields: externalPerson(values, context),
+      open: isNew,
+    },
+    networks.length > 0 && otherHotelsSection(values, context),
+  ]
+}
+
+/** The sections that users can edit in their own profile, even if they may not change anything else there. */
+function personalSections(values: ProfileValues, context: ProfileContext): Entries {
+  const { isNew, scope } = context
+  return [
+    !isNew && {
+      section: lang.t('Absence', 'user'),
+      fields: absence(values),
+      open: Boolean(values.absenceStart || values.absenceEnd),
+    },
+    { section: lang.t('Language and app', 'user'), fields: appSettings(values, context), open: scope === 'app' },
+  ]
+}
+
 /** The fields of the profile form that the signed-in user may edit. */
 export function profileFields(values: ProfileValues, context: ProfileContext): Entries {
-  const { isNew, scope, isFromHere, networks, places } = context
-  const section = (name: string, fields: Fields, open = isNew): FormSection<ProfileValues> => ({
-    section: name,
-    fields,
-    open,
-  })
-  const hasLocks = context.external !== 'never' && (isFromHere || values.isExternal)
-  const placement: Entries = [
-    hasLocks && section(lang.t('External person', 'user'), externalPerson(values, context)),
-    networks.length > 0 &&
-      section(
-        lang.t('Other hotels', 'user'),
-        [
-          {
-            name: 'connected',
-            type: 'own',
-            component: OtherHotelsInput,
-            settings: { networks, about: jobText(values, context) },
-            label: lang.t('Other hotels', 'user'),
-            hint: lang.t('Choose a group in another hotel, and this person works there, too.', 'user'),
-          },
-        ],
-        false,
-      ),
-  ]
-  if (scope === 'place') return [...groupField(values, context).filter(field => field !== false), ...placement]
-
-  const ownSections: Entries = [
-    !isNew && section(lang.t('Absence', 'user'), absence(values), Boolean(values.absenceStart || values.absenceEnd)),
-    section(lang.t('Language and app', 'user'), appSettings(values, context), scope === 'app'),
-  ]
-  if (scope === 'app') return ownSections
+  const { isNew, scope, places } = context
+  if (scope === 'app') return personalSections(values, context)
+  if (scope === 'place') {
+    const groupFields = groupField(values, context).filter(field => field !== false)
+    return [...groupFields, ...hotelSections(values, context)]
+  }
   return [
     ...person(values, context),
-    section(lang.t('Job', 'user'), work(values, context)),
-    isNew && section(lang.t('Password', 'user'), password(values, context)),
-    section(lang.t('Contact', 'user'), contact(values, context)),
-    ...ownSections,
-    ...placement,
-    places.length > 1 &&
-      section(
-        lang.t('Who sees the picture', 'user'),
-        [
-          {
-            name: 'showImage',
-            type: 'choices',
-            label: lang.t('Colleagues from these hotels', 'user'),
-            options: places,
-          },
-        ],
-        false,
-      ),
+    { section: lang.t('Job', 'user'), fields: work(values, context), open: isNew },
+    isNew && { section: lang.t('Password', 'user'), fields: password(values, context), open: true },
+    { section: lang.t('Contact', 'user'), fields: contact(values, context), open: isNew },
+    ...personalSections(values, context),
+    ...hotelSections(values, context),
+    places.length > 1 && pictureSection(context),
   ]
 }

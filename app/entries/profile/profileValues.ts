@@ -57,42 +57,47 @@ export function fromServer(
   quorlID: Id,
   timezone?: string,
 ): Omit<ProfileValues, 'groups' | 'connected' | 'locale'> {
-  const { user: profile, absence, autoLogout, hideEmail, forceDateForTimeago, startingPage } = answer
-  const states = answer.user2quorls.find(place => String(place.quorlID) === String(quorlID))?.states.split(',') ?? []
-  const [absenceStart, absenceEnd] = absence
-    ? [absence.startTime, absence.endTime].map(time => localMidnight(time, timezone))
-    : [null, null]
-  const isOver = !absenceEnd || absenceEnd < toSeconds(dayToDate(today()))
+  const { user: profile, user2quorls: places } = answer
   const gender = profile.gender === 'unknown' ? '' : profile.gender
-  const { givenName, surName, position, department, telefon, personnelNumber, email } = profile
+  // The user's states in this hotel are a list such as "external,noHandbook".
+  const place = places.find(({ quorlID: placeID }) => String(placeID) === String(quorlID))
+  const states = place?.states.split(',') ?? []
+  const hotelsWithPicture = activeHotels(answer).filter(isShown)
   return {
-    givenName,
-    surName,
-    position,
-    department,
-    telefon,
-    personnelNumber,
-    email,
+    givenName: profile.givenName,
+    surName: profile.surName,
+    position: profile.position,
+    department: profile.department,
+    telefon: profile.telefon,
+    personnelNumber: profile.personnelNumber,
+    email: profile.email,
     emailConfirm: '',
     gender,
     chosenGender: profile.chosenGender || gender,
-    hideEmail,
-    forceDateForTimeago,
-    autoLogout,
-    startingPage: startingPage || null,
+    hideEmail: answer.hideEmail,
+    forceDateForTimeago: answer.forceDateForTimeago,
+    autoLogout: answer.autoLogout,
+    startingPage: answer.startingPage || null,
     birthDate: localDay(profile.birthDate),
     startDate: localDay(profile.startDate),
-    absenceStart: isOver ? null : absenceStart!,
-    absenceEnd: isOver ? null : absenceEnd,
+    ...absenceOf(answer, timezone),
     isExternal: states.includes('external'),
     locks: states.filter(state => state.startsWith('no')),
-    showImage: activeHotels(answer)
-      .filter(isShown)
-      .map(place => String(place.quorlID)),
+    showImage: hotelsWithPicture.map(hotel => String(hotel.quorlID)),
     pwd1: '',
     pwd2: '',
     passwordHelp: null,
   }
+}
+
+/** Returns the user's absence. Both dates are null if there is none, or if it is over. */
+function absenceOf({ absence }: ProfileAnswer, timezone?: string) {
+  const noAbsence = { absenceStart: null, absenceEnd: null }
+  if (!absence) return noAbsence
+  const absenceStart = localMidnight(absence.startTime, timezone)
+  const absenceEnd = localMidnight(absence.endTime, timezone)
+  const isOver = !absenceEnd || absenceEnd < toSeconds(dayToDate(today()))
+  return isOver ? noAbsence : { absenceStart, absenceEnd }
 }
 
 export interface SaveContext {
@@ -121,11 +126,11 @@ const appSettings = ({ locale, startingPage, forceDateForTimeago }: ProfileValue
 })
 
 type Places = Pick<ProfileRequest, 'groups' | 'isExternal' | 'connect'>
-const memberships = ({ groups, isExternal, locks }: ProfileValues, { isAdmin, connect }: SaveContext): Places => ({
-  groups: groups.flatMap(({ ID }) => ID ?? []),
-  ...(isAdmin && { connect }),
-  ...(isAdmin && { isExternal: isExternal ? locks : null }),
-})
+function memberships({ groups, isExternal, locks }: ProfileValues, { isAdmin, connect }: SaveContext): Places {
+  const groupIDs = groups.flatMap(({ ID }) => ID ?? [])
+  if (!isAdmin) return { groups: groupIDs }
+  return { groups: groupIDs, connect, isExternal: isExternal ? locks : null }
+}
 
 export function profileRequest(values: ProfileValues, context: SaveContext): ProfileRequest {
   const { givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber } = values
@@ -155,8 +160,9 @@ export function profileRequest(values: ProfileValues, context: SaveContext): Pro
 function permittedRequest(values: ProfileValues, context: SaveContext): ChangeUserSettingsRequest {
   const userID = context.userID!
   if (context.scope === 'place') return { userID, ...memberships(values, context) }
+  const fields = context.scope === 'all' ? profileRequest(values, context) : appSettings(values)
   return {
-    ...(context.scope === 'all' ? profileRequest(values, context) : appSettings(values)),
+    ...fields,
     userID,
     absenceStart: dayText(values.absenceStart),
     absenceEnd: dayText(values.absenceEnd),
@@ -173,23 +179,25 @@ export function changeRequest(
   before: ProfileValues,
   context: SaveContext,
 ): ChangeUserSettingsRequest {
-  const { userID, ticket, connect, ...now } = permittedRequest(values, context)
-  const shown = permittedRequest(before, context)
-  const previousFields = new Map<string, unknown>(Object.entries(shown))
-  const changed = Object.entries(now).filter(
-    ([name, value]) => JSON.stringify(value) !== JSON.stringify(previousFields.get(name)),
+  const { userID, ticket, connect, ...fields } = permittedRequest(values, context)
+  const previousFields = permittedRequest(before, context)
+  const previousValues = new Map<string, unknown>(Object.entries(previousFields))
+  const changes = Object.entries(fields).filter(
+    ([name, value]) => JSON.stringify(value) !== JSON.stringify(previousValues.get(name)),
   )
-  const { absenceStart, absenceEnd, chosenGender } = now
-  const { groups, isExternal } = shown
-  return {
-    userID,
-    ...Object.fromEntries(changed),
-    ...(changed.some(([name]) => name === 'groups' || name === 'isExternal') && { former: { groups, isExternal } }),
-    // The server needs both dates of an absence, even if only one has changed.
-    ...(changed.some(([name]) => name.startsWith('absence')) && { absenceStart, absenceEnd }),
-    // Without a stored pronoun, the server would derive it from the new gender. So send the one that the form shows.
-    ...(changed.some(([name]) => name === 'gender') && { chosenGender }),
-    ticket,
-    connect,
+  const request: ChangeUserSettingsRequest = { userID, ...Object.fromEntries(changes), ticket, connect }
+
+  const changedNames = changes.map(([name]) => name)
+  if (changedNames.includes('groups') || changedNames.includes('isExternal')) {
+    const { groups, isExternal } = previousFields
+    request.former = { groups, isExternal }
   }
+  // The server needs both dates of an absence, even if only one has changed.
+  if (changedNames.includes('absenceStart') || changedNames.includes('absenceEnd')) {
+    request.absenceStart = fields.absenceStart
+    request.absenceEnd = fields.absenceEnd
+  }
+  // Without a stored pronoun, the server would derive it from the new gender. So send the one that the form shows.
+  if (changedNames.includes('gender')) request.chosenGender = fields.chosenGender
+  return request
 }

@@ -23,12 +23,12 @@ export function registerPerson(values: ProfileValues, context: SaveContext, send
  * Updates the changed user in all caches. If it is the signed-in user, also applies new settings such as the language.
  */
 export function applyProfileChange({ userChanged }: ChangeUserSettingsAnswer, values: ProfileValues) {
-  const record = typeof userChanged === 'object' ? userChanged : undefined
-  if (record) {
-    user.updateUser(record)
-    ajax(`user/${record.ID}.json`).setStored(undefined, { success: true, user: record })
+  const changedUser = typeof userChanged === 'object' ? userChanged : undefined
+  if (changedUser) {
+    user.updateUser(changedUser)
+    ajax(`user/${changedUser.ID}.json`).setStored(undefined, { success: true, user: changedUser })
   }
-  if (record && people.isUser(record.ID)) {
+  if (changedUser && people.isUser(changedUser.ID)) {
     const { autoLogout, hideEmail, forceDateForTimeago, startingPage } = values
     user.update({ autoLogout, hideEmail, forceDateForTimeago, startingPage: startingPage ?? undefined })
   }

@@ -1,6 +1,6 @@
 import { dateToDay, dayToDate } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import { dateOf, dayOf, weekdayOf } from '@api/time/days.ts'
+import { dateOf, dayOf, weekdayOf, type Day } from '@api/time/days.ts'
 import { intendedDayOfMonth, nextDay, type Series } from '@api/time/repeats.ts'
 import { adjustToDeadline, noonOf, defaultRepeat, weekdays, type RepeatValues } from './repeatRule.ts'
 
@@ -65,7 +65,9 @@ function seriesOf(options: TemplateTiming): Series {
     }
     case 'monthly': {
       if (options.monthType !== 'monthlyCount') return { ...defaults, type: 'monthly', dayInMonth }
-      const firstDay = weekdays.find(day => weekdayOf(day) === (numberOf(options.dayInWeekMonth) || 7))!
+      // The series has the weekday of its first day. The n-th weekday of a month is on day 7 * n at the latest.
+      const weekday = numberOf(options.dayInWeekMonth) || 7
+      const firstDay = weekdays.find(day => weekdayOf(day) === weekday)!
       return { ...defaults, type: 'monthCount', firstDay, dayInMonth: 7 * (numberOf(options.repeatNumber) ?? 1) }
     }
     case 'annual': {
@@ -82,19 +84,23 @@ function seriesOf(options: TemplateTiming): Series {
 function nextByRule(options: TemplateTiming, minutes: number, now: Date): FirstDate {
   const series = seriesOf(options)
   const today = dateToDay(now)
-  const day = nextDay(series, dayToDate(today, minutes) > now ? today : today + 1)!
+  const isPossibleToday = dayToDate(today, minutes) > now
+  const day = nextDay(series, isPossibleToday ? today : today + 1)!
   return { deadline: toSeconds(dayToDate(day, minutes)), repeat: { dayInMonth: intendedDayOfMonth(series, day) } }
 }
 
+/** Returns the first date, and what the template's rule says about its day of the month. */
 function firstDay(options: TemplateTiming, minutes: number, now: Date): FirstDate {
   if (options.prioritizeRepeatOptions) return nextByRule(options, minutes, now)
-  const days = numberOf(options.daysUntilDeadline ?? options.daysUntilStart)
-  if (days === undefined) return { repeat: {} }
-  const day = dateToDay(now) + days
+  const daysFromNow = numberOf(options.daysUntilDeadline ?? options.daysUntilStart)
+  if (daysFromNow === undefined) return { repeat: {} }
+  const day = dateToDay(now) + daysFromNow
+  const isTimeOfDay = !isSet(options.relativeHour)
+  if (isTimeOfDay) return { deadline: toSeconds(dayToDate(day, minutes)), repeat: {} }
+
   // "In two hours" means two hours, even if the clocks change in between.
-  if (!isSet(options.relativeHour)) return { deadline: toSeconds(dayToDate(day, minutes)), repeat: {} }
-  const sameTime = dayToDate(day, now.getHours() * 60 + now.getMinutes())
-  return { deadline: toSeconds(sameTime) + minutes * 60, repeat: {} }
+  const currentTimeOnDay = dayToDate(day, now.getHours() * 60 + now.getMinutes())
+  return { deadline: toSeconds(currentTimeOnDay) + minutes * 60, repeat: {} }
 }
 
 /** Calculates the first deadline of an entry made from a template now, and how it repeats. */
@@ -102,21 +108,28 @@ export function firstDate(options: TemplateTiming, now = new Date()): FirstDate 
   const minutes = numberOf(options.timeUntilDeadline ?? options.timeUntilStart)
   if (minutes === undefined) return { repeat: {} }
   const { deadline, repeat } = firstDay(options, minutes, now)
-  const chosen = new Set(options.dayOfWeek?.map(Number))
-  const lastDay = options.hasRepeats && options.repetitionEnding ? numberOf(options.repeatEnd) : undefined
-  const choice: RepeatValues = {
+  const selectedWeekdays = (options.dayOfWeek ?? []).map(Number)
+  const values: RepeatValues = {
     ...defaultRepeat(),
     ...repeat,
     useRepeats: Boolean(options.hasRepeats),
     repeatType: repeatTypes[options.repeatType ?? ''] ?? 'weekly',
     repeatRate: numberOf(options.rate) || 1,
-    repeatdays: weekdays.map(day => chosen.has(day)),
+    repeatdays: weekdays.map(day => selectedWeekdays.includes(day)),
     monthType: options.monthType === 'monthlyCount' ? 'monthlyCount' : 'monthlyFix',
-    repeatEnd: lastDay === undefined ? null : noonOf(dateToDay(toDate(deadline) ?? now) + lastDay),
+    repeatEnd: lastDateOf(options, toDate(deadline) ?? now),
   }
-  const { repeatdays, ...rest } = adjustToDeadline(choice, deadline)
+  const { repeatdays, ...otherValues } = adjustToDeadline(values, deadline)
   // If the template has neither a date nor weekdays, the form keeps its own.
-  return { deadline, repeat: deadline || options.dayOfWeek ? { ...rest, repeatdays } : rest }
+  const hasWeekdays = Boolean(deadline || options.dayOfWeek)
+  return { deadline, repeat: hasWeekdays ? { ...otherValues, repeatdays } : otherValues }
+}
+
+/** Returns when the repetition ends, in Unix seconds. Null if it doesn't. */
+function lastDateOf({ hasRepeats, repetitionEnding, repeatEnd }: TemplateTiming, start: Date): number | null {
+  if (!hasRepeats || !repetitionEnding) return null
+  const daysAfterStart = numberOf(repeatEnd)
+  return daysAfterStart === undefined ? null : noonOf(dateToDay(start) + daysAfterStart)
 }
 
 /**
@@ -130,27 +143,47 @@ export function templateTiming(
 ): TemplateTiming {
   const date = toDate(deadline)
   if (!date) return {}
-  const first = dateToDay(date)
+  const firstDay = dateToDay(date)
   const timeUntilDeadline = date.getHours() * 60 + date.getMinutes()
-  if (!choice.useRepeats) return { timeUntilDeadline, daysUntilDeadline: Math.max(0, first - dateToDay(now)) }
-  const { repeatType, repeatRate, repeatdays, monthType, repeatEnd, dayInMonth } = adjustToDeadline(choice, deadline)
-  const end = toDate(repeatEnd)
-  const dayOfMonth = dayInMonth ?? date.getDate()
-  return {
+  if (!choice.useRepeats) {
+    const daysUntilDeadline = Math.max(0, firstDay - dateToDay(now))
+    return { timeUntilDeadline, daysUntilDeadline }
+  }
+
+  const values = adjustToDeadline(choice, deadline)
+  const timing: TemplateTiming = {
     timeUntilDeadline,
     hasRepeats: true,
     prioritizeRepeatOptions: true,
-    repeatType,
-    rate: repeatRate,
-    ...(repeatType === 'weekly' && { dayOfWeek: weekdays.filter(day => repeatdays[day]) }),
-    ...(repeatType === 'monthly' && {
-      monthType,
-      dayInMonth: dayOfMonth,
-      repeatNumber: Math.ceil(dayOfMonth / 7),
-      dayInWeekMonth: weekdayOf(first),
-    }),
-    // The year is a leap year, so that 29 February is valid.
-    ...(repeatType === 'annual' && { annualDate: noonOf(dayOf({ ...dateOf(first), year: 2024, dayOfMonth })) }),
-    ...(end && { repetitionEnding: true, repeatEnd: Math.max(0, dateToDay(end) - first) }),
+    repeatType: values.repeatType,
+    rate: values.repeatRate,
+    ...repeatedDays(values, firstDay),
+  }
+  const end = toDate(values.repeatEnd)
+  if (end) {
+    timing.repetitionEnding = true
+    timing.repeatEnd = Math.max(0, dateToDay(end) - firstDay)
+  }
+  return timing
+}
+
+/** Returns on which days of the week, month or year a series repeats. */
+function repeatedDays({ repeatType, repeatdays, monthType, dayInMonth }: RepeatValues, firstDay: Day): TemplateTiming {
+  const dayOfMonth = dayInMonth ?? dateOf(firstDay).dayOfMonth
+  switch (repeatType) {
+    case 'weekly':
+      return { dayOfWeek: weekdays.filter(day => repeatdays[day]) }
+    case 'monthly':
+      return {
+        monthType,
+        dayInMonth: dayOfMonth,
+        repeatNumber: Math.ceil(dayOfMonth / 7),
+        dayInWeekMonth: weekdayOf(firstDay),
+      }
+    case 'annual':
+      // The year is a leap year, so that 29 February is valid.
+      return { annualDate: noonOf(dayOf({ ...dateOf(firstDay), year: 2024, dayOfMonth })) }
+    case 'daily':
+      return {}
   }
 }

@@ -79,45 +79,58 @@ export function repeatFromEntry(
 ): RepeatValues {
   if (!repeat || repeat.type === 'noRepeat') return adjustToDeadline(defaultRepeat(), deadline)
   const { type, rate, dayInMonth, planned } = repeat
-  // A moved occurrence no longer falls on the planned day of the month.
-  const hasMoved = !deadline || !startsOnIntendedDay({ type, firstDay: localTime(deadline, timezone).day, dayInMonth })
-  const chosen = new Set(weekdaysOnDevice(repeat, deadline, timezone))
-  const choice: RepeatValues = {
+  const selectedWeekdays = weekdaysOnDevice(repeat, deadline, timezone)
+  const values: RepeatValues = {
     // If the user edits only this occurrence, it doesn't repeat.
     useRepeats: editMode !== 'onlyMe',
     repeatType: type === 'monthCount' ? 'monthly' : type,
     repeatRate: Number(rate) || 1,
-    repeatdays: weekdays.map(day => chosen.has(day)),
+    repeatdays: weekdays.map(day => selectedWeekdays.includes(day)),
     monthType: type === 'monthCount' ? 'monthlyCount' : 'monthlyFix',
     repeatEnd: endOnDevice(repeat, deadline, timezone),
-    ...(dayInMonth && !hasMoved && { dayInMonth }),
   }
-  if (planned && deadline && editMode === 'future') {
-    const date = toDeviceDate(planned, deadline, timezone)
-    if (date !== noonOf(dateToDay(new Date(deadline * 1000)))) return { ...choice, planned: date }
-  }
-  return adjustToDeadline(choice, deadline)
+  if (!deadline) return values
+
+  // A moved occurrence no longer falls on the planned day of the month.
+  const firstDay = localTime(deadline, timezone).day
+  if (dayInMonth && startsOnIntendedDay({ type, firstDay, dayInMonth })) values.dayInMonth = dayInMonth
+
+  // If this occurrence was moved, the later ones still follow the rule of its planned date.
+  const plannedDate = planned && editMode === 'future' ? toDeviceDate(planned, deadline, timezone) : undefined
+  const isOnPlannedDate = plannedDate === noonOf(dateToDay(new Date(deadline * 1000)))
+  if (plannedDate && !isOnPlannedDate) return { ...values, planned: plannedDate }
+  return adjustToDeadline(values, deadline)
 }
+
+type RepeatRequest = Pick<
+  TaskEditRequest['timeOptions'],
+  'repeatType' | 'rate' | 'dayOfWeek' | 'repeatEndDate' | 'dayInMonth'
+>
 
 /** Converts the repeat settings of a form to a request. `timezone` is the hotel's. */
 export function repeatToRequest(
   choice: RepeatValues,
   deadline: number | null | undefined,
   timezone = deviceTimezone(),
-): Pick<TaskEditRequest['timeOptions'], 'repeatType' | 'rate' | 'dayOfWeek' | 'repeatEndDate' | 'dayInMonth'> {
+): RepeatRequest {
   if (!choice.useRepeats || !deadline) return { repeatType: 'noRepeat' }
   const { repeatType, repeatRate, repeatdays, monthType, dayInMonth } = adjustToDeadline(choice, deadline)
   const ahead = daysAhead(deadline, timezone)
-  const end = toDate(choice.repeatEnd)
-  return {
-    repeatType: repeatType === 'monthly' && monthType === 'monthlyCount' ? 'monthCount' : repeatType,
-    rate: repeatRate,
-    ...(repeatType === 'weekly' && {
-      dayOfWeek: weekdays.filter(day => repeatdays[day]).map(day => ((day + ahead + 6) % 7) + 1),
-    }),
-    ...(end && { repeatEndDate: `@${toUnixTime({ day: dateToDay(end) + ahead, seconds: noonSeconds }, timezone)}` }),
-    ...(dayInMonth && { dayInMonth }),
+  const request: RepeatRequest = { repeatType, rate: repeatRate }
+
+  if (repeatType === 'monthly' && monthType === 'monthlyCount') request.repeatType = 'monthCount'
+  if (repeatType === 'weekly') {
+    const selectedWeekdays = weekdays.filter(day => repeatdays[day])
+    // In requests, Monday is 1 and Sunday 7.
+    request.dayOfWeek = selectedWeekdays.map(day => ((day + ahead + 6) % 7) + 1)
   }
+  const end = toDate(choice.repeatEnd)
+  if (end) {
+    const endTime = toUnixTime({ day: dateToDay(end) + ahead, seconds: noonSeconds }, timezone)
+    request.repeatEndDate = `@${endTime}`
+  }
+  if (dayInMonth) request.dayInMonth = dayInMonth
+  return request
 }
 
 /**
@@ -130,17 +143,22 @@ export function adjustToDeadline(
   previousDeadline?: number | null,
   othersStay = false,
 ): RepeatValues {
-  const [due, before] = [toDate(deadline), toDate(previousDeadline)]
+  const due = toDate(deadline)
+  const previousDue = toDate(previousDeadline)
   if (!due) return choice
-  const keepsWeekday = !before || before.getDay() === due.getDay()
-  const keepsDate = !before || dateToDay(before) === dateToDay(due)
+  const keepsWeekday = !previousDue || previousDue.getDay() === due.getDay()
+  const keepsDate = !previousDue || dateToDay(previousDue) === dateToDay(due)
   const planned = keepsDate ? choice.planned : undefined
-  const stays = (day: number) => keepsWeekday || (othersStay && day !== before.getDay())
+  const wasMovedAlone = Boolean(planned)
+
+  const isSelected = (day: number) => {
+    if (day === due.getDay() && !wasMovedAlone) return true
+    const staysSelected = keepsWeekday || (othersStay && day !== previousDue.getDay())
+    return staysSelected && Boolean(choice.repeatdays[day])
+  }
   return {
     ...choice,
-    repeatdays: weekdays.map(
-      day => (!planned && day === due.getDay()) || (stays(day) && Boolean(choice.repeatdays[day])),
-    ),
+    repeatdays: weekdays.map(isSelected),
     dayInMonth: keepsDate ? choice.dayInMonth : undefined,
     planned,
   }
@@ -150,6 +168,8 @@ export function adjustToDeadline(
 export function isEndInvalid(choice: RepeatValues, deadline: number | null | undefined): boolean {
   const { useRepeats, repeatEnd, planned } = choice
   if (!useRepeats || repeatEnd == null) return false
-  const [end, first] = [toDate(repeatEnd), toDate(planned ?? deadline)]
-  return !end || Boolean(first && dateToDay(end) < dateToDay(first))
+  const lastDate = toDate(repeatEnd)
+  if (!lastDate) return true
+  const firstDate = toDate(planned ?? deadline)
+  return firstDate !== undefined && dateToDay(lastDate) < dateToDay(firstDate)
 }

@@ -47,50 +47,66 @@ function itemOf({ detail: { inputType, tree } }: ReportFilterDefinition, ID: Id)
   return trees[tree!].getSearchInputValue(ID) ?? { type: 'category', ID, name, shortName: name }
 }
 
-function valueOf(filter: ReportFilterDefinition, { operator, value, valueTo }: ReportFilterDetail): unknown {
-  const { inputType } = filter.detail
-  if (inputType === 'choice' || inputType === 'text') return String(value ?? '')
-  if (inputType !== 'date') return value ? [itemOf(filter, value)] : []
+/** Converts a stored filter to a form value. */
+function valueOf(filter: ReportFilterDefinition, detail: ReportFilterDetail): unknown {
+  const { value } = detail
+  switch (filter.detail.inputType) {
+    case 'date':
+      return periodOf(detail)
+    case 'choice':
+    case 'text':
+      return String(value ?? '')
+    default:
+      return value ? [itemOf(filter, value)] : []
+  }
+}
+
+/** Converts a stored filter for dates. See `dateOperators`. */
+function periodOf({ operator, value, valueTo }: ReportFilterDetail): ChosenPeriod {
   if (operator === 'timeDuration') return { name: String(value), from: null, to: null }
-  const day = (text: unknown) => getTimeStamp(String(text ?? '')) || null
-  return operator === 'to'
-    ? { name: 'custom', from: null, to: day(value) }
-    : { name: 'custom', from: day(value), to: day(valueTo) }
+  const parseDate = (text: unknown) => getTimeStamp(String(text ?? '')) || null
+  if (operator === 'to') return { name: 'custom', from: null, to: parseDate(value) }
+  return { name: 'custom', from: parseDate(value), to: parseDate(valueTo) }
 }
 
 /** Converts a form value to the filter in a request. Undefined if it is not set. */
 function detailOf(key: string, { detail }: ReportFilterDefinition, value: unknown): ReportFilterDetail | undefined {
-  if (detail.inputType !== 'date') {
-    const chosen = Array.isArray(value) ? (value as TagInputItem[])[0]?.ID : String(value).trim()
-    return chosen ? { key, value: chosen } : undefined
-  }
-  const { name, from, to } = value as ChosenPeriod
+  if (detail.inputType === 'date') return dateDetailOf(key, value as ChosenPeriod)
+  const filterValue = Array.isArray(value) ? (value as TagInputItem[])[0]?.ID : String(value).trim()
+  return filterValue ? { key, value: filterValue } : undefined
+}
+
+/** Like `detailOf()`, for dates. See `dateOperators`. */
+function dateDetailOf(key: string, { name, from, to }: ChosenPeriod): ReportFilterDetail | undefined {
   if (!name || name === anyPeriod.name) return undefined
   if (name !== 'custom') return { key, operator: 'timeDuration', value: name }
-  const day = (time: number | null) => getDateText(time, '', true)
-  if (from && to) return { key, operator: 'custom', value: day(from), valueTo: day(to) }
-  return { key, operator: from ? 'from' : 'to', value: day(from ?? to) }
+  const dayText = (time: number | null) => getDateText(time, '', true)
+  if (from && to) return { key, operator: 'custom', value: dayText(from), valueTo: dayText(to) }
+  return { key, operator: from ? 'from' : 'to', value: dayText(from ?? to) }
 }
 
 /** Initial form values of a report's filters, including those of the list from which the report was opened. */
 export function filterValues(
   filters: Filters,
-  { filters: asked = {}, reportFilterDetails = [] }: ReportMeta,
+  { filters: listFilters = {}, reportFilterDetails = [] }: ReportMeta,
 ): AnyValues {
-  return Object.fromEntries(
-    Object.entries(filters).map(([key, filter]) => {
-      const detail = reportFilterDetails.find(one => one.key === key) ?? { key, value: asked[key] as Id | undefined }
-      return [nameOf(key), detail.value ? valueOf(filter, detail) : emptyValue(filter)]
-    }),
-  )
+  const values: AnyValues = {}
+  for (const [key, filter] of Object.entries(filters)) {
+    const storedDetail = reportFilterDetails.find(detail => detail.key === key)
+    const detail = storedDetail ?? { key, value: listFilters[key] as Id | undefined }
+    values[nameOf(key)] = detail.value ? valueOf(filter, detail) : emptyValue(filter)
+  }
+  return values
 }
 
 export const filterDetails = (filters: Filters, values: AnyValues): ReportFilterDetail[] =>
   Object.entries(filters).flatMap(([key, filter]) => detailOf(key, filter, values[nameOf(key)]) ?? [])
 
-const daysError = ({ name, from, to }: ChosenPeriod) =>
-  name === 'custom' &&
-  (from || to ? periodOrderError(from, to) : lang.t('Please choose the first and the last day.', 'tasks'))
+function daysError({ name, from, to }: ChosenPeriod) {
+  if (name !== 'custom') return undefined
+  if (!from && !to) return lang.t('Please choose the first and the last day.', 'tasks')
+  return periodOrderError(from, to)
+}
 
 function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition, value: unknown): FormField {
   const common = { name: nameOf(key), label }
@@ -124,7 +140,7 @@ export const filterFields = (filters: Filters, values: AnyValues): FormField[] =
   Object.entries(filters).map(([key, filter]) => fieldOf(key, filter, values[nameOf(key)]))
 
 /** Loads the category trees that the filters refer to, since the form shows the names of their nodes. */
-export const readTrees = (filters: Filters) =>
-  Promise.allSettled(
-    Object.values(filters).flatMap(({ detail }) => (detail.tree ? [trees[detail.tree].ready?.()] : [])),
-  )
+export function readTrees(filters: Filters) {
+  const treeNames = Object.values(filters).flatMap(({ detail }) => detail.tree ?? [])
+  return Promise.allSettled(treeNames.map(name => trees[name].ready?.()))
+}

@@ -18,20 +18,16 @@ export function fontSizes(kind: PrintedKind, settings: PdfSettings = { success: 
  * The default PDF options for a kind of document. The hotel's settings override them; there, numbers above 0 mean "on".
  */
 export function defaultOptions(kind: PrintedKind, settings?: PdfSettings): PdfOptions {
-  const { module, options } = pdfKind(kind)
-  const hotelOptions = Object.entries(settings?.pdfOption?.[module] ?? {}).map(([key, value]) => [
-    key,
-    key === 'format' ? value : Number(value) > 0,
-  ])
-  const [, normal] = fontSizes(kind, settings)
-  return {
-    format: 'portrait',
-    picturesPerRow: 2,
-    ...options,
-    ...Object.fromEntries(hotelOptions),
-    ...(options?.version === true && { version: true }),
-    ...(normal && { fontSize: normal }),
+  const { module, options: defaultsOfKind } = pdfKind(kind)
+  const options: PdfOptions = { format: 'portrait', picturesPerRow: 2, ...defaultsOfKind }
+  for (const [key, value] of Object.entries(settings?.pdfOption?.[module] ?? {})) {
+    options[key] = key === 'format' ? value : Number(value) > 0
   }
+  // The hotel's settings can't switch this off.
+  if (defaultsOfKind?.version === true) options.version = true
+  const [, normalSize] = fontSizes(kind, settings)
+  if (normalSize) options.fontSize = normalSize
+  return options
 }
 
 /** Returns the header and footer texts of each page, in the format that requests for this kind of document use. */
@@ -39,6 +35,6 @@ export function headerAndFooter(
   kind: PrintedKind,
   { pdfOption: { header, footer } = {} }: PdfSettings = { success: false },
 ) {
-  const edge = (texts?: Record<string, unknown>) => (pdfKind(kind).sendsArrays && texts ? Object.values(texts) : texts)
-  return { header: edge(header), footer: edge(footer) }
+  if (!pdfKind(kind).sendsArrays) return { header, footer }
+  return { header: header && Object.values(header), footer: footer && Object.values(footer) }
 }

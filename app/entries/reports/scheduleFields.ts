@@ -32,8 +32,10 @@ const periods = [
 
 function periodFields({ duration, fromDate, toDate }: ScheduleValues, covers: CoveredDays): (Field | false)[] {
   if (covers === 'none') return []
-  const offered = [...periods, ...(covers === 'any' ? ['overall'] : []), 'custom']
-  const names = duration && !offered.includes(duration) ? [duration, ...offered] : offered
+  const offeredPeriods = covers === 'any' ? [...periods, 'overall', 'custom'] : [...periods, 'custom']
+  // Schedules may have other periods, such as the last 14 days. They keep them until the user selects another one.
+  const isUnknown = duration && !offeredPeriods.includes(duration)
+  const names = isUnknown ? [duration, ...offeredPeriods] : offeredPeriods
   const day = (name: 'fromDate' | 'toDate', label: string): Field => ({ name, type: 'date', label, required: true })
   return [
     {
@@ -118,8 +120,7 @@ const stepText = (basis: RepeatBasis, step: number) => everyText(basis === 'year
 
 /** Returns the date and time fields for the selected interval, such as the weekday for "weekly". */
 function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] {
-  const { basis, step } = values
-  const passed = () => isOver && lang.t('Please choose a date in the future', 'errorHandler')
+  const { basis } = values
   return [
     {
       name: 'basis',
@@ -133,109 +134,120 @@ function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] 
         { value: 'yearly', label: lang.t('Yearly', 'report') },
       ],
     },
-    ...(basis === 'once'
-      ? [{ ...plannedDate, name: 'reportDate', label: lang.t('Date', 'report'), check: passed } as const]
-      : [
-          ...dayFields[basis](values),
-          {
-            name: 'step',
-            type: 'choice',
-            label: lang.t('Step', 'report'),
-            options: range(1, Math.max(maxSteps, step)).map(value => ({ value, label: stepText(basis, value) })),
-          } as const,
-          { ...plannedDate, name: 'reportStartDate', label: lang.t('Start date', 'report') } as const,
-        ]),
+    ...(basis === 'once' ? [singleDateField(isOver)] : repeatFields(values, basis)),
     { name: 'time', type: 'time', label: lang.t('Time', 'report'), required: true },
   ]
 }
 
+const singleDateField = (isOver: boolean): Field => ({
+  ...plannedDate,
+  name: 'reportDate',
+  label: lang.t('Date', 'report'),
+  check: () => isOver && lang.t('Please choose a date in the future', 'errorHandler'),
+})
+
+const repeatFields = (values: ScheduleValues, basis: RepeatBasis): (Field | false)[] => [
+  ...dayFields[basis](values),
+  {
+    name: 'step',
+    type: 'choice',
+    label: lang.t('Step', 'report'),
+    options: range(1, Math.max(maxSteps, values.step)).map(value => ({ value, label: stepText(basis, value) })),
+  },
+  { ...plannedDate, name: 'reportStartDate', label: lang.t('Start date', 'report') },
+]
+
+/** Returns the fields for where the report is sent or stored. */
 function outputFields({ outputAs }: ScheduleValues): (Field | false)[] {
-  const notThisOne = lang.t('You may not change this article.', 'report')
-  return [
-    {
-      name: 'outputAs',
-      type: 'radio',
-      label: lang.t('Report output', 'report'),
-      options: [
-        // Offer emails also if they were selected before the mail server was removed.
-        ...(sendsMails() || outputAs === 'email'
-          ? [{ value: 'email', label: lang.t('Email attachment', 'report') }]
-          : []),
-        { value: 'article', label: lang.t('Article', 'report') },
-        { value: 'analytics', label: lang.t('Analytics - reports section', 'report') },
-      ],
-    },
-    outputAs === 'email' && {
-      name: 'recipients',
-      type: 'own',
-      component: AddressesField,
-      label: lang.t('Email address', 'report'),
-      required: lang.t('Please enter an e-mail address', 'report'),
-      check: all =>
-        !(all as string[]).every(isEmailAddress) && lang.t('Please enter a valid e-mail address', 'errorHandler'),
-    },
-    outputAs === 'article' && {
-      name: 'article',
-      type: 'own',
-      component: ArticleField,
-      label: lang.t('Article', 'report'),
-      required: lang.t('Please choose an article', 'report'),
-      reasons: { 'You may not change this article.': notThisOne, 'Read accesss denied': notThisOne },
-    },
+  const options = [
+    { value: 'article', label: lang.t('Article', 'report') },
+    { value: 'analytics', label: lang.t('Analytics - reports section', 'report') },
   ]
+  // Offer emails also if they were selected before the mail server was removed.
+  const offersEmail = sendsMails() || outputAs === 'email'
+  if (offersEmail) options.unshift({ value: 'email', label: lang.t('Email attachment', 'report') })
+  return [
+    { name: 'outputAs', type: 'radio', label: lang.t('Report output', 'report'), options },
+    outputAs === 'email' && addressesField(),
+    outputAs === 'article' && articleField(),
+  ]
+}
+
+const addressesField = (): Field => ({
+  name: 'recipients',
+  type: 'own',
+  component: AddressesField,
+  label: lang.t('Email address', 'report'),
+  required: lang.t('Please enter an e-mail address', 'report'),
+  check(addresses) {
+    const areValid = (addresses as string[]).every(isEmailAddress)
+    return !areValid && lang.t('Please enter a valid e-mail address', 'errorHandler')
+  },
+})
+
+function articleField(): Field {
+  const notAllowed = lang.t('You may not change this article.', 'report')
+  return {
+    name: 'article',
+    type: 'own',
+    component: ArticleField,
+    label: lang.t('Article', 'report'),
+    required: lang.t('Please choose an article', 'report'),
+    reasons: { 'You may not change this article.': notAllowed, 'Read accesss denied': notAllowed },
+  }
 }
 
 /** Returns the field to choose between PDF and table, if the report exists as both. */
 function formatField({ reportType }: ScheduleValues, types: Record<string, ReportTypeInfo>): Field | false {
   const area = reportType.replace(/(PDF|Export)$/, '')
-  const [paper, table] = [`${area}PDF`, `${area}Export`]
+  const pdfType = `${area}PDF`
+  const tableType = `${area}Export`
   // The user can choose between PDF and table only if both contain the same data. Equal names aren't enough: a single
   // task as PDF differs from the table of its checklist.
-  const isSame = paper in types && types[paper]?.caption === types[table]?.caption
-  return (
-    isSame && {
-      name: 'reportType',
-      type: 'radio',
-      label: lang.t('Format', 'pdf'),
-      options: [
-        { value: paper, label: lang.t('PDF', 'tasks') },
-        { value: table, label: lang.t('Table', 'report') },
-      ],
-    }
-  )
+  const haveSameData = pdfType in types && types[pdfType]?.caption === types[tableType]?.caption
+  if (!haveSameData) return false
+  return {
+    name: 'reportType',
+    type: 'radio',
+    label: lang.t('Format', 'pdf'),
+    options: [
+      { value: pdfType, label: lang.t('PDF', 'tasks') },
+      { value: tableType, label: lang.t('Table', 'report') },
+    ],
+  }
 }
 
 function columnsSection(
-  { columns: chosen }: ScheduleValues,
+  { columns: selectedColumns }: ScheduleValues,
   { columns }: ReportOptions,
 ): FormSection<ScheduleValues> | false {
-  return (
-    columns !== undefined && {
-      section: lang.t('Columns', 'tasks'),
-      summary: lang.t('%count of %total', 'report', { '%count': chosen.length, '%total': columns.options.length }),
-      fields: [
-        {
-          name: 'columns',
-          type: 'choices',
-          label: lang.t('What the table shows', 'ideas'),
-          required: lang.t('Please choose at least one column', 'asset'),
-          options: columns.options,
-        },
-      ],
-    }
-  )
+  if (!columns) return false
+  const { options } = columns
+  return {
+    section: lang.t('Columns', 'tasks'),
+    summary: lang.t('%count of %total', 'report', { '%count': selectedColumns.length, '%total': options.length }),
+    fields: [
+      {
+        name: 'columns',
+        type: 'choices',
+        label: lang.t('What the table shows', 'ideas'),
+        required: lang.t('Please choose at least one column', 'asset'),
+        options,
+      },
+    ],
+  }
 }
 
 function filtersSection(values: ScheduleValues, { reportFilters }: ReportOptions): FormSection<ScheduleValues> | false {
   const fields = filterFields(reportFilters, values)
-  return (
-    fields.length > 0 && {
-      section: lang.t('Filters', 'report'),
-      summary: String(filterDetails(reportFilters, values).length || lang.t('None', 'report')),
-      // The names of these fields depend on the type of the report, so TypeScript can't know them.
-      fields: fields as FormField<ScheduleValues>[],
-    }
-  )
+  if (!fields.length) return false
+  const activeCount = filterDetails(reportFilters, values).length
+  return {
+    section: lang.t('Filters', 'report'),
+    summary: String(activeCount || lang.t('None', 'report')),
+    // The names of these fields depend on the type of the report, so TypeScript can't know them.
+    fields: fields as FormField<ScheduleValues>[],
+  }
 }
 
 interface ScheduleContext {

@@ -99,28 +99,35 @@ export function periodOf({ filters = {} }: ReportMeta): Pick<ScheduleValues, 'du
 }
 
 /** Converts a stored schedule to form values. If it lacks a value, the default of a new schedule is used. */
-function timeValues({ isRepeat, repeatBasis, step, repeatDay, repeatDate, ...time }: ReportTime, today: Day) {
-  const [date = '', clock = ''] = time.reportDateTime.split(' ')
+function timeValues(schedule: ReportTime, today: Day): Partial<ScheduleValues> {
+  const { isRepeat, repeatBasis, reportDateTime, reportStartDate } = schedule
+  const [date = '', clock = ''] = reportDateTime.split(' ')
   const [hours = 0, minutes = 0] = clock.split(':').map(Number)
-  const common = { time: toSeconds(dayToDate(today, hours * 60 + minutes)), step: step || 1 }
-  if (isRepeat === 'N' || !repeatBasis) return { ...common, reportDate: getTimeStamp(date) || null }
-  const often = { ...common, basis: repeatBasis, reportStartDate: getTimeStamp(time.reportStartDate) || null }
-  if (repeatBasis === 'weekly') {
-    // The stored weekdays begin with Monday, those of the form with Sunday.
-    return { ...often, weekdays: range(0, 6).map(day => repeatDay?.[(day + 6) % 7] === '1') }
+  const time = toSeconds(dayToDate(today, hours * 60 + minutes))
+  const step = schedule.step || 1
+
+  const isOnce = isRepeat === 'N' || !repeatBasis
+  if (isOnce) return { time, step, reportDate: getTimeStamp(date) || null }
+  const startDate = getTimeStamp(reportStartDate) || null
+  return { time, step, basis: repeatBasis, reportStartDate: startDate, ...dayValues(schedule, date) }
+}
+
+/** Returns on which days of the week, month or year a report is created. See `ReportTime` for the stored formats. */
+function dayValues({ repeatBasis, repeatDay, repeatDate }: ReportTime, date: string): Partial<ScheduleValues> {
+  switch (repeatBasis) {
+    case 'weekly':
+      // The stored weekdays begin with Monday, those of the form with Sunday.
+      return { weekdays: range(0, 6).map(day => repeatDay?.[(day + 6) % 7] === '1') }
+    case 'monthly':
+      if (!repeatDay) return { repeatDate: Number(repeatDate) }
+      return { monthMode: 'weekDay', reportWeek: Number(repeatDate), reportWeekDay: Number(repeatDay) }
+    case 'yearly': {
+      const [, reportMonth = 1, reportDay = 1] = date.split('-').map(Number)
+      return { reportMonth, reportDay }
+    }
+    default:
+      return {}
   }
-  if (repeatBasis === 'monthly') {
-    return repeatDay
-      ? {
-          ...often,
-          monthMode: 'weekDay' as const,
-          reportWeek: Number(repeatDate),
-          reportWeekDay: Number(repeatDay),
-        }
-      : { ...often, repeatDate: Number(repeatDate) }
-  }
-  const [, reportMonth = 1, reportDay = 1] = date.split('-').map(Number)
-  return repeatBasis === 'yearly' ? { ...often, reportMonth, reportDay } : often
 }
 
 export const valuesOf = (schedule: ReportSchedule, today: Day): Partial<ScheduleValues> => ({
@@ -140,31 +147,37 @@ const dayText = (time: number | null) => {
 
 /** Converts form values to a schedule. Undefined if dates or time are missing. */
 export function timeOf(values: ScheduleValues, timeZone: string): ReportTime | undefined {
-  const { basis, monthMode } = values
+  const { basis } = values
   const time = toDate(values.time)
   const day = dayText(basis === 'once' ? values.reportDate : values.reportStartDate)
-  if (!time || !day || (basis === 'weekly' && !values.weekdays.includes(true))) return undefined
+  const lacksWeekday = basis === 'weekly' && !values.weekdays.includes(true)
+  if (!time || !day || lacksWeekday) return undefined
+
   const clock = `${formatDate(time, 'HH:mm')}:00`
   if (basis === 'once') return { timeZone, isRepeat: 'N', reportDateTime: `${day} ${clock}` }
-
-  const date =
-    basis === 'yearly' ? `0000-${twoDigits(values.reportMonth)}-${twoDigits(values.reportDay)}` : '0000-00-00'
-  const often: ReportTime = {
+  const yearlyDate = `0000-${twoDigits(values.reportMonth)}-${twoDigits(values.reportDay)}`
+  const date = basis === 'yearly' ? yearlyDate : '0000-00-00'
+  return {
     timeZone,
     isRepeat: 'Y',
     repeatBasis: basis,
     step: values.step,
     reportStartDate: day,
     reportDateTime: `${date} ${clock}`,
+    ...repeatedDays(values),
   }
-  if (basis === 'weekly') {
-    const [sunday, ...others] = values.weekdays
-    return { ...often, repeatDay: [...others, sunday].map(Number).join('') }
+}
+
+/** Returns on which days of the week or month a report is created. See `ReportTime` for the formats. */
+function repeatedDays(values: ScheduleValues): Pick<ReportTime, 'repeatDay' | 'repeatDate'> {
+  if (values.basis === 'weekly') {
+    // The stored weekdays begin with Monday, those of the form with Sunday.
+    const [sunday, ...otherDays] = values.weekdays
+    return { repeatDay: [...otherDays, sunday].map(Number).join('') }
   }
-  if (basis !== 'monthly') return often
-  return monthMode === 'fixedDay'
-    ? { ...often, repeatDate: String(values.repeatDate) }
-    : { ...often, repeatDate: String(values.reportWeek), repeatDay: String(values.reportWeekDay) }
+  if (values.basis !== 'monthly') return {}
+  if (values.monthMode === 'fixedDay') return { repeatDate: String(values.repeatDate) }
+  return { repeatDate: String(values.reportWeek), repeatDay: String(values.reportWeekDay) }
 }
 
 /** Returns the columns that were selected for this report, or by default all columns. */
@@ -173,8 +186,12 @@ export function columnsOf(
   { columns }: ReportOptions,
 ): ScheduleValues['columns'] {
   if (!columns) return []
-  const chosen = (columns.name === 'reportFields' ? reportFields : filters?.reportColumns)?.map(String)
-  return columns.options.map(({ value }) => value).filter(value => chosen?.includes(String(value)) ?? true)
+  const allColumns = columns.options.map(({ value }) => value)
+  // The type of the report decides in which field its columns are stored.
+  const storedColumns = columns.name === 'reportFields' ? reportFields : filters?.reportColumns
+  if (!storedColumns) return allColumns
+  const selectedColumns = storedColumns.map(String)
+  return allColumns.filter(column => selectedColumns.includes(String(column)))
 }
 
 function daysOf({ duration, fromDate, toDate }: ScheduleValues) {
@@ -193,18 +210,17 @@ export function metaOf(
   meta: ReportMeta,
   { reportFilters, columns }: ReportOptions,
 ): ReportMeta {
-  // Keep the order in which the columns are offered.
-  const chosen = columns?.options.map(({ value }) => value).filter(value => values.columns.includes(value))
+  // Filters that the form shows are sent in `reportFilterDetails` instead.
   const otherFilters = Object.entries(meta.filters ?? {}).filter(([key]) => !(key in reportFilters))
-  const isField = columns?.name === 'reportFields'
-  return {
-    ...meta,
-    filters: {
-      ...Object.fromEntries(otherFilters),
-      ...daysOf(values),
-      ...(chosen && !isField && { reportColumns: chosen }),
-    },
-    ...(chosen && isField && { reportFields: chosen.map(String) }),
-    reportFilterDetails: filterDetails(reportFilters, values),
-  }
+  const filters: ReportMeta['filters'] = { ...Object.fromEntries(otherFilters), ...daysOf(values) }
+  const newMeta: ReportMeta = { ...meta, filters, reportFilterDetails: filterDetails(reportFilters, values) }
+  if (!columns) return newMeta
+
+  // Keep the order in which the columns are offered.
+  const allColumns = columns.options.map(({ value }) => value)
+  const selectedColumns = allColumns.filter(column => values.columns.includes(column))
+  // The type of the report decides in which field its columns are stored.
+  if (columns.name === 'reportFields') newMeta.reportFields = selectedColumns.map(String)
+  else filters.reportColumns = selectedColumns
+  return newMeta
 }

@@ -17,17 +17,19 @@ export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: Repor
   switch (repeatBasis) {
     case 'daily':
       return everyText('daily', step)
-    case 'weekly':
-      return weeklyText(
-        step,
-        [...repeatDay].flatMap((sign, at) => (sign === '1' ? at + 1 : [])),
-      )
+    case 'weekly': {
+      // "1000100" means Monday and Friday.
+      const weekdays = [1, 2, 3, 4, 5, 6, 7].filter(day => repeatDay[day - 1] === '1')
+      return weeklyText(step, weekdays)
+    }
     case 'monthly': {
-      const day = Number(repeatDate)
-      const dayText = repeatDay ? weekdayInMonthText(day * 7, Number(repeatDay) % 7) : dayInMonthText(day)
+      // The day of the month or, if there is a weekday, which of these weekdays in the month.
+      const number = Number(repeatDate)
+      const dayText = repeatDay ? weekdayInMonthText(number * 7, Number(repeatDay) % 7) : dayInMonthText(number)
       return lang.list([everyText('monthly', step), dayText])
     }
     case 'yearly': {
+      // "0000-12-24 06:30:00" means 24 December.
       const [, month = 1, dayOfMonth = 1] = reportDateTime.split(/[- ]/).map(Number)
       // 2024 is a leap year, so it contains every date.
       return lang.labelled(everyText('annual', step), dateWords(dayOf({ year: 2024, month, dayOfMonth })))
@@ -73,16 +75,19 @@ export function outputText(schedule: Pick<ReportSchedule, 'outputAs' | 'recipien
 
 /** Returns a schedule as a sentence, such as "Every week: Monday at 06:30, by e-mail to 2 addresses". */
 export function scheduleSentence(time: ReportTime, output: Output, nextTime?: number): string {
-  const day = parseDay(time.reportDateTime.split(' ')[0])
-  const when =
-    time.isRepeat === 'N' && day !== undefined
-      ? lang.t('On %date', 'report', { '%date': dateWords(day) })
-      : intervalText(time)
+  const zone = nextTime ? zoneText(nextTime, time.timeZone) : ''
   return lang.t('%when at %time, %output', 'report', {
-    '%when': when,
-    '%time': [clockText(time), nextTime && zoneText(nextTime, time.timeZone)].filter(Boolean).join(' '),
+    '%when': datesText(time),
+    '%time': [clockText(time), zone].filter(Boolean).join(' '),
     '%output': targetText(output),
   })
+}
+
+/** Returns the date of a report that is created once, otherwise how often it is created. */
+function datesText(time: ReportTime): string {
+  const day = parseDay(time.reportDateTime.split(' ')[0])
+  const isOnce = time.isRepeat === 'N' && day !== undefined
+  return isOnce ? lang.t('On %date', 'report', { '%date': dateWords(day) }) : intervalText(time)
 }
 
 const periodTexts: Record<string, () => string> = {
@@ -102,6 +107,7 @@ const periodTexts: Record<string, () => string> = {
 }
 
 function coveredText(duration: string): string {
+  // The number in "last7Days" or "lastDays_7".
   const count = Number(/^last(?:Days_)?(\d+)/.exec(duration)?.[1])
   if (count > 1) return lang.tn('the %count day before', 'the %count days before', count, 'report', { '%count': count })
   return periodTexts[duration]?.() ?? periodText(duration)
