@@ -1,11 +1,13 @@
 import { people } from '@/core/people/people.ts'
-import { quorls } from '@/core/org/quorls.ts'
+import { quorls, type GroupRecord } from '@/core/org/quorls.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
+import type { AnyValues } from '@/ui/forms/formFields.ts'
 import type { Id } from '@api/common.ts'
 
 const nobody = { isActivated: '0' }
 
+/** Whether this is a location or a category. Each hotel has its own. */
 const isNode = ({ type }: TagInputItem) => !['tag', 'user', 'group'].includes(type)
 
 /**
@@ -13,18 +15,30 @@ const isNode = ({ type }: TagInputItem) => !['tag', 'user', 'group'].includes(ty
  * hotels. Removes locations and categories.
  */
 export function adaptToHotel<Values extends object>(values: Values, quorlID: Id): Partial<Values> {
-  const groups = Object.values(quorls.get()?.[quorlID]?.groups ?? {}).filter(({ isPublic }) => sameId(isPublic, 1))
-  function adaptItem(item: TagInputItem): TagInputItem[] {
-    if (item.type === 'tag') return [item]
-    if (item.type === 'user') return people.isActive(quorls.getUser(item.ID, quorlID) ?? nobody) ? [item] : []
-    // Ignore the case, since each hotel names its groups itself.
-    const group = item.type === 'group' && groups.find(({ name }) => name.toLowerCase() === item.name.toLowerCase())
-    return group ? [{ ...item, ID: group.ID, name: group.name }] : []
-  }
-  const fields = Object.entries(values).flatMap(([name, value]) => {
-    if (!Array.isArray(value)) return [[name, value] as const]
+  const allGroups = Object.values(quorls.get()?.[quorlID]?.groups ?? {})
+  const groups = allGroups.filter(({ isPublic }) => sameId(isPublic, 1))
+  const adaptedValues: AnyValues = {}
+  for (const [name, value] of Object.entries(values)) {
+    if (!Array.isArray(value)) {
+      adaptedValues[name] = value
+      continue
+    }
     const items = value as TagInputItem[]
-    return items.some(isNode) ? [] : [[name, items.flatMap(adaptItem)] as const]
-  })
-  return Object.fromEntries(fields) as Partial<Values>
+    if (items.some(isNode)) continue
+    const adaptedItems = items.map(item => adaptItem(item, quorlID, groups))
+    adaptedValues[name] = adaptedItems.filter(item => item !== undefined)
+  }
+  return adaptedValues as Partial<Values>
+}
+
+/** Returns the same tag, user or group in another hotel. Undefined if there is none. */
+function adaptItem(item: TagInputItem, quorlID: Id, groups: GroupRecord[]): TagInputItem | undefined {
+  if (item.type === 'tag') return item
+  if (item.type === 'user') {
+    const worksThere = people.isActive(quorls.getUser(item.ID, quorlID) ?? nobody)
+    return worksThere ? item : undefined
+  }
+  // Ignore the case, since each hotel names its groups itself.
+  const group = groups.find(({ name }) => name.toLowerCase() === item.name.toLowerCase())
+  return group && { ...item, ID: group.ID, name: group.name }
 }

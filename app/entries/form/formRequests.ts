@@ -51,36 +51,55 @@ export function formRequests<
 
   /**
    * Returns the request that saves the form: as a draft or template if `role` is set, otherwise as the entry itself.
+   * `changed` is the existing entry, draft or template that it overwrites.
    */
   async function request(changed: Name | Id | undefined, editVersion: Id | undefined, role?: HiddenRole) {
+    const isNew = changed === undefined
     await kind.prepare?.(state, { changed, role })
     // The link to the origin is optional, so an error must not prevent saving.
     await files.linkOrigin(opened.subject).catch(failure => console.warn('The origin is not named.', failure))
+    const hasOwnFiles = !isNew && role !== 'draft'
     const saving = {
       quorlID: quorlID.value,
       changed,
       role,
       templateID: template.value?.ID ?? entry.value?.templateID ?? undefined,
-      ticket: await files.ticketFor(changed !== undefined && role !== 'draft'),
+      ticket: await files.ticketFor(hasOwnFiles),
     }
     const { path, body } = kind.request(form.values, saving, state)
-    return { path, body: changed === undefined ? body : { ...body, editVersion } }
+    return { path, body: isNew ? body : { ...body, editVersion } }
   }
 
   /**
    * Saves the form's content as a hidden entry, for a draft or template. Overwrites the one with `replacedID`, if set.
    */
-  async function saveHidden(role: HiddenRole, replacedID?: Id, editVersion?: Id, key?: string) {
+  async function saveHidden(role: HiddenRole, replacedID?: Id, editVersion?: Id, idempotencyKey?: string) {
     const { path, body } = await request(replacedID, editVersion, role)
-    const answer = await ajax(path, { quiet: role === 'draft' }).change<Whole & Editing>(body, { key })
-    const { entry: hidden, files: kept } = kind.entryIn(answer)
+    const isQuiet = role === 'draft'
+    const answer = await ajax(path, { quiet: isQuiet }).change<Whole & Editing>(body, { key: idempotencyKey })
+    const { entry: hiddenEntry, files: savedFiles } = kind.entryIn(answer)
     return {
-      itemID: idOf(hidden),
-      quorlID: hidden.quorlID,
+      itemID: idOf(hiddenEntry),
+      quorlID: hiddenEntry.quorlID,
       editVersion: answer.editVersion,
-      options: kind.options?.(form.values, role, hidden),
-      files: kept.attachements,
+      options: kind.options?.(form.values, role, hiddenEntry),
+      files: savedFiles.attachements,
     }
+  }
+
+  /** Saves the content of a draft, so that its hidden entry has the files that the form shows. */
+  async function saveDraftContent({ draftItemID, draftVersion, draftKey }: DraftRef) {
+    let saved = await saveHidden('draft', draftItemID, draftVersion, draftKey)
+    let savedNames = joinedNames(saved.files)
+    let previousNames: string | undefined
+    // If the response to an earlier save got lost, the server may return it now: new photos don't change the request,
+    // which only contains their ticket. So save again until the files match, or stay the same.
+    while (savedNames !== joinedNames(files.uploadApi.value.uploaded) && savedNames !== previousNames) {
+      previousNames = savedNames
+      saved = await saveHidden('draft', saved.itemID, saved.editVersion, draftKey)
+      savedNames = joinedNames(saved.files)
+    }
+    return saved
   }
 
   return {
@@ -88,8 +107,9 @@ export function formRequests<
     /** Loads the entry or template that is edited. */
     async readKnown() {
       if (kind.changed) return knownFrom(await read(kind.changed, false))
-      const record = (template.value = await readTemplate(opened.editTemplateID!))
-      return knownFrom(await read(record.itemID), record.options)
+      const editedTemplate = await readTemplate(opened.editTemplateID!)
+      template.value = editedTemplate
+      return knownFrom(await read(editedTemplate.itemID), editedTemplate.options)
     },
     /** The cached version of the entry, if the user has seen it before. */
     async storedKnown() {
@@ -97,23 +117,21 @@ export function formRequests<
       return answer ? knownFrom(parseEntry(answer)) : undefined
     },
     request,
-    keepTemplate: (there?: Id, editVersion?: Id) => saveHidden('template', there, editVersion),
-    async keepDraft({ draftItemID, draftVersion, draftKey }: DraftRef, changes: DraftChanges) {
-      let saved = await saveHidden('draft', draftItemID, draftVersion, draftKey)
-      // If the response to an earlier save got lost, the server may return it now: new photos don't change the request,
-      // which only contains their ticket. So save again until the files match, or stay the same.
-      let previousNames: string | undefined
-      while (![previousNames, joinedNames(files.uploadApi.value.uploaded)].includes(joinedNames(saved.files))) {
-        previousNames = joinedNames(saved.files)
-        saved = await saveHidden('draft', saved.itemID, saved.editVersion, draftKey)
+    /** Saves the content of a template. `replacedID` is the hidden entry of an existing one. */
+    keepTemplate: (replacedID?: Id, editVersion?: Id) => saveHidden('template', replacedID, editVersion),
+    /** Saves the content of a draft. Returns what the draft itself has to store. */
+    async keepDraft(previous: DraftRef, changes: DraftChanges) {
+      const { itemID, quorlID, editVersion, options: contentOptions } = await saveDraftContent(previous)
+      const options: TemplateOptions = { ...contentOptions }
+      if (kind.changed !== undefined) {
+        const fileChange = files.change()
+        Object.assign(options, { isEdit: true, originalPostID: kind.changed, ...changes, fileChange })
       }
-      const { itemID, quorlID, editVersion } = saved
-      const about = { isEdit: true, originalPostID: kind.changed, ...changes, fileChange: files.change() }
-      const edit = kind.changed !== undefined && about
       // A draft keeps the entry that will link to the new one (`source`), but not the checklist question that it
       // answers, since the checklist may have changed by the time it is sent.
-      const asking = opened.asking?.source && { source: opened.asking.source }
-      const options = { ...saved.options, ...edit, asking, originalTemplateID: template.value?.ID }
+      const source = opened.asking?.source
+      options.asking = source && { source }
+      options.originalTemplateID = template.value?.ID
       return { itemID, quorlID, editVersion, options }
     },
   }

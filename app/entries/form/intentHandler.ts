@@ -21,7 +21,7 @@ const forms: (() => UploadApi | undefined)[] = []
 const showMessage = (text: string) => confirmModal.showMessage({ headline: lang.t('Shared file', 'mobileApp'), text })
 
 /** Tells the user that shared files were not added. They aren't stored, since the user can share them again. */
-const tellLost = () =>
+const showLostFiles = () =>
   void confirmModal.showMessage({
     headline: lang.t('Upload failed', 'attachments'),
     text: lang.t('Please go to the entry, where you want to add the file.', 'mobileApp'),
@@ -31,43 +31,42 @@ const tellLost = () =>
 let isCommentFormAsking = false
 let isChoosing = false
 
+/** Asks where to add the shared files, and opens the form, or says how to get there. */
 async function chooseUse() {
-  isChoosing = true
   // Phones may restart the app when the user shares a file. Offer the draft that they were writing before.
   const draft = localDrafts.waiting.findLast(({ sent }) => !sent)
-  const use = await chooseOption(
-    lang.t('Use shared file in:', 'checklist'),
-    [
-      ...(draft
-        ? [
-            {
-              value: 'begun',
-              text: lang.t('Go on with “%title”', 'templates', {
-                '%title': draft.title || lang.t('Untitled', 'templates'),
-              }),
-            },
-          ]
-        : []),
-      { value: 'new', text: lang.t('New entry', 'mobileApp') },
-      { value: 'comment', text: lang.t('Comment', 'mobileApp') },
-      { value: 'existing', text: lang.t('Existing entry', 'mobileApp') },
-    ],
-    { lasts: true },
-  )
-  isChoosing = false
-  if (!use) return intentHandler.clearIntent()
-  if (use === 'begun') return void router.push(addressOf(draft!))
-  if (use === 'new') {
-    const form = await chooseForm(createOffers.flatMap(offer => offer()))
-    if (form) await router.push(form)
-    else intentHandler.clearIntent()
-    return
+  const options = [
+    { value: 'new', text: lang.t('New entry', 'mobileApp') },
+    { value: 'comment', text: lang.t('Comment', 'mobileApp') },
+    { value: 'existing', text: lang.t('Existing entry', 'mobileApp') },
+  ]
+  if (draft) {
+    const title = draft.title || lang.t('Untitled', 'templates')
+    options.unshift({ value: 'draft', text: lang.t('Go on with “%title”', 'templates', { '%title': title }) })
   }
-  await showMessage(
-    use === 'comment'
-      ? lang.t('Please go to the entry, where you want to add the file.', 'mobileApp')
-      : lang.t('Please go to the entry, where you want to add the file and edit it.', 'mobileApp'),
-  )
+  isChoosing = true
+  const use = await chooseOption(lang.t('Use shared file in:', 'checklist'), options, { lasts: true })
+  isChoosing = false
+
+  switch (use) {
+    case 'draft':
+      return void router.push(addressOf(draft!))
+    case 'new':
+      return openNewForm()
+    case 'comment':
+      return showMessage(lang.t('Please go to the entry, where you want to add the file.', 'mobileApp'))
+    case 'existing':
+      return showMessage(lang.t('Please go to the entry, where you want to add the file and edit it.', 'mobileApp'))
+    default:
+      return intentHandler.clearIntent()
+  }
+}
+
+/** Lets the user choose a kind of entry, and opens its form, which then takes the shared files. */
+async function openNewForm() {
+  const form = await chooseForm(createOffers.flatMap(offer => offer()))
+  if (form) await router.push(form)
+  else intentHandler.clearIntent()
 }
 
 export const intentHandler = {
@@ -77,7 +76,7 @@ export const intentHandler = {
       if (!files.length) return void showMessage(lang.t('You can only share files.', 'mobileApp'))
       sharedFiles.value = [...sharedFiles.value, ...files]
       if (!isChoosing && !forms.some(form => form())) void chooseUse()
-    }, tellLost),
+    }, showLostFiles),
   clearIntent: () => void (sharedFiles.value = []),
   /** Sends shared files to this form while it is open. `form` returns undefined until its files are loaded. */
   bindUploadApi(form: () => UploadApi | undefined) {

@@ -5,7 +5,7 @@ import type { TemplateKind } from '@api/org/trees.ts'
 import { createTemplateModal } from '../templates/createTemplateModal.ts'
 import { templates } from '../templates/templates.ts'
 import type { EntryRecord, FormState, EditConflictsOf } from './entryFormKind.ts'
-import type { formRequests } from './formRequests.ts'
+import { readTemplate, type formRequests } from './formRequests.ts'
 
 interface Source<Values extends object, Entry extends EntryRecord> {
   type: TemplateKind
@@ -27,31 +27,29 @@ export async function saveTemplate<Values extends object, Entry extends EntryRec
   const { opened, quorlID, template, form } = state
   const { editTemplateID, createTemplate, templateCategoryID: categoryID } = opened
   // Reload the template, since another user may have changed its name and permissions since the form was opened.
-  const existing = editTemplateID
-    ? await templates.getTemplateByID(editTemplateID).then(
-        answer => answer.template,
-        () => template.value,
-      )
-    : undefined
+  const editedTemplate = editTemplateID ? await readTemplate(editTemplateID).catch(() => template.value) : undefined
   const { title, headline = title } = form.values as AnyValues
   const dialog = createTemplateModal.open({
     type,
     quorlID: quorlID.value,
-    template: existing,
+    template: editedTemplate,
     categoryID,
     title: headline,
     async save(settings) {
-      const hidden = await others.sendMerged(() => keep(existing?.itemID, others.known.value?.editVersion))
+      const saveContent = () => keep(editedTemplate?.itemID, others.known.value?.editVersion)
+      const savedContent = await others.sendMerged(saveContent)
       // If another user has changed the template, close the dialog: the form below shows the conflicts.
-      if (!hidden) return void dialog.dismiss()
-      const { itemID, quorlID, options } = hidden
-      const content = { itemID, quorlID, options, itemType: type }
-      const record = { ...content, ...settings, ...(existing && { templateID: existing.ID }) }
-      return (await templates.editTemplate(type, record)).template
+      if (!savedContent) return void dialog.dismiss()
+      const { itemID, quorlID, options } = savedContent
+      const content = { itemID, quorlID, options, itemType: type, templateID: editedTemplate?.ID }
+      const answer = await templates.editTemplate(type, { ...content, ...settings })
+      return answer.template
     },
   })
-  const saved = await dialog.result.catch(() => undefined)
+  const savedTemplate = await dialog.result.catch(() => undefined)
   invalidateLists()
-  if (saved && !editTemplateID && !createTemplate) template.value = saved
-  return saved
+  // The form of an entry continues as if it had been filled from the new template.
+  const isEntryForm = !editTemplateID && !createTemplate
+  if (savedTemplate && isEntryForm) template.value = savedTemplate
+  return savedTemplate
 }

@@ -25,35 +25,46 @@ const askWhetherToEdit = () =>
  * Shows other users that this entry is being edited while the form is open. It doesn't prevent them from editing it.
  */
 export function useEditLock(leave: () => unknown) {
+  /** Undefined until the user edits the entry. */
   let heldLock: EditLock | undefined
-  let isOver = false
-  let last: Promise<unknown> = Promise.resolve()
+  let isFormClosed = false
+  let lastRequest: Promise<unknown> = Promise.resolve()
+
+  const request = (action: 'lock' | 'unlock' | 'refreshLock', options = {}) =>
+    ajax(`postWriteLock/${action}`, { quiet: true, ...options })
+      .post<Answer>(heldLock)
+      // The lock only warns, so editing works without it.
+      .catch(() => undefined)
 
   /** Sends requests one after the other, so that "unlock" can't arrive before "lock". */
-  function send(action: 'lock' | 'unlock' | 'refreshLock', keepalive = false) {
-    const request = () => ajax(`postWriteLock/${action}`, { quiet: true, keepalive }).post<Answer>(heldLock)
-    // The lock only warns, so editing works without it.
-    last = (keepalive ? request() : last.then(request)).catch(() => undefined)
+  function send(action: 'lock' | 'unlock' | 'refreshLock') {
+    if (heldLock) lastRequest = lastRequest.then(() => request(action))
   }
 
-  const timer = setInterval(() => heldLock && send('refreshLock'), refreshIntervalMs)
-  const releaseLock = () => heldLock && send('unlock', true)
-  const renewLock = ({ persisted }: PageTransitionEvent) => persisted && heldLock && send('lock')
-  window.addEventListener('pagehide', releaseLock)
-  window.addEventListener('pageshow', renewLock)
+  const timer = setInterval(() => send('refreshLock'), refreshIntervalMs)
+  function releaseOnPageHide() {
+    // Don't wait for other requests, since the browser is closing the page.
+    if (heldLock) lastRequest = request('unlock', { keepalive: true })
+  }
+  function renewOnPageShow({ persisted: isRestored }: PageTransitionEvent) {
+    if (isRestored) send('lock')
+  }
+  window.addEventListener('pagehide', releaseOnPageHide)
+  window.addEventListener('pageshow', renewOnPageShow)
   onScopeDispose(() => {
-    isOver = true
+    isFormClosed = true
     clearInterval(timer)
-    window.removeEventListener('pagehide', releaseLock)
-    window.removeEventListener('pageshow', renewLock)
-    if (heldLock) send('unlock')
+    window.removeEventListener('pagehide', releaseOnPageHide)
+    window.removeEventListener('pageshow', renewOnPageShow)
+    send('unlock')
   })
 
   return {
     /** Marks the entry as being edited by this user. If another user is editing it, asks first whether to continue. */
     async take(lock: EditLock, isLocked?: Flag) {
-      const answer = hasValue(isLocked) ? await askWhetherToEdit() : 'edit'
-      if (isOver) return
+      const isLockedByOther = hasValue(isLocked)
+      const answer = isLockedByOther ? await askWhetherToEdit() : 'edit'
+      if (isFormClosed) return
       if (answer === 'cancel') leave()
       if (answer !== 'edit') return
       heldLock = lock

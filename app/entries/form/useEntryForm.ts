@@ -33,9 +33,23 @@ import { useEditConflicts } from '../conflicts/useEditConflicts.ts'
 
 const templateTitles = () => [lang.t('New template', 'templates'), lang.t('Edit template', 'templates')] as const
 
-const titleOf = (values: object) => {
+/** Returns the title of an entry. The name of its field depends on the kind of entry. */
+function titleOf(values: object): string {
   const { name, title = name, headline = title } = values as AnyValues
   return String(headline ?? '').trim()
+}
+
+/** Tells the user that the form couldn't be sent (`isToSend`) or saved as a draft, because there is no connection. */
+function showOfflineMessage({ isToSend, isStored }: { isToSend: boolean; isStored: boolean }) {
+  const nextStep = isToSend
+    ? lang.t('There is no connection. You will be asked to send it as soon as there is one.', 'templates')
+    : lang.t('There is no connection. You will find it under “Drafts”.', 'templates')
+  if (isStored) {
+    void confirmModal.showMessage({ headline: lang.t('Kept on this device', 'templates'), text: nextStep })
+    return
+  }
+  const warning = lang.t('No answer yet. Keep the app open until there is one.', 'mobileApp')
+  void confirmModal.showMessage({ headline: lang.t('Not sent yet', 'templates'), text: `${nextStep} ${warning}` })
 }
 
 /**
@@ -150,36 +164,48 @@ export function useEntryForm<
     try {
       await form.whenFilled()
       // Don't send the form if the user has left it, or if it couldn't be loaded.
-      isDone = page.active && isReady.value && (await draft.enqueue(save))
+      const maySave = page.active && isReady.value
+      if (maySave) isDone = await draft.enqueue(save)
     } catch (failure) {
       // If a page fails to load, the router shows the error.
       if (!isLoadError(failure)) void errorHandler.errorMessage(failure)
     } finally {
       if (!isDone) localDraft.sendingFailed(!page.active)
-      isSubmitting = isSending.value = false
+      isSubmitting = false
+      isSending.value = false
     }
   }
 
   /** Saves the form, and returns whether its content was sent or stored. If not, the form shows errors or conflicts. */
   async function save(): Promise<boolean> {
     if (isCancelled) return false
-    if (isOfTemplate) {
-      if (!(await saveAsTemplate())) return false
-      finish()
-      leave()
-      return true
-    }
-    if (!navigator.onLine) {
-      if (!form.check()) return false
-      await storeLocally(true)
-      markSaved()
-      if (page.active) leave()
-      return true
-    }
-    const saved = await files.afterUploads(
-      () => (kind.submit ? kind.submit({ ...state, others: editConflicts }, send) : form.submit(send)),
-      () => !isCancelled,
-    )
+    if (isOfTemplate) return saveTemplateAndLeave()
+    if (!navigator.onLine) return storeAndLeave()
+    return sendAndShow()
+  }
+
+  /** Saves the template that is created or edited. */
+  async function saveTemplateAndLeave(): Promise<boolean> {
+    const savedTemplate = await saveAsTemplate()
+    if (!savedTemplate) return false
+    finish()
+    leave()
+    return true
+  }
+
+  /** Without a connection, stores the form on this device, and asks the user to send it once there is one. */
+  async function storeAndLeave(): Promise<boolean> {
+    if (!form.check()) return false
+    await storeLocally(true)
+    markSaved()
+    if (page.active) leave()
+    return true
+  }
+
+  /** Sends the form, and opens the next page. */
+  async function sendAndShow(): Promise<boolean> {
+    const submitForm = () => (kind.submit ? kind.submit({ ...state, others: editConflicts }, send) : form.submit(send))
+    const saved = await files.afterUploads(submitForm, () => !isCancelled)
     if (!saved) return false
     markSaved()
     if (opened.asking) {
@@ -208,20 +234,26 @@ export function useEntryForm<
     try {
       return await editConflicts.sendMerged(sendEntry)
     } catch (failure) {
-      // The entry no longer exists: keep the form open, so that the user can save its content as a new entry.
-      if (kind.changed && !isGone.value && isNotAccessible(failure)) {
+      const isDeleted = kind.changed && !isGone.value && isNotAccessible(failure)
+      if (isDeleted) {
+        // Keep the form open, so that the user can save its content as a new entry.
         isGone.value = true
         files.dropEntryFiles()
         return undefined
       }
-      if (!errorBody<DraftMissing>(failure).isDraftGone) throw failure
-      const text = lang.t('Send this version anyway?', 'templates')
-      if (!(await askAboutGoneDraft(text, lang.t('Send', 'ideas')))) return undefined
+
+      const { isDraftGone } = errorBody<DraftMissing>(failure)
+      if (!isDraftGone) throw failure
+      const question = lang.t('Send this version anyway?', 'templates')
+      const isConfirmed = await askAboutGoneDraft(question, lang.t('Send', 'ideas'))
+      if (!isConfirmed) return undefined
+      // Without the IDs of the draft, the server accepts the entry.
       draft.reset()
       return send()
     }
   }
 
+  /** Sends the form once. If the edited entry was deleted, creates a new one. */
   async function sendEntry(): Promise<Whole | undefined> {
     const changed = isGone.value ? undefined : kind.changed
     const { path, body: content } = await requests.request(changed, editConflicts.known.value?.editVersion)
@@ -244,45 +276,46 @@ export function useEntryForm<
    */
   async function storeLocally(isToSend: boolean) {
     await localDraft.store({ isToSend })
-    const isKept = localDrafts.isStored.value
-    const next = isToSend
-      ? lang.t('There is no connection. You will be asked to send it as soon as there is one.', 'templates')
-      : lang.t('There is no connection. You will find it under “Drafts”.', 'templates')
-    const warning = lang.t('No answer yet. Keep the app open until there is one.', 'mobileApp')
-    const showMessage = () =>
-      void confirmModal.showMessage({
-        headline: isKept ? lang.t('Kept on this device', 'templates') : lang.t('Not sent yet', 'templates'),
-        text: isKept ? next : `${next} ${warning}`,
-      })
+    const isStored = localDrafts.isStored.value
+    const showMessage = () => showOfflineMessage({ isToSend, isStored })
     // Open the message after leaving the page: an open dialog would swallow the step back.
     if (page.active) page.run(() => onScopeDispose(showMessage))
     else showMessage()
   }
 
+  /** Updates the lists, and opens the next page unless the user has left the form. */
   async function showSaved(saved: Whole) {
-    const { entry } = kind.entryIn(saved)
+    const { entry: savedEntry } = kind.entryIn(saved)
     intent?.resolve(saved)
-    events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: entry })
+    events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: savedEntry })
     // Reload the lists when they are opened next: only the server knows the entry's position in them.
     invalidateLists()
-    if (!page.active) return
+    if (page.active) await openNextPage(savedEntry, (saved as Editing).isLost)
+  }
+
+  /** `isLost` means that the user may no longer read the entry, because they have just reassigned it. */
+  async function openNextPage(savedEntry: Entry, isLost = false) {
     // If another page has asked for this new entry, return to that page.
     if (opened.asking?.url) return appHistory.leaveFor(opened.asking.url)
     if (intent?.infos.preventOpening) return
-    const { dayID, quorlID } = entry
-    const url = getItemURL({ itemType: kind.word(), ID: idOf(entry), taskID: entry.taskID, dayID, quorlID })
-    if ((saved as Editing).isLost) {
+
+    const { taskID, dayID, quorlID } = savedEntry
+    const url = getItemURL({ itemType: kind.word(), ID: idOf(savedEntry), taskID, dayID, quorlID })
+    if (isLost) {
+      // If the user came from the entry's page, go back past it.
       if (appHistory.get(-2) === url) appHistory.forgetCurrentPage()
-      return void leave()
+      leave()
+      return
     }
     if (!isNew) return appHistory.leaveFor(url)
     // If the entry's page can't be loaded, open the form of the entry instead.
-    await router.replace(url + (kind.newQuery?.() ?? '')).catch(() => router.replace(kind.editUrl(entry)))
+    await router.replace(url + (kind.newQuery?.() ?? '')).catch(() => router.replace(kind.editUrl(savedEntry)))
   }
 
+  /** Saves the content of the form as a template. Returns undefined if it wasn't saved. */
   async function saveAsTemplate() {
     const hadUnsavedFiles = files.hasUnsavedFiles()
-    const saved = await saveTemplate({
+    const savedTemplate = await saveTemplate({
       type: templateKind.value!,
       state,
       others: editConflicts,
@@ -293,24 +326,27 @@ export function useEntryForm<
       files.markSaved()
       void localDraft.store()
     }
-    return saved
+    return savedTemplate
   }
 
+  /** Saves a draft after the uploads. Returns undefined if the user decides not to save. */
   function saveDraft() {
     cancelSubmit()
-    return files.afterUploads(async () => {
-      await form.whenFilled()
-      try {
-        if (!(await draft.save())) return undefined
-        finish()
-      } catch (failure) {
-        if (!isNetworkError(failure)) throw failure
-        // Without space on the device, a local draft is lost when the app is closed. Mark it to be sent, so that the
-        // user is asked to send it as soon as there is a connection.
-        await storeLocally(!localDrafts.isStored.value)
-      }
-      return true
-    })
+    return files.afterUploads(saveDraftNow)
+  }
+  async function saveDraftNow(): Promise<true | undefined> {
+    await form.whenFilled()
+    try {
+      const isSaved = await draft.save()
+      if (!isSaved) return undefined
+      finish()
+    } catch (failure) {
+      if (!isNetworkError(failure)) throw failure
+      // Without space on the device, a local draft is lost when the app is closed. Mark it to be sent, so that the user
+      // is asked to send it as soon as there is a connection.
+      await storeLocally(!localDrafts.isStored.value)
+    }
+    return true
   }
   async function discard() {
     cancelSubmit()
@@ -329,11 +365,16 @@ export function useEntryForm<
     }
   }
 
+  function pageTitle(): string {
+    const [createTitle, editTitle] = isOfTemplate ? templateTitles() : kind.titles(quorlID.value)
+    return isNew ? createTitle : editTitle
+  }
+  const isForRecipients = isNew && !isOfTemplate && !kind.hasNoRecipients
   useEntryFormHeader({
-    title: () => (isOfTemplate ? templateTitles() : kind.titles(quorlID.value))[isNew ? 0 : 1],
+    title: pageTitle,
     place: () => quorls.getName(quorlID.value),
     // An empty text stands for the default label, "Send".
-    buttonText: () => (isNew && !isOfTemplate && !kind.hasNoRecipients ? '' : lang.t('Save', 'home')),
+    buttonText: () => (isForRecipients ? '' : lang.t('Save', 'home')),
     isReady,
     isSending,
     hasUnsavedChanges,
@@ -347,6 +388,12 @@ export function useEntryForm<
   // Add files that other apps share with this one to the open form.
   intentHandler.bindUploadApi(() => (isReady.value ? files.uploadApi.value : undefined))
 
+  /** Whether to show the line with templates. It also says when a resumed draft was begun. */
+  function hasTemplates(): boolean {
+    if (!keepsDraft()) return false
+    return templates.templatesEnabled(templateKind.value!, quorlID.value) || Boolean(content.reopened.value)
+  }
+
   return {
     ...state,
     ...content,
@@ -356,8 +403,7 @@ export function useEntryForm<
     isReady,
     isSending,
     templateKind,
-    hasTemplates: () =>
-      keepsDraft() && (templates.templatesEnabled(templateKind.value!, quorlID.value) || !!content.reopened.value),
+    hasTemplates,
     saveAsTemplate: () => files.afterUploads(() => draft.enqueue(saveAsTemplate)),
     offered: localDraft.offered,
     resumeDraft: (storedDraft: LocalDraft) =>

@@ -12,38 +12,34 @@ import { nextTick, onBeforeMount, ref, type Ref } from 'vue'
 import { queuedFile } from '../uploads/photoForForm.ts'
 import { changeOf } from '../uploads/shownFiles.ts'
 import { parseFormer, type DraftChanges } from '../drafts/draftChanges.ts'
-import type {
-  EntryFormKind,
-  EntryID,
-  EntryRecord,
-  FillOptions,
-  FormState,
-  LoadedEntry,
-  EditConflictsOf,
-} from './entryFormKind.ts'
+import type { EntryFormKind, EntryID, EntryRecord, FormState, LoadedEntry, EditConflictsOf } from './entryFormKind.ts'
 import { fileNamesOf } from '../drafts/formFiles.ts'
 import { adaptToHotel } from './adaptToHotel.ts'
-import { localDrafts, type LocalDraft } from '../drafts/localDrafts.ts'
+import { localDrafts, type FormContent, type LocalDraft } from '../drafts/localDrafts.ts'
 import { idOf, readTemplate, type formRequests } from './formRequests.ts'
 import type { Draft } from '../drafts/useDraft.ts'
 import { useEditLock } from './useEditLock.ts'
 import type { useLocalDraft } from '../drafts/useLocalDraft.ts'
 
-async function findDraft(ID: Id): Promise<DraftRecord> {
-  const { drafts } = await ajax('templates/drafts.json').get<DraftsAnswer>()
-  const found = Object.values(drafts)
-    .flat()
-    .find(one => String(one.ID) === String(ID)) as DraftRecord | undefined
-  if (!found) {
+/** Loads a draft from the server. Throws if it was sent or deleted. */
+async function requireDraft(ID: Id): Promise<DraftRecord> {
+  const { drafts: draftsByKind } = await ajax('templates/drafts.json').get<DraftsAnswer>()
+  const allDrafts = Object.values(draftsByKind).flat()
+  const draft = allDrafts.find(record => String(record.ID) === String(ID)) as DraftRecord | undefined
+  if (!draft) {
     localDrafts.forgetDraft(ID)
     throw 'This no longer exists.'
   }
-  return found
+  return draft
 }
 
 /** Returns the ID of the hotel's default template for new entries of this kind. */
-export const hotelTemplateID = (kind: string | undefined, quorlID: Id) =>
-  kind && (quorls.get()?.[quorlID] as Partial<Record<string, Id>> | undefined)?.[`default${ucfirst(kind)}Template`]
+export function hotelTemplateID(kind: string | undefined, quorlID: Id): Id | undefined {
+  if (!kind) return undefined
+  const hotel = quorls.get()?.[quorlID] as Partial<Record<string, Id>> | undefined
+  // Such as `defaultNewsTemplate`.
+  return hotel?.[`default${ucfirst(kind)}Template`]
+}
 
 interface FormContext<Values extends object, Entry extends EntryRecord, Requests> {
   requests: Requests
@@ -106,62 +102,74 @@ export function useFormContent<
   /** The part of it that a template may replace, but not clear. */
   let initialValues: Partial<Values> = {}
 
-  async function fill(
-    found: LoadedEntry<Entry>,
-    as: FillOptions['as'],
-    options: TemplateOptions = {},
-    replaces = false,
-  ) {
-    const { entry: one } = found
-    if (as !== 'template') quorlID.value = one.quorlID
-    if (as === 'copy') entry.value = one
-    kind.beforeFill?.(one)
-    const values = await kind.valuesOf(one, { as, options, replaces }, state)
-    if (as === 'template') {
-      const adapted = sameId(one.quorlID, quorlID.value) ? values : adaptToHotel(values, quorlID.value)
-      const kept = Object.entries(initialValues).filter(([name]) => isEmpty(adapted[name as keyof Values]))
-      const put = replaces ? form.replace : form.fill
-      const applied = put({ ...adapted, ...Object.fromEntries(kept) })
-      // Some values, such as the type, reset others. So apply the template's values again.
-      await nextTick()
-      put(applied)
-      // Wait until a draft or template has been saved, since its files must not change meanwhile.
-      return draft.enqueue(() => files.beginTemplate(found.files))
-    }
+  /** Fills the form from an entry that is copied, or from the draft of a new one. */
+  async function fill(source: LoadedEntry<Entry>, as: 'copy' | 'draft', options: TemplateOptions = {}) {
+    quorlID.value = source.entry.quorlID
+    if (as === 'copy') entry.value = source.entry
+    kind.beforeFill?.(source.entry)
+    const values = await kind.valuesOf(source.entry, { as, options, replaces: false }, state)
     await form.restore(values)
     form.markSaved()
-    if (as === 'draft') await files.beginDraft(found.files)
-    else files.begin(found.files)
+    if (as === 'draft') await files.beginDraft(source.files)
+    else files.begin(source.files)
+  }
+
+  /** Fills the form from a template. `replaces` means that its values overwrite what the user has typed. */
+  async function fillFromTemplate(source: LoadedEntry<Entry>, options: TemplateOptions, replaces: boolean) {
+    kind.beforeFill?.(source.entry)
+    const values = await kind.valuesOf(source.entry, { as: 'template', options, replaces }, state)
+    const isFromThisHotel = sameId(source.entry.quorlID, quorlID.value)
+    const adaptedValues = isFromThisHotel ? values : adaptToHotel(values, quorlID.value)
+    // The template may replace initial values, but not clear them.
+    const keptValues = Object.entries(initialValues).filter(([name]) => isEmpty(adaptedValues[name as keyof Values]))
+
+    const setValues = replaces ? form.replace : form.fill
+    const appliedValues = setValues({ ...adaptedValues, ...Object.fromEntries(keptValues) })
+    // Some values, such as the type, reset others. So apply the template's values again.
+    await nextTick()
+    setValues(appliedValues)
+    // Wait until a draft or template has been saved, since its files must not change meanwhile.
+    await draft.enqueue(() => files.beginTemplate(source.files))
   }
 
   /** Loads the entry's own files. Changes to them take effect when the entry is saved. */
-  const beginOwnFiles = ({ entry: one, files: own }: LoadedEntry<Entry>) =>
-    files.begin(own, { [`${kind.lockedAs}ID`]: idOf(one), dayID: one.dayID })
+  function beginOwnFiles({ entry: ownEntry, files: ownFiles }: LoadedEntry<Entry>) {
+    files.begin(ownFiles, { [`${kind.lockedAs}ID`]: idOf(ownEntry), dayID: ownEntry.dayID })
+  }
 
-  /**
-   * Loads the entry or template that is edited. If the user has unsaved changes (`hasDraft`), this also works for a
-   * deleted entry, and offline with the cached one.
-   */
+  /** Loads the entry or template that is edited. `hasDraft` means that the user has unsaved changes to it. */
   async function openKnown(hasDraft: boolean) {
-    const latest = await requests.readKnown().catch(async reason => {
-      isGone.value = hasDraft && isNotAccessible(reason)
-      if (isGone.value) return undefined
-      const stored = hasDraft && isNetworkError(reason) && (await requests.storedKnown())
-      if (!stored) throw reason
-      return stored
-    })
+    const latest = hasDraft ? await readKnownForDraft() : await requests.readKnown()
+    // If the entry was deleted, only the draft fills the form.
     if (!latest) return
+
     const { found, values, isLocked } = latest
     quorlID.value = found.entry.quorlID
     entry.value = found.entry
     kind.beforeFill?.(found.entry)
     form.fill(values)
-    const shared = Object.entries(values).filter(([name]) => !kind.isPersonal?.(found.entry, name))
-    editConflicts.known.value = { ...latest, values: Object.fromEntries(shared) as Partial<Values> }
+    const sharedValues = Object.entries(values).filter(([name]) => !kind.isPersonal?.(found.entry, name))
+    editConflicts.known.value = { ...latest, values: Object.fromEntries(sharedValues) as Partial<Values> }
     beginOwnFiles(found)
     if (!changed) return
     const lockTarget = { itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID: found.entry.quorlID }
     void lock.take(lockTarget, isLocked)
+  }
+
+  /**
+   * Like `requests.readKnown()`, but the user can also continue with a draft if the entry can't be loaded. Offline,
+   * returns the cached entry. Returns undefined if it was deleted.
+   */
+  async function readKnownForDraft() {
+    try {
+      return await requests.readKnown()
+    } catch (failure) {
+      isGone.value = isNotAccessible(failure)
+      if (isGone.value) return undefined
+      const cachedEntry = isNetworkError(failure) ? await requests.storedKnown() : undefined
+      if (!cachedEntry) throw failure
+      return cachedEntry
+    }
   }
 
   /**
@@ -170,22 +178,31 @@ export function useFormContent<
    */
   async function restoreChanges(values: Partial<Values>, { touched, former = {}, editVersion }: DraftChanges) {
     const { known } = editConflicts
-    // If the entry was deleted, all values come from the draft.
-    const changedValues = Object.entries(values).filter(([name]) => !known.value || !touched || touched.includes(name))
+    // If the entry was deleted, all values come from the draft. Older drafts don't say which fields have changed.
+    const restoresAll = !known.value || !touched
+    const changedValues = Object.entries(values).filter(([name]) => restoresAll || touched.includes(name))
     await form.restore(Object.fromEntries(changedValues) as Partial<Values>)
     if (!known.value) return
+
+    const changedNames = changedValues.map(([name]) => name)
     // Drafts don't contain long previous values. Without them, any difference from the saved entry is a conflict.
-    const isUnknown = (name: string) => changedValues.some(([one]) => one === name) && !(name in former)
-    const rest = Object.entries(known.value.values).filter(([name]) => !isUnknown(name))
-    const before = { ...Object.fromEntries(rest), ...parseFormer(former) } as Partial<Values>
-    known.value = { ...known.value, values: before, editVersion: editVersion ?? known.value.editVersion }
+    const isBaseUnknown = (name: string) => changedNames.includes(name) && !(name in former)
+    const unchangedValues = Object.entries(known.value.values).filter(([name]) => !isBaseUnknown(name))
+    const baseValues = { ...Object.fromEntries(unchangedValues), ...parseFormer(former) } as Partial<Values>
+    known.value = { ...known.value, values: baseValues, editVersion: editVersion ?? known.value.editVersion }
   }
 
-  /** Replaces default values that have expired, since the draft may be days old. */
-  const updateExpired = (time: number) => changed || form.replace(kind.refreshDefaults?.(form.values, time) ?? {})
+  /**
+   * Replaces the default values of a new entry that have expired, since the draft may be days old. `storedTime` is in
+   * Unix milliseconds.
+   */
+  function updateExpired(storedTime: number) {
+    if (!changed) form.replace(kind.refreshDefaults?.(form.values, storedTime) ?? {})
+  }
 
+  /** Continues with a draft that is stored on the server. */
   async function openDraft(ID: Id) {
-    const record = await findDraft(ID)
+    const record = await requireDraft(ID)
     const found = await read(record.itemID)
     // If the entry was deleted, only the draft says which hotel it belonged to.
     quorlID.value ||= found.entry.quorlID
@@ -195,79 +212,92 @@ export function useFormContent<
     if (options.originalTemplateID) {
       template.value = await readTemplate(options.originalTemplateID).catch(() => undefined)
     }
-    if (changed) {
-      kind.beforeFill?.(found.entry)
-      // Older drafts don't contain the version that they are based on. If the entry has changed since the draft was
-      // saved, 0 stands for an outdated version, so that the next save detects conflicts.
-      const isLate = Number(record.draft.originalLastChange ?? 0) > createTime
-      const values = await kind.valuesOf(found.entry, { as: 'draft', options, replaces: false }, state)
-      const latest = editConflicts.known.value?.editVersion
-      await restoreChanges(values, {
-        ...options,
-        editVersion: options.editVersion ?? (isLate ? 0 : undefined),
-      } as DraftChanges)
-      form.markSaved()
-      if (editConflicts.known.value) {
-        const { found: own, editVersion } = editConflicts.known.value
-        beginOwnFiles(own)
-        // Older drafts also lack the changed files. As long as nobody has changed the entry since, its current files
-        // are those that the user knew.
-        const previousNames = editVersion === latest ? fileNamesOf(own.files.attachements) : []
-        await files.applyChange(
-          found.files,
-          options.fileChange ?? changeOf(previousNames, fileNamesOf(found.files.attachements)),
-        )
-      } else await files.beginDraft(found.files)
-    } else await fill(found, 'draft', options)
+    if (changed) await restoreEdit(record, found)
+    else await fill(found, 'draft', options)
+
     const { savedTime = createTime, editVersion } = found
     updateExpired(savedTime * 1000)
     draft.resume({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)
     reopened.value = createTime
-    if (localDrafts.takeOver(ID)) void localDraft.store({ isToSend: true })
+    const wasToBeSent = localDrafts.takeOver(ID)
+    if (wasToBeSent) void localDraft.store({ isToSend: true })
+  }
+
+  /** Restores the draft of an edit over the current version of the entry. `draftContent` is its hidden entry. */
+  async function restoreEdit(record: DraftRecord, draftContent: LoadedEntry<Entry>) {
+    const { options, createTime } = record
+    kind.beforeFill?.(draftContent.entry)
+    const values = await kind.valuesOf(draftContent.entry, { as: 'draft', options, replaces: false }, state)
+    const currentVersion = editConflicts.known.value?.editVersion
+    // Older drafts don't contain the version that they are based on. If the entry has changed since the draft was
+    // saved, 0 stands for an outdated version, so that the next save detects conflicts.
+    const hasChangedSince = Number(record.draft.originalLastChange ?? 0) > createTime
+    const baseVersion = options.editVersion ?? (hasChangedSince ? 0 : undefined)
+    await restoreChanges(values, { ...options, editVersion: baseVersion } as DraftChanges)
+    form.markSaved()
+    if (!editConflicts.known.value) return files.beginDraft(draftContent.files)
+
+    const { found: currentEntry, editVersion } = editConflicts.known.value
+    beginOwnFiles(currentEntry)
+    // Older drafts also lack the changed files. As long as nobody has changed the entry since, its current files are
+    // those that the user knew.
+    const previousNames = editVersion === currentVersion ? fileNamesOf(currentEntry.files.attachements) : []
+    const draftNames = fileNamesOf(draftContent.files.attachements)
+    await files.applyChange(draftContent.files, options.fileChange ?? changeOf(previousNames, draftNames))
   }
 
   /** Continues with a draft that is stored on this device. */
   const resumeStored = (storedDraft: LocalDraft) =>
-    localDraft.resume(storedDraft, async waiting => {
-      const { draftID, draftItemID, draftVersion, draftKey, content, asking } = storedDraft
-      opened.asking = asking ?? opened.asking
+    localDraft.resume(storedDraft, async pendingFiles => {
+      const { content } = storedDraft
+      opened.asking = storedDraft.asking ?? opened.asking
       // Without `content`, only the server has the draft.
-      if (!content) return openDraft(draftID!)
-      draft.resume({ draftID, draftItemID, draftVersion, draftKey })
-      kind.resume?.(storedDraft.word)
-      quorlID.value = storedDraft.quorlID
-      leaveTemplate()
-      template.value = content.template
-      opened.subject = content.subject
-      files.restore(content.uploads)
-      if (isGone.value) files.dropEntryFiles()
-      const values = content.values as Partial<Values>
-      await (changed ? restoreChanges(values, content) : form.restore(values))
-      updateExpired(storedDraft.time)
-      void files.uploadApi.value.uploadAll(waiting)
+      if (!content) return openDraft(storedDraft.draftID!)
+      await restoreStored(storedDraft, content)
+      void files.uploadApi.value.uploadAll(pendingFiles)
     })
 
-  async function fillFrom({ itemID, options }: TemplateRecord, replaces?: boolean) {
+  async function restoreStored(storedDraft: LocalDraft, content: FormContent) {
+    const { draftID, draftItemID, draftVersion, draftKey } = storedDraft
+    draft.resume({ draftID, draftItemID, draftVersion, draftKey })
+    kind.resume?.(storedDraft.word)
+    quorlID.value = storedDraft.quorlID
+    leaveTemplate()
+    template.value = content.template
+    opened.subject = content.subject
+    files.restore(content.uploads)
+    if (isGone.value) files.dropEntryFiles()
+
+    const values = content.values as Partial<Values>
+    if (changed) await restoreChanges(values, content)
+    else await form.restore(values)
+    updateExpired(storedDraft.time)
+  }
+
+  /** Loads a template, and fills the form with it unless another one was requested meanwhile. */
+  async function loadTemplate({ itemID, options }: TemplateRecord, replaces = false) {
     const requestNumber = ++templateRequests
     const found = await read(itemID)
     await initialData
-    if (requestNumber === templateRequests) await fill(found, 'template', options, replaces)
+    if (requestNumber === templateRequests) await fillFromTemplate(found, options, replaces)
   }
 
   /**
    * Fills the form from a template. Keeps what the user has typed, unless they agreed that the template `replaces` it.
    */
   async function applyTemplate(record: TemplateRecord, replaces?: boolean) {
-    const previous = template.value
+    const previousTemplate = template.value
     template.value = record
     try {
-      await form.addPending(fillFrom(record, replaces))
-    } catch (reason) {
-      if (template.value === record) {
-        template.value = previous
+      await form.addPending(loadTemplate(record, replaces))
+    } catch (failure) {
+      const isStillSelected = template.value === record
+      if (isStillSelected) {
+        template.value = previousTemplate
+        // Let the user notice that the template is missing, before the form is sent without it.
         cancelSubmit()
       }
-      throw reason
+      throw failure
     }
   }
 
@@ -289,23 +319,34 @@ export function useFormContent<
     files.markSaved()
   }
 
+  /** Fills a new entry with data of the previous page, and then from a template. */
   async function openNew() {
     const queuedPhoto = queuedFile.take()
     if (queuedPhoto) void files.uploadApi.value.uploadAll([queuedPhoto])
-    initialData = Promise.all([kind.fillNew?.(state), addPhotos()]).then(([values]) => (initialValues = values ?? {}))
+    initialData = fillInitialData()
     await initialData
     if (opened.createTemplate || fromAddress) return
+
     const defaultID = kind.defaultTemplate?.(form.values) ?? hotelTemplateID(kind.templateKind?.(), quorlID.value)
     const templateID = opened.useTemplateID ?? defaultID
-    const record = templateID && (await readTemplate(templateID))
+    if (!templateID) return
+    const record = await readTemplate(templateID)
     // Stop if the user has chosen another template meanwhile.
-    if (!record || templateRequests) return
+    if (templateRequests > 0) return
     // Show only a template that the user has chosen as selected. The hotel's default template just fills in the form.
-    await (opened.useTemplateID ? applyTemplate(record) : fillFrom(record))
+    if (opened.useTemplateID) await applyTemplate(record)
+    else await loadTemplate(record)
+  }
+  async function fillInitialData() {
+    const [values] = await Promise.all([kind.fillNew?.(state), addPhotos()])
+    initialValues = values ?? {}
   }
 
   let opening: Promise<void> | undefined
-  const open = () => (opening = form.addPending(load()))
+  function open(): Promise<void> {
+    opening = form.addPending(load())
+    return opening
+  }
 
   async function load() {
     failure.value = undefined

@@ -26,16 +26,20 @@ interface FormSteps {
 
 /** Shows the header of an entry's form, and asks before unsaved input is lost. */
 export function useEntryFormHeader({ isReady, isSending, hasUnsavedChanges, draft, keepsDraft, ...steps }: FormSteps) {
+  /** Returns false if the user decides to stay. */
+  const saveDraftBeforeLeaving = async () => (await steps.saveDraft()) ?? false
   leaveGuard.arm({
     // An entry that is being sent arrives even if the user leaves this page.
     isUnsaved: () => !isSending.value && isReady.value && hasUnsavedChanges(),
     texts: () => (draft.known.value.draftID ? { discard: lang.t('Delete draft', 'templates') } : {}),
+    // This may change while the form is open, so check it whenever the user leaves.
     get saveDraft() {
-      return keepsDraft() ? async () => (await steps.saveDraft()) ?? false : undefined
+      return keepsDraft() ? saveDraftBeforeLeaving : undefined
     },
     discard: steps.discard,
   })
 
+  /** Says where the input is stored. Empty if there is none. */
   const draftText = computed(() => {
     if (!keepsDraft()) return ''
     const { savedAt, hasFailed } = draft
@@ -48,7 +52,8 @@ export function useEntryFormHeader({ isReady, isSending, hasUnsavedChanges, draf
       : lang.t('Draft not saved', 'templates')
   })
   watchEffect(() => {
-    pageHeader.setHeader(steps.title(), [draftText.value, steps.place()].filter(Boolean).join(' · '), true)
+    const subtitle = [draftText.value, steps.place()].filter(Boolean).join(' · ')
+    pageHeader.setHeader(steps.title(), subtitle, true)
     pageHeader.setActionButton(isReady.value, steps.submit, steps.buttonText())
   })
 }
