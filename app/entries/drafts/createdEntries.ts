@@ -22,24 +22,29 @@ const write = (entries: CreatedEntry[]) => store().setItem(key, entries, true)
 
 /** Returns and removes the entries created for a checklist. They are stored until it is open again. */
 export function takeCreatedEntries(place: string): CreatedEntry[] {
-  const all = read()
-  const created = all.filter(one => one.place === place)
-  if (created.length) write(all.filter(one => !created.includes(one)))
-  return created
+  const allEntries = read()
+  const createdHere = allEntries.filter(entry => entry.place === place)
+  if (createdHere.length) write(allEntries.filter(entry => !createdHere.includes(entry)))
+  return createdHere
 }
 
 /** Links a saved entry to the checklist question or entry that it was created from. */
 export async function linkToOrigin({ question, source }: IntentOrigin, { event, handover }: Saved) {
-  if (question && event) write([...read(), { ...question, entry: { itemID: event.taskID, dayID: event.dayID } }])
-  else if (question && handover) write([...read(), { ...question, entry: { itemID: handover.ID } }])
+  if (event) {
+    const { type, taskID, dayID, title } = event
+    if (question) write([...read(), { ...question, entry: { itemID: taskID, dayID } }])
+    if (source) await linkToEntry(source, { type, taskID, dayID, title })
+  } else if (handover) {
+    const { ID, title } = handover
+    if (question) write([...read(), { ...question, entry: { itemID: ID } }])
+    if (source) await linkToEntry(source, { type: 'handover', ID, title })
+  }
+}
 
-  const named = event
-    ? { type: event.type, taskID: event.taskID, dayID: event.dayID, title: event.title }
-    : handover && { type: 'handover', ID: handover.ID, title: handover.title }
-  if (!source || !named) return
-  const { path, subject, place, role } = source
+/** Adds a link to the new entry to the one that it was created from. */
+async function linkToEntry({ path, subject, place, role }: NonNullable<IntentOrigin['source']>, newEntry: object) {
   try {
-    await uploads.getApi(path, subject).addReference(named, role, { hidden: true, directlyAddTo: place })
+    await uploads.getApi(path, subject).addReference(newEntry, role, { hidden: true, directlyAddTo: place })
     // Reload the page's data: the user may already be back at the entry that the new one was created from, which
     // doesn't show the new one yet.
     events.emit('resumeApp', { forced: true })

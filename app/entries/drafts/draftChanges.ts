@@ -23,12 +23,13 @@ export function collectChanges(
   maxLength = Infinity,
 ): DraftChanges {
   if (!known.value) return {}
-  const { values, editVersion } = known.value
+  const { values: baseValues, editVersion } = known.value
   const changedNames = touched()
-  const texts = changedNames.map(name => [name, JSON.stringify(values[name])] as const)
-  return {
-    touched: changedNames,
-    former: Object.fromEntries(texts.filter(([, text]) => text?.length <= maxLength)),
-    editVersion,
+  const former: Record<string, string> = {}
+  for (const name of changedNames) {
+    // Undefined if the previous value isn't known.
+    const text = JSON.stringify(baseValues[name]) as string | undefined
+    if (text !== undefined && text.length <= maxLength) former[name] = text
   }
+  return { touched: changedNames, former, editVersion }
 }

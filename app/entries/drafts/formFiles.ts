@@ -79,12 +79,14 @@ export function formFiles(path: string, newSubject: () => Fields) {
     begin(files)
     templateFileIDs = fileIDs()
     if (!templateFileIDs.length) return
-    const shown = uploadApi.value
-    const newApi = getApi(path, newSubject())
-    const copies = await newApi.addCopies(files.attachementPoolID, selected).catch(() => undefined)
-    // The user has changed the files while they were being copied, or has chosen another template: ignore the copies.
-    if (!copies || uploadApi.value !== shown || shown.isTouched()) return
-    uploadApi.value = newApi
+    const shownApi = uploadApi.value
+    const copyApi = getApi(path, newSubject())
+    const copies = await copyApi.addCopies(files.attachementPoolID, selected).catch(() => undefined)
+    if (!copies) return
+    // Ignore the copies if the user has changed the files meanwhile, or has chosen another template.
+    const hasChanged = uploadApi.value !== shownApi || shownApi.isTouched()
+    if (hasChanged) return
+    uploadApi.value = copyApi
     areCopies.value = false
     templateFileIDs = fileIDs()
     markSaved()
@@ -141,7 +143,8 @@ export function formFiles(path: string, newSubject: () => Fields) {
      */
     async applyChange({ attachementPoolID, attachements }: EntryFiles, { added, takenOff }: FileChange) {
       const { uploaded, removeMultiple, addCopies } = uploadApi.value
-      await removeMultiple(uploaded.flatMap(file => (takenOff.includes(nameOf(file)) ? file.ID : [])))
+      const removedFiles = uploaded.filter(file => takenOff.includes(nameOf(file)))
+      await removeMultiple(removedFiles.map(({ ID }) => ID))
       const addedFiles = attachements.filter(file => added.includes(nameOf(file)))
       if (addedFiles.length) await addCopies(attachementPoolID, addedFiles)
       markSaved()
@@ -150,26 +153,29 @@ export function formFiles(path: string, newSubject: () => Fields) {
     /** Replaces the files of the previous template with those of the new one. Files that the user has added stay. */
     async beginTemplate(files: EntryFiles) {
       const { uploaded, isTouched, removeMultiple, addCopies } = uploadApi.value
-      const hasOwn = isTouched() || uploaded.some(({ ID }) => !templateFileIDs.includes(ID))
-      if (!hasOwn) return beginCopies(files)
+      const hasUserFiles = isTouched() || uploaded.some(({ ID }) => !templateFileIDs.includes(ID))
+      if (!hasUserFiles) return beginCopies(files)
+
       const hadUnsavedFiles = hasUnsavedFiles()
       await removeMultiple(templateFileIDs)
-      templateFileIDs = files.attachements.length ? (await addCopies(files.attachementPoolID)).map(({ ID }) => ID) : []
+      const copies = files.attachements.length ? await addCopies(files.attachementPoolID) : []
+      templateFileIDs = copies.map(({ ID }) => ID)
       if (!hadUnsavedFiles) markSaved()
     },
 
     /** Links the new entry to the entry from which the user has created it. */
     async linkOrigin(subject: unknown) {
       const { uploaded, addReference } = uploadApi.value
-      if (!subject || uploaded.some(({ role }) => role.endsWith('/origin'))) return
+      const isLinked = uploaded.some(({ role }) => role.endsWith('/origin'))
+      if (!subject || isLinked) return
       const { itemType, type, ID, taskID, dayID, title } = subject as Partial<Record<string, Id>>
-      const named = { itemType, type, ID, taskID, dayID, title }
-      await addReference(named, `${itemType ?? type}/origin`, { hidden: true })
+      const origin = { itemType, type, ID, taskID, dayID, title }
+      await addReference(origin, `${itemType ?? type}/origin`, { hidden: true })
     },
 
     /**
      * Saves after the uploads in progress. If they take longer than a few seconds, asks the user whether to save
-     * without the missing files.
+     * without the missing files. Doesn't save if `isWanted` returns false after the uploads.
      */
     async afterUploads<Saved>(
       save: () => Promise<Saved | undefined>,
@@ -193,8 +199,10 @@ export function formFiles(path: string, newSubject: () => Fields) {
      */
     async ticketFor(isOwn: boolean): Promise<UploadTicket | null> {
       const { ticket, uploaded, getTicket } = uploadApi.value
-      const isChange = isOwn && !areCopies.value
-      return ticket ?? (isChange || !uploaded.length ? null : getTicket())
+      if (ticket !== null) return ticket
+      const belongToEntry = isOwn && !areCopies.value
+      if (belongToEntry || !uploaded.length) return null
+      return getTicket()
     },
   }
 }

@@ -63,19 +63,22 @@ const store = createUserStore(
  * Whether this is only a reference to a draft on the server, without newer content. Drafts that are being sent don't
  * count: they stay until the user is told that they have arrived.
  */
-const isDraft = (draftID: Id) => (one: LocalDraft) => !one.content && !one.sent && sameId(one.draftID, draftID)
-const without = (copies: LocalDraft[], key: string) => copies.filter(one => one.key !== key)
+const isReferenceTo = (draftID: Id, draft: LocalDraft) =>
+  !draft.content && !draft.sent && sameId(draft.draftID, draftID)
+const without = (copies: LocalDraft[], key: string) => copies.filter(copy => copy.key !== key)
 /** Keys of the drafts whose forms are open in this tab, or that this tab is just sending. */
 const heldKeys = shallowReactive(new Set<string>())
 const releases = new Map<string, () => void>()
 /** Locks of drafts that are open in other tabs, if the browser supports that. */
 const lockedElsewhere = shallowReactive(new Set<string>())
 const lockOf = (key: string) => `form ${key}`
+/** Finds out which drafts are open in other tabs, and notices when these forms are closed. */
 async function findOtherLocks() {
   const ownLocks = [...heldKeys].map(lockOf)
-  const found = await navigator.locks?.query()
-  for (const { name = '' } of found?.held ?? []) {
-    if (ownLocks.includes(name) || lockedElsewhere.has(name)) continue
+  const currentLocks = await navigator.locks?.query()
+  for (const { name = '' } of currentLocks?.held ?? []) {
+    const isKnown = ownLocks.includes(name) || lockedElsewhere.has(name)
+    if (isKnown) continue
     lockedElsewhere.add(name)
     // The browser grants this lock once the other tab has closed the form. That tab may also be this one before a
     // reload.
@@ -129,11 +132,15 @@ export const localDrafts = {
     watch(isOnline, open)
     watch(() => store.value, findOtherLocks)
   },
+  /** Locks a draft while its form is open, so that other tabs don't offer it. */
   hold(key: string) {
     heldKeys.add(key)
-    void navigator.locks?.request(lockOf(key), () =>
-      heldKeys.has(key) ? new Promise<void>(done => void releases.set(key, done)) : undefined,
-    )
+    void navigator.locks?.request(lockOf(key), () => {
+      // The form may have been closed before the browser has granted the lock.
+      if (!heldKeys.has(key)) return undefined
+      // The browser releases the lock when this promise resolves.
+      return new Promise<void>(release => void releases.set(key, release))
+    })
   },
   release(key: string) {
     heldKeys.delete(key)
@@ -162,11 +169,13 @@ export const localDrafts = {
    * Returns whether the user wanted to send the draft.
    */
   takeOver(draftID: Id): boolean {
-    const same = localDrafts.waiting.filter(isDraft(draftID))
-    same.forEach(({ key }) => localDrafts.forget(key))
-    return same.some(({ isToSend }) => isToSend)
+    const references = localDrafts.waiting.filter(draft => isReferenceTo(draftID, draft))
+    for (const { key } of references) localDrafts.forget(key)
+    return references.some(({ isToSend }) => isToSend)
   },
   /** Removes the references to a draft that was deleted on the server. */
-  forgetDraft: (draftID: Id) =>
-    store.value.copies.filter(isDraft(draftID)).forEach(({ key }) => localDrafts.forget(key)),
+  forgetDraft(draftID: Id) {
+    const references = store.value.copies.filter(draft => isReferenceTo(draftID, draft))
+    for (const { key } of references) localDrafts.forget(key)
+  },
 }

@@ -69,19 +69,22 @@ export function useDraft(source: DraftSource) {
    * if the user decides not to save.
    */
   async function saveContent(isPeriodicSave: boolean) {
-    const previous = known.value
+    const previousDraft = known.value
     try {
-      return await source.keep(previous)
+      return await source.keep(previousDraft)
     } catch (failure) {
-      const isElsewhere = previous.draftItemID && errorBody<EditConflict>(failure).changedBy
+      if (!previousDraft.draftItemID) throw failure
+      const wasChanged = Boolean(errorBody<EditConflict>(failure).changedBy)
       // The draft was deleted on another device, perhaps because it was sent from there. So only save it again if the
       // user confirms that, never automatically.
-      const isGone = previous.draftItemID && !isPeriodicSave && isNotAccessible(failure)
-      if (!isElsewhere && !isGone) throw failure
-      if (isGone) {
-        const text = lang.t('Keep this version anyway?', 'templates')
-        if (!(await askAboutGoneDraft(text, lang.t('Save draft', 'templates')))) return undefined
+      const needsConfirmation = isNotAccessible(failure) && !isPeriodicSave
+      if (!wasChanged && !needsConfirmation) throw failure
+      if (needsConfirmation) {
+        const question = lang.t('Keep this version anyway?', 'templates')
+        const isConfirmed = await askAboutGoneDraft(question, lang.t('Save draft', 'templates'))
+        if (!isConfirmed) return undefined
       }
+      // Create a new draft, instead of overwriting the other version.
       reset()
       return source.keep(known.value)
     }
@@ -91,39 +94,47 @@ export function useDraft(source: DraftSource) {
   async function keep(isPeriodicSave: boolean): Promise<boolean> {
     const text = source.snapshot()
     const values = source.values()
+    const isSaved = text === savedText && !hasFailed.value
+    if (isSaved) return true
     // The form may have been sent or discarded while this save was queued.
-    if ((text === savedText && !hasFailed.value) || (isPeriodicSave && !source.hasContent())) return true
+    if (isPeriodicSave && !source.hasContent()) return true
     try {
-      const hidden = await saveContent(isPeriodicSave)
-      if (!hidden) return false
-      const { editVersion, ...content } = hidden
+      const savedContent = await saveContent(isPeriodicSave)
+      if (!savedContent) return false
+      const { editVersion, ...content } = savedContent
       known.value = { ...known.value, draftItemID: content.itemID, draftVersion: editVersion }
-      const { draftID } = known.value
-      const answer = await templates.editTemplate(source.type(), {
-        ...content,
-        ...(draftID && { templateID: draftID }),
-        itemType: source.type(),
-        title: '',
-        description: '',
-        categoryID: 0,
-        userRights: null,
-        groupRights: null,
-        base: null,
-        isDraft: true,
-        options: { ...content.options, isDraft: true, ...(isPeriodicSave && { isPeriodicSave }) },
-      })
+      const answer = await templates.editTemplate(source.type(), draftRequest(content, isPeriodicSave))
       known.value = { ...known.value, draftID: answer.template.ID }
       savedText = text
       savedAt.value = Date.now()
       hasFailed.value = false
       events.emit('draftChange')
-      // The user may have typed more meanwhile. Save that, too, since the form is closed after "Save draft".
-      return isPeriodicSave || source.values() === values || (await keep(false))
     } catch (failure) {
       hasFailed.value = true
       throw failure
     }
+    if (isPeriodicSave || source.values() === values) return true
+    // The user has typed more meanwhile. Save that, too, since the form is closed after "Save draft".
+    return keep(false)
   }
+
+  /** Returns the request that saves the draft itself, after its content. */
+  const draftRequest = (
+    content: Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>,
+    isPeriodicSave: boolean,
+  ): EditTemplateRequest => ({
+    ...content,
+    templateID: known.value.draftID,
+    itemType: source.type(),
+    title: '',
+    description: '',
+    categoryID: 0,
+    userRights: null,
+    groupRights: null,
+    base: null,
+    isDraft: true,
+    options: { ...content.options, isDraft: true, isPeriodicSave: isPeriodicSave ? true : undefined },
+  })
 
   /**
    * Runs saves one after the other: parallel ones would take each other's files, and two first ones would create two
@@ -140,13 +151,17 @@ export function useDraft(source: DraftSource) {
   }
 
   const timer = setInterval(saveAutomatically, saveIntervalMs)
-  // Save when the app goes to the background, because phones that are short of memory close such apps first.
-  const keepInBackground = () => document.hidden && saveAutomatically()
-  document.addEventListener('visibilitychange', keepInBackground)
-  whenOnlineAgain(() => hasFailed.value && saveAutomatically())
+  /** Saves when the app goes to the background, because phones that are short of memory close such apps first. */
+  function saveInBackground() {
+    if (document.hidden) saveAutomatically()
+  }
+  document.addEventListener('visibilitychange', saveInBackground)
+  whenOnlineAgain(() => {
+    if (hasFailed.value) saveAutomatically()
+  })
   onScopeDispose(() => {
     clearInterval(timer)
-    document.removeEventListener('visibilitychange', keepInBackground)
+    document.removeEventListener('visibilitychange', saveInBackground)
   })
 
   return {
@@ -164,11 +179,11 @@ export function useDraft(source: DraftSource) {
     /**
      * Continues with an existing draft. `savedTime` (Unix seconds) is set if the form contains exactly what was saved.
      */
-    resume({ draftKey = makeid(), ...draft }: DraftRef, savedTime?: number) {
+    resume({ draftKey = makeid(), ...draftIDs }: DraftRef, savedTime?: number) {
       // Local drafts from older versions of the app lack `draftItemID`. Without it, the draft on the server can't be
       // overwritten, so the next save creates another one.
-      const isWhole = !draft.draftID || draft.draftItemID
-      known.value = { draftKey, ...(isWhole && draft) }
+      const canBeOverwritten = !draftIDs.draftID || draftIDs.draftItemID
+      known.value = canBeOverwritten ? { draftKey, ...draftIDs } : { draftKey }
       savedAt.value = savedTime && savedTime * 1000
       savedText = savedTime ? source.snapshot() : undefined
     },

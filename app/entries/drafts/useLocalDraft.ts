@@ -31,10 +31,11 @@ export function formKeyOf(address: string): string {
 
 /** The address that opens the form again with the content of this draft. */
 export function addressOf({ address, key, draftID }: LocalDraft): string {
-  const { path, query } = router.resolve(address)
-  const draft = draftID && { draftID: String(draftID) }
+  const { path, query: formQuery } = router.resolve(address)
+  const draftQuery = draftID ? { draftID: String(draftID) } : {}
   // Without `intentID`, because the page that asked for the entry is no longer waiting for it.
-  return router.resolve({ path, query: { ...query, ...draft, intentID: undefined, copy: key } }).fullPath
+  const query = { ...formQuery, ...draftQuery, intentID: undefined, copy: key }
+  return router.resolve({ path, query }).fullPath
 }
 
 /**
@@ -60,35 +61,45 @@ export function useLocalDraft(source: DraftSource) {
   /** The fields that `store()` was last called with, such as `isToSend`. Later calls keep them. */
   let draftFlags: Partial<LocalDraft> = {}
 
-  async function store(more: Partial<LocalDraft> = {}) {
+  /** A form without changes can also be sent, so its draft is needed until the server has responded. */
+  const isNeeded = () => Boolean(draftFlags.sent || draftFlags.isToSend || source.hasContent())
+
+  /** Stores the form on this device, or removes the stored draft if it is no longer needed. */
+  async function store(newFlags: Partial<LocalDraft> = {}) {
     storeSoon.cancel()
-    draftFlags = { ...draftFlags, ...more }
+    draftFlags = { ...draftFlags, ...newFlags }
     if (isPaused) return
-    // A form without changes can also be sent, so its draft is needed until the server has responded.
-    const isNeeded = () => Boolean(draftFlags.sent || draftFlags.isToSend || source.hasContent())
     if (!isNeeded()) return localDrafts.forget(key)
-    const { draft } = source
-    const chosen = source.files()
-    function write() {
-      const files = chosen.flatMap(file => storedFiles.get(file) ?? [])
-      localDrafts.put({
-        key,
-        address: fullPath,
-        ...source.about(),
-        time: Date.now(),
-        ...draft.known.value,
-        content: draft.isComplete() && !files.length ? undefined : { ...source.content(), files },
-        ...draftFlags,
-      })
-    }
+
     // Store the text at once, since the app may be closed before the files are stored.
-    write()
-    if (chosen.every(file => storedFiles.has(file))) return
-    storing = storing.then(async () => {
-      for (const file of chosen) if (!storedFiles.has(file)) storedFiles.set(file, await draftFiles.put(file))
-    })
+    const pendingFiles = source.files()
+    write(pendingFiles)
+    if (pendingFiles.every(file => storedFiles.has(file))) return
+    storing = storing.then(() => storeFiles(pendingFiles))
     await storing
-    if (isNeeded()) write()
+    if (isNeeded()) write(pendingFiles)
+  }
+
+  async function storeFiles(pendingFiles: File[]) {
+    for (const file of pendingFiles) {
+      if (!storedFiles.has(file)) storedFiles.set(file, await draftFiles.put(file))
+    }
+  }
+
+  /** Writes the draft, with those of the pending files that are stored already. */
+  function write(pendingFiles: File[]) {
+    const { draft } = source
+    const files = pendingFiles.flatMap(file => storedFiles.get(file) ?? [])
+    const isOnServer = draft.isComplete() && !files.length
+    localDrafts.put({
+      key,
+      address: fullPath,
+      ...source.about(),
+      time: Date.now(),
+      ...draft.known.value,
+      content: isOnServer ? undefined : { ...source.content(), files },
+      ...draftFlags,
+    })
   }
   const storeSoon = debounce(() => void store(), storeDelayMs)
   const storeNow = () => void store()
@@ -112,47 +123,52 @@ export function useLocalDraft(source: DraftSource) {
   localDrafts.hold(key)
   onScopeDispose(() => {
     storeSoon.cancel()
-    changeEvents.forEach(sign => document.removeEventListener(sign, storeSoon))
+    changeEvents.forEach(event => document.removeEventListener(event, storeSoon))
     document.removeEventListener('visibilitychange', storeNow)
     window.removeEventListener('pagehide', storeNow)
     localDrafts.release(key)
   })
 
+  /** Loads the pending files of a draft into `storedFiles`. Returns whether all of them are still on this device. */
+  async function loadFiles(pendingFiles: PendingFile[]): Promise<boolean> {
+    storedFiles.clear()
+    for (const pendingFile of pendingFiles) {
+      const file = await draftFiles.get(pendingFile)
+      if (file) storedFiles.set(file, pendingFile)
+    }
+    return storedFiles.size === pendingFiles.length
+  }
+
   return {
     /** The draft that the address names. It opens without asking the user. */
     fromAddress,
     /** An unfinished draft of the same form, which the user can continue. */
-    offered: computed(() =>
-      fromAddress
-        ? undefined
-        : localDrafts.waiting.findLast(one => !one.sent && formKeyOf(one.address) === formKeyOf(fullPath)),
-    ),
+    offered: computed(() => {
+      if (fromAddress) return undefined
+      const formKey = formKeyOf(fullPath)
+      return localDrafts.waiting.findLast(({ sent, address }) => !sent && formKeyOf(address) === formKey)
+    }),
     /** Continues with this draft. `fill` receives the files that aren't uploaded yet. */
-    async resume(copy: LocalDraft, fill: (files: File[]) => Promise<unknown>) {
+    async resume(storedDraft: LocalDraft, fill: (files: File[]) => Promise<unknown>) {
+      const isOwnDraft = storedDraft.key === key
       // The text typed so far becomes a draft of its own, which is offered next.
-      if (copy.key !== key) await store()
-      const ownKey = copy.key === key ? makeid() : key
+      if (!isOwnDraft) await store()
+      const previousKey = isOwnDraft ? makeid() : key
       isPaused = true
-      if (copy.key !== key) switchKey(copy.key)
+      if (!isOwnDraft) switchKey(storedDraft.key)
       // Viewing the draft doesn't send it, so it stays marked to be sent.
-      draftFlags = { isToSend: copy.isToSend }
-      storedFiles.clear()
-      const files = copy.content?.files ?? []
-      for (const one of files) {
-        const file = await draftFiles.get(one)
-        if (file) storedFiles.set(file, one)
-      }
-      const isAnyLost = storedFiles.size < files.length
+      draftFlags = { isToSend: storedDraft.isToSend }
+      const areFilesLost = !(await loadFiles(storedDraft.content?.files ?? []))
       try {
         await fill([...storedFiles.keys()])
       } catch (failure) {
         // The draft can't be loaded now. It stays stored, and this form stays as it was.
-        switchKey(ownKey)
+        switchKey(previousKey)
         throw failure
       } finally {
         isPaused = false
       }
-      if (isAnyLost) showLostPhotos()
+      if (areFilesLost) showLostPhotos()
     },
     get key() {
       return key

@@ -1,6 +1,7 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
+import type { DialogButton } from '@/ui/dialogs/ConfirmModal.vue'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { UploadProgress } from './uploadQueue.ts'
 
@@ -44,28 +45,32 @@ export async function askAboutMissing(
   { retry, submit }: MissingFilesActions,
   words: Partial<MissingFilesTexts> = {},
 ) {
-  const failed = uploading.filter(({ state }) => state === 'failed')
-  const isStuck = failed.length === uploading.length
-  const retryable = isStuck ? failed.filter(({ isRejected }) => !isRejected) : []
-  const advice = retryable.length
-    ? { id: 'again' as const, text: lang.t('Try again', 'attachments') }
-    : { id: 'wait' as const, text: isStuck ? lang.t('Cancel', 'attachments') : lang.t('Wait', 'attachments') }
-  const defaultText = isStuck
-    ? lang.t('At least one file could not be uploaded. If you submit now, it will not be attached.', 'attachments')
-    : lang.t(
-        'At least one upload is not completed. If you submit before it is finished the file will not be attached.',
-        'attachments',
-      )
-  const ignore = {
-    id: 'ignore' as const,
-    text: words.ignore ?? lang.t('Submit anyway', 'attachments'),
-    kind: 'danger' as const,
-  }
-  const answer = await confirmModal.ask({
-    headline: isStuck ? lang.t('Upload failed', 'attachments') : lang.t('Upload not completed', 'attachments'),
-    text: words.text ?? defaultText,
-    buttons: [...(submit ? [ignore] : []), { ...advice, kind: 'primary' }],
-  })
+  const hasFailed = uploading.every(({ state }) => state === 'failed')
+  const { headline, text, waitLabel } = hasFailed ? failedTexts() : unfinishedTexts()
+  const retryableFiles = hasFailed ? uploading.filter(({ isRejected }) => !isRejected) : []
+
+  const buttons: DialogButton<'ignore' | 'again' | 'wait'>[] = []
+  const ignoreLabel = words.ignore ?? lang.t('Submit anyway', 'attachments')
+  if (submit) buttons.push({ id: 'ignore', text: ignoreLabel, kind: 'danger' })
+  if (retryableFiles.length) buttons.push({ id: 'again', text: lang.t('Try again', 'attachments'), kind: 'primary' })
+  else buttons.push({ id: 'wait', text: waitLabel, kind: 'primary' })
+
+  const answer = await confirmModal.ask({ headline, text: words.text ?? text, buttons })
   if (answer === 'ignore') await submit?.()
-  if (answer === 'again') retryable.forEach(retry)
+  if (answer === 'again') retryableFiles.forEach(retry)
 }
+
+const failedTexts = () => ({
+  headline: lang.t('Upload failed', 'attachments'),
+  text: lang.t('At least one file could not be uploaded. If you submit now, it will not be attached.', 'attachments'),
+  waitLabel: lang.t('Cancel', 'attachments'),
+})
+
+const unfinishedTexts = () => ({
+  headline: lang.t('Upload not completed', 'attachments'),
+  text: lang.t(
+    'At least one upload is not completed. If you submit before it is finished the file will not be attached.',
+    'attachments',
+  ),
+  waitLabel: lang.t('Wait', 'attachments'),
+})

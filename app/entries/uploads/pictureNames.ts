@@ -4,8 +4,12 @@ import { lang } from '@/i18n/lang.ts'
 export function pictureNames() {
   let count = 0
   return function named(file: File, isPasted: boolean): File {
-    if (file.name && !/^blob$/i.test(file.name) && !(isPasted && /^image\.\w+$/.test(file.name))) return file
+    const isUnnamed = !file.name || /^blob$/i.test(file.name) || (isPasted && /^image\.\w+$/.test(file.name))
+    if (!isUnnamed) return file
+    count++
+    // "image/svg+xml" becomes "svg".
     const ending = file.type.split('/')[1]?.toLowerCase().replace(/\W.*/, '') ?? 'png'
-    return new File([file], `${lang.t('Pasted picture', 'attachments')} ${++count}.${ending}`, { type: file.type })
+    const name = `${lang.t('Pasted picture', 'attachments')} ${count}.${ending}`
+    return new File([file], name, { type: file.type })
   }
 }

@@ -32,7 +32,8 @@ export function shownFiles(first: AttachmentRecord[] = []) {
 
   /** Returns the index by which the server identifies a file. Without one, it is the file's position in the list. */
   const indexOf = (record: AttachmentRecord) =>
-    typeof record.index === 'number' ? record.index : state.files.findIndex(one => sameId(one.ID, record.ID))
+    typeof record.index === 'number' ? record.index : state.files.findIndex(({ ID }) => sameId(ID, record.ID))
+  const isIn = (files: AttachmentRecord[], file: AttachmentRecord) => files.some(({ ID }) => sameId(ID, file.ID))
 
   return {
     get all() {
@@ -43,11 +44,12 @@ export function shownFiles(first: AttachmentRecord[] = []) {
 
     add(records: AttachmentRecord[] = []) {
       // Selecting the same file again doesn't duplicate it.
-      state.files.push(...records.filter(one => !state.files.some(({ ID }) => sameId(ID, one.ID))))
+      const newFiles = records.filter(file => !isIn(state.files, file))
+      state.files.push(...newFiles)
     },
-    removeFiles(gone: AttachmentRecord[]) {
-      removedIndexes.push(...gone.map(indexOf))
-      state.files = state.files.filter(one => !gone.some(record => sameId(record.ID, one.ID)))
+    removeFiles(removedFiles: AttachmentRecord[]) {
+      removedIndexes.push(...removedFiles.map(indexOf))
+      state.files = state.files.filter(file => !isIn(removedFiles, file))
     },
     /** A cropped picture replaces the original at the same position. */
     replace(record: AttachmentRecord, fields?: Partial<AttachmentRecord>) {
@@ -61,16 +63,20 @@ export function shownFiles(first: AttachmentRecord[] = []) {
      */
     rebase(files: AttachmentRecord[], before: AttachmentRecord[]) {
       const { added, takenOff } = changeOf(before.map(nameOf), state.files.map(nameOf))
-      const theirs = files.filter(file => !takenOff.includes(nameOf(file)))
-      const names = theirs.map(nameOf)
-      const addedFiles = state.files.filter(file => added.includes(nameOf(file)) && !names.includes(nameOf(file)))
-      state.files = [...theirs, ...addedFiles]
+      const remainingFiles = files.filter(file => !takenOff.includes(nameOf(file)))
+      // Both users may have added the same file.
+      const remainingNames = remainingFiles.map(nameOf)
+      const isAddedHere = (name: string) => added.includes(name) && !remainingNames.includes(name)
+      const addedFiles = state.files.filter(file => isAddedHere(nameOf(file)))
+      state.files = [...remainingFiles, ...addedFiles]
     },
 
     /** Updates the text that the files belong to. */
-    setText(written: string) {
-      text.value = written
-      for (const file of state.files) if (isInText(file, written)) wasInText.add(String(file.ID))
+    setText(newText: string) {
+      text.value = newText
+      for (const file of state.files) {
+        if (isInText(file, newText)) wasInText.add(String(file.ID))
+      }
     },
     /** Files that were removed from the text. */
     get deleted() {

@@ -68,8 +68,11 @@ const stalledMs = 5_000
 export function stalledUploads<One extends UploadProgress>(files: One[], isOnline: boolean, now = Date.now()) {
   // A file that was sent completely isn't stuck: it may have arrived.
   const isStuck = ({ progress, movedAt }: One) => progress < 100 && now - movedAt >= stalledMs
-  const isDead = files.every(file => file.state === 'failed' || isStuck(file))
-  return files.filter(({ state, isRejected }) => (state === 'failed' ? !isOnline && !isRejected : isDead))
+  const isConnectionDead = files.every(file => file.state === 'failed' || isStuck(file))
+  return files.filter(({ state, isRejected }) => {
+    if (state !== 'failed') return isConnectionDead
+    return !isOnline && !isRejected
+  })
 }
 
 /** Uploads files one after the other, because a weak connection can handle one file better than several at once. */
@@ -81,6 +84,7 @@ export function uploadQueue({ send, arrived, removeFromServer }: Server) {
 
   const leave = (job: Job) => void jobs.splice(jobs.indexOf(job), 1)
 
+  /** Uploads the next file, unless an upload is in progress, and then the one after it. */
   async function next() {
     const job = jobs.find(({ entry }) => entry.state === 'waiting')
     if (isBusy || !job) return
@@ -88,21 +92,31 @@ export function uploadQueue({ send, arrived, removeFromServer }: Server) {
     job.entry.state = 'running'
     try {
       const record = await send(job)
-      if (jobs.includes(job)) {
+      const isCancelled = !jobs.includes(job)
+      if (isCancelled) {
+        await removeFromServer(record)
+      } else {
         leave(job)
         arrived(record)
         job.settle(record)
-      } else await removeFromServer(record)
+      }
     } catch (failure) {
-      const error = isTooLarge(failure)
-        ? tooLargeText(errorBody<TicketAnswer>(failure).maxFileSize)
-        : errorText(failure)
-      mayHaveUnknownFiles ||= isNetworkError(failure)
-      job.lost = isNetworkError(failure) ? job.lost + 1 : 0
-      Object.assign(job.entry, { state: 'failed', progress: 0, error, isRejected: isRejection(failure) })
+      markFailed(job, failure)
     }
     isBusy = false
     void next()
+  }
+
+  /** Keeps the file in the queue for a retry, with the error. */
+  function markFailed(job: Job, failure: unknown) {
+    if (isNetworkError(failure)) {
+      mayHaveUnknownFiles = true
+      job.lost++
+    } else {
+      job.lost = 0
+    }
+    const error = isTooLarge(failure) ? tooLargeText(errorBody<TicketAnswer>(failure).maxFileSize) : errorText(failure)
+    Object.assign(job.entry, { state: 'failed', progress: 0, error, isRejected: isRejection(failure) })
   }
 
   function retry(entry: UploadProgress) {
@@ -127,21 +141,28 @@ export function uploadQueue({ send, arrived, removeFromServer }: Server) {
       const files = jobs.map(({ entry, file }) => ({ ...entry, file }))
       return stalledUploads(files, isOnline.value).map(({ file }) => file)
     },
-    /** Resolves when no upload is in progress any more, or after `patience` milliseconds. */
-    settled: (patience: number) =>
-      new Promise<void>(done => {
+    /** Resolves when no upload is in progress any more, or after `timeoutMs`. */
+    settled: (timeoutMs: number) =>
+      new Promise<void>(resolve => {
         const areSettled = () => jobs.every(({ entry }) => entry.state === 'failed')
-        watch(areSettled, are => are && done(), { immediate: true })
-        setTimeout(done, patience)
+        const resolveIfSettled = (isSettled: boolean) => {
+          if (isSettled) resolve()
+        }
+        watch(areSettled, resolveIfSettled, { immediate: true })
+        setTimeout(resolve, timeoutMs)
       }),
     /** Resolves when the file is uploaded or cancelled. After an error, it stays in the queue for a retry. */
     doUpload(file: File, parameters: Fields = {}): Promise<AttachmentRecord | undefined> {
       const entry = reactive<UploadProgress>({ title: file.name, state: 'waiting', progress: 0, movedAt: Date.now() })
-      const progress = (sent: number, total: number) =>
-        void Object.assign(entry, { progress: (100 * sent) / total, movedAt: Date.now() })
+      function progress(sentBytes: number, totalBytes: number) {
+        entry.progress = (100 * sentBytes) / totalBytes
+        entry.movedAt = Date.now()
+      }
+      let abort!: () => void
+      const timeout = new Promise<void>(resolve => {
+        abort = resolve
+      })
       return new Promise(settle => {
-        let abort!: () => void
-        const timeout = new Promise<void>(done => (abort = done))
         jobs.push({ file, parameters, progress, timeout, entry, lost: 0, abort, settle })
         void next()
       })
@@ -154,7 +175,7 @@ export function uploadQueue({ send, arrived, removeFromServer }: Server) {
       }
     },
     cancelUpload(entry: UploadProgress) {
-      const job = jobs.find(one => one.entry === entry)
+      const job = jobs.find(candidate => candidate.entry === entry)
       if (!job) return
       leave(job)
       // Don't abort a file that was sent completely: it may have arrived, and the response is needed to remove it from

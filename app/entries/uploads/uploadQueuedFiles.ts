@@ -41,28 +41,37 @@ export async function uploadFiles(
   to: Destination,
   { onProgress, key, whenCancelled }: Sender,
 ): Promise<UploadTicket> {
-  const { path, subject, ticket } = to
-  let { uploaded = 0, shown } = to
-  const session = uploadTicket(path, subject, { first: ticket, key, onTicket: () => (uploaded = 0) })
+  const { path, subject, ticket: earlierTicket } = to
+  let { uploaded: uploadedCount = 0, shown } = to
+  function startAgain() {
+    uploadedCount = 0
+  }
+  const session = uploadTicket(path, subject, { first: earlierTicket, key, onTicket: startAgain })
+
+  async function uploadNext(ticket: UploadTicket) {
+    const form = await toFormData(files[uploadedCount]!, ticket)
+    const answer = await ajax(`${path}/add`, { quiet: true, abortWhen: whenCancelled }).post<UploadAnswer>(form)
+    if (shown) shown = [...shown, answer.files[0]!.index]
+    uploadedCount++
+    onProgress(shown ? { ticket, uploaded: uploadedCount, shown } : { ticket, uploaded: uploadedCount })
+  }
+
   do {
-    while (uploaded < files.length) {
-      await session.use(async ticket => {
-        const file = files[uploaded]!
-        const frame = await videoFrame(file)
-        const form = new FormData()
-        form.append('ticket', ticket)
-        if (frame) form.append('frame', frame)
-        form.append('file', await normalizePhoto(file))
-        const answer = await ajax(`${path}/add`, { quiet: true, abortWhen: whenCancelled }).post<UploadAnswer>(form)
-        if (shown) shown = [...shown, answer.files[0]!.index]
-        onProgress({ ticket, uploaded: ++uploaded, ...(shown && { shown }) })
-      })
-    }
+    while (uploadedCount < files.length) await session.use(uploadNext)
     // Remove files that the user has cancelled. On a bad connection, they may have arrived only now.
     if (shown) await session.use(ticket => ajax(`${path}/remove`, { quiet: true }).post({ ticket, shown }))
     // If the old ticket had expired, the new one is still empty. So upload everything again.
-  } while (uploaded < files.length)
+  } while (uploadedCount < files.length)
   return session.get()
+}
+
+async function toFormData(file: File, ticket: UploadTicket): Promise<FormData> {
+  const frame = await videoFrame(file)
+  const form = new FormData()
+  form.append('ticket', ticket)
+  if (frame) form.append('frame', frame)
+  form.append('file', await normalizePhoto(file))
+  return form
 }
 
 /**
@@ -75,7 +84,8 @@ export async function queueFiles(form: UploadApi, files: File[]): Promise<Pendin
   await form.removeMultiple(form.deleted.map(({ ID }) => ID))
   const { path, subject, ticket, uploaded } = form
   const kept = await Promise.all(files.map(pendingFiles.put))
-  return { path, subject, kept, ...(ticket && { ticket, shown: uploaded.map(({ index }) => index) }) }
+  if (!ticket) return { path, subject, kept }
+  return { path, subject, kept, ticket, shown: uploaded.map(({ index }) => index) }
 }
 
 /**
@@ -89,21 +99,27 @@ export async function uploadQueuedFiles(
   whenCancelled?: Promise<void>,
 ) {
   const { kept } = waiting
-  const found = await Promise.all(kept.map(pendingFiles.read))
-  const files = found.filter(file => file !== undefined)
-  if (files.length < kept.length) {
-    note({ ...waiting, kept: kept.filter((_, at) => found[at]), uploaded: 0 })
+  const storedFiles = await Promise.all(kept.map(pendingFiles.read))
+  const files = storedFiles.filter(file => file !== undefined)
+  const isAnyLost = files.length < kept.length
+  if (isAnyLost) {
+    note({ ...waiting, kept: kept.filter((_, index) => storedFiles[index]), uploaded: 0 })
     throw lang.t('A photo is no longer on this device. Please take it again.', 'checklist')
   }
-  let now = waiting
-  const noteUpload = (upload: Upload) => note((now = { ...waiting, ...upload }))
+
+  let progress = waiting
+  function onProgress(upload: Upload) {
+    progress = { ...waiting, ...upload }
+    note(progress)
+  }
   try {
-    return await uploadFiles(files, waiting, { onProgress: noteUpload, key, whenCancelled })
+    return await uploadFiles(files, waiting, { onProgress, key, whenCancelled })
   } catch (failure) {
     if (!isTooLarge(failure)) throw failure
-    const { uploaded = 0 } = now
-    note({ ...now, kept: kept.toSpliced(uploaded, 1) })
+    // Leave out the file that was just being uploaded.
+    const { uploaded: failedIndex = 0 } = progress
+    note({ ...progress, kept: kept.toSpliced(failedIndex, 1) })
     const { maxFileSize } = errorBody<TicketAnswer>(failure)
-    throw lang.labelled(kept[uploaded]!.name, tooLargeText(maxFileSize))
+    throw lang.labelled(kept[failedIndex]!.name, tooLargeText(maxFileSize))
   }
 }

@@ -26,6 +26,16 @@ export interface UploadOptions {
   maxFiles?: number
 }
 
+function toFormData(fields: Fields, file: File): FormData {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(fields)) {
+    if (value != null) form.append(name, String(value))
+  }
+  // The file comes last, so that the server knows its purpose before receiving it.
+  form.append('file', file, file.name)
+  return form
+}
+
 /** Options for requests that the user triggers. They are `quiet`, since each file shows its own progress. */
 const userInitiated = { quiet: true, isUserInitiated: true }
 
@@ -63,39 +73,41 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
    * files from the form, and repeats the removals.
    */
   async function onTicket({ ticket, files }: TicketAnswer, isReplaced: boolean) {
-    /** Whether the files were deleted together with their entry. */
-    const areGone = Boolean(subject.poolId) && !files
-    if (!isReplaced && !areGone) return
-    const known = files ?? []
-    const forgotten = shown.all.filter(file => !known.includes(shown.indexOf(file)))
-    shown.removeFiles(forgotten)
-    const indexes = known.filter(shown.isRemoved)
+    const wasEntryDeleted = Boolean(subject.poolId) && !files
+    if (!isReplaced && !wasEntryDeleted) return
+    // The indexes of the files that the server has.
+    const knownIndexes = files ?? []
+    const lostFiles = shown.all.filter(file => !knownIndexes.includes(shown.indexOf(file)))
+    shown.removeFiles(lostFiles)
+    const indexes = knownIndexes.filter(shown.isRemoved)
     if (indexes.length) await ajax(`${path}/remove`, { quiet: true }).post<Answer>({ ...subject, ticket, indexes })
-    showDeletedFiles(forgotten, isReplaced)
+    showDeletedFiles(lostFiles, isReplaced)
   }
 
   const change = <A extends Answer>(action: string, fields: Fields): Promise<A> =>
     ticket.use(ticket => ajax(`${path}/${action}`, userInitiated).post<A>({ ...subject, ...fields, ticket }))
 
-  async function send({ parameters, progress, timeout: abortWhen, ...transfer }: Transfer): Promise<AttachmentRecord> {
+  async function send({ parameters, progress, timeout, ...transfer }: Transfer): Promise<AttachmentRecord> {
     const file = await normalizePhoto(transfer.file)
     const frame = await videoFrame(file)
     return ticket.use(async ticket => {
       requireAllowedSize(file)
-      const form = new FormData()
-      for (const [name, value] of Object.entries({ ...subject, ...parameters, frame, ticket })) {
-        if (value != null) form.append(name, String(value))
-      }
-      // The file comes last, so that the server knows its purpose before receiving it.
-      form.append('file', file, file.name)
-      const { files } = await ajax(`${path}/add`, { ...userInitiated, progress, abortWhen }).post<UploadAnswer>(form)
-      const record = files[0]!
-      const currentIDs = shown.all.flatMap(({ ID }) => (sameId(ID, record.ID) ? [] : ID))
-      // The server uses the latest file. If the user selects an earlier one again, it isn't the latest, so remove the
-      // others.
-      if (currentIDs.length >= maxFiles) await removeMultiple(currentIDs.slice(0, currentIDs.length + 1 - maxFiles))
-      return record
+      const form = toFormData({ ...subject, ...parameters, frame, ticket }, file)
+      const request = ajax(`${path}/add`, { ...userInitiated, progress, abortWhen: timeout })
+      const { files } = await request.post<UploadAnswer>(form)
+      const uploadedFile = files[0]!
+      await removeSurplusFiles(uploadedFile)
+      return uploadedFile
     })
+  }
+
+  /** Removes the oldest files if there are too many with the new one. */
+  async function removeSurplusFiles(newFile: AttachmentRecord) {
+    // The server uses the latest file. If the user selects an earlier one again, it isn't the latest, so remove the
+    // others.
+    const otherFiles = shown.all.filter(({ ID }) => !sameId(ID, newFile.ID))
+    const surplusCount = otherFiles.length + 1 - maxFiles
+    if (surplusCount > 0) await removeMultiple(otherFiles.slice(0, surplusCount).map(({ ID }) => ID))
   }
 
   async function removeMultiple(ids: Id[]) {
@@ -164,8 +176,8 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     /** Deletes the uploads of a discarded form. Otherwise they count towards the user's quota until they expire. */
     async discard() {
       const { current } = ticket
-      if (current)
-        await ajax(`${path}/remove`, { quiet: true }).post<Answer>({ ...subject, ticket: current, shown: [] })
+      if (!current) return
+      await ajax(`${path}/remove`, { quiet: true }).post<Answer>({ ...subject, ticket: current, shown: [] })
     },
     /** Attaches an existing entry or file. It takes the place of `replaced`, if given. */
     async addReference(
