@@ -14,17 +14,20 @@ function applyStyleSheets(page: Document) {
   const sheet = new CSSStyleSheet()
   for (const style of page.querySelectorAll('style')) {
     sheet.replaceSync(style.textContent!.replace(/<!--|-->/g, ''))
-    // Start with the last rule, and never overwrite a property: later rules take precedence over earlier ones, and
-    // inline styles over all rules.
+    // Start with the last rule, since later rules take precedence over earlier ones.
     for (const rule of [...sheet.cssRules].reverse()) {
       if (!(rule instanceof CSSStyleRule)) continue
-      for (const element of page.body.querySelectorAll<HTMLElement>(rule.selectorText)) {
-        for (const name of rule.style) {
-          if (!element.style.getPropertyValue(name)) element.style.setProperty(name, rule.style.getPropertyValue(name))
-        }
-      }
+      const elements = page.body.querySelectorAll<HTMLElement>(rule.selectorText)
+      for (const element of elements) addMissingStyles(element, rule.style)
     }
     style.remove()
+  }
+}
+
+/** Copies the properties that the element doesn't have yet, since inline styles take precedence over all rules. */
+function addMissingStyles({ style }: HTMLElement, ruleStyle: CSSStyleDeclaration) {
+  for (const name of ruleStyle) {
+    if (!style.getPropertyValue(name)) style.setProperty(name, ruleStyle.getPropertyValue(name))
   }
 }
 
@@ -33,11 +36,14 @@ const plainColors =
 
 /** Returns the colour if it carries a meaning. Black, white and grey are just the default look, and are dropped. */
 function meaningfulColor(color: string): string {
-  if (/^[a-z]+$/i.test(color)) return plainColors.test(color) ? '' : color
+  const isName = /^[a-z]+$/i.test(color)
+  if (isName) return plainColors.test(color) ? '' : color
+  if (!color.startsWith('rgb')) return ''
+
   const [red = 0, green = 0, blue = 0, alpha = 1] = (color.match(/[\d.]+/g) ?? []).map(Number)
-  const isColorful =
-    color.startsWith('rgb') && alpha > 0 && Math.max(red, green, blue) - Math.min(red, green, blue) > 40
-  return isColorful ? color : ''
+  const isTransparent = alpha === 0
+  const isGrey = Math.max(red, green, blue) - Math.min(red, green, blue) <= 40
+  return isTransparent || isGrey ? '' : color
 }
 
 function wrapContent(element: Element, tag: string) {
@@ -46,25 +52,39 @@ function wrapContent(element: Element, tag: string) {
   element.append(inner)
 }
 
-/** Converts meaningful styles to elements, such as bold text to `<strong>`. */
+/** Converts meaningful styles to elements, such as bold text to `<strong>`, and removes all others. */
 function convertStyles(element: HTMLElement) {
-  const { fontWeight, fontStyle, textDecorationLine, textDecoration, color, backgroundColor } = element.style
-  const isText = !element.matches('table, tbody, tr, ul, ol, a')
-  const isBoldAnyway = element.matches('h1, h2, h3, h4, h5, h6, th, b, strong')
-  if (element.matches('b, strong') && /^(normal|[1-4]00)$/.test(fontWeight)) {
+  const isWronglyBold = element.matches('b, strong') && /^(normal|[1-4]00)$/.test(element.style.fontWeight)
+  if (isWronglyBold) {
     element.replaceWith(...element.childNodes)
     return
   }
-  if (isText && !isBoldAnyway && (fontWeight === 'bold' || Number(fontWeight) >= 600)) wrapContent(element, 'strong')
-  if (isText && fontStyle === 'italic') wrapContent(element, 'em')
-  if (isText && /underline/.test(textDecorationLine || textDecoration)) wrapContent(element, 'u')
+  const containsText = !element.matches('table, tbody, tr, ul, ol, a')
+  if (containsText) wrapStyledText(element)
+  reduceAttributes(element)
+}
 
+function wrapStyledText(element: HTMLElement) {
+  const { fontWeight, fontStyle, textDecorationLine, textDecoration } = element.style
+  const isBoldByDefault = element.matches('h1, h2, h3, h4, h5, h6, th, b, strong')
+  const hasBoldStyle = fontWeight === 'bold' || Number(fontWeight) >= 600
+  if (hasBoldStyle && !isBoldByDefault) wrapContent(element, 'strong')
+  if (fontStyle === 'italic') wrapContent(element, 'em')
+  if (/underline/.test(textDecorationLine || textDecoration)) wrapContent(element, 'u')
+}
+
+/** Removes all attributes, except for a few that have a meaning, and colours. */
+function reduceAttributes(element: HTMLElement) {
   const keptStyle = element.ownerDocument.createElement('span').style
-  keptStyle.color = color || element.getAttribute('color') || ''
+  // Assign the colour to a style first: that converts it to a name or to "rgb(…)".
+  keptStyle.color = element.style.color || element.getAttribute('color') || ''
   keptStyle.color = element.matches('a') ? '' : meaningfulColor(keptStyle.color)
-  keptStyle.backgroundColor = meaningfulColor(backgroundColor)
+  keptStyle.backgroundColor = meaningfulColor(element.style.backgroundColor)
+
   const keptNames = element.matches('img') ? [...keptAttributes, ...size] : keptAttributes
-  for (const { name } of [...element.attributes]) if (!keptNames.includes(name)) element.removeAttribute(name)
+  for (const { name } of [...element.attributes]) {
+    if (!keptNames.includes(name)) element.removeAttribute(name)
+  }
   if (keptStyle.cssText) element.setAttribute('style', keptStyle.cssText)
   if (element.matches('table')) element.className = 'frames'
 }
@@ -86,15 +106,16 @@ function unwrapContainer(element: Element) {
  */
 export function cleanPaste(markup: string): HTMLElement {
   const page = new DOMParser().parseFromString(markup, 'text/html')
+  const { body } = page
   applyStyleSheets(page)
-  listOfficeParagraphs(page.body)
-  for (const rest of page.querySelectorAll('meta, title, link, script, colgroup, caption:empty')) rest.remove()
-  for (const element of page.body.querySelectorAll<HTMLElement>('*')) convertStyles(element)
-  for (const layer of [
-    ...page.body.querySelectorAll('div, section, article, header, footer, main, aside, nav'),
-  ].reverse()) {
-    unwrapContainer(layer)
-  }
-  for (const empty of page.body.querySelectorAll('span:not([style]), font')) empty.replaceWith(...empty.childNodes)
-  return page.body
+  // This recognizes list items by their styles, so do it before those are removed.
+  listOfficeParagraphs(body)
+  for (const element of page.querySelectorAll('meta, title, link, script, colgroup, caption:empty')) element.remove()
+  for (const element of body.querySelectorAll<HTMLElement>('*')) convertStyles(element)
+
+  // Start with the innermost containers, since the others are unwrapped depending on their content.
+  const containers = [...body.querySelectorAll('div, section, article, header, footer, main, aside, nav')]
+  for (const container of containers.reverse()) unwrapContainer(container)
+  for (const element of body.querySelectorAll('span:not([style]), font')) element.replaceWith(...element.childNodes)
+  return body
 }

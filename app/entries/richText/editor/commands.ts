@@ -39,12 +39,11 @@ export const toggleList =
 
 export const toggleHeading =
   (tag: string): Command =>
-  (state, dispatch, view) =>
-    setBlockType(isIn(state, nodes.heading!, { tag }) ? nodes.paragraph! : nodes.heading!, { tag })(
-      state,
-      dispatch,
-      view,
-    )
+  (state, dispatch, view) => {
+    const isHeading = isIn(state, nodes.heading!, { tag })
+    const setType = setBlockType(isHeading ? nodes.paragraph! : nodes.heading!, { tag })
+    return setType(state, dispatch, view)
+  }
 
 export const toggleQuote: Command = (state, dispatch, view) => {
   const quote = closestBlock(state, nodes.quote!)
@@ -56,26 +55,29 @@ export const toggleQuote: Command = (state, dispatch, view) => {
 export const indent = sinkListItem(nodes.list_item!)
 export const outdent = liftListItem(nodes.list_item!)
 
+/** Creates an empty table with a header and two rows of three cells each. */
+function createTable() {
+  const createRow = (cellType: NodeType) => {
+    const cells = [1, 2, 3].map(() => cellType.createAndFill()!)
+    return nodes.table_row!.create(null, cells)
+  }
+  const rows = [createRow(nodes.table_header!), createRow(nodes.table_cell!), createRow(nodes.table_cell!)]
+  return nodes.table!.create({ tag: 'table', attributes: { class: 'frames' } }, rows)
+}
+
+/** Inserts a table, and moves the cursor into its first cell. */
 export const insertTable: Command = (state, dispatch) => {
   if (isInTable(state)) return false
-  const row = (cell: NodeType) =>
-    nodes.table_row!.create(
-      null,
-      [1, 2, 3].map(() => cell.createAndFill()!),
-    )
-  const table = nodes.table!.create({ tag: 'table', attributes: { class: 'frames' } }, [
-    row(nodes.table_header!),
-    row(nodes.table_cell!),
-    row(nodes.table_cell!),
-  ])
-  const change = state.tr.replaceSelectionWith(table)
   const { from } = state.selection
-  let start = from
-  // In the middle of a line, the table is inserted after the text before the cursor.
+  const change = state.tr.replaceSelectionWith(createTable())
+
+  // In the middle of a line, the table is inserted after the text before the cursor. So search for it from there on.
+  let tableStart = from
   change.doc.nodesBetween(Math.max(0, from - 1), change.doc.content.size, (node, position) => {
-    if (start === from && node.type === nodes.table && position >= from - 1) start = position + 1
+    if (tableStart === from && node.type === nodes.table && position >= from - 1) tableStart = position + 1
   })
-  dispatch?.(change.setSelection(TextSelection.near(change.doc.resolve(start), 1)).scrollIntoView())
+  const firstCell = TextSelection.near(change.doc.resolve(tableStart), 1)
+  dispatch?.(change.setSelection(firstCell).scrollIntoView())
   return true
 }
 
@@ -86,30 +88,38 @@ export const breakLine: Command = chainCommands(exitCode, (state, dispatch) => {
 
 /** Returns the URL of the link at the cursor or in the selection. */
 export function currentLink({ selection: { $from, from, to }, doc }: EditorState): string {
-  let found = marks.link!.isInSet($from.marks())
-  doc.nodesBetween(from, to, node => void (found ??= marks.link!.isInSet(node.marks)))
-  return found?.attrs.attributes.href ?? ''
+  let link = marks.link!.isInSet($from.marks())
+  doc.nodesBetween(from, to, node => {
+    link ??= marks.link!.isInSet(node.marks)
+  })
+  return link?.attrs.attributes.href ?? ''
 }
 
 /** Adds the missing protocol to an address that the user has typed. */
 function completeAddress(typed: string): string {
   const text = typed.trim()
-  if (!text || /^(https?:|mailto:|tel:|\/|#)/i.test(text)) return text
-  if (/^[^\s/@]+@[^\s/@]+$/.test(text)) return `mailto:${text}`
-  return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(text) ? '' : `https://${text}`
+  const isComplete = /^(https?:|mailto:|tel:|\/|#)/i.test(text)
+  if (!text || isComplete) return text
+  const isEmail = /^[^\s/@]+@[^\s/@]+$/.test(text)
+  if (isEmail) return `mailto:${text}`
+  // "example.com:8080" has a port, not a protocol.
+  const hasOtherProtocol = /^[a-z][a-z\d+.-]*:(?!\d)/i.test(text)
+  return hasOtherProtocol ? '' : `https://${text}`
 }
 
 /** Returns the selection, or the whole link around the cursor if nothing is selected. */
 function linkedRange({ selection: { $from, from, to, empty } }: EditorState) {
-  const range = { from, to }
+  let range = { from, to }
   if (!empty) return range
-  let start: number | undefined
+  // A link consists of several neighbouring nodes if a part of it is bold, for example.
+  let linkStart: number | undefined
   $from.parent.forEach((node, offset) => {
     const nodeStart = $from.start() + offset
-    start = marks.link!.isInSet(node.marks) ? (start ?? nodeStart) : undefined
-    if (start !== undefined && start <= from && nodeStart + node.nodeSize >= from) {
-      Object.assign(range, { from: start, to: nodeStart + node.nodeSize })
-    }
+    const nodeEnd = nodeStart + node.nodeSize
+    const isLinked = Boolean(marks.link!.isInSet(node.marks))
+    linkStart = isLinked ? (linkStart ?? nodeStart) : undefined
+    const isAroundCursor = linkStart !== undefined && linkStart <= from && nodeEnd >= from
+    if (isAroundCursor) range = { from: linkStart!, to: nodeEnd }
   })
   return range
 }

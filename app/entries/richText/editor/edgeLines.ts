@@ -15,21 +15,19 @@ function blocksCursor(block: TextNode | null | undefined, side: 'firstChild' | '
 const emptyLine = () => nodes.paragraph!.create()
 
 /** Adds an empty line before a table at the beginning, and after one at the end, so that text can be typed there. */
-export const withEdgeLines = (text: TextNode): TextNode =>
-  text.copy(
-    Fragment.from([
-      ...(blocksCursor(text.firstChild, 'firstChild') ? [emptyLine()] : []),
-      ...text.children,
-      ...(blocksCursor(text.lastChild, 'lastChild') ? [emptyLine()] : []),
-    ]),
-  )
+export function withEdgeLines(text: TextNode): TextNode {
+  const blocks = [...text.children]
+  if (blocksCursor(text.firstChild, 'firstChild')) blocks.unshift(emptyLine())
+  if (blocksCursor(text.lastChild, 'lastChild')) blocks.push(emptyLine())
+  return text.copy(Fragment.from(blocks))
+}
 
 /** Removes the lines that `withEdgeLines()` has added, if they are still empty. */
 export function withoutEdgeLines(blocks: readonly TextNode[]): readonly TextNode[] {
   const isEmpty = (block: TextNode | undefined) => Boolean(block?.eq(emptyLine()))
-  const start = isEmpty(blocks[0]) && blocksCursor(blocks[1], 'firstChild') ? 1 : 0
-  const end = isEmpty(blocks.at(-1)) && blocksCursor(blocks.at(-2), 'lastChild') ? -1 : undefined
-  return blocks.slice(start, end)
+  const hasAddedStart = isEmpty(blocks[0]) && blocksCursor(blocks[1], 'firstChild')
+  const hasAddedEnd = isEmpty(blocks.at(-1)) && blocksCursor(blocks.at(-2), 'lastChild')
+  return blocks.slice(hasAddedStart ? 1 : 0, hasAddedEnd ? -1 : undefined)
 }
 
 export const edgeLines = () =>

@@ -25,11 +25,14 @@ export function mentionText({ selection }: EditorState): MentionText | undefined
   return isFinished ? undefined : { text: text!.trim(), from: pos - found.length }
 }
 
+/** Returns the attributes of the link to a mentioned user or group. Groups are shown in their colour. */
 function linkTo({ ID, meta }: Mentionable): Record<string, string> {
-  if (!meta) return { href: `/user/show/${ID}` }
+  const isGroup = meta !== undefined
+  if (!isGroup) return { href: `/user/show/${ID}` }
+  const groupLink = { href: `#!/user?groupID=${ID}`, class: 'group' }
   const color = safeColor(meta.color)
-  const style = color && `background-color: ${color}; color: ${readableTextColor(color)}`
-  return { href: `#!/user?groupID=${ID}`, class: 'group', ...(style && { style }) }
+  if (!color) return groupLink
+  return { ...groupLink, style: `background-color: ${color}; color: ${readableTextColor(color)}` }
 }
 
 /** Returns an editor command that replaces the typed "@…" with a mention. */

@@ -15,23 +15,29 @@ function removeMarker(paragraph: Element): string {
 
 /** Converts pasted paragraphs that a word processor has styled as list items to nested HTML lists. */
 export function listOfficeParagraphs(body: HTMLElement) {
-  let open: HTMLElement[] = []
+  /** The list that the last item belongs to, with those around it, from the outermost to the innermost. */
+  let openLists: HTMLElement[] = []
   for (const paragraph of [...body.querySelectorAll('p, h1, h2, h3, h4, h5, h6')]) {
     const level = levelOf(paragraph)
-    if (!level || open[0] !== paragraph.previousElementSibling) open = []
+    const continuesList = level > 0 && openLists[0] === paragraph.previousElementSibling
+    if (!continuesList) openLists = []
     if (!level) continue
-    const kind = /^\(?\w{1,4}[.)]/.test(removeMarker(paragraph)) ? 'ol' : 'ul'
-    open = open.slice(0, open[level - 1]?.localName === kind ? level : level - 1)
-    while (open.length < level) {
-      const list = body.ownerDocument.createElement(kind)
-      const outer = open.at(-1)
-      if (outer) (outer.lastElementChild ?? outer).append(list)
+
+    const isNumbered = /^\(?\w{1,4}[.)]/.test(removeMarker(paragraph))
+    const tag = isNumbered ? 'ol' : 'ul'
+    // Close the inner lists, and also the one at this level if it is of the other kind.
+    const staysOpen = openLists[level - 1]?.localName === tag
+    openLists = openLists.slice(0, staysOpen ? level : level - 1)
+    while (openLists.length < level) {
+      const list = body.ownerDocument.createElement(tag)
+      const outerList = openLists.at(-1)
+      if (outerList) (outerList.lastElementChild ?? outerList).append(list)
       else paragraph.before(list)
-      open.push(list)
+      openLists.push(list)
     }
     const item = body.ownerDocument.createElement('li')
     item.append(...paragraph.childNodes)
-    open.at(-1)!.append(item)
+    openLists.at(-1)!.append(item)
     paragraph.remove()
   }
 }

@@ -20,12 +20,15 @@ interface PasteHooks {
   skipped(): void
 }
 
-function fileOf(address: string): File | undefined {
+/** Returns the picture in a data URL. Undefined for other addresses. */
+function parseDataUrl(address: string): File | undefined {
   const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.*)$/s.exec(address) ?? []
   if (!type || !data) return undefined
   try {
     // Some web pages encode the data as in a URL.
-    return new File([Uint8Array.from(atob(decodeURIComponent(data)), sign => sign.charCodeAt(0))], '', { type })
+    const content = atob(decodeURIComponent(data))
+    const bytes = Uint8Array.from(content, character => character.charCodeAt(0))
+    return new File([bytes], '', { type })
   } catch {
     return undefined
   }
@@ -38,10 +41,12 @@ function fileOf(address: string): File | undefined {
 export function createCopySerializer(opened: (address: string) => string): DOMSerializer {
   const { nodes, marks } = DOMSerializer.fromSchema(schema)
   const serializer = new DOMSerializer(nodes, marks)
-  serializer.serializeFragment = (...given) => {
-    const copied = DOMSerializer.prototype.serializeFragment.apply(serializer, given)
+  serializer.serializeFragment = (...parameters) => {
+    const copied = DOMSerializer.prototype.serializeFragment.apply(serializer, parameters)
     for (const name of ['src', 'href']) {
-      for (const one of copied.querySelectorAll(`[${name}]`)) one.setAttribute(name, opened(one.getAttribute(name)!))
+      for (const element of copied.querySelectorAll(`[${name}]`)) {
+        element.setAttribute(name, opened(element.getAttribute(name)!))
+      }
     }
     return copied
   }
@@ -57,18 +62,23 @@ export function createPasteHandlers({ takesPictures, startUpload, isOwnFile, cop
    * their files are replaced by their text.
    */
   function adoptStoredFiles(body: HTMLElement) {
-    for (const one of body.querySelectorAll<HTMLElement>('img[src], a[href]')) {
-      const name = one.matches('img') ? 'src' : 'href'
-      const address = one.getAttribute(name)!
+    for (const element of body.querySelectorAll<HTMLElement>('img[src], a[href]')) {
+      const isLink = element.matches('a')
+      const attribute = isLink ? 'href' : 'src'
+      const address = element.getAttribute(attribute)!
       if (!isStoredFile(address)) continue
-      if (isOwnFile(address)) one.setAttribute(name, storedAddress(address))
-      else {
-        const title = one.getAttribute('alt') || one.textContent.trim()
-        if (takesPictures()) void copy(address, title).then(isThere => isThere || skipped())
-        if (name === 'href') one.replaceWith(...one.childNodes)
-        else if (!takesPictures()) one.removeAttribute(name)
+      if (isOwnFile(address)) {
+        element.setAttribute(attribute, storedAddress(address))
+        continue
       }
+      if (takesPictures()) void copyOrSkip(address, element.getAttribute('alt') || element.textContent.trim())
+      if (isLink) element.replaceWith(...element.childNodes)
+      else if (!takesPictures()) element.removeAttribute('src')
     }
+  }
+  async function copyOrSkip(address: string, title: string) {
+    const isCopied = await copy(address, title)
+    if (!isCopied) skipped()
   }
 
   /**
@@ -76,15 +86,17 @@ export function createPasteHandlers({ takesPictures, startUpload, isOwnFile, cop
    * are uploaded, or left out.
    */
   function adoptPictures(body: HTMLElement) {
-    const files = clipboardFiles.filter(isPicture)
+    const pictureFiles = clipboardFiles.filter(isPicture)
     const pictures = body.querySelectorAll('img')
     // "Copy image" puts the picture itself into the clipboard, and HTML with its address.
-    const isAlone = files.length === 1 && pictures.length === 1 && takesPictures() && !body.textContent.trim()
-    if (!isAlone) adoptStoredFiles(body)
+    const hasOnlyPicture = pictures.length === 1 && !body.textContent.trim()
+    const isCopiedImage = hasOnlyPicture && pictureFiles.length === 1 && takesPictures()
+    if (!isCopiedImage) adoptStoredFiles(body)
     for (const picture of pictures) {
       const address = picture.getAttribute('src') ?? ''
-      if (!isAlone && /^(https?:|\/)/i.test(address)) continue
-      const file = takesPictures() ? (fileOf(address) ?? files.shift()) : undefined
+      const staysLinked = !isCopiedImage && /^(https?:|\/)/i.test(address)
+      if (staysLinked) continue
+      const file = takesPictures() ? (parseDataUrl(address) ?? pictureFiles.shift()) : undefined
       if (!file) {
         picture.remove()
         skipped()
@@ -109,15 +121,17 @@ export function createPasteHandlers({ takesPictures, startUpload, isOwnFile, cop
 
   return {
     transformPastedHTML(markup: string): string {
-      const isOurs = markup.includes('data-pm-slice')
-      const body = isOurs ? readMarkup(markup) : cleanPaste(markup)
+      const isFromEditor = markup.includes('data-pm-slice')
+      const body = isFromEditor ? readMarkup(markup) : cleanPaste(markup)
       adoptPictures(body)
       return sanitizeHtml(body.innerHTML)
     },
     events: {
       paste(_view, event) {
         clipboardFiles = [...(event.clipboardData?.files ?? [])]
-        return !event.clipboardData?.types.includes('text/html') && insertFiles(event, clipboardFiles)
+        // `transformPastedHTML()` handles the files of formatted text.
+        const isFormatted = event.clipboardData?.types.includes('text/html')
+        return !isFormatted && insertFiles(event, clipboardFiles)
       },
       drop: (_view, event) => insertFiles(event, [...(event.dataTransfer?.files ?? [])]),
     } satisfies DirectEditorProps['handleDOMEvents'],

@@ -5,14 +5,17 @@ import { schema } from './schema.ts'
 
 const maxWidth = 500
 
+/** Returns the attributes of the `<img>` element for a picture, or for the preview of a video. */
 function attributesOf({ role, fileName, title, meta = {} }: StoredPicture): Record<string, string> {
   const { width, preview = '' } = meta
-  return {
-    ...(role === 'video' && { class: 'video' }),
-    src: `/${(role === 'video' ? preview : fileName).replace(/^\//, '')}`,
-    alt: title,
-    ...(width && { width: String(Math.min(width, maxWidth)) }),
-  }
+  const attributes: Record<string, string> = {}
+  const isVideo = role === 'video'
+  if (isVideo) attributes.class = 'video'
+  const path = isVideo ? preview : fileName
+  attributes.src = `/${path.replace(/^\//, '')}`
+  attributes.alt = title
+  if (width) attributes.width = String(Math.min(width, maxWidth))
+  return attributes
 }
 
 export const isPicture = (file: File) => file.type.startsWith('image/')
@@ -34,22 +37,30 @@ export function pendingPictures(view: () => EditorView, save: () => TextFieldPro
    * Replaces the placeholder of a picture that was being uploaded. The user may have moved or deleted it in the
    * meantime.
    */
-  function replacePending(mark: string, saved?: StoredPicture) {
+  function replacePending(marker: string, savedPicture?: StoredPicture) {
     const { state } = view()
     const change = state.tr.setMeta('addToHistory', false)
     state.doc.descendants((node, position) => {
       if (node.type !== schema.nodes.image) return
       const { pending, attributes } = node.attrs
-      if ((pending || attributes.src) !== mark) return
-      if (saved) change.setNodeMarkup(position, null, { pending: '', attributes: attributesOf(saved) })
+      // Pictures copied from another entry have no marker, but their address.
+      const isPlaceholder = (pending || attributes.src) === marker
+      if (!isPlaceholder) return
+      if (savedPicture) change.setNodeMarkup(position, null, { pending: '', attributes: attributesOf(savedPicture) })
       else change.delete(position, position + node.nodeSize)
     })
     if (change.docChanged) view().dispatch(change)
   }
 
+  /** Uploads a picture. Returns undefined if that fails. */
+  async function savePicture(file: File): Promise<StoredPicture | undefined> {
+    const savedPictures = await save()?.([file]).catch(() => undefined)
+    return savedPictures?.[0]
+  }
+
   async function upload(pending: string, file: File) {
-    const [saved] = (await save()?.([file]).catch(() => undefined)) ?? []
-    if (!view().isDestroyed) replacePending(pending, saved)
+    const savedPicture = await savePicture(file)
+    if (!view().isDestroyed) replacePending(pending, savedPicture)
     URL.revokeObjectURL(pending.replace(videoPreviewSuffix, ''))
   }
 
@@ -67,8 +78,8 @@ export function pendingPictures(view: () => EditorView, save: () => TextFieldPro
    */
   async function copy(address: string, name: string): Promise<boolean> {
     const file = await fetchFile(address, name).catch(() => undefined)
-    const [saved] = (file && (await save()?.([file]).catch(() => undefined))) ?? []
-    if (!view().isDestroyed) replacePending(address, saved)
+    const savedPicture = file && (await savePicture(file))
+    if (!view().isDestroyed) replacePending(address, savedPicture)
     return Boolean(file)
   }
 

@@ -17,17 +17,20 @@ const blocks = (reader.rules.filter(rule => 'tag' in rule) as { tag: string; nod
  */
 const markupOf = new WeakMap<TextNode, string>()
 
-/** Splits a text into its top-level blocks, and the inline content between them. */
+/**
+ * Splits a text into pieces: one for each top-level block, and for the inline content between two blocks. Each is in an
+ * element of its own.
+ */
 function splitBlocks(page: ParentNode): HTMLElement[] {
-  const found: HTMLElement[] = []
-  let inlineContent: HTMLElement | undefined
+  const pieces: HTMLElement[] = []
+  let isAfterBlock = true
   for (const node of [...page.childNodes]) {
     const isBlock = node instanceof Element && node.matches(blocks)
-    if (isBlock || !inlineContent) found.push((inlineContent = document.createElement('div')))
-    inlineContent.append(node)
-    if (isBlock) inlineContent = undefined
+    if (isBlock || isAfterBlock) pieces.push(document.createElement('div'))
+    pieces.at(-1)!.append(node)
+    isAfterBlock = isBlock
   }
-  return found
+  return pieces
 }
 
 /**
@@ -47,31 +50,45 @@ function toEditorForm(piece: HTMLElement) {
   }
 }
 
+/** Converts a block from the editor to the HTML that is stored. */
 function toStoredForm(piece: HTMLElement) {
   for (const picture of piece.querySelectorAll('[data-pending]')) picture.remove()
-  const bare = [...piece.querySelectorAll('[data-bare]')]
-  for (const words of bare.filter(one => one.parentElement !== piece)) {
-    // Keep an element around text beside other bare text: without elements, the two texts would run into each other.
-    const isAlone = ![words.previousElementSibling, words.nextElementSibling].some(one => one && bare.includes(one))
-    if (isAlone) words.replaceWith(...words.childNodes)
+  unwrapBareTexts(piece)
+  // Without a `<br>`, an empty block would have no height.
+  for (const emptyBlock of piece.querySelectorAll(':is(p, h1, h2, h3, h4, h5, h6):empty')) {
+    emptyBlock.append(inertDocument.createElement('br'))
   }
-  for (const words of bare) words.removeAttribute('data-bare')
-  for (const block of piece.querySelectorAll(':is(p, h1, h2, h3, h4, h5, h6):empty'))
-    block.append(inertDocument.createElement('br'))
-  for (const table of piece.querySelectorAll('table')) {
-    const sections: HTMLElement[] = []
-    for (const row of table.querySelectorAll<HTMLElement>(':scope > tr')) {
-      const { section = 'tbody' } = row.dataset
-      delete row.dataset.section
-      if (sections.at(-1)?.localName !== section) sections.push(piece.ownerDocument.createElement(section))
-      sections.at(-1)!.append(row)
-    }
-    table.innerHTML = table.dataset.head ?? ''
-    delete table.dataset.head
-    table.append(...sections)
-  }
+  for (const table of piece.querySelectorAll('table')) restoreSections(table)
 }
 
+/** Removes the elements around texts that had none, for example in a table cell. The editor marks them as "bare". */
+function unwrapBareTexts(piece: HTMLElement) {
+  const bareElements = [...piece.querySelectorAll('[data-bare]')]
+  for (const element of bareElements) {
+    const isOnTop = element.parentElement === piece
+    // Keep an element around text beside other bare text: without elements, the two texts would run into each other.
+    const neighbours = [element.previousElementSibling, element.nextElementSibling]
+    const isBesideBareText = neighbours.some(neighbour => neighbour && bareElements.includes(neighbour))
+    if (!isOnTop && !isBesideBareText) element.replaceWith(...element.childNodes)
+  }
+  for (const element of bareElements) element.removeAttribute('data-bare')
+}
+
+/** Restores the parts of a table that `toEditorForm()` has moved into data attributes, such as `<thead>`. */
+function restoreSections(table: HTMLTableElement) {
+  const sections: HTMLElement[] = []
+  for (const row of table.querySelectorAll<HTMLElement>(':scope > tr')) {
+    const { section = 'tbody' } = row.dataset
+    delete row.dataset.section
+    if (sections.at(-1)?.localName !== section) sections.push(table.ownerDocument.createElement(section))
+    sections.at(-1)!.append(row)
+  }
+  table.innerHTML = table.dataset.head ?? ''
+  delete table.dataset.head
+  table.append(...sections)
+}
+
+/** Converts stored HTML to the document that the editor shows. */
 export function readText(markup: string): TextNode {
   const page = sanitize(markup)
   for (const name of ['src', 'href']) {
@@ -79,18 +96,23 @@ export function readText(markup: string): TextNode {
       element.setAttribute(name, storedAddress(element.getAttribute(name)!))
     }
   }
-  const found: TextNode[] = []
+
+  const textBlocks: TextNode[] = []
   for (const piece of splitBlocks(page)) {
     const source = piece.innerHTML
     toEditorForm(piece)
-    const read = piece.hasChildNodes() && source.trim() ? reader.parse(piece).children : []
-    const [only] = read
-    if (only && read.length === 1) markupOf.set(only, source)
-    // Whitespace between two blocks belongs to the first one.
-    else if (!only && found.length) markupOf.set(found.at(-1)!, (markupOf.get(found.at(-1)!) ?? '') + source)
-    found.push(...read)
+    const isEmpty = !piece.hasChildNodes() || !source.trim()
+    const newBlocks = isEmpty ? [] : reader.parse(piece).children
+    const previousBlock = textBlocks.at(-1)
+    if (newBlocks.length === 1) {
+      markupOf.set(newBlocks[0]!, source)
+    } else if (!newBlocks.length && previousBlock) {
+      // Whitespace between two blocks belongs to the first one.
+      markupOf.set(previousBlock, (markupOf.get(previousBlock) ?? '') + source)
+    }
+    textBlocks.push(...newBlocks)
   }
-  return schema.node('doc', null, found.length ? found : schema.node('paragraph'))
+  return schema.node('doc', null, textBlocks.length ? textBlocks : schema.node('paragraph'))
 }
 
 const inertDocument = document.implementation.createHTMLDocument()
@@ -102,14 +124,17 @@ function writeBlock(block: TextNode): string {
   return piece.innerHTML
 }
 
+/** Returns the stored HTML of a block. Converts it only if it has changed. */
 function markup(block: TextNode): string {
-  const known = markupOf.get(block) ?? writeBlock(block)
-  markupOf.set(block, known)
-  return known
+  const blockMarkup = markupOf.get(block) ?? writeBlock(block)
+  markupOf.set(block, blockMarkup)
+  return blockMarkup
 }
 
 /** Whether a block contains text, a picture or a horizontal line. If no block does, an empty text is stored. */
 const hasContent = (block: TextNode) => block.textContent.trim() !== '' || /<(img|hr)\b/.test(markup(block))
 
-export const writeText = (text: TextNode): string =>
-  text.children.some(hasContent) ? withoutEdgeLines(text.children).map(markup).join('') : ''
+export function writeText(text: TextNode): string {
+  const isEmpty = !text.children.some(hasContent)
+  return isEmpty ? '' : withoutEdgeLines(text.children).map(markup).join('')
+}

@@ -30,9 +30,13 @@ const keys: Record<string, Command> = {
 
 /** Parses plain text: empty lines separate paragraphs, other line breaks stay. */
 function readPlainText(text: string): TextNode[] {
-  return text.split(/(?:\r?\n){2,}/).map(paragraph => {
-    const lines = paragraph.split(/\r?\n/).map(line => (line ? [schema.text(line)] : []))
-    const inlineNodes = lines.flatMap((line, at) => (at ? [nodes.hard_break!.create(), ...line] : line))
+  const paragraphs = text.split(/(?:\r?\n){2,}/)
+  return paragraphs.map(paragraph => {
+    const inlineNodes: TextNode[] = []
+    for (const [index, line] of paragraph.split(/\r?\n/).entries()) {
+      if (index > 0) inlineNodes.push(nodes.hard_break!.create())
+      if (line) inlineNodes.push(schema.text(line))
+    }
     return nodes.paragraph!.create(null, inlineNodes)
   })
 }
@@ -67,15 +71,17 @@ export function createTextView(
   let current = markup
 
   function dispatch(this: EditorView, change: Transaction) {
-    const next = this.state.apply(change)
+    const newState = this.state.apply(change)
     if (change.docChanged) {
-      const written = next.doc.eq(original.doc) ? original.markup : writeText(next.doc)
-      const limit = hooks.maxLength()
-      if (limit && written.length > limit && written.length > current.length) return hooks.tooLong()
-      current = written
+      const newMarkup = newState.doc.eq(original.doc) ? original.markup : writeText(newState.doc)
+      const maxLength = hooks.maxLength() || Infinity
+      // A text that is too long already may still be shortened.
+      const isTooLong = newMarkup.length > maxLength && newMarkup.length > current.length
+      if (isTooLong) return hooks.tooLong()
+      current = newMarkup
     }
-    this.updateState(next)
-    hooks.changed(next)
+    this.updateState(newState)
+    hooks.changed(newState)
     if (change.docChanged) hooks.textChanged(current)
   }
 
@@ -108,7 +114,8 @@ export function createTextView(
       const { content } = readText(markup)
       // A single paragraph is inserted into the current line.
       const isLine = content.childCount === 1 && content.firstChild!.type === nodes.paragraph
-      view.dispatch(view.state.tr.replaceSelection(new Slice(content, isLine ? 1 : 0, isLine ? 1 : 0)).scrollIntoView())
+      const slice = isLine ? new Slice(content, 1, 1) : new Slice(content, 0, 0)
+      view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView())
       view.focus()
     },
   }

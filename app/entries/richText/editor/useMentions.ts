@@ -26,32 +26,43 @@ export function useMentions({ search, run, mentioned }: Hooks) {
   // `search()` may depend on data that is still loading. When the data arrives, this watcher runs again.
   watch(
     () => (typed.value === undefined ? [] : search()!(typed.value)),
-    async hits => {
+    async pendingSuggestions => {
       const requestedText = typed.value
-      const arrived = await hits
+      const suggestions = await pendingSuggestions
       // Ignore the response if the user has typed more since the request.
       if (typed.value !== requestedText) return
-      found.value = arrived
+      found.value = suggestions
       active.value = 0
     },
   )
 
-  function choose(who = found.value[active.value]!) {
+  function choose(selected = found.value[active.value]!) {
     close()
-    run(insertMention(who))
-    mentioned(who)
+    run(insertMention(selected))
+    mentioned(selected)
   }
 
   /** Handles keys while the suggestions are visible. Returns whether the key was used. */
   function handleKey({ key }: KeyboardEvent): boolean {
     const count = found.value.length
     if (!count) return false
-    const step = { ArrowDown: 1, ArrowUp: count - 1 }[key]
-    if (step !== undefined) active.value = (active.value + step) % count
-    else if (key === 'Enter' || key === 'Tab') choose()
-    else if (key === 'Escape') close()
-    else return false
-    return true
+    switch (key) {
+      case 'ArrowDown':
+        active.value = (active.value + 1) % count
+        return true
+      case 'ArrowUp':
+        active.value = (active.value + count - 1) % count
+        return true
+      case 'Enter':
+      case 'Tab':
+        choose()
+        return true
+      case 'Escape':
+        close()
+        return true
+      default:
+        return false
+    }
   }
 
   /** ARIA attributes that connect the text field with the list of suggestions. */
