@@ -30,6 +30,10 @@ export interface ListedObjects {
   metaData?: Record<string, Record<string, Record<string, string[]>>>
 }
 
+/**
+ * Parses the address of a placeholder image. Its query looks like "c|%title,{Contact}&h|Post,Contact&m|10": columns,
+ * headers and maximum number of rows. "f" contains the filters, and "l" stands for a list instead of a table.
+ */
 export function readDataTable(placeholder: string): DataTableSpec {
   const query = placeholder.slice(placeholder.indexOf('?') + 1)
   const lists: Record<string, string[]> = {}
@@ -53,15 +57,21 @@ function valueCell(value: string): DataTableCell {
   if (picture) return { content: '', img: picture }
   if (!value.startsWith('/uploads/')) return { content: value }
   const [path = '', query = ''] = value.split('?')
-  return { content: query.replace('title=', '') || path.slice(path.lastIndexOf('/') + 1), link: value }
+  const title = query.replace('title=', '')
+  const fileName = path.slice(path.lastIndexOf('/') + 1)
+  return { content: title || fileName, link: value }
 }
 
+/** Returns one row for each entry, with the columns of the query. */
 export function dataTableRows(spec: DataTableSpec, { objects = [], metaData = {} }: ListedObjects): DataTableCell[][] {
-  return objects.slice(0, spec.limit).map(object => {
+  const listedObjects = objects.slice(0, spec.limit)
+  return listedObjects.map(object => {
     const values = metaData[object.type ?? '']?.[object.ID ?? ''] ?? {}
     return spec.cols.map(column => {
-      if (column !== '%title') return valueCell(lang.list([values[column] ?? []].flat()))
-      return { content: object.curentVersion?.title ?? '', link: `#!${getItemURL(object)}` }
+      if (column === '%title') {
+        return { content: object.curentVersion?.title ?? '', link: `#!${getItemURL(object)}` }
+      }
+      return valueCell(lang.list([values[column] ?? []].flat()))
     })
   })
 }

@@ -42,42 +42,41 @@ export function linkTarget(
     if (route) return { kind: 'screen', route }
     return { kind: url.pathname.startsWith('/uploads/') ? 'file' : 'page', address }
   }
-  const isKnown =
-    `.${url.hostname}`.endsWith(`.${serviceDomain}`) ||
-    (warning === 'once' && allowed.some(one => parseWebAddress(one)?.href === address))
-  return { kind: 'page', address, warning: isKnown ? undefined : warning }
+  const isOurs = `.${url.hostname}`.endsWith(`.${serviceDomain}`)
+  const isAllowed = warning === 'once' && allowed.some(allowedPage => parseWebAddress(allowedPage)?.href === address)
+  return { kind: 'page', address, warning: isOurs || isAllowed ? undefined : warning }
 }
 
 /** Returns the rules for links in texts, from the settings of the current hotel and the user. */
 function currentRules(): LinkRules {
-  const quorl = quorls.get()?.[currentGlobals.value?.ID ?? '']
-  const permission = quorl?.externalLinkClickPermission || 'always-alert'
+  const currentHotel = quorls.get()?.[currentGlobals.value?.ID ?? '']
+  const permission = currentHotel?.externalLinkClickPermission || 'always-alert'
+  // Other permissions need no warning.
   const warnings: Record<string, Warning> = { 'always-alert': 'always', 'alert-once': 'once' }
+  const hotelHosts = quorls.getArray().map(({ subDomain, domain }) => `${subDomain}.${domain}`)
   return {
-    hosts: [location.host, new URL(apiBase).host, ...quorls.getArray().map(one => `${one.subDomain}.${one.domain}`)],
+    hosts: [location.host, new URL(apiBase).host, ...hotelHosts],
     serviceDomain: settings.serviceDomain,
-    warning: quorl?.hasExternalLinkFeature ? warnings[permission] : undefined,
+    warning: currentHotel?.hasExternalLinkFeature ? warnings[permission] : undefined,
     allowed: user.get()?.externalLinkClickAllowedList ?? [],
   }
 }
 
 async function warnThenOpen(address: string, warning: Warning) {
-  const ticked = ref(false)
-  const isSure = await confirmModal.ask({
+  const isRemembered = ref(false)
+  const rememberLabel = lang.t('Do not show again for %address', 'linkedText', { '%address': address })
+  const isConfirmed = await confirmModal.ask({
     headline: lang.t('Warning!', 'linkedText'),
     text: lang.t('You are about to leave %domain. Do you want to continue?', 'linkedText', {
       '%domain': settings.serviceDomain,
     }),
-    checkbox:
-      warning === 'once'
-        ? { label: lang.t('Do not show again for %address', 'linkedText', { '%address': address }), ticked }
-        : undefined,
+    checkbox: warning === 'once' ? { label: rememberLabel, ticked: isRemembered } : undefined,
     yes: lang.t('Continue', 'linkedText'),
   })
-  if (!isSure) return
+  if (!isConfirmed) return
   // Open the window immediately after the tap, or the browser blocks it.
   openInSystemBrowser(address)
-  if (ticked.value) void rememberAllowed('externalLinkClickAllowedList', address)
+  if (isRemembered.value) void rememberAllowed('externalLinkClickAllowedList', address)
 }
 
 /**

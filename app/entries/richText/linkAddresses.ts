@@ -12,49 +12,60 @@ const openings: Record<string, string> = { ')': '(', ']': '[' }
 /**
  * Removes the punctuation after a web address in a text. A closing bracket stays if it was opened within the address.
  */
-export function trimPunctuation(found: string): string {
-  const last = found.at(-1) ?? ''
-  const count = (sign: string) => found.split(sign).length
-  const isClosing = last in openings && count(openings[last]!) >= count(last)
-  return sentenceEnd.test(found) && !isClosing ? trimPunctuation(found.slice(0, -1)) : found
+export function trimPunctuation(address: string): string {
+  if (!sentenceEnd.test(address)) return address
+  const last = address.at(-1)!
+  const countOf = (sign: string) => address.split(sign).length
+  const closesOwnBracket = last in openings && countOf(openings[last]!) >= countOf(last)
+  // There may be several punctuation marks, as in "(see www.example.com)."
+  return closesOwnBracket ? address : trimPunctuation(address.slice(0, -1))
 }
 
 /**
  * Whether the numbers in a text are rooms, not a phone number: ascending and on the same floor, such as "101 102 103".
  */
-function areRooms(found: string): boolean {
-  const numbers = found.match(/\d+/g) ?? []
-  return numbers.every((number, at) => {
-    const before = numbers[at - 1]
-    return /^\d{3,4}$/.test(number) && (!before || (number > before && number.slice(0, -2) === before.slice(0, -2)))
+function areRooms(text: string): boolean {
+  const numbers = text.match(/\d+/g) ?? []
+  /** The floor is everything before the last two digits. */
+  const floorOf = (room: string) => room.slice(0, -2)
+  return numbers.every((room, index) => {
+    if (!/^\d{3,4}$/.test(room)) return false
+    const previousRoom = numbers[index - 1]
+    if (!previousRoom) return true
+    return room > previousRoom && floorOf(room) === floorOf(previousRoom)
   })
 }
 
-function addressOf(found: string): string | undefined {
-  if (/^(https?:|www)/i.test(found)) return found.replace(/^www/i, 'http://$&')
-  const number = found.replace(/[^\d+]/g, '')
-  return number.length >= 8 && ![datePattern, rangePattern].some(one => one.test(found)) && !areRooms(found)
-    ? `tel:${number}`
-    : undefined
+/** Returns the address for a link. Undefined if the text is neither a web address nor a phone number. */
+function addressOf(text: string): string | undefined {
+  const isWebAddress = /^(https?:|www)/i.test(text)
+  if (isWebAddress) return text.replace(/^www/i, 'http://$&')
+  const phoneNumber = text.replace(/[^\d+]/g, '')
+  const isDate = datePattern.test(text) || rangePattern.test(text)
+  if (phoneNumber.length < 8 || isDate || areRooms(text)) return undefined
+  return `tel:${phoneNumber}`
 }
 
+/** Replaces the addresses in a text node with links. */
 function linkText(node: Text) {
   const text = node.data
   const parts: (string | Element)[] = []
-  let done = 0
+  let partsEnd = 0
   for (const match of text.matchAll(pattern)) {
-    const isWeb = !/^[+\d(\s]/.test(match[0])
-    const found = isWeb ? trimPunctuation(match[0]) : match[0].trim()
-    const address = addressOf(found)
+    const [candidate] = match
+    const isPhoneNumber = /^[+\d(\s]/.test(candidate)
+    const linkedText = isPhoneNumber ? candidate.trim() : trimPunctuation(candidate)
+    const address = addressOf(linkedText)
     if (!address) continue
-    const start = match.index + match[0].indexOf(found)
+
     const link = node.ownerDocument.createElement('a')
     link.setAttribute('href', address)
-    link.textContent = found
-    parts.push(text.slice(done, start), link)
-    done = start + found.length
+    link.textContent = linkedText
+    const start = match.index + candidate.indexOf(linkedText)
+    parts.push(text.slice(partsEnd, start), link)
+    partsEnd = start + linkedText.length
   }
-  if (parts.length) node.replaceWith(...parts, text.slice(done))
+  if (parts.length) node.replaceWith(...parts, text.slice(partsEnd))
 }
 
 /** Whether a text may contain web addresses or phone numbers. */

@@ -21,35 +21,47 @@ export function compare(a: string | number, b: string | number): number {
   return lang.compare(String(a), String(b))
 }
 
-function sort(rows: HTMLTableRowElement[], column: number, isDown: boolean) {
-  const keyed = rows.map(row => ({ row, key: sortKey(row.cells[column]?.textContent ?? '') }))
-  keyed.sort((a, b) => compare(a.key, b.key) * (isDown ? -1 : 1))
+/** Sorts rows by the text in a column. `rows` are in their original order, on which equal ones fall back. */
+function sortRows(rows: HTMLTableRowElement[], column: number, isDescending: boolean) {
+  const rowsWithKeys = rows.map(row => ({ row, key: sortKey(row.cells[column]?.textContent ?? '') }))
+  const direction = isDescending ? -1 : 1
+  rowsWithKeys.sort((a, b) => compare(a.key, b.key) * direction)
+
   const marker = document.createComment('')
   rows[0]?.before(marker)
-  marker.replaceWith(...keyed.map(({ row }) => row))
+  marker.replaceWith(...rowsWithKeys.map(({ row }) => row))
 }
 
 /** Adds sort buttons to the first row of a table. Tables with merged cells keep their order. */
 export function makeSortable(table: HTMLTableElement) {
   // Rows with totals stay at the end.
   const [head, ...rows] = [...table.rows].filter(row => !row.closest('tfoot'))
-  if (table.matches('.no-sort') || rows.length < 2 || table.querySelector('[rowspan], [colspan], table')) return
-  for (const [column, cell] of [...head!.cells].entries()) {
-    const title = cell.textContent?.trim()
-    if (!title) continue
-    const button = document.createElement('button')
-    button.type = 'button'
-    button.className = 'sort-button'
-    // The text stays outside of the button, since Firefox doesn't copy text in buttons.
-    button.title = lang.t('Sort by %column', 'editor', { '%column': title })
-    button.addEventListener('click', () => {
-      const isDown = cell.getAttribute('aria-sort') === 'ascending'
-      for (const other of head!.cells) other.removeAttribute('aria-sort')
-      cell.setAttribute('aria-sort', isDown ? 'descending' : 'ascending')
-      sort(rows, column, isDown)
+  const hasMergedCells = table.querySelector('[rowspan], [colspan], table') !== null
+  if (table.matches('.no-sort') || rows.length < 2 || hasMergedCells) return
+
+  const headCells = [...head!.cells]
+  for (const [column, cell] of headCells.entries()) {
+    addSortButton(cell, () => {
+      // The second click on a column sorts it the other way round.
+      const isDescending = cell.getAttribute('aria-sort') === 'ascending'
+      for (const headCell of headCells) headCell.removeAttribute('aria-sort')
+      cell.setAttribute('aria-sort', isDescending ? 'descending' : 'ascending')
+      sortRows(rows, column, isDescending)
     })
-    cell.setAttribute('role', 'columnheader')
-    cell.setAttribute('aria-label', title)
-    cell.append(button)
   }
+}
+
+/** Adds a sort button to a cell with a title. */
+function addSortButton(cell: HTMLTableCellElement, sort: () => void) {
+  const title = cell.textContent?.trim()
+  if (!title) return
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.className = 'sort-button'
+  // The text stays outside of the button, since Firefox doesn't copy text in buttons.
+  button.title = lang.t('Sort by %column', 'editor', { '%column': title })
+  button.addEventListener('click', sort)
+  cell.setAttribute('role', 'columnheader')
+  cell.setAttribute('aria-label', title)
+  cell.append(button)
 }

@@ -7,11 +7,14 @@ const chunkSize = 150
 /** Splits a parsed text into chunks. */
 export function* splitIntoChunks(body: HTMLElement): Generator<HTMLElement> {
   do {
-    const piece = body.ownerDocument.createElement('body')
-    for (let size = 0; size < chunkSize && body.firstChild; size++) {
-      size += body.firstElementChild === body.firstChild ? body.firstElementChild.getElementsByTagName('*').length : 0
-      piece.append(body.firstChild)
+    const chunk = body.ownerDocument.createElement('body')
+    let size = 0
+    while (size < chunkSize && body.firstChild) {
+      const { firstChild, firstElementChild } = body
+      const isText = firstChild !== firstElementChild
+      size += isText ? 1 : 1 + firstElementChild!.getElementsByTagName('*').length
+      chunk.append(firstChild)
     }
-    yield piece
+    yield chunk
   } while (body.firstChild)
 }

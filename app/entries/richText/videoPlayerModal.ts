@@ -3,10 +3,10 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 
 /** Plays a video. `address` includes the token that grants access. */
 export const videoPlayerModal = {
-  open: (address: string) =>
-    address
-      ? openDialog(() => import('./VideoPlayerModal.vue'), {
-          address: addBaseUrl(address.replace(/^(?!https?:|\/)/i, '/')),
-        })
-      : false,
+  open(address: string) {
+    if (!address) return
+    // Stored addresses of uploaded files lack the slash at the beginning.
+    const path = address.replace(/^(?!https?:|\/)/i, '/')
+    openDialog(() => import('./VideoPlayerModal.vue'), { address: addBaseUrl(path) })
+  },
 }
