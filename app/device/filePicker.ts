@@ -5,15 +5,15 @@ export type FileSource = 'camera' | 'photos' | 'files'
 const accepted: Record<FileSource, string> = { camera: 'image/*', photos: 'image/*,video/*', files: '' }
 
 function pickInBrowser(source: FileSource): Promise<File[]> {
-  return new Promise(done => {
+  return new Promise(resolve => {
     const input = document.createElement('input')
     input.type = 'file'
     input.hidden = true
     input.accept = accepted[source]
     input.multiple = source !== 'camera'
     if (source === 'camera') input.capture = 'environment'
-    const finish = () => {
-      done([...(input.files ?? [])])
+    function finish() {
+      resolve([...(input.files ?? [])])
       input.remove()
     }
     input.addEventListener('change', finish)

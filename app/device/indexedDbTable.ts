@@ -11,28 +11,37 @@ const openTimeoutMs = 3000
  * it.
  */
 export function openIndexedDbTable(name: string, table: string) {
-  let database: Promise<IDBDatabase> | undefined
-  const open = () =>
-    (database ??= new Promise((done, failed) => {
-      const request = indexedDB.open(name, 1)
-      request.onupgradeneeded = () => void request.result.createObjectStore(table)
-      request.onsuccess = () => done(request.result)
-      request.onerror = () => failed(request.error)
-      setTimeout(() => failed(new Error('The browser doesn’t answer')), openTimeoutMs)
-    }))
+  let pendingDatabase: Promise<IDBDatabase> | undefined
 
-  async function attempt<T>(mode: IDBTransactionMode, step: StoreRequest<T>): Promise<T> {
-    const transaction = (await open()).transaction(table, mode)
-    const request = step(transaction.objectStore(table))
-    return new Promise((done, failed) => {
-      transaction.oncomplete = () => done(request.result)
-      transaction.onabort = transaction.onerror = () => failed(transaction.error)
+  async function attempt<T>(mode: IDBTransactionMode, createRequest: StoreRequest<T>): Promise<T> {
+    pendingDatabase ??= openDatabase(name, table)
+    const database = await pendingDatabase
+    const transaction = database.transaction(table, mode)
+    const request = createRequest(transaction.objectStore(table))
+    return new Promise((resolve, reject) => {
+      transaction.oncomplete = () => resolve(request.result)
+      transaction.onabort = () => reject(transaction.error)
+      transaction.onerror = () => reject(transaction.error)
     })
   }
-  return <T>(mode: IDBTransactionMode, step: StoreRequest<T>): Promise<T> =>
-    attempt(mode, step).catch(() => {
+
+  return async function runRequest<T>(mode: IDBTransactionMode, createRequest: StoreRequest<T>): Promise<T> {
+    try {
+      return await attempt(mode, createRequest)
+    } catch {
       // Phones close the connection of a page in the background, so open a new one.
-      database = undefined
-      return attempt(mode, step)
-    })
+      pendingDatabase = undefined
+      return attempt(mode, createRequest)
+    }
+  }
 }
+
+/** Opens a database with one table, which is created on first use. */
+const openDatabase = (name: string, table: string) =>
+  new Promise<IDBDatabase>((resolve, reject) => {
+    const request = indexedDB.open(name, 1)
+    request.onupgradeneeded = () => void request.result.createObjectStore(table)
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+    setTimeout(() => reject(new Error('The browser doesn’t answer')), openTimeoutMs)
+  })

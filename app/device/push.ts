@@ -3,17 +3,22 @@ import { isInstalled, needsManualInstall } from './appInstallation.ts'
 import { native, type DevicePush, type PushState } from './native.ts'
 import { onServiceWorkerMessage, startServiceWorker } from './serviceWorker.ts'
 
+const permissionStates = { granted: 'allowed', denied: 'refused', default: 'ask' } as const
+
 function state(): PushState {
-  if (import.meta.env.PROD && 'PushManager' in window && 'Notification' in window) {
-    return ({ granted: 'allowed', denied: 'refused', default: 'ask' } as const)[Notification.permission]
-  }
+  // Push messages need the service worker, which exists only in production.
+  const isSupported = import.meta.env.PROD && 'PushManager' in window && 'Notification' in window
+  if (isSupported) return permissionStates[Notification.permission]
   return needsManualInstall && !isInstalled() ? 'afterInstalling' : 'unavailable'
 }
 
-const isBoundTo = (subscription: PushSubscription, senderID: string) => {
+/** Whether a subscription was made for this server key. */
+function isBoundTo(subscription: PushSubscription, senderID: string): boolean {
   const key = new Uint8Array(subscription.options.applicationServerKey ?? new ArrayBuffer())
-  const text = btoa(String.fromCharCode(...key))
-  return text.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '') === senderID
+  const base64 = btoa(String.fromCharCode(...key))
+  // The server's key is written as in a URL.
+  const urlBase64 = base64.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
+  return urlBase64 === senderID
 }
 
 const browserPush: DevicePush = {
@@ -24,13 +29,11 @@ const browserPush: DevicePush = {
   },
   async register(senderID) {
     const { pushManager } = (await startServiceWorker())!
-    const previous = await pushManager.getSubscription()
+    const existing = await pushManager.getSubscription()
+    if (existing && isBoundTo(existing, senderID)) return JSON.stringify(existing)
     // Replace a subscription that was made for another server key: this server can't send to it.
-    const isUseful = previous && isBoundTo(previous, senderID)
-    if (previous && !isUseful) await previous.unsubscribe()
-    const subscription = isUseful
-      ? previous
-      : await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: senderID })
+    await existing?.unsubscribe()
+    const subscription = await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: senderID })
     return JSON.stringify(subscription)
   },
   async unregister() {
@@ -43,7 +46,10 @@ const browserPush: DevicePush = {
   },
   async clear(isOver) {
     const worker = await navigator.serviceWorker?.getRegistration()
-    for (const shown of (await worker?.getNotifications()) ?? []) if (isOver(shown.data as PushPayload)) shown.close()
+    const visibleNotifications = (await worker?.getNotifications()) ?? []
+    for (const notification of visibleNotifications) {
+      if (isOver(notification.data as PushPayload)) notification.close()
+    }
   },
   onMessage(listener) {
     onServiceWorkerMessage<PushPayload>('pushed', message => listener(message, false))

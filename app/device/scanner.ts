@@ -22,12 +22,15 @@ export const openCamera = (): Promise<MediaStream> =>
 export async function decodeFrame(video: HTMLVideoElement): Promise<string | undefined> {
   const { readBarcodes } = await loadDecoder()
   const scale = Math.min(1, maxSidePixels / Math.max(video.videoWidth, video.videoHeight))
-  const [width, height] = [Math.round(video.videoWidth * scale), Math.round(video.videoHeight * scale)]
-  if (!width || !height) return undefined
-  const picture = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
-  picture.drawImage(video, 0, 0, width, height)
-  const [found] = await readBarcodes(picture.getImageData(0, 0, width, height), { maxNumberOfSymbols: 1 })
-  return found?.text || undefined
+  const width = Math.round(video.videoWidth * scale)
+  const height = Math.round(video.videoHeight * scale)
+  const hasFrame = width > 0 && height > 0
+  if (!hasFrame) return undefined
+
+  const canvas = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+  canvas.drawImage(video, 0, 0, width, height)
+  const [barcode] = await readBarcodes(canvas.getImageData(0, 0, width, height), { maxNumberOfSymbols: 1 })
+  return barcode?.text || undefined
 }
 
 const loadDecoder = () => import('./decoder.ts')

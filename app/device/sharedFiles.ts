@@ -3,6 +3,7 @@ import { native } from './native.ts'
 /** The cache in which the service worker puts shared files. */
 const cacheName = 'shared-files'
 
+/** Returns the shared files, and removes them from the cache. Undefined if nothing was shared. */
 async function takeFromBrowser(): Promise<File[] | undefined> {
   if (!('caches' in window) || !(await caches.has(cacheName))) return undefined
   const cache = await caches.open(cacheName)
@@ -10,7 +11,8 @@ async function takeFromBrowser(): Promise<File[] | undefined> {
   for (const request of await cache.keys()) {
     const response = (await cache.match(request))!
     const name = decodeURIComponent(response.headers.get('x-name') ?? '')
-    files.push(new File([await response.blob()], name, { type: response.headers.get('content-type') ?? '' }))
+    const type = response.headers.get('content-type') ?? ''
+    files.push(new File([await response.blob()], name, { type }))
   }
   await caches.delete(cacheName)
   return files
@@ -23,6 +25,7 @@ async function takeFromBrowser(): Promise<File[] | undefined> {
 export async function onFilesShared(listener: (files: File[]) => void, lost: () => void) {
   if (native?.onSharedFiles) return native.onSharedFiles(listener)
   const files = await takeFromBrowser().catch(() => undefined)
-  if (files?.length) listener(files)
-  else if (files) lost()
+  if (!files) return
+  if (files.length) listener(files)
+  else lost()
 }

@@ -7,15 +7,18 @@ const listeners: ((tag: ScannedTag) => boolean | void)[] = []
 
 /** A phone that is held to a tag reads it again and again. Ignore repeats within this time. */
 const ignoreRepeatsMs = 2000
-let last = { tag: '', time: 0 }
+let lastScan = { tag: '', time: 0 }
 
 function report(tag: ScannedTag) {
   const scan = { tag: JSON.stringify(tag), time: Date.now() }
-  const isSame = scan.tag === last.tag && scan.time - last.time < ignoreRepeatsMs
-  last = scan
-  if (isSame) return
+  const isRepeat = scan.tag === lastScan.tag && scan.time - lastScan.time < ignoreRepeatsMs
+  lastScan = scan
+  if (isRepeat) return
   // The latest listener comes first. The others get the tag only if it returns false.
-  for (const listener of [...listeners].reverse()) if (listener(tag) !== false) return
+  for (const listener of [...listeners].reverse()) {
+    const isHandled = listener(tag) !== false
+    if (isHandled) return
+  }
 }
 native?.onTag?.(report)
 

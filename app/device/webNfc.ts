@@ -23,12 +23,11 @@ declare global {
  * Formats a serial number like the native apps, because hotels have stored it in this form: 9 is added to bytes above
  * 127, and leading zeros are dropped. "04:9a" becomes "4:a3".
  */
-export const tagNumber = (serialNumber: string) =>
-  serialNumber
-    .split(':')
-    .map(byte => Number.parseInt(byte, 16))
-    .map(byte => (byte > 127 ? byte + 9 : byte).toString(16))
-    .join(':')
+export function tagNumber(serialNumber: string): string {
+  const bytes = serialNumber.split(':').map(byte => Number.parseInt(byte, 16))
+  const storedBytes = bytes.map(byte => (byte > 127 ? byte + 9 : byte))
+  return storedBytes.map(byte => byte.toString(16)).join(':')
+}
 
 /**
  * Returns the ID of a hotel's own tag, given the address written on it. Injected, since `device/` doesn't know these
@@ -37,9 +36,8 @@ export const tagNumber = (serialNumber: string) =>
 export const ownTags = { codeOf: (_address: string): string | undefined => undefined }
 
 function tagOf({ serialNumber, message }: TagEvent): ScannedTag {
-  const addresses = message.records
-    .filter(({ recordType }) => ['url', 'absolute-url'].includes(recordType))
-    .map(({ data }) => new TextDecoder().decode(data))
+  const addressRecords = message.records.filter(({ recordType }) => ['url', 'absolute-url'].includes(recordType))
+  const addresses = addressRecords.map(({ data }) => new TextDecoder().decode(data))
   return { nfcID: tagNumber(serialNumber), smartTagID: addresses.map(ownTags.codeOf).findLast(Boolean) }
 }
 
@@ -63,33 +61,40 @@ export function webNfc(onTag: (tag: ScannedTag) => void) {
     if (!isWriting) onTag(tagOf(event as TagEvent))
   })
 
-  const begin = () =>
-    (reading ??= reader.scan().catch(failure => {
+  /** Starts reading. After an error, such as a missing permission, the next call tries again. */
+  function begin(): Promise<void> {
+    reading ??= reader.scan().catch(failure => {
       reading = undefined
       throw failure
-    }))
+    })
+    return reading
+  }
+  async function beginIfPermitted() {
+    const permission = await navigator.permissions?.query({ name: 'nfc' as PermissionName })
+    if (permission?.state === 'granted') await begin()
+  }
   // If the user has granted permission before, start without a tap.
-  void navigator.permissions
-    ?.query({ name: 'nfc' as PermissionName })
-    .then(({ state }) => (state === 'granted' ? begin() : undefined))
-    .catch(() => undefined)
+  beginIfPermitted().catch(() => undefined)
+
+  /** Writes to the tag in range, or waits for one. Returns false if it can't be written. */
+  async function tryWriting(address: string, signal: AbortSignal): Promise<boolean> {
+    try {
+      await reader.write({ records: [{ recordType: 'url', data: address }] }, { signal })
+      return true
+    } catch (failure) {
+      if (signal.aborted || !isAboutTag(failure)) throw failure
+      return false
+    }
+  }
 
   return {
     begin,
     async write(address: string, signal: AbortSignal) {
       // Rejects on phones without NFC.
       await begin()
-      const isWritten = () =>
-        reader.write({ records: [{ recordType: 'url', data: address }] }, { signal }).then(
-          () => true,
-          failure => {
-            if (signal.aborted || !isAboutTag(failure)) throw failure
-            return false
-          },
-        )
       isWriting = true
       try {
-        while (!(await isWritten())) await new Promise(done => setTimeout(done, retryDelayMs))
+        while (!(await tryWriting(address, signal))) await new Promise(resolve => setTimeout(resolve, retryDelayMs))
         // Lock the tag, so that nobody can overwrite it. Not all tags can be locked. Without the timeout, this could
         // lock the next tag in range instead.
         await reader.makeReadOnly?.({ signal: AbortSignal.timeout(lockTimeoutMs) }).catch(() => undefined)

@@ -5,6 +5,7 @@ import { router } from '@/core/pages/router.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
+import type { DialogButton } from '@/ui/dialogs/ConfirmModal.vue'
 import { dismissDialogsOfLeftPage, openDialogs, ownDialog, type OpenDialog } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import { getCurrentScope, hasInjectionContext, inject, onScopeDispose, watch } from 'vue'
@@ -39,31 +40,26 @@ let isAsking = false
 /** Set once the user has agreed to leave: the pending navigation, or `true` while going back. */
 let leaving: RouteLocationNormalized | boolean = false
 
-const nextUnsaved = (answered: Guarded[]) => armed.findLast(one => !answered.includes(one) && one.isUnsaved())
+const nextUnsaved = (handledForms: Guarded[]) =>
+  armed.findLast(guarded => !handledForms.includes(guarded) && guarded.isUnsaved())
 const isHeld = () => !leaving && Boolean(nextUnsaved([]))
 
-function question(guarded: Guarded) {
-  const words: LeaveTexts = {
+/** Asks whether to stay, to save a draft if the form has drafts, or to discard the input. */
+function askWhetherToLeave(guarded: Guarded) {
+  const hasDrafts = Boolean(guarded.saveDraft)
+  const warning = lang.t('Do you really want to leave and discard your post?', 'home')
+  const draftHint = lang.t('You can save your progress as a draft to continue later.', 'home')
+  const texts: LeaveTexts = {
     headline: lang.t('Exit', 'home'),
-    text: [
-      lang.t('Do you really want to leave and discard your post?', 'home'),
-      guarded.saveDraft ? lang.t('You can save your progress as a draft to continue later.', 'home') : '',
-    ].join(' '),
+    text: hasDrafts ? `${warning} ${draftHint}` : warning,
     stay: lang.t('Stay', 'home'),
     discard: lang.t('Discard', 'home'),
     ...guarded.texts?.(),
   }
-  return confirmModal.ask({
-    headline: words.headline,
-    text: words.text,
-    buttons: [
-      { id: 'cancel', text: words.stay },
-      ...(guarded.saveDraft
-        ? [{ id: 'draft' as const, text: lang.t('Save draft', 'home'), kind: 'primary' as const }]
-        : []),
-      { id: 'delete', text: words.discard, kind: 'danger' },
-    ],
-  })
+  const buttons: DialogButton<'cancel' | 'draft' | 'delete'>[] = [{ id: 'cancel', text: texts.stay }]
+  if (hasDrafts) buttons.push({ id: 'draft', text: lang.t('Save draft', 'home'), kind: 'primary' })
+  buttons.push({ id: 'delete', text: texts.discard, kind: 'danger' })
+  return confirmModal.ask({ headline: texts.headline, text: texts.text, buttons })
 }
 
 /**
@@ -71,15 +67,20 @@ function question(guarded: Guarded) {
  * nobody else can discard their input.
  */
 const whenUnlocked = () =>
-  pinCheck.isLocked.value && new Promise<void>(done => watch(pinCheck.isLocked, () => done(), { once: true }))
+  pinCheck.isLocked.value && new Promise<void>(resolve => watch(pinCheck.isLocked, () => resolve(), { once: true }))
 
+/**
+ * Asks about one form, and saves or discards its input. Returns whether the user may leave. `agreed` is called as soon
+ * as the user has agreed, before that.
+ */
 async function mayLeaveOne(guarded: Guarded, agreed?: () => void): Promise<boolean> {
   await whenUnlocked()
-  const answer = await question(guarded)
+  const answer = await askWhetherToLeave(guarded)
   if (answer !== 'draft' && answer !== 'delete') return false
   agreed?.()
   try {
-    return (await (answer === 'draft' ? guarded.saveDraft?.() : guarded.discard?.())) !== false
+    const result = answer === 'draft' ? await guarded.saveDraft?.() : await guarded.discard?.()
+    return result !== false
   } catch (failure) {
     void errorHandler.errorMessage(failure)
     return false
@@ -87,17 +88,20 @@ async function mayLeaveOne(guarded: Guarded, agreed?: () => void): Promise<boole
 }
 
 /**
- * Asks about all unsaved input, and returns whether the user agrees to leave. Pages call this only for exits that
- * aren't a navigation: a dialog's own "Cancel", or showing another entry in place of this one.
+ * Asks about all unsaved input, except in the forms in `stays`, and returns whether the user agrees to leave. Pages call
+ * this only for exits that aren't a navigation: a dialog's own "Cancel", or showing another entry in place of this one.
  */
 async function mayLeave(stays: Guarded[] = [], agreed?: () => void): Promise<boolean> {
   if (isAsking) return false
   isAsking = true
   try {
-    const answered = [...stays]
-    for (let one = nextUnsaved(answered); one; one = nextUnsaved(answered)) {
-      if (!(await mayLeaveOne(one, agreed))) return false
-      answered.push(one)
+    const handledForms = [...stays]
+    // Search again after each form, since saving one may close or change others.
+    let form = nextUnsaved(handledForms)
+    while (form) {
+      if (!(await mayLeaveOne(form, agreed))) return false
+      handledForms.push(form)
+      form = nextUnsaved(handledForms)
     }
     return true
   } finally {
@@ -114,13 +118,15 @@ async function goBackIfAllowed(dialog?: OpenDialog) {
 
 /** Leaving the page also closes its dialogs, so ask about their input, too. */
 async function mayLeaveDialogs(): Promise<boolean> {
-  const typed = openDialogs.filter(({ lasts, isUnsaved }) => !lasts && isUnsaved?.())
-  if (!typed.length) return true
+  const unsavedDialogs = openDialogs.filter(({ lasts, isUnsaved }) => !lasts && isUnsaved?.())
+  if (!unsavedDialogs.length) return true
   if (isAsking) return false
   isAsking = true
   try {
-    for (const dialog of typed.reverse()) {
-      if (!(await mayLeaveOne({ isUnsaved: () => true, discard: () => dialog.dismiss() }))) return false
+    // Begin with the dialog on top.
+    for (const dialog of unsavedDialogs.reverse()) {
+      const mayClose = await mayLeaveOne({ isUnsaved: () => true, discard: () => dialog.dismiss() })
+      if (!mayClose) return false
     }
     return true
   } finally {

@@ -71,9 +71,13 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
 
   /** The last complete response, from the cache or the server. */
   const answer = shallowRef(request.getStored<WithRequestTime<Whole>>(body) ?? undefined)
-  const stored = answer.value?.[key] as Entry | undefined
-  const first = row && ({ ...defaults, ...row } as Entry)
-  const entry = shallowRef(stored && row ? mergeRow(stored, row) : (stored ?? first))
+  const entry = shallowRef(knownEntry())
+  /** Returns what is known before the first request: the cached entry, the tapped row, or both. */
+  function knownEntry(): Entry | undefined {
+    const cachedEntry = answer.value?.[key] as Entry | undefined
+    if (!row) return cachedEntry
+    return cachedEntry ? mergeRow(cachedEntry, row) : ({ ...defaults, ...row } as Entry)
+  }
   const error = ref<EntryError>()
   /** When the user last visited the entry, or false on the first visit. Undefined until the server has responded. */
   const previousReadTime = ref<number | false>()
@@ -108,8 +112,10 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
 
   function fail(requestNumber: number, failure: unknown) {
     const reason = entryErrorOf(failure)
+    if (requestNumber < lastAnswered) return
     // While a newer request is in progress, only final errors are shown.
-    if (requestNumber < lastAnswered || (requestNumber < lastRequested && !isFinal(reason))) return
+    const isNewerPending = requestNumber < lastRequested
+    if (isNewerPending && !isFinal(reason)) return
     error.value = reason
     if (!isFinal(reason)) return
     lastAnswered = requestNumber
@@ -119,27 +125,37 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     else invalidateLists()
   }
 
+  /** Loads the entry from the server. Requests in the `background` don't mark it as read. */
   async function reload(background = false): Promise<void> {
-    const requestNumber = (lastRequested = ++count)
+    const requestNumber = ++count
+    lastRequested = requestNumber
     readTime = Date.now()
     let whole: Whole
     try {
       whole = await requestEntry<Whole>(path, body, background)
     } catch (failure) {
-      if (!background && answer.value && isNetworkError(failure))
-        offlineReads.add({ path, body, askedAt: answer.value.askedAt })
+      const hasReadOffline = !background && answer.value && isNetworkError(failure)
+      if (hasReadOffline) offlineReads.add({ path, body, askedAt: answer.value!.askedAt })
       if (!isLeft) fail(requestNumber, failure)
       return
     }
-    if (isLeft) return
+    if (!isLeft) handleResponse(requestNumber, whole, background)
+  }
+
+  function handleResponse(requestNumber: number, whole: Whole, background: boolean) {
     const loaded = whole[key] as Entry & { previousReadTime?: number | false }
     if (!background) {
       previousReadTime.value = loaded.previousReadTime ?? false
       events.emit('itemRead', nameOf(loaded))
     }
-    if (requestNumber < lastAnswered) return
-    // Ignore a response that was requested before the last local change, since it lacks that change.
-    if (requestNumber < lastChanged) return void (requestNumber === lastRequested && reload(true))
+    const isOutdated = requestNumber < lastAnswered
+    if (isOutdated) return
+    const lacksLocalChange = requestNumber < lastChanged
+    if (lacksLocalChange) {
+      const isNewerPending = requestNumber < lastRequested
+      if (!isNewerPending) void reload(true)
+      return
+    }
     lastAnswered = requestNumber
     error.value = undefined
     isFresh.value = true

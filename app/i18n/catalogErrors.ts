@@ -29,25 +29,31 @@ export function findCatalogErrors(catalog: CatalogFile, entries: CatalogEntry[])
   const baseCatalog = base ? filledCatalog(base, readCatalog) : undefined
 
   function faultIn(entry: CatalogEntry): string | undefined {
-    const text = catalogText(catalog, entry)
-    const isLeft = unchanged.includes(entry.key)
-    if (text !== undefined) {
+    const translation = catalogText(catalog, entry)
+    // `unchanged` lists the texts that a translator has checked, and left as they are.
+    const isApproved = unchanged.includes(entry.key)
+    if (translation !== undefined) {
       const source = englishText(entry)
-      const isSame = !isEnglish(id) && [text].flat().join() === source.join()
-      return (
-        translationError(id, source, text) ??
-        (isSame && !isLeft && hasWords(source.join()) ? 'is still English' : undefined)
-      )
+      const error = translationError(id, source, translation)
+      if (error) return error
+      const isSame = !isEnglish(id) && [translation].flat().join() === source.join()
+      return isSame && !isApproved && hasWords(source.join()) ? 'is still English' : undefined
     }
     if (baseCatalog) {
-      const inherited = [catalogText(baseCatalog, entry) ?? ''].flat()
-      return !isLeft && inherited.some(one => isFormal(id, one)) ? 'is still formal' : undefined
+      // A missing text comes from the catalog that this one is a variant of.
+      const inheritedForms = [catalogText(baseCatalog, entry) ?? ''].flat()
+      const isStillFormal = inheritedForms.some(form => isFormal(id, form))
+      return isStillFormal && !isApproved ? 'is still formal' : undefined
     }
-    return isEnglish(id) && !isCode(entry.key) ? undefined : 'is missing'
+    // An English text is its own key, unless the key is an identifier.
+    const isKeyEnough = isEnglish(id) && !isCode(entry.key)
+    return isKeyEnough ? undefined : 'is missing'
   }
 
-  return entries.flatMap(entry => {
+  const errors: CatalogError[] = []
+  for (const entry of entries) {
     const fault = faultIn(entry)
-    return fault ? { entry, fault } : []
-  })
+    if (fault) errors.push({ entry, fault })
+  }
+  return errors
 }

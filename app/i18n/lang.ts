@@ -26,19 +26,21 @@ function locale(): string {
 const formats = new Map<string, Intl.NumberFormat>()
 function formatOf(decimals: number): Intl.NumberFormat {
   const key = `${locale()} ${decimals}`
-  let format = formats.get(key)
-  if (!format) {
-    const digits = { minimumFractionDigits: decimals, maximumFractionDigits: Math.max(decimals, 2) }
-    formats.set(key, (format = new Intl.NumberFormat(locale(), digits)))
-  }
+  const cachedFormat = formats.get(key)
+  if (cachedFormat) return cachedFormat
+  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: Math.max(decimals, 2) }
+  const format = new Intl.NumberFormat(locale(), digits)
+  formats.set(key, format)
   return format
 }
 
 const collators = new Map<string, Intl.Collator>()
 function collatorOf(language: string): Intl.Collator {
-  let order = collators.get(language)
-  if (!order) collators.set(language, (order = new Intl.Collator(language, { numeric: true })))
-  return order
+  const cachedCollator = collators.get(language)
+  if (cachedCollator) return cachedCollator
+  const collator = new Intl.Collator(language, { numeric: true })
+  collators.set(language, collator)
+  return collator
 }
 
 /** Looks up every visible text by its English source text in the active catalog. */

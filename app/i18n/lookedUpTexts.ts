@@ -41,36 +41,46 @@ const unescape = (text: string) => text.replace(/\\(.)/g, '$1')
  * Texts that the code looks up through a variable, or doesn't use at present. They can't be found in the code, so they
  * are declared.
  */
-export const declaredTexts: LookedUpText[] = [indirectTexts, unusedTexts].flatMap(words =>
-  Object.entries(words).flatMap(([section, texts]) =>
-    texts.map(one => {
-      const [text = '', plural] = one.split('-|-')
-      return { text, plural, section }
-    }),
-  ),
+export const declaredTexts: LookedUpText[] = [...Object.entries(indirectTexts), ...Object.entries(unusedTexts)].flatMap(
+  ([section, keys]) => keys.map(key => parseKey(key, section)),
 )
+
+/** `key` is a text, or "singular-|-plural". */
+function parseKey(key: string, section: string): LookedUpText {
+  const [text = '', plural] = key.split('-|-')
+  return { text, plural, section }
+}
+
+/** Returns the texts in all matches of a pattern, with their places. `read` converts a match to texts. */
+function findAll(sources: Source[], pattern: RegExp, read: (match: RegExpExecArray) => LookedUpText[]) {
+  const found: LookedUpText[] = []
+  for (const { file, code } of sources) {
+    for (const match of code.matchAll(pattern)) {
+      const usage = usageOf(code.slice(0, match.index))
+      const place = usage ? `${file}, ${usage}` : file
+      found.push(...read(match).map(text => ({ ...text, place })))
+    }
+  }
+  return found
+}
 
 /** Finds the texts that are passed directly to `lang.t()` and similar functions. */
 export function writtenTexts(): LookedUpText[] {
-  const findAll = (sources: Source[], pattern: RegExp, read: (match: RegExpExecArray) => LookedUpText[]) =>
-    sources.flatMap(({ file, code }) =>
-      [...code.matchAll(pattern)].flatMap(match =>
-        read(match).map(one => ({
-          ...one,
-          place: [file, usageOf(code.slice(0, match.index))].filter(Boolean).join(', '),
-        })),
-      ),
-    )
-  const [app, server] = [sourcesIn('app'), sourcesIn('server')]
+  const app = sourcesIn('app')
+  const server = sourcesIn('server')
   const all = [...app, ...server, ...sourcesIn('api')]
-  return [
+  // Each second group of a match is the quotation mark of a text, which isn't needed here.
+  const found = [
     ...findAll(all, plainLookup, ([, , text = '', section]) => [{ text, section }]),
     ...findAll(all, countedLookup, ([, , text = '', , plural, section]) => [{ text, plural, section }]),
-    ...findAll(app, titles, ([, , title = '', , below = '']) =>
-      [title, below].map(text => ({ text, section: 'header' })),
-    ),
+    ...findAll(app, titles, ([, , title = '', , subtitle = '']) => [
+      { text: title, section: 'header' },
+      { text: subtitle, section: 'header' },
+    ]),
     ...findAll(server, errorTexts, ([, , text = '']) => [{ text }]),
-  ].flatMap(one => (one.text ? { ...one, text: unescape(one.text) } : []))
+  ]
+  const notEmpty = found.filter(({ text }) => text)
+  return notEmpty.map(lookedUpText => ({ ...lookedUpText, text: unescape(lookedUpText.text) }))
 }
 
 /**

@@ -23,24 +23,32 @@ export function requiredEntries(): CatalogEntry[] {
     if (entry) entry.uses.push(use)
     else entries.set(key, { key, uses: [use] })
   }
+
+  // If a section has its own wording in English or German, every language needs one.
   const sections = developerLanguages.flatMap(id => Object.entries(readCatalog(id).sections) as [Section, Texts][])
-  for (const [section, texts] of sections)
+  for (const [section, texts] of sections) {
     for (const key of Object.keys(texts)) {
-      const uses = entries.get(key)?.uses.filter(use => use.section === section)
-      if (uses?.length) entries.set(`${section} ${key}`, { key, section, uses })
+      const usesInSection = entries.get(key)?.uses.filter(use => use.section === section)
+      if (usesInSection?.length) entries.set(`${section} ${key}`, { key, section, uses: usesInSection })
     }
+  }
   return [...entries.values()]
 }
 
-export const catalogText = (
+/** Returns the translation of an entry. Undefined if the catalog lacks it. */
+export function catalogText(
   { custom, sections }: Pick<CatalogFile, 'custom' | 'sections'>,
   { key, section }: CatalogEntry,
-) => (section ? sections[section] : custom)?.[key]
+) {
+  const texts = section ? sections[section] : custom
+  return texts?.[key]
+}
 
 const english = filledCatalog(defaultLanguage, readCatalog)
 
 /** Returns the English text. For most entries that is the key. */
 export function englishText(entry: CatalogEntry): string[] {
-  const [one = '', many = ''] = entry.key.split('-|-')
-  return [catalogText(english, entry) ?? english.custom[entry.key] ?? (many ? [one, many] : one)].flat()
+  const [singular = '', plural = ''] = entry.key.split('-|-')
+  const textInKey = plural ? [singular, plural] : singular
+  return [catalogText(english, entry) ?? english.custom[entry.key] ?? textInKey].flat()
 }

@@ -31,26 +31,38 @@ const firstFormNeedsNumber = (id: string) => [0, 21].some(count => pluralRule(id
  * Returns the sets of placeholders that a plural form may have. The first form may omit the number if it is only used
  * for 1.
  */
-function allowedPlaceholders(id: string, form: number, [one = '', many = one]: string[]): string[] {
-  if (form || (many !== one && firstFormNeedsNumber(id))) return [placeholders(many)]
-  return [one, many, ...(many === one ? [] : [one.replace(/%count%?/, '')])].map(placeholders)
+function allowedPlaceholders(id: string, formIndex: number, [singular = '', plural = singular]: string[]): string[] {
+  const isFirstForm = formIndex === 0
+  const isCounted = plural !== singular
+  if (!isFirstForm || (isCounted && firstFormNeedsNumber(id))) return [placeholders(plural)]
+  if (!isCounted) return [placeholders(singular)]
+  const singularWithoutNumber = singular.replace(/%count%?/, '')
+  return [singular, plural, singularWithoutNumber].map(placeholders)
 }
 
 /** Returns the error in a translation, if any. `source` is the English text, or its singular and plural. */
 export function translationError(id: string, source: string[], translation: string | string[]): string | undefined {
   const forms = [translation].flat()
   const isCounted = source.length > 1
-  if (isCounted !== Array.isArray(translation) || (isCounted && forms.length !== pluralFormCount(id)))
-    return `needs ${isCounted ? pluralFormCount(id) : 1} forms, and has ${forms.length}`
-  for (const [at, form] of forms.entries()) {
-    const english = source[Math.min(at, source.length - 1)]!
-    const [preferred, ...others] = allowedPlaceholders(id, at, source)
-    const strange = foreignLetter(id).exec(form)?.[0] ?? form.match(/\p{L}+/gu)?.find(isMixed)
-    if (!form.trim() && english) return 'is empty'
-    if (![preferred, ...others].includes(placeholders(form))) return `needs the placeholders "${preferred}": ${form}`
-    if (outerSpaces(form) !== outerSpaces(english)) return `begins or ends with other blanks than the English: ${form}`
-    if (/<\/?[a-z]/i.test(form)) return `has a tag: ${form}`
-    if (strange) return `mixes scripts in "${strange}": ${form}`
+  const neededCount = isCounted ? pluralFormCount(id) : 1
+  const hasNeededForms = isCounted === Array.isArray(translation) && forms.length === neededCount
+  if (!hasNeededForms) return `needs ${neededCount} forms, and has ${forms.length}`
+
+  for (const [index, form] of forms.entries()) {
+    const english = source[Math.min(index, source.length - 1)]!
+    const error = formError(id, form, english, allowedPlaceholders(id, index, source))
+    if (error) return error
   }
+  return undefined
+}
+
+/** Returns the error in one plural form, or in a text without a number. */
+function formError(id: string, form: string, english: string, allowed: string[]): string | undefined {
+  if (!form.trim() && english) return 'is empty'
+  if (!allowed.includes(placeholders(form))) return `needs the placeholders "${allowed[0]}": ${form}`
+  if (outerSpaces(form) !== outerSpaces(english)) return `begins or ends with other blanks than the English: ${form}`
+  if (/<\/?[a-z]/i.test(form)) return `has a tag: ${form}`
+  const foreignText = foreignLetter(id).exec(form)?.[0] ?? form.match(/\p{L}+/gu)?.find(isMixed)
+  if (foreignText) return `mixes scripts in "${foreignText}": ${form}`
   return undefined
 }

@@ -14,10 +14,12 @@ const usages: Record<string, string> = {
  * Guesses how the app shows a text, such as on a button, from the code before it. Translators have to keep buttons
  * short.
  */
-export function usageOf(before: string): string {
-  const [, tag = '', attributes = ''] = /<([a-z][\w-]*)((?:[^<]|<(?![a-z/]))*)$/.exec(before.slice(-1500)) ?? []
+export function usageOf(codeBefore: string): string {
+  // In a template, such as `<q-btn flat :label="`.
+  const [, tag = '', attributes = ''] = /<([a-z][\w-]*)((?:[^<]|<(?![a-z/]))*)$/.exec(codeBefore.slice(-1500)) ?? []
   const [, attribute] = /([\w-]+)="[^"]*$/.exec(attributes) ?? []
   if (attribute === 'label' && tag === 'q-btn') return 'button'
-  const [, property] = /\b(\w+)(?::| =) [^,;{}]*$/.exec(before.slice(-80)) ?? []
+  // In a script, such as `headline: ` or `const label = `.
+  const [, property] = /\b(\w+)(?::| =) [^,;{}]*$/.exec(codeBefore.slice(-80)) ?? []
   return usages[attribute ?? property ?? ''] ?? ''
 }

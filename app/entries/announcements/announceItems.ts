@@ -12,13 +12,8 @@ async function announceItem(entry: Announceable) {
 }
 
 /** The menu item that announces an entry, for users who may do so. */
-export const announceItems = (entry: Announceable): MoreItem[] =>
-  announcements.canAnnounce(entry)
-    ? [
-        {
-          text: lang.t('Show on home page', 'home'),
-          icon: mdiBullhornOutline,
-          run: () => announceItem(entry).catch(errorHandler.errorMessage),
-        },
-      ]
-    : []
+export function announceItems(entry: Announceable): MoreItem[] {
+  if (!announcements.canAnnounce(entry)) return []
+  const run = () => announceItem(entry).catch(errorHandler.errorMessage)
+  return [{ text: lang.t('Show on home page', 'home'), icon: mdiBullhornOutline, run }]
+}

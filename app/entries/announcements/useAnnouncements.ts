@@ -1,5 +1,6 @@
 import { useAutoRefresh } from '@/core/notifications/autoRefresh.ts'
 import { useAsyncData } from '@/core/requests/useAsyncData.ts'
+import type { AnnouncementRecord } from '@api/entries/announcements.ts'
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { announcements } from './announcements.ts'
 
@@ -14,10 +15,8 @@ export function useAnnouncements() {
   const now = shallowRef(Date.now())
   const clock = setInterval(() => (now.value = Date.now()), 30_000)
   onScopeDispose(() => clearInterval(clock))
-  const slides = computed(() =>
-    resource.data.value?.announcements.filter(
-      ({ expiration, expirationTime }) => expiration !== 'time' || Number(expirationTime) * 1000 > now.value,
-    ),
-  )
+  const isCurrent = ({ expiration, expirationTime }: AnnouncementRecord) =>
+    expiration !== 'time' || Number(expirationTime) * 1000 > now.value
+  const slides = computed(() => resource.data.value?.announcements.filter(isCurrent))
   return { resource, slides }
 }

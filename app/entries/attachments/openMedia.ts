@@ -7,13 +7,14 @@ export const isMedia = ({ role }: Pick<AttachmentRecord, 'role'>) => role === 'i
 
 /** Shows a picture in the slideshow with the others, or plays a video. Returns false if the file is neither. */
 export function openMedia(file: AttachmentRecord, all: AttachmentRecord[]): boolean {
-  const { mp4 } = file.meta ?? {}
   if (file.role === 'image') {
-    const files = all.filter(one => one.role === 'image')
-    const pictures = files.map(one => ({ fileName: getFileLink(one), title: one.title, meta: one.meta }))
-    slideshowModal.open(pictures, pictures[files.indexOf(file)])
+    const imageFiles = all.filter(({ role }) => role === 'image')
+    const pictures = imageFiles.map(image => ({ fileName: getFileLink(image), title: image.title, meta: image.meta }))
+    slideshowModal.open(pictures, pictures[imageFiles.indexOf(file)])
     return true
   }
+  // Missing for videos that browsers can't play.
+  const mp4 = file.meta?.mp4
   if (file.role !== 'video' || !mp4) return false
   videoPlayerModal.open(`${mp4}?${getFileValidationParams(file, mp4)}`)
   return true

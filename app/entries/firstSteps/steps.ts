@@ -27,10 +27,11 @@ const isMailLocked = ({ quorlList, homeQuorlId }: Pick<StepInfo, 'quorlList' | '
   hasValue(quorlList[homeQuorlId]?.userProfileRestrictions.lockedProfileFields?.email)
 
 /** One step for each hotel whose terms must be accepted, the home hotel first. */
-function agreements(kind: 'abb' | 'pa', asked: Record<string, boolean>, home: Id): Step[] {
-  const ids = Object.keys(asked).filter(id => asked[id])
-  const order = (id: string) => (sameId(id, home) ? 0 : Number(id))
-  return ids.sort((a, b) => order(a) - order(b)).map(quorlID => ({ kind, quorlID }))
+function agreements(kind: 'abb' | 'pa', isRequired: Record<string, boolean>, homeQuorlID: Id): Step[] {
+  const quorlIDs = Object.keys(isRequired).filter(ID => isRequired[ID])
+  const positionOf = (ID: string) => (sameId(ID, homeQuorlID) ? 0 : Number(ID))
+  quorlIDs.sort((a, b) => positionOf(a) - positionOf(b))
+  return quorlIDs.map(quorlID => ({ kind, quorlID }))
 }
 
 /** Returns the steps, such as accepting the terms, that a user has to complete before using the app. */

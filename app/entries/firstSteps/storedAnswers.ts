@@ -22,22 +22,27 @@ const nameOf = ({ kind, quorlID = '' }: Step) => `${kind}${quorlID}`
 export function storedAnswers(userID: Id) {
   const store = localStorageCache(String(userID))
   const stored = store.getItem<AnswersToStore & { taken: string[]; time: number }>(key)
-  const recent = stored && Date.now() - stored.time < maxAgeMs ? stored : undefined
-  const completedSteps = new Set(recent?.taken)
+  const isRecent = stored && Date.now() - stored.time < maxAgeMs
+  const recentAnswers = isRecent ? stored : undefined
+  const completedSteps = new Set(recentAnswers?.taken)
 
   return {
-    answers: recent?.answers,
-    agb: recent?.agb,
-    acceptpa: recent?.acceptpa,
-    /** The first unanswered step. Steps may have been added since the answers were stored. */
+    answers: recentAnswers?.answers,
+    agb: recentAnswers?.agb,
+    acceptpa: recentAnswers?.acceptpa,
+    /** Returns the index of the first unanswered step. Steps may have been added since the answers were stored. */
     firstUnanswered(steps: Step[]): number {
-      const open = steps.findIndex(step => !completedSteps.has(nameOf(step)))
-      return open < 0 ? steps.length - 1 : open
+      const index = steps.findIndex(step => !completedSteps.has(nameOf(step)))
+      // If all are answered, only sending them has failed: show the last step again.
+      return index < 0 ? steps.length - 1 : index
     },
+    /** Stores the answers after a step, without passwords and PINs. */
     save(step: Step, { answers, agb, acceptpa }: AnswersToStore) {
       completedSteps.add(nameOf(step))
-      const plain = Object.fromEntries(Object.entries(answers).filter(([name]) => !secrets.includes(name)))
-      store.setItem(key, { answers: plain, agb, acceptpa, taken: [...completedSteps], time: Date.now() }, true)
+      const storableAnswers = Object.entries(answers).filter(([name]) => !secrets.includes(name))
+      const taken = [...completedSteps]
+      const time = Date.now()
+      store.setItem(key, { answers: Object.fromEntries(storableAnswers), agb, acceptpa, taken, time }, true)
     },
     forget: () => store.removeItem(key),
   }

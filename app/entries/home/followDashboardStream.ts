@@ -17,22 +17,31 @@ export function followDashboardStream(filters: ListFilters<StreamFilters>) {
 
   const isShown = ({ type, quorlID }: StreamFilters) =>
     filters.texts.value.type === type && filters.texts.value.quorlID === quorlID
-  const isChosen = () => filters.isTouched() && !(lastShown && isShown(lastShown))
+  const hasUserChosen = () => filters.isTouched() && !(lastShown && isShown(lastShown))
   /** Shows the stream of this response. Called with the cached response first, then with that of the server. */
   function showStream({ homeScreenStreamType, homeScreenStreamQuorl }: HomeStreamAnswer) {
-    if (isLeft || isChosen()) return
-    const quorlID = String(homeScreenStreamQuorl || 'false')
+    if (isLeft || hasUserChosen()) return
+    const stream = readableStreams().find(({ name }) => name === homeScreenStreamType)
+    // "false" stands for all hotels.
+    const isForAllHotels = !homeScreenStreamQuorl || String(homeScreenStreamQuorl) === 'false'
     lastShown = {
-      type: readableStreams().find(({ name }) => name === homeScreenStreamType)?.name ?? defaultStream(),
-      quorlID: quorlID === 'false' ? '' : quorlID,
+      type: stream?.name ?? defaultStream(),
+      quorlID: isForAllHotels ? '' : String(homeScreenStreamQuorl),
     }
     if (!isShown(lastShown)) filters.set(lastShown)
   }
-  function loadBoard() {
-    if (isChosen()) return
-    const board = ajax('dashboard/getDashboardMobile', { quiet: true }).getc<HomeStreamAnswer>()
-    void applyCachedThenFresh(board, showStream, () => undefined)
+  function loadDashboard() {
+    if (hasUserChosen()) return
+    const request = ajax('dashboard/getDashboardMobile', { quiet: true }).getc<HomeStreamAnswer>()
+    void applyCachedThenFresh(request, showStream, () => undefined)
   }
-  const hasBoard = () => hasActivities() && membership.hasProduct('dashboard', currentGlobals.value?.ID)
-  watch(hasBoard, has => has && loadBoard(), { immediate: true })
+  // The hotel's settings may be loaded after this page.
+  const hasDashboard = () => hasActivities() && membership.hasProduct('dashboard', currentGlobals.value?.ID)
+  watch(
+    hasDashboard,
+    isAvailable => {
+      if (isAvailable) loadDashboard()
+    },
+    { immediate: true },
+  )
 }

@@ -7,11 +7,14 @@ import type { StreamType } from '@api/dashboard/records.ts'
 
 export const hasActivities = () => membership.hasProduct('activityStream', currentGlobals.value?.ID)
 
-export const readableStreams = (): { name: StreamType; label: string }[] => [
-  { name: 'Activitystream', label: lang.t('Activities', 'home') },
-  { name: 'Notifications', label: lang.t('Notifications', 'home') },
-  ...(momentsStream.value?.canRead() ? [{ name: 'Moments' as const, label: lang.t('Moments', 'home') }] : []),
-]
+export function readableStreams() {
+  const streams: { name: StreamType; label: string }[] = [
+    { name: 'Activitystream', label: lang.t('Activities', 'home') },
+    { name: 'Notifications', label: lang.t('Notifications', 'home') },
+  ]
+  if (momentsStream.value?.canRead()) streams.push({ name: 'Moments', label: lang.t('Moments', 'home') })
+  return streams
+}
 
 export function defaultStream(): StreamType {
   if (!hasActivities()) return 'Notifications'

@@ -7,7 +7,7 @@ import { useEditConflicts, type BaseVersion } from '@/entries/conflicts/useEditC
 import { leaveGuard } from '@/entries/leaveGuard.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import type { Message } from '@/ui/dialogs/ConfirmModal.vue'
+import type { DialogButton, Message } from '@/ui/dialogs/ConfirmModal.vue'
 import type { AnyValues, FormEntry, FormField } from '@/ui/forms/formFields.ts'
 import { useForm, type Form } from '@/ui/forms/useForm.ts'
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
@@ -57,8 +57,11 @@ interface NodeKind<Values> {
 }
 
 /** Returns the ancestors of a node at its new position in the form. The node inherits their settings. */
-export const ancestorsAt = ({ tree, ancestors }: OpenNode, [parent]: TagInputItem[]): CategoryTreeNode[] =>
-  (parent?.ID && tree.getPath(parent.ID)) || ancestors.slice(0, 1)
+export function ancestorsAt({ tree, ancestors }: OpenNode, [parent]: TagInputItem[]): CategoryTreeNode[] {
+  const path = parent?.ID ? tree.getPath(parent.ID) : undefined
+  // Without a parent, the node is just below the root.
+  return path ?? ancestors.slice(0, 1)
+}
 
 /** The form of a tree node: its parent, saving, deleting and edit conflicts. The kind of node adds its own fields. */
 export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<Values>) {
@@ -82,56 +85,61 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
   )
   leaveGuard.arm({ isUnsaved: () => form.changed, texts: unsavedChangesTexts })
 
-  const knownNode = (path: CategoryTreeNode[]): BaseVersion<Values & NodePosition> => {
+  /** Returns the stored version of the node at the end of this path from the root. */
+  function storedVersion(path: CategoryTreeNode[]): BaseVersion<Values & NodePosition> {
     const node = path.at(-1)
+    const parent = path.at(-2)
     return {
-      values: { ...placeBelow(path.at(-2)), ...kind.valuesOf(node) },
+      values: { ...placeBelow(parent), ...kind.valuesOf(node) },
       editVersion: (node?.editVersion as Id | undefined) ?? 0,
     }
   }
   const others = useEditConflicts<Values & NodePosition>(form, {
     async read() {
       await tree.fresh?.()
-      return knownNode(tree.getPath(own!.ID) ?? [])
+      return storedVersion(tree.getPath(own!.ID) ?? [])
     },
     topics: () => kind.topics ?? [],
   })
-  if (own) others.known.value = knownNode([...ancestors, own])
+  if (own) others.known.value = storedVersion([...ancestors, own])
 
   async function save() {
-    let sent: Partial<Values & NodePosition> = {}
-    const send = () => {
-      sent = { ...form.values }
+    let sentValues: Partial<Values & NodePosition> = {}
+    function send() {
+      sentValues = { ...form.values }
       const { parent, ...values } = form.values
       const { path, body } = kind.request(values as Values, parent[0]?.ID ?? root.ID)
-      return ajax(path).change<Answer & { editVersion?: Id }>({
-        ...body,
-        editVersion: others.known.value?.editVersion,
-      })
+      const editVersion = others.known.value?.editVersion
+      return ajax(path).change<Answer & { editVersion?: Id }>({ ...body, editVersion })
     }
     const saved = await form.submit(() => others.sendMerged(send))
     if (!saved) return
     // If the user leaves before the tree is reloaded, their own change must not look like a conflict.
-    if (saved.editVersion) others.known.value = { values: sent, editVersion: saved.editVersion }
+    if (saved.editVersion) others.known.value = { values: sentValues, editVersion: saved.editVersion }
     at.saved()
+  }
+
+  /** Asks whether to delete the node. Returns undefined if not. */
+  async function chooseDeletion(): Promise<'delete' | 'deleteRecursive' | undefined> {
+    const { recursive: recursiveLabel, ...question } = kind.question()
+    const buttons: DialogButton<'cancel' | 'delete' | 'deleteRecursive'>[] = [
+      { id: 'cancel', text: lang.t('Cancel', 'tasks') },
+    ]
+    const hasChildren = Boolean(own?.children?.length)
+    if (recursiveLabel && hasChildren) {
+      buttons.push({ id: 'deleteRecursive', text: recursiveLabel, kind: 'danger' })
+    }
+    buttons.push({ id: 'delete', text: lang.t('Delete', 'tasks'), kind: 'danger' })
+    const choice = await confirmModal.ask({ ...question, buttons })
+    return choice === 'cancel' ? undefined : choice
   }
 
   const { busy: changing, run } = useBusy()
   const remove = () =>
     run(async () => {
-      const { recursive, ...question } = kind.question()
-      const choice = await confirmModal.ask({
-        ...question,
-        buttons: [
-          { id: 'cancel', text: lang.t('Cancel', 'tasks') },
-          ...(recursive && own?.children?.length
-            ? [{ id: 'deleteRecursive' as const, text: recursive, kind: 'danger' as const }]
-            : []),
-          { id: 'delete', text: lang.t('Delete', 'tasks'), kind: 'danger' },
-        ],
-      })
-      if (choice !== 'delete' && choice !== 'deleteRecursive') return
-      await kind.remove(choice === 'deleteRecursive')
+      const deletion = await chooseDeletion()
+      if (!deletion) return
+      await kind.remove(deletion === 'deleteRecursive')
       form.markSaved()
       at.deleted()
     })

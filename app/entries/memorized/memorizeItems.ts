@@ -6,30 +6,18 @@ import { memorizeModal, toggleMemorized } from './memorizeModal.ts'
 
 /** Menu items to add an entry to the user's reminders and bookmarks, or to remove it. */
 export function memorizeItems(type: string, record: MemorizableRecord): MoreItem[] {
-  const isOnList = memorized.isMemorized(type, record)
-  return [
-    {
-      text: isOnList ? lang.t('Remove from memorized', 'tasks') : lang.t('Memorize for later', 'tasks'),
-      icon: isOnList ? mdiEyeOffOutline : mdiEyeOutline,
-      run: () => toggleMemorized(type, record),
-    },
-    ...(isOnList
-      ? [
-          {
-            text: lang.t('Memorize options', 'tasks'),
-            icon: mdiTagTextOutline,
-            run: () => memorizeModal(type, record),
-          },
-        ]
-      : []),
-    ...(memorized.isMemorized(type, record, 'favList')
-      ? [
-          {
-            text: lang.t('Bookmark options', 'tasks'),
-            icon: mdiTagTextOutline,
-            run: () => memorizeModal(type, record, 'favList'),
-          },
-        ]
-      : []),
-  ]
+  const items: MoreItem[] = []
+  const toggle = () => toggleMemorized(type, record)
+  if (memorized.isMemorized(type, record)) {
+    items.push({ text: lang.t('Remove from memorized', 'tasks'), icon: mdiEyeOffOutline, run: toggle })
+    const openOptions = () => memorizeModal(type, record)
+    items.push({ text: lang.t('Memorize options', 'tasks'), icon: mdiTagTextOutline, run: openOptions })
+  } else {
+    items.push({ text: lang.t('Memorize for later', 'tasks'), icon: mdiEyeOutline, run: toggle })
+  }
+  if (memorized.isMemorized(type, record, 'favList')) {
+    const openOptions = () => memorizeModal(type, record, 'favList')
+    items.push({ text: lang.t('Bookmark options', 'tasks'), icon: mdiTagTextOutline, run: openOptions })
+  }
+  return items
 }

@@ -17,11 +17,12 @@ export async function memorizeModal(type: string, record: MemorizableRecord, lis
  */
 export async function toggleMemorized(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
   try {
-    if (memorized.isMemorized(type, record, listType)) await memorized.remove(type, record, listType)
-    else {
-      await memorized.add(type, record, listType)
-      if (memorized.getShowOptions(listType)) await memorizeModal(type, record, listType)
+    if (memorized.isMemorized(type, record, listType)) {
+      await memorized.remove(type, record, listType)
+      return
     }
+    await memorized.add(type, record, listType)
+    if (memorized.getShowOptions(listType)) await memorizeModal(type, record, listType)
   } catch (failure) {
     void errorHandler.errorMessage(failure)
   }

@@ -10,13 +10,12 @@ export const minForSearch = 8
 /** Returns the users whose names contain all typed words, sorted by name. */
 export function findPeople(ids: Id[], typed: string): Id[] {
   const words = foldWords(typed)
-  const matches = (name: string) => {
+  const isMatch = (name: string) => {
     const foldedName = foldSpellings(name)
     return words.every(word => foldedName.includes(word))
   }
-  return ids
-    .map(id => ({ id, name: people.fromName(id) }))
-    .filter(({ name }) => matches(name))
-    .sort((a, b) => lang.compare(a.name, b.name))
-    .map(({ id }) => id)
+  const allPeople = ids.map(ID => ({ ID, name: people.fromName(ID) }))
+  const matchingPeople = allPeople.filter(({ name }) => isMatch(name))
+  matchingPeople.sort((a, b) => lang.compare(a.name, b.name))
+  return matchingPeople.map(({ ID }) => ID)
 }

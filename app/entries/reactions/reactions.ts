@@ -37,18 +37,20 @@ export const usedTypes = (types: ReactionType[], pool: ReactionPool) =>
 
 /** Summarises the reactions, such as "You and 3 others", or only as a number. Empty without reactions. */
 export function summaryText({ reactionPoolSummary, reactionTypeID }: ReactionPool, asText = true): string {
-  const all = Object.values(reactionPoolSummary).reduce((sum, count) => sum + count, 0)
-  if (!all) return ''
-  if (!asText || reactionTypeID === null) return String(all)
-  const otherCount = all - 1
+  const totalCount = Object.values(reactionPoolSummary).reduce((sum, count) => sum + count, 0)
+  if (!totalCount) return ''
+  const hasReacted = reactionTypeID !== null
+  if (!asText || !hasReacted) return String(totalCount)
+  const otherCount = totalCount - 1
   if (!otherCount) return lang.t('You', 'reactions')
   return lang.tn('You and %count% other', 'You and %count% others', otherCount, 'reactions', { '%count%': otherCount })
 }
 
 /** Returns the reactions after the user has changed or removed their own, for the optimistic update. */
-export function withChoice(pool: ReactionPool, chosen: Id | null): ReactionPool {
-  const summary = { ...pool.reactionPoolSummary }
-  if (pool.reactionTypeID !== null) summary[pool.reactionTypeID] = (summary[pool.reactionTypeID] ?? 1) - 1
-  if (chosen !== null) summary[chosen] = (summary[chosen] ?? 0) + 1
-  return { reactionPoolSummary: summary, reactionTypeID: chosen }
+export function withChoice(pool: ReactionPool, newType: Id | null): ReactionPool {
+  const { reactionTypeID: previousType } = pool
+  const counts = { ...pool.reactionPoolSummary }
+  if (previousType !== null) counts[previousType] = (counts[previousType] ?? 1) - 1
+  if (newType !== null) counts[newType] = (counts[newType] ?? 0) + 1
+  return { reactionPoolSummary: counts, reactionTypeID: newType }
 }

@@ -17,17 +17,18 @@ const names: Record<SearchArea, () => string> = {
   guest: () => lang.t('Guest requests', 'search'),
   user: () => currentGlobals.value?.wording?.members || lang.t('Members', 'search'),
 }
-const choiceOf = (area: SearchArea) => ({ value: String(areas[area].search), label: ucfirst(names[area]()) })
+const optionOf = (area: SearchArea) => ({ value: String(areas[area].search), label: ucfirst(names[area]()) })
 
 /** Options of the type filter: the user's modules, the custom tools of their hotels, and colleagues. */
 export function searchTypes() {
   const modules: (string | undefined)[] = membership.getModules()
+  const readableAreas = (Object.keys(names) as SearchArea[]).filter(area => modules.includes(areaInfo(area).module))
   const tools = Object.values(quorls.getTmTools() ?? {})
-  return [
-    ...(Object.keys(names) as SearchArea[]).filter(area => modules.includes(areaInfo(area).module)).map(choiceOf),
-    ...tools
-      .filter(tool => membership.hasProduct(tool.productName))
-      .map(tool => ({ value: searchNumberOf(tool), label: tool.name })),
-    ...(membership.isLockedOut(areas.user.lock) ? [] : [choiceOf('user')]),
-  ]
+  const usableTools = tools.filter(tool => membership.hasProduct(tool.productName))
+
+  const options = readableAreas.map(optionOf)
+  for (const tool of usableTools) options.push({ value: searchNumberOf(tool), label: tool.name })
+  const seesColleagues = !membership.isLockedOut(areas.user.lock)
+  if (seesColleagues) options.push(optionOf('user'))
+  return options
 }

@@ -10,9 +10,10 @@ import type { ChosenTemplate } from './SelectTemplateModal.vue'
 import { templates } from './templates.ts'
 
 /** Returns the URL parameters with which a form edits the selected template, or creates a new one. */
-export const templateQuery = ({ template, cat }: ChosenTemplate): Record<string, string> => ({
-  ...(template ? { editTemplateID: String(template.ID) } : { createTemplate: '1', ...(cat && { cat: String(cat) }) }),
-})
+export function templateQuery({ template, cat: categoryID }: ChosenTemplate): Record<string, string> {
+  if (template) return { editTemplateID: String(template.ID) }
+  return categoryID ? { createTemplate: '1', cat: String(categoryID) } : { createTemplate: '1' }
+}
 
 /**
  * Returns the menu item with which users manage the templates of a list. `url` returns the form for the selected

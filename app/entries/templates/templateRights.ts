@@ -6,18 +6,23 @@ type Action = TemplateRights[string]
 
 /** Returns the users and groups that have this permission for a template. */
 export function namedWith(action: Action, { userRights, groupRights }: Named): TagInputItem[] {
-  const having = (rights: TemplateRights | null) =>
-    Object.entries(rights ?? {}).flatMap(([ID, right]) => (right === action ? ID : []))
-  return recipientItems({ user: having(userRights), group: having(groupRights) })
+  const idsIn = (rights: TemplateRights | null) => Object.keys(rights ?? {}).filter(ID => rights![ID] === action)
+  return recipientItems({ user: idsIn(userRights), group: idsIn(groupRights) })
 }
 
 /** Converts the selected users and groups to the permissions of a template. Those who may edit it may use it, too. */
 export function rightsOf(users: TagInputItem[], editors: TagInputItem[]): Named {
-  const of = (type: TagInputItem['type']) => {
-    const having = (items: TagInputItem[], action: Action) =>
-      items.flatMap(item => (item.type === type ? [[String(item.ID), action] as const] : []))
-    const entries = [...having(users, 'use'), ...having(editors, 'edit')]
-    return entries.length ? Object.fromEntries(entries) : null
+  return {
+    userRights: rightsOfType('user', users, editors),
+    groupRights: rightsOfType('group', users, editors),
   }
-  return { userRights: of('user'), groupRights: of('group') }
+}
+
+/** Returns the permissions of the selected users, or those of the groups. Null if there are none. */
+function rightsOfType(type: 'user' | 'group', users: TagInputItem[], editors: TagInputItem[]): TemplateRights | null {
+  const rights: TemplateRights = {}
+  for (const item of users) if (item.type === type) rights[String(item.ID)] = 'use'
+  // Add the editors last, since "edit" includes "use".
+  for (const item of editors) if (item.type === type) rights[String(item.ID)] = 'edit'
+  return Object.keys(rights).length ? rights : null
 }

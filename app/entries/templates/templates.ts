@@ -5,6 +5,7 @@ import { membership } from '@/core/people/membership.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { areas } from '@api/org/entryTypes.ts'
+import type { TemplateKind } from '@api/org/trees.ts'
 import {
   kindsOfWord,
   templateKinds,
@@ -20,17 +21,19 @@ import {
 const device = () => localStorageCache(String(ajax.getUID()))
 const foundKey = (type: TemplateWord, quorlID: Id) => `hasTemplates/${type}/${quorlID}`
 
+/** Whether a hotel has the products for these entries and for their templates. */
+function hasTemplatesOf(kind: TemplateKind, quorlID: Id): boolean {
+  const { area, product } = templateKinds[kind]
+  return membership.hasProduct(areas[area].templates, quorlID) && membership.hasProduct(product, quorlID)
+}
+
 /** Requests for templates and drafts. */
 export const templates = {
   /** Whether the hotel offers templates of this kind. Without `quorlID`, whether any of the user's hotels does. */
   templatesEnabled(type: TemplateWord, quorlID?: Id): boolean {
-    const has = (product: string, id: Id) => membership.hasProduct(product, id)
-    const isOn = (id: Id) =>
-      kindsOfWord(type).some(kind => {
-        const { area, product } = templateKinds[kind]
-        return has(areas[area].templates, id) && has(product, id)
-      })
-    return quorlID ? isOn(quorlID) : membership.getSortedQuorls().some(({ ID }) => isOn(ID))
+    const kinds = kindsOfWord(type)
+    if (quorlID) return kinds.some(kind => hasTemplatesOf(kind, quorlID))
+    return membership.getSortedQuorls().some(({ ID }) => kinds.some(kind => hasTemplatesOf(kind, ID)))
   },
   /**
    * Whether the hotel had templates when the form was last opened on this device. If so, the form reserves space for

@@ -16,18 +16,24 @@ export function persistFormInput<Values extends object>(
 ) {
   const draft = unsentText(`form_${name}`)
   const storedFields = Object.entries((draft.getState()?.values ?? {}) as typeof form.typed)
+  const formValues = form.values as AnyValues
   // Fields that others have changed since are not restored: saving would overwrite changes that the user hasn't seen.
-  const restorable = storedFields.filter(([field, { former }]) => written((form.values as AnyValues)[field]) === former)
-  form.isFound.value = restorable.length > 0
-  void form.restore(Object.fromEntries(restorable.map(([field, { value }]) => [field, value])) as Partial<Values>)
+  const restorableFields = storedFields.filter(([field, { former }]) => written(formValues[field]) === former)
+  const restoredValues = Object.fromEntries(restorableFields.map(([field, { value }]) => [field, value]))
+  form.isFound.value = restorableFields.length > 0
+  void form.restore(restoredValues as Partial<Values>)
 
-  const typed = () => Object.entries(form.typed).filter(([field]) => !(secret as string[]).includes(field))
-  autosave([typed], () => {
-    const values = typed()
-    if (values.length) draft.set('', { values: Object.fromEntries(values) })
+  const storableInput = () => Object.entries(form.typed).filter(([field]) => !(secret as string[]).includes(field))
+  function store() {
+    const input = storableInput()
+    if (input.length) draft.set('', { values: Object.fromEntries(input) })
     else draft.remove()
+  }
+  autosave([storableInput], store)
+  onScopeDispose(() => {
+    // If the user leaves the form, it was saved or discarded, so remove the stored input. Keep it if only the session
+    // has ended.
+    const isSignedIn = Boolean(ajax.getUID())
+    if (isSignedIn) draft.remove()
   })
-  // If the user leaves the form, it was saved or discarded, so remove the stored input. Keep it if only the session has
-  // ended.
-  onScopeDispose(() => ajax.getUID() && draft.remove())
 }

@@ -11,9 +11,13 @@ const index = createUserStore(
   store.cleanUpHooks(drafts => Object.values(drafts).flat()),
 )
 
+/** Stores which files belong to a draft. Without files, removes its entry. */
 function updateIndex(draft: string, files: PendingFile[]) {
-  if (!files.length && !index.value[draft]) return
-  index.change(({ [draft]: _former, ...others }) => (files.length ? { ...others, [draft]: files } : others))
+  const isEmpty = !files.length
+  if (isEmpty && !index.value[draft]) return
+  index.change(({ [draft]: _previousFiles, ...otherDrafts }) =>
+    isEmpty ? otherDrafts : { ...otherDrafts, [draft]: files },
+  )
 }
 
 export const unsentFiles = {
@@ -28,30 +32,35 @@ export const unsentFiles = {
     let storedFiles = new Map<File, PendingFile>()
 
     async function resumeUploads() {
-      const unfinished = index.value[draft] ?? []
-      for (const one of unfinished) {
-        const file = await store.get(one)
-        if (file) storedFiles.set(file, one)
+      const pendingFiles = index.value[draft] ?? []
+      for (const pendingFile of pendingFiles) {
+        const file = await store.get(pendingFile)
+        if (file) storedFiles.set(file, pendingFile)
       }
       if (!scope.active) return
-      if (storedFiles.size < unfinished.length) showLostPhotos()
+      if (storedFiles.size < pendingFiles.length) showLostPhotos()
       void uploadApi().uploadAll([...storedFiles.keys()])
     }
+    /** Stores the files that aren't uploaded yet, and forgets the others. */
     async function storeFiles() {
-      const now = new Map<File, PendingFile>()
-      for (const file of uploadApi().files()) now.set(file, storedFiles.get(file) ?? (await store.put(file)))
-      storedFiles = now
+      const currentFiles = new Map<File, PendingFile>()
+      for (const file of uploadApi().files()) {
+        const pendingFile = storedFiles.get(file) ?? (await store.put(file))
+        currentFiles.set(file, pendingFile)
+      }
+      storedFiles = currentFiles
       // After the form was closed, its stored files must stay for the next time.
-      if (scope.active) updateIndex(draft, [...now.values()])
+      if (scope.active) updateIndex(draft, [...currentFiles.values()])
     }
 
-    let last = resumeUploads().then(storeFiles)
+    // Run one step after the other, since storing a photo can take seconds.
+    let lastStep = resumeUploads().then(storeFiles)
     watch(
       () => uploadApi().files(),
-      () => (last = last.then(storeFiles)),
+      () => (lastStep = lastStep.then(storeFiles)),
     )
-    return async () => {
-      await last
+    return async function areFilesKept(): Promise<boolean> {
+      await lastStep
       return index.isStored.value
     }
   },

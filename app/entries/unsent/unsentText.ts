@@ -44,8 +44,9 @@ export function unsentText(key: string) {
     set(text: string, state: Omit<UnsentState, 'time'>) {
       if (text) store.setItem(key, text, true)
       else store.removeItem(key)
-      if (state.ticket || state.key !== undefined || state.quorlID !== undefined || state.values)
-        store.setItem(stateKey, { ...state, time: Date.now() }, true)
+
+      const hasState = state.ticket || state.values || state.key !== undefined || state.quorlID !== undefined
+      if (hasState) store.setItem(stateKey, { ...state, time: Date.now() }, true)
       else store.removeItem(stateKey)
     },
     remove() {
