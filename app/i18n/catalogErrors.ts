@@ -30,7 +30,7 @@ export function findCatalogErrors(catalog: CatalogFile, entries: CatalogEntry[])
 
   function faultIn(entry: CatalogEntry): string | undefined {
     const translation = catalogText(catalog, entry)
-    // `unchanged` lists the texts that a translator has checked, and left as they are.
+    // Some texts are the same in both languages, such as "Team".
     const isApproved = unchanged.includes(entry.key)
     if (translation !== undefined) {
       const source = englishText(entry)
