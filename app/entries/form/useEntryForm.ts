@@ -1,33 +1,28 @@
-import { events } from '@/core/events.ts'
-import { getAreaURL, getItemURL } from '@/core/org/entryTypes.ts'
+import { getAreaURL } from '@/core/org/entryTypes.ts'
 import { quorls } from '@/core/org/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
-import { isLoadError } from '@/core/pages/lazy.ts'
 import { router } from '@/core/pages/router.ts'
-import { ajax } from '@/core/requests/ajax.ts'
-import { errorBody, isNotAccessible, isNetworkError } from '@/core/requests/errors.ts'
+import { isNetworkError } from '@/core/requests/errors.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { useForm, type Form } from '@/ui/forms/useForm.ts'
-import { invalidateLists } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { DraftMissing, Editing, TemplateRecord } from '@api/entries/templates.ts'
-import { computed, getCurrentScope, onScopeDispose, ref, shallowRef } from 'vue'
+import type { TemplateRecord } from '@api/entries/templates.ts'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 import { intentHandler } from './intentHandler.ts'
-import { linkToOrigin } from '../drafts/createdEntries.ts'
 import { collectChanges, maxFormerLength } from '../drafts/draftChanges.ts'
 import type { EntryFormKind, EntryID, EntryRecord, FormState, EditConflictsOf } from './entryFormKind.ts'
 import { formFiles } from '../drafts/formFiles.ts'
 import { localDrafts, type LocalDraft } from '../drafts/localDrafts.ts'
 import { formOpening } from './formOpening.ts'
-import { formRequests, idOf } from './formRequests.ts'
+import { formRequests } from './formRequests.ts'
 import { saveTemplate } from './saveTemplate.ts'
-import { askAboutGoneDraft, askToDeleteDraft, useDraft } from '../drafts/useDraft.ts'
+import { askToDeleteDraft, useDraft } from '../drafts/useDraft.ts'
 import { useFormContent } from './useFormContent.ts'
 import { useLocalDraft } from '../drafts/useLocalDraft.ts'
+import { useFormSubmit } from './useFormSubmit.ts'
 import { useEntryFormHeader } from './useFormHeader.ts'
 import { useEditConflicts } from '../conflicts/useEditConflicts.ts'
 
@@ -37,19 +32,6 @@ const templateTitles = () => [lang.t('New template', 'templates'), lang.t('Edit 
 function titleOf(values: object): string {
   const { name, title = name, headline = title } = values as AnyValues
   return String(headline ?? '').trim()
-}
-
-/** Tells the user that the form couldn't be sent (`isToSend`) or saved as a draft, because there is no connection. */
-function showOfflineMessage({ isToSend, isStored }: { isToSend: boolean; isStored: boolean }) {
-  const nextStep = isToSend
-    ? lang.t('There is no connection. You will be asked to send it as soon as there is one.', 'templates')
-    : lang.t('There is no connection. You will find it under “Drafts”.', 'templates')
-  if (isStored) {
-    void confirmModal.showMessage({ headline: lang.t('Kept on this device', 'templates'), text: nextStep })
-    return
-  }
-  const warning = lang.t('No answer yet. Keep the app open until there is one.', 'mobileApp')
-  void confirmModal.showMessage({ headline: lang.t('Not sent yet', 'templates'), text: `${nextStep} ${warning}` })
 }
 
 /**
@@ -79,22 +61,9 @@ export function useEntryForm<
 
   /** Whether the form is shown and can be edited. */
   const isReady = ref(false)
-  /** Whether the entry is being sent. The form is locked, since further input would not be sent. */
-  const isSending = ref(false)
-  /**
-   * Whether a submit is in progress. Before the entry is sent, it waits for the template, for uploads and for a draft
-   * that is being saved, and may ask the user something. The user can still type then.
-   */
-  let isSubmitting = false
-  /**
-   * Whether this submit must not send the entry any more: the user has then saved a draft or discarded the form, or the
-   * selected template has failed to load. Check this after each wait.
-   */
-  let isCancelled = false
-  const cancelSubmit = () => void (isCancelled = true)
+  /** Whether the edited entry was deleted meanwhile. The user can then save its content as a new one. */
+  const isGone = ref(false)
   const hasUnsavedChanges = () => form.changed || files.hasUnsavedFiles()
-  /** This scope is inactive once the user has left the form, which is possible while the form is being sent. */
-  const page = getCurrentScope()!
   const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
 
   const requests = formRequests(kind, state)
@@ -127,16 +96,30 @@ export function useEntryForm<
     }),
     files: () => files.uploadApi.value.files(),
   })
+  const { isSending, submit, cancelSubmit, storeLocally } = useFormSubmit(kind, state, {
+    requests,
+    editConflicts,
+    draft,
+    localDraft,
+    isNew,
+    isOfTemplate,
+    isReady,
+    isGone,
+    hasUnsavedChanges,
+    markSaved,
+    saveAsTemplate,
+    leave,
+  })
   const content = useFormContent(kind, state, {
     requests,
     editConflicts,
     draft,
     localDraft,
     isReady,
+    isGone,
     cancelSubmit,
     leave,
   })
-  const { isGone } = content
 
   function markSaved() {
     form.markSaved()
@@ -146,170 +129,6 @@ export function useEntryForm<
   function finish() {
     markSaved()
     localDraft.end()
-  }
-
-  /**
-   * Sends or saves the form. After an error, the form stays as it is, and the error is shown at a field, above the
-   * form, or in a dialog. If the response gets lost, the request is repeated until the server answers, if necessary
-   * after the next start of the app.
-   */
-  async function submit() {
-    if (isSubmitting || !isReady.value) return
-    isSubmitting = true
-    isCancelled = false
-    let isDone = false
-    // Sending may have to wait for an upload. If the app is closed before the form is sent, the next start tells the
-    // user so.
-    if (!isOfTemplate && hasUnsavedChanges()) void localDraft.store({ isToSend: true })
-    try {
-      await form.whenFilled()
-      // Don't send the form if the user has left it, or if it couldn't be loaded.
-      const maySave = page.active && isReady.value
-      if (maySave) isDone = await draft.enqueue(save)
-    } catch (failure) {
-      // If a page fails to load, the router shows the error.
-      if (!isLoadError(failure)) void errorHandler.errorMessage(failure)
-    } finally {
-      if (!isDone) localDraft.sendingFailed(!page.active)
-      isSubmitting = false
-      isSending.value = false
-    }
-  }
-
-  /** Saves the form, and returns whether its content was sent or stored. If not, the form shows errors or conflicts. */
-  async function save(): Promise<boolean> {
-    if (isCancelled) return false
-    if (isOfTemplate) return saveTemplateAndLeave()
-    if (!navigator.onLine) return storeAndLeave()
-    return sendAndShow()
-  }
-
-  /** Saves the template that is created or edited. */
-  async function saveTemplateAndLeave(): Promise<boolean> {
-    const savedTemplate = await saveAsTemplate()
-    if (!savedTemplate) return false
-    finish()
-    leave()
-    return true
-  }
-
-  /** Without a connection, stores the form on this device, and asks the user to send it once there is one. */
-  async function storeAndLeave(): Promise<boolean> {
-    if (!form.check()) return false
-    await storeLocally(true)
-    markSaved()
-    if (page.active) leave()
-    return true
-  }
-
-  /** Sends the form, and opens the next page. */
-  async function sendAndShow(): Promise<boolean> {
-    const submitForm = () => (kind.submit ? kind.submit({ ...state, others: editConflicts }, send) : form.submit(send))
-    const saved = await files.afterUploads(submitForm, () => !isCancelled)
-    if (!saved) return false
-    markSaved()
-    if (opened.asking) {
-      void linkToOrigin(opened.asking, saved)
-      // The entry is linked now. Forget its origin, or a restart would link it a second time. `url` is still needed to
-      // go back.
-      opened.asking = { url: opened.asking.url }
-      void localDraft.store()
-    }
-    try {
-      await showSaved(saved)
-    } finally {
-      // Delete the local copy only after the next page is shown: if the app is closed before, the next start tells the
-      // user that the entry was sent.
-      draft.sent()
-      localDraft.end()
-    }
-    return true
-  }
-
-  /**
-   * Sends the form. Asks the user how to continue if the entry was deleted in the meantime, or the draft was sent from
-   * another device.
-   */
-  async function send(): Promise<Whole | undefined> {
-    try {
-      return await editConflicts.sendMerged(sendEntry)
-    } catch (failure) {
-      const isDeleted = kind.changed && !isGone.value && isNotAccessible(failure)
-      if (isDeleted) {
-        // Keep the form open, so that the user can save its content as a new entry.
-        isGone.value = true
-        files.dropEntryFiles()
-        return undefined
-      }
-
-      const { isDraftGone } = errorBody<DraftMissing>(failure)
-      if (!isDraftGone) throw failure
-      const question = lang.t('Send this version anyway?', 'templates')
-      const isConfirmed = await askAboutGoneDraft(question, lang.t('Send', 'ideas'))
-      if (!isConfirmed) return undefined
-      // Without the IDs of the draft, the server accepts the entry.
-      draft.reset()
-      return send()
-    }
-  }
-
-  /** Sends the form once. If the edited entry was deleted, creates a new one. */
-  async function sendEntry(): Promise<Whole | undefined> {
-    const changed = isGone.value ? undefined : kind.changed
-    const { path, body: content } = await requests.request(changed, editConflicts.known.value?.editVersion)
-    const body = { ...content, ...draft.sentFields() }
-    if (isCancelled) return undefined
-    isSending.value = true
-    void localDraft.store({ sent: { path, body }, isToSend: undefined })
-    try {
-      return await ajax(path).change<Whole>(body, { key: localDraft.key })
-    } catch (failure) {
-      isSending.value = false
-      localDraft.sendingFailed(!page.active)
-      throw failure
-    }
-  }
-
-  /**
-   * Stores the form on this device until there is a connection. If the device has no space left, the form is only kept
-   * until the app is closed.
-   */
-  async function storeLocally(isToSend: boolean) {
-    await localDraft.store({ isToSend })
-    const isStored = localDrafts.isStored.value
-    const showMessage = () => showOfflineMessage({ isToSend, isStored })
-    // Open the message after leaving the page: an open dialog would swallow the step back.
-    if (page.active) page.run(() => onScopeDispose(showMessage))
-    else showMessage()
-  }
-
-  /** Updates the lists, and opens the next page unless the user has left the form. */
-  async function showSaved(saved: Whole) {
-    const { entry: savedEntry } = kind.entryIn(saved)
-    intent?.resolve(saved)
-    events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: savedEntry })
-    // Reload the lists when they are opened next: only the server knows the entry's position in them.
-    invalidateLists()
-    if (page.active) await openNextPage(savedEntry, (saved as Editing).isLost)
-  }
-
-  /** `isLost` means that the user may no longer read the entry, because they have just reassigned it. */
-  async function openNextPage(savedEntry: Entry, isLost = false) {
-    // If another page has asked for this new entry, return to that page.
-    if (opened.asking?.url) return appHistory.leaveFor(opened.asking.url)
-    if (intent?.infos.preventOpening) return
-
-    const { taskID, dayID, quorlID } = savedEntry
-    const url = getItemURL({ itemType: kind.word(), ID: idOf(savedEntry), taskID, dayID, quorlID })
-    if (isLost) {
-      // If the user came from the entry's page, go back past it.
-      if (appHistory.get(-2) === url) appHistory.forgetCurrentPage()
-      leave()
-      return
-    }
-    if (!isNew) return appHistory.leaveFor(url)
-    // If the entry's page can't be loaded, open the form of the entry instead.
-    await router.replace(url + (kind.newQuery?.() ?? '')).catch(() => router.replace(kind.editUrl(savedEntry)))
   }
 
   /** Saves the content of the form as a template. Returns undefined if it wasn't saved. */
@@ -401,6 +220,7 @@ export function useEntryForm<
     uploadApi: files.uploadApi,
     isNew,
     isReady,
+    isGone,
     isSending,
     templateKind,
     hasTemplates,

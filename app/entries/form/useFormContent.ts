@@ -1,25 +1,23 @@
-import { quorls } from '@/core/org/quorls.ts'
 import { rights } from '@/core/org/rights.ts'
 import type { IntentOrigin } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { isNotAccessible, isNetworkError } from '@/core/requests/errors.ts'
-import { sameId, ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
-import { isEmpty } from '@/ui/forms/formFields.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/entries/templates.ts'
-import { nextTick, onBeforeMount, ref, type Ref } from 'vue'
-import { queuedFile } from '../uploads/photoForForm.ts'
+import type { DraftRecord, DraftsAnswer, TemplateOptions } from '@api/entries/templates.ts'
+import { onBeforeMount, ref, type Ref } from 'vue'
 import { changeOf } from '../uploads/shownFiles.ts'
 import { parseFormer, type DraftChanges } from '../drafts/draftChanges.ts'
 import type { EntryFormKind, EntryID, EntryRecord, FormState, LoadedEntry, EditConflictsOf } from './entryFormKind.ts'
 import { fileNamesOf } from '../drafts/formFiles.ts'
-import { adaptToHotel } from './adaptToHotel.ts'
 import { localDrafts, type FormContent, type LocalDraft } from '../drafts/localDrafts.ts'
 import { idOf, readTemplate, type formRequests } from './formRequests.ts'
 import type { Draft } from '../drafts/useDraft.ts'
 import { useEditLock } from './useEditLock.ts'
+import { useFormTemplate } from './useFormTemplate.ts'
 import type { useLocalDraft } from '../drafts/useLocalDraft.ts'
+
+export { hotelTemplateID } from './useFormTemplate.ts'
 
 /** Loads a draft from the server. Throws if it was sent or deleted. */
 async function requireDraft(ID: Id): Promise<DraftRecord> {
@@ -33,20 +31,14 @@ async function requireDraft(ID: Id): Promise<DraftRecord> {
   return draft
 }
 
-/** Returns the ID of the hotel's default template for new entries of this kind. */
-export function hotelTemplateID(kind: string | undefined, quorlID: Id): Id | undefined {
-  if (!kind) return undefined
-  const hotel = quorls.get()?.[quorlID] as Partial<Record<string, Id>> | undefined
-  // Such as `defaultNewsTemplate`.
-  return hotel?.[`default${ucfirst(kind)}Template`]
-}
-
 interface FormContext<Values extends object, Entry extends EntryRecord, Requests> {
   requests: Requests
   editConflicts: EditConflictsOf<Values, Entry>
   draft: Draft
   localDraft: ReturnType<typeof useLocalDraft>
   isReady: Ref<boolean>
+  /** Whether the edited entry was deleted meanwhile. */
+  isGone: Ref<boolean>
   /** Prevents a pending submit from sending the form. */
   cancelSubmit: () => void
   leave: () => unknown
@@ -80,7 +72,7 @@ export function useFormContent<
   context: FormContext<Values, Entry, ReturnType<typeof formRequests<Values, Entry, Whole, Name>>>,
 ) {
   const { opened, quorlID, entry, template, form, files } = state
-  const { requests, editConflicts, draft, localDraft, isReady, cancelSubmit, leave } = context
+  const { requests, editConflicts, draft, localDraft, isReady, isGone, cancelSubmit, leave } = context
   const { changed, copied } = kind
   const { read } = requests
   const { fromAddress } = localDraft
@@ -91,17 +83,14 @@ export function useFormContent<
    */
   const isBlank = !changed && !copied && !opened.draftID && !opened.editTemplateID && !fromAddress
   const failure = ref<unknown>()
-  /** Whether the edited entry was deleted meanwhile. */
-  const isGone = ref(false)
   /** When the resumed draft was saved, in Unix seconds. */
   const reopened = ref<number>()
-  /** Counts the requested templates, since only the last one may fill the form. */
-  let templateRequests = 0
-  /** Initial data from the previous page, which a template may overwrite. */
-  let initialData: Promise<unknown> | undefined
-  /** The part of it that a template may replace, but not clear. */
-  let initialValues: Partial<Values> = {}
-
+  const { fillNewEntry, applyTemplate, leaveTemplate } = useFormTemplate(kind, state, {
+    read,
+    draft,
+    cancelSubmit,
+    hasStoredDraft: Boolean(fromAddress),
+  })
   /** Fills the form from an entry that is copied, or from the draft of a new one. */
   async function fill(source: LoadedEntry<Entry>, as: 'copy' | 'draft', options: TemplateOptions = {}) {
     quorlID.value = source.entry.quorlID
@@ -112,24 +101,6 @@ export function useFormContent<
     form.markSaved()
     if (as === 'draft') await files.beginDraft(source.files)
     else files.begin(source.files)
-  }
-
-  /** Fills the form from a template. `replaces` means that its values overwrite what the user has typed. */
-  async function fillFromTemplate(source: LoadedEntry<Entry>, options: TemplateOptions, replaces: boolean) {
-    kind.beforeFill?.(source.entry)
-    const values = await kind.valuesOf(source.entry, { as: 'template', options, replaces }, state)
-    const isFromThisHotel = sameId(source.entry.quorlID, quorlID.value)
-    const adaptedValues = isFromThisHotel ? values : adaptToHotel(values, quorlID.value)
-    // The template may replace initial values, but not clear them.
-    const keptValues = Object.entries(initialValues).filter(([name]) => isEmpty(adaptedValues[name as keyof Values]))
-
-    const setValues = replaces ? form.replace : form.fill
-    const appliedValues = setValues({ ...adaptedValues, ...Object.fromEntries(keptValues) })
-    // Some values, such as the type, reset others. So apply the template's values again.
-    await nextTick()
-    setValues(appliedValues)
-    // Wait until a draft or template has been saved, since its files must not change meanwhile.
-    await draft.enqueue(() => files.beginTemplate(source.files))
   }
 
   /** Loads the entry's own files. Changes to them take effect when the entry is saved. */
@@ -274,74 +245,6 @@ export function useFormContent<
     updateExpired(storedDraft.time)
   }
 
-  /** Loads a template, and fills the form with it unless another one was requested meanwhile. */
-  async function loadTemplate({ itemID, options }: TemplateRecord, replaces = false) {
-    const requestNumber = ++templateRequests
-    const found = await read(itemID)
-    await initialData
-    if (requestNumber === templateRequests) await fillFromTemplate(found, options, replaces)
-  }
-
-  /**
-   * Fills the form from a template. Keeps what the user has typed, unless they agreed that the template `replaces` it.
-   */
-  async function applyTemplate(record: TemplateRecord, replaces?: boolean) {
-    const previousTemplate = template.value
-    template.value = record
-    try {
-      await form.addPending(loadTemplate(record, replaces))
-    } catch (failure) {
-      const isStillSelected = template.value === record
-      if (isStillSelected) {
-        template.value = previousTemplate
-        // Let the user notice that the template is missing, before the form is sent without it.
-        cancelSubmit()
-      }
-      throw failure
-    }
-  }
-
-  /** Deselects the template, but keeps the content that came from it. */
-  function leaveTemplate() {
-    templateRequests++
-    template.value = undefined
-  }
-
-  /**
-   * Attaches the photos from the previous page. If copying them fails, the user sees that they are missing, and the new
-   * entry links to the original.
-   */
-  async function addPhotos() {
-    const { photosIn, photos = [] } = opened
-    void files.uploadApi.value.uploadAll(photos)
-    if (!photosIn) return
-    await files.uploadApi.value.addCopies(photosIn).catch(() => undefined)
-    files.markSaved()
-  }
-
-  /** Fills a new entry with data of the previous page, and then from a template. */
-  async function openNew() {
-    const queuedPhoto = queuedFile.take()
-    if (queuedPhoto) void files.uploadApi.value.uploadAll([queuedPhoto])
-    initialData = fillInitialData()
-    await initialData
-    if (opened.createTemplate || fromAddress) return
-
-    const defaultID = kind.defaultTemplate?.(form.values) ?? hotelTemplateID(kind.templateKind?.(), quorlID.value)
-    const templateID = opened.useTemplateID ?? defaultID
-    if (!templateID) return
-    const record = await readTemplate(templateID)
-    // Stop if the user has chosen another template meanwhile.
-    if (templateRequests > 0) return
-    // Show only a template that the user has chosen as selected. The hotel's default template just fills in the form.
-    if (opened.useTemplateID) await applyTemplate(record)
-    else await loadTemplate(record)
-  }
-  async function fillInitialData() {
-    const [values] = await Promise.all([kind.fillNew?.(state), addPhotos()])
-    initialValues = values ?? {}
-  }
-
   let opening: Promise<void> | undefined
   function open(): Promise<void> {
     opening = form.addPending(load())
@@ -365,7 +268,7 @@ export function useFormContent<
       isReady.value = false
       return
     }
-    if (isBlank) await openNew().catch(showMissingTemplate)
+    if (isBlank) await fillNewEntry().catch(showMissingTemplate)
   }
 
   /**
@@ -382,7 +285,7 @@ export function useFormContent<
     const { draftID, editTemplateID } = opened
     if (changed || editTemplateID) await openKnown(Boolean(fromAddress || draftID))
     else if (copied) await fill(await read(copied, false), 'copy')
-    else if (fromAddress) await openNew()
+    else if (fromAddress) await fillNewEntry()
     // The draft on this device is newer than the one on the server.
     if (fromAddress) await resumeStored(fromAddress)
     else if (draftID) await openDraft(draftID)
@@ -391,7 +294,6 @@ export function useFormContent<
   onBeforeMount(open)
   return {
     failure,
-    isGone,
     reopened,
     open,
     /** Waits for the initial loading, which would otherwise overwrite the draft. */
