@@ -142,6 +142,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     if (!isLeft) handleResponse(requestNumber, whole, background)
   }
 
+  /** Shows the loaded entry, unless the page already shows something newer. */
   function handleResponse(requestNumber: number, whole: Whole, background: boolean) {
     const loaded = whole[key] as Entry & { previousReadTime?: number | false }
     if (!background) {
@@ -152,6 +153,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     if (isOutdated) return
     const lacksLocalChange = requestNumber < lastChanged
     if (lacksLocalChange) {
+      // Load the entry again, with the change, unless a newer request will do that.
       const isNewerPending = requestNumber < lastRequested
       if (!isNewerPending) void reload(true)
       return

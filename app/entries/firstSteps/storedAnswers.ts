@@ -33,7 +33,7 @@ export function storedAnswers(userID: Id) {
     /** Returns the index of the first unanswered step. Steps may have been added since the answers were stored. */
     firstUnanswered(steps: Step[]): number {
       const index = steps.findIndex(step => !completedSteps.has(nameOf(step)))
-      // If all are answered, only sending them has failed: show the last step again.
+      // If the remaining steps were completed on another device, repeat the last one, since it sends the answers.
       return index < 0 ? steps.length - 1 : index
     },
     /** Stores the answers after a step, without passwords and PINs. */

@@ -228,6 +228,7 @@ export function useFormContent<
       void files.uploadApi.value.uploadAll(pendingFiles)
     })
 
+  /** Fills the form with the content of a draft on this device. */
   async function restoreStored(storedDraft: LocalDraft, content: FormContent) {
     const { draftID, draftItemID, draftVersion, draftKey } = storedDraft
     draft.resume({ draftID, draftItemID, draftVersion, draftKey })
@@ -251,6 +252,7 @@ export function useFormContent<
     return opening
   }
 
+  /** Fills the form. The user can type in a new one (`isBlank`) before that is complete. */
   async function load() {
     failure.value = undefined
     const { draftID } = opened
@@ -281,6 +283,7 @@ export function useFormContent<
     void errorHandler.errorMessage(reason)
   }
 
+  /** Fills the form with an entry or a template, and then with unsaved changes to it or with another draft. */
   async function openExisting() {
     const { draftID, editTemplateID } = opened
     if (changed || editTemplateID) await openKnown(Boolean(fromAddress || draftID))

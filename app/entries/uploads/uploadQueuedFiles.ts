@@ -89,36 +89,36 @@ export async function queueFiles(form: UploadApi, files: File[]): Promise<Pendin
 }
 
 /**
- * Uploads the files of a queued change. If one of them can't be sent, throws an error for the author, and leaves it out
- * on retry.
+ * Uploads the files of a queued change. `store` persists their progress. If one of them can't be sent, throws an error
+ * for the author, and leaves it out on retry.
  */
 export async function uploadQueuedFiles(
-  waiting: PendingFiles,
-  note: (waiting: PendingFiles) => void,
+  queued: PendingFiles,
+  store: (progress: PendingFiles) => void,
   key: string,
   whenCancelled?: Promise<void>,
 ) {
-  const { kept } = waiting
+  const { kept } = queued
   const storedFiles = await Promise.all(kept.map(pendingFiles.read))
   const files = storedFiles.filter(file => file !== undefined)
   const isAnyLost = files.length < kept.length
   if (isAnyLost) {
-    note({ ...waiting, kept: kept.filter((_, index) => storedFiles[index]), uploaded: 0 })
+    store({ ...queued, kept: kept.filter((_, index) => storedFiles[index]), uploaded: 0 })
     throw lang.t('A photo is no longer on this device. Please take it again.', 'checklist')
   }
 
-  let progress = waiting
+  let progress = queued
   function onProgress(upload: Upload) {
-    progress = { ...waiting, ...upload }
-    note(progress)
+    progress = { ...queued, ...upload }
+    store(progress)
   }
   try {
-    return await uploadFiles(files, waiting, { onProgress, key, whenCancelled })
+    return await uploadFiles(files, queued, { onProgress, key, whenCancelled })
   } catch (failure) {
     if (!isTooLarge(failure)) throw failure
     // Leave out the file that was just being uploaded.
     const { uploaded: failedIndex = 0 } = progress
-    note({ ...progress, kept: kept.toSpliced(failedIndex, 1) })
+    store({ ...progress, kept: kept.toSpliced(failedIndex, 1) })
     const { maxFileSize } = errorBody<TicketAnswer>(failure)
     throw lang.labelled(kept[failedIndex]!.name, tooLargeText(maxFileSize))
   }

@@ -36,17 +36,21 @@ export function uploadTicket(path: string, subject: Fields, { first, key, onTick
   async function requestTicket(): Promise<UploadTicket> {
     const isReplaced = current.value !== null
     const request = ajax(`${path}/getTicket`, { quiet: true, isUserInitiated })
+    // With the same key, the server would return the expired ticket again.
     const answer = await request.post<TicketAnswer>(subject, isReplaced ? undefined : key)
     maxFileSize = answer.maxFileSize
     current.value = answer.ticket
     await onTicket(answer, isReplaced)
     return answer.ticket
   }
-  const get = () =>
-    (ticketRequest ??= requestTicket().catch(failure => {
+  /** Returns the ticket, which is requested on first use. After an error, the next call requests it again. */
+  function get(): Promise<UploadTicket> {
+    ticketRequest ??= requestTicket().catch(failure => {
       ticketRequest = undefined
       throw failure
-    }))
+    })
+    return ticketRequest
+  }
 
   return {
     /** The current ticket. Null until one was needed. */
@@ -62,7 +66,9 @@ export function uploadTicket(path: string, subject: Fields, { first, key, onTick
       try {
         return await send(ticket)
       } catch (failure) {
-        if (errorBody(failure).error !== 'invalidTicket') throw failure
+        const isExpired = errorBody(failure).error === 'invalidTicket'
+        if (!isExpired) throw failure
+        // Another upload may have requested a new ticket already.
         if (current.value === ticket) ticketRequest = undefined
         return send(await get())
       }

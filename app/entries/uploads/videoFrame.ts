@@ -13,6 +13,18 @@ const when = (target: EventTarget, event: string) =>
     setTimeout(failed, timeoutMs)
   })
 
+/** Returns the current frame of a video as a data URL. Undefined if it is too long for the server. */
+function toDataUrl(video: HTMLVideoElement): string | undefined {
+  const scale = Math.min(1, maxSide / Math.max(video.videoWidth, video.videoHeight))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(video.videoWidth * scale)
+  canvas.height = Math.round(video.videoHeight * scale)
+  canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height)
+  // The lower quality is for pictures that would be too long in the higher one.
+  const dataUrls = [0.75, 0.4].map(quality => canvas.toDataURL('image/jpeg', quality))
+  return dataUrls.find(({ length }) => length < maxLength)
+}
+
 /**
  * Returns a frame from the beginning of a video as a data URL, for its preview. Undefined if the device can't decode
  * it.
@@ -22,21 +34,16 @@ export async function videoFrame(file: File): Promise<string | undefined> {
   const address = URL.createObjectURL(file)
   const video = Object.assign(document.createElement('video'), { muted: true, playsInline: true, preload: 'auto' })
   try {
-    const isRead = when(video, 'loadeddata')
+    // Listen for each event before causing it, or it could be missed.
+    const whenLoaded = when(video, 'loadeddata')
     video.src = address
-    await isRead
+    await whenLoaded
+    const whenMoved = when(video, 'seeked')
     // Don't use the first frame, since many videos start with a black one.
-    const isThere = when(video, 'seeked')
-    video.currentTime = Math.min(1, (Number.isFinite(video.duration) ? video.duration : 0) / 2)
-    await isThere
-    const { videoWidth: width, videoHeight: height } = video
-    const shrink = Math.min(1, maxSide / Math.max(width, height))
-    const canvas = Object.assign(document.createElement('canvas'), {
-      width: Math.round(width * shrink),
-      height: Math.round(height * shrink),
-    })
-    canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height)
-    return [0.75, 0.4].map(quality => canvas.toDataURL('image/jpeg', quality)).find(({ length }) => length < maxLength)
+    const seconds = Number.isFinite(video.duration) ? video.duration : 0
+    video.currentTime = Math.min(1, seconds / 2)
+    await whenMoved
+    return toDataUrl(video)
   } catch {
     return undefined
   } finally {
