@@ -177,13 +177,14 @@ export const leaveGuard = {
     const dialog = dialogHere()
     if (dialog) dialogs.set(guarded, dialog)
     const removeBackHandler = appHistory.onBack(() => {
+      // False means that this form has nothing to ask, so "back" continues.
       if (leaving || !guarded.isUnsaved()) return false
       void goBackIfAllowed(dialog)
     })
-    const release = () => {
+    function release() {
       removeBackHandler()
-      const at = armed.indexOf(guarded)
-      if (at >= 0) armed.splice(at, 1)
+      const index = armed.indexOf(guarded)
+      if (index >= 0) armed.splice(index, 1)
     }
     if (getCurrentScope()) onScopeDispose(release)
     return release

@@ -21,11 +21,21 @@ export interface MutableEntry {
   isOnlyRead?: boolean
 }
 
+const sendIgnore = ({ path, name }: MutableEntry, isMuted: boolean) =>
+  ajax(`${path}/${isMuted ? 'ignore' : 'unignore'}`).change<Answer>(name)
+
 function sendObserve({ path, name }: MutableEntry) {
   const isPost = 'id' in name && path !== 'article'
   if (isPost) return ajax(`${path}/observe/${name.id}`).changeByGet<Answer>()
   return ajax(`${path}/observe`).change<Answer>(name)
 }
+
+const observeItem = (run: () => unknown): MoreItem => ({ text: lang.t('Observe', 'tasks'), icon: mdiBellOutline, run })
+const muteItem = (run: () => unknown): MoreItem => ({
+  text: lang.t('Disable notifications', 'tasks'),
+  icon: mdiBellOffOutline,
+  run,
+})
 
 /** The menu items to mute and observe an entry, and the users who have muted it. `changed` reloads the entry. */
 export function useMuting(entry: () => MutableEntry | undefined, changed: () => unknown) {
@@ -47,33 +57,16 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
       : roleNames
     takesPart.value = notifiedRoles.length > 0
   })
-  const changeIgnoring = optimisticUpdate(
-    ignores,
-    isOn => {
-      const { path, name } = entry()!
-      return ajax(`${path}/${isOn ? 'ignore' : 'unignore'}`).change<Answer>(name)
-    },
-    changed,
-  )
+  const changeIgnoring = optimisticUpdate(ignores, isMuted => sendIgnore(entry()!, isMuted), changed)
   const observe = optimisticUpdate(takesPart, () => sendObserve(entry()!), changed)
 
-  const observeItem = (run: () => unknown): MoreItem => ({
-    text: lang.t('Observe', 'tasks'),
-    icon: mdiBellOutline,
-    run,
-  })
-  const muteItem = (): MoreItem => ({
-    text: lang.t('Disable notifications', 'tasks'),
-    icon: mdiBellOffOutline,
-    run: () => changeIgnoring(true),
-  })
   const items = computed((): MoreItem[] => {
     const current = entry()
     if (!current) return []
     if (!takesPart.value) return [observeItem(() => observe(true))]
     if (!current.canMute) return []
     // "Observe" also ends muting.
-    return [ignores.value ? observeItem(() => changeIgnoring(false)) : muteItem()]
+    return [ignores.value ? observeItem(() => changeIgnoring(false)) : muteItem(() => changeIgnoring(true))]
   })
 
   const mutedBy = computed(() => {

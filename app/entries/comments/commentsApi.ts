@@ -17,6 +17,7 @@ import { uploads, type UploadOptions } from '../uploads/uploads.ts'
 import { unsentText } from '../unsent/unsentText.ts'
 
 const taskFiles = 'tasks/attachement'
+/** The entries of `commentKinds` for news, handovers and other posts. */
 const posts = (Object.keys(postFormats) as PostKind[]).map(kind => {
   const { path } = postFormats[kind]
   return [path, { files: `${path}/attachement`, exclusionState: areas[kind].lock }] as const

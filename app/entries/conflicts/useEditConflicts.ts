@@ -131,9 +131,10 @@ export function useEditConflicts<Values extends object, State extends BaseVersio
       const formValues = form.values as AnyValues
       const hasChanged = (name: string) => !(name in baseValues) || !sameValue(baseValues[name], formValues[name])
 
-      const topicsOfNames = (topics?.(form.values) ?? []).map(({ leads, rest = [] }) => [...leads, ...rest])
-      const isInChangedTopic = (name: string) =>
-        topicsOfNames.some(names => names.includes(name) && names.some(hasChanged))
+      const allTopics = topics?.(form.values) ?? []
+      const namesByTopic = allTopics.map(({ leads, rest = [] }) => [...leads, ...rest])
+      const changedTopics = namesByTopic.filter(names => names.some(hasChanged))
+      const isInChangedTopic = (name: string) => changedTopics.some(names => names.includes(name))
       return Object.keys(formValues).filter(name => hasChanged(name) || isInChangedTopic(name))
     },
 

@@ -102,8 +102,9 @@ async function resend(copy: LocalDraft) {
     localDrafts.forget(key)
     arrived.value = copy
   } catch (failure) {
-    // The server has rejected the draft. Keep it as unsent, so that its author opens the form and sees the error.
-    if (!isNetworkError(failure) && !isTemporary(failure)) localDrafts.change(key, { sent: undefined, isToSend: true })
+    const isRejected = !isNetworkError(failure) && !isTemporary(failure)
+    // Keep a rejected draft as unsent, so that its author opens the form and sees the error.
+    if (isRejected) localDrafts.change(key, { sent: undefined, isToSend: true })
   } finally {
     heldKeys.delete(key)
   }

@@ -9,16 +9,17 @@ import { addedTools, moduleName } from '@/ui/layout/sideMenu.ts'
 const customTools = () => Object.values(quorls.getTmTools() ?? {})
 
 /** Options for the start page. */
-export const startPages = (): FieldOption<string | null>[] => [
-  { value: null, label: lang.t('Default', 'user') },
-  { value: 'home', label: lang.t('Home', 'user') },
-  ...membership
-    .getModules()
-    .filter(key => getAreaURL(key) !== '/home')
-    .map(key => ({ value: key, label: moduleName(key) })),
-  ...customTools().map(({ key, name }) => ({ value: key, label: name })),
-  ...addedTools.flatMap(entries => entries()).map(({ url, title }) => ({ value: url, label: title })),
-]
+export function startPages(): FieldOption<string | null>[] {
+  const modules = membership.getModules().filter(key => getAreaURL(key) !== '/home')
+  const otherMenuItems = addedTools.flatMap(entries => entries())
+  return [
+    { value: null, label: lang.t('Default', 'user') },
+    { value: 'home', label: lang.t('Home', 'user') },
+    ...modules.map(key => ({ value: key, label: moduleName(key) })),
+    ...customTools().map(({ key, name }) => ({ value: key, label: name })),
+    ...otherMenuItems.map(({ url, title }) => ({ value: url, label: title })),
+  ]
+}
 
 /** Options for the automatic logout, in minutes without input. */
 export const logoutTimes = (): FieldOption<string>[] => [

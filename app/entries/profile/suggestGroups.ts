@@ -9,8 +9,13 @@ const tagsOf = ({ meta }: GroupEntry): string[] => JSON.parse(meta?.tagList || '
 /** Suggests groups with a tag that occurs in `about`, except for those already chosen. */
 export function suggestGroups(groups: GroupEntry[], about: string, chosen: TagInputItem[]): SelectedEntry[] {
   const text = about.toLowerCase()
-  const isSelectable = (group: GroupEntry) =>
-    Number(group.isPublic) !== 2 && !chosen.some(({ ID }) => sameId(ID, group.ID))
-  const isMentioned = (group: GroupEntry) => tagsOf(group).some(tag => tag && text.includes(tag.toLowerCase()))
-  return groups.filter(group => isSelectable(group) && isMentioned(group)).map(groupItem)
+  const suggestions: SelectedEntry[] = []
+  for (const group of groups) {
+    const isSelectable = Number(group.isPublic) !== 2
+    const isChosen = chosen.some(({ ID }) => sameId(ID, group.ID))
+    if (!isSelectable || isChosen) continue
+    const isMentioned = tagsOf(group).some(tag => tag && text.includes(tag.toLowerCase()))
+    if (isMentioned) suggestions.push(groupItem(group))
+  }
+  return suggestions
 }

@@ -103,9 +103,9 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
 
   const worksHere = isNew || quorls.isUserInQuorl(userID, quorl.ID)
   const mayChangeGroups = worksHere && membership.getUserIsAdmin(user.get()!, quorl)
-  // Support staff and administrators need no group.
-  const needsGroup =
-    isAdmin && !hasValue(answer?.user.support) && (isNew || !membership.getUserIsAdmin({ ID: userID }, quorl))
+  const isSupportStaff = hasValue(answer?.user.support)
+  const isEditedUserAdmin = !isNew && membership.getUserIsAdmin({ ID: userID }, quorl)
+  const needsGroup = isAdmin && !isSupportStaff && !isEditedUserAdmin
   const external = externalRule(isAdmin && !isOwn, quorl.userProfileRestrictions?.actions)
   const { isEmailHidden, isClosed } = fieldRestrictions(quorl, home, isOwn || isNew)
 

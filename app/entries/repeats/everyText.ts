@@ -25,19 +25,19 @@ const singleTexts: Record<keyof typeof countedTexts, () => string> = {
 
 /** Returns a text such as "Every week" or "Every 3 weeks". */
 export function everyText(unit: string, count: number): string {
-  if (!Object.hasOwn(countedTexts, unit)) return ''
-  const known = unit as keyof typeof countedTexts
-  return count === 1 ? singleTexts[known]() : countedTexts[known](count)
+  const isKnown = Object.hasOwn(countedTexts, unit)
+  if (!isKnown) return ''
+  const knownUnit = unit as keyof typeof countedTexts
+  return count === 1 ? singleTexts[knownUnit]() : countedTexts[knownUnit](count)
 }
 
 /** Returns a text such as "Every week: Monday and Friday". Monday is 1, Sunday is 0 or 7, and always comes last. */
 export function weeklyText(count: number, days: number[]): string {
   if (count === 1 && days.length === 7) return everyText('daily', 1)
-  const names = days
-    .map(day => day || 7)
-    .toSorted()
-    .map(day => weekdayInSentence(day % 7))
+  const sortedDays = days.map(day => day || 7).toSorted()
+  const names = sortedDays.map(day => weekdayInSentence(day % 7))
   // A browser that doesn't support the language lacks its word for "and", so only commas separate the weekdays.
-  const listed = lang.timeSpans() ? lang.list(names) : new Intl.ListFormat(lang.locale()).format(names)
-  return lang.labelled(everyText('weekly', count), listed)
+  const isSupported = !lang.timeSpans()
+  const namesText = isSupported ? new Intl.ListFormat(lang.locale()).format(names) : lang.list(names)
+  return lang.labelled(everyText('weekly', count), namesText)
 }

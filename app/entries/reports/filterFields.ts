@@ -115,14 +115,11 @@ function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition
     case 'text':
       return { ...common, type: 'text', maxlength: 250 }
     case 'choice': {
-      const isKnown = !value || options.some(one => one.value === value)
+      const allOptions = [{ value: '', label: none }, ...options]
+      const isKnown = !value || options.some(option => option.value === value)
       // An option that no longer exists stays selected until the user chooses another one.
-      const unknownOption = isKnown ? [] : [{ value: String(value), label: String(value) }]
-      return {
-        ...common,
-        type: 'choice',
-        options: [{ value: '', label: none }, ...options, ...unknownOption],
-      }
+      if (!isKnown) allOptions.push({ value: String(value), label: String(value) })
+      return { ...common, type: 'choice', options: allOptions }
     }
     case 'tree':
       return { ...common, type: 'tree', tree: trees[tree!] }

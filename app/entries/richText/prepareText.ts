@@ -33,8 +33,10 @@ export function fittedAddress(image: Element, open = (address: string) => addres
 
 /** Sets the size of a picture, so that loading it doesn't move the text below. */
 function reserveSpace(image: Element, address: string, files: AttachmentRecord[]) {
-  const { width, height } = files.find(({ fileName }) => fileName && address.includes(fileName))?.meta ?? {}
-  if (!width || !height || image.hasAttribute('height')) return
+  const file = files.find(({ fileName }) => fileName && address.includes(fileName))
+  const { width, height } = file?.meta ?? {}
+  const isSizeKnown = image.hasAttribute('height')
+  if (!width || !height || isSizeKnown) return
   const shownWidth = Number(image.getAttribute('width')) || width
   image.setAttribute('width', String(shownWidth))
   image.setAttribute('height', String(Math.round((shownWidth * height) / width)))

@@ -7,15 +7,16 @@ import type { UploadProgress } from './uploadQueue.ts'
 
 /** Tells the user which files the server has deleted: with their entry, or because the form was open for too long. */
 export function showDeletedFiles(files: AttachmentRecord[], isFormOld = false) {
-  const names = files.filter(file => !hasValue(file.hidden)).map(({ title }) => title)
-  if (!names.length) return
+  const visibleFiles = files.filter(file => !hasValue(file.hidden))
+  if (!visibleFiles.length) return
+  const names = visibleFiles.map(({ title }) => title)
+  const nameList = lang.list(names)
+  const explanation = lang.t('This form was open for so long that these files are gone: %names', 'attachments', {
+    '%names': nameList,
+  })
   void confirmModal.showMessage({
     headline: lang.t('Please add these files once more', 'attachments'),
-    text: isFormOld
-      ? lang.t('This form was open for so long that these files are gone: %names', 'attachments', {
-          '%names': lang.list(names),
-        })
-      : lang.list(names),
+    text: isFormOld ? explanation : nameList,
     bold: names,
   })
 }

@@ -9,15 +9,17 @@ export const queuedFile = {
   put(file: File) {
     clear()
     queued = file
-    let form: string | undefined
-    const release = router.afterEach((to, _from, failure) => {
+    /** The first page that opens after this. */
+    let formPath: string | undefined
+    const stopListening = router.afterEach((to, _from, failure) => {
       if (failure) return
-      form ??= to.path
-      if (to.path !== form) clear()
+      formPath ??= to.path
+      const hasLeftForm = to.path !== formPath
+      if (hasLeftForm) clear()
     })
     clear = () => {
       queued = undefined
-      release()
+      stopListening()
     }
   },
   take(): File | undefined {

@@ -142,15 +142,16 @@ export function uploadQueue({ send, arrived, removeFromServer }: Server) {
       return stalledUploads(files, isOnline.value).map(({ file }) => file)
     },
     /** Resolves when no upload is in progress any more, or after `timeoutMs`. */
-    settled: (timeoutMs: number) =>
-      new Promise<void>(resolve => {
-        const areSettled = () => jobs.every(({ entry }) => entry.state === 'failed')
-        const resolveIfSettled = (isSettled: boolean) => {
+    settled(timeoutMs: number): Promise<void> {
+      const areSettled = () => jobs.every(({ entry }) => entry.state === 'failed')
+      return new Promise(resolve => {
+        function resolveIfSettled(isSettled: boolean) {
           if (isSettled) resolve()
         }
         watch(areSettled, resolveIfSettled, { immediate: true })
         setTimeout(resolve, timeoutMs)
-      }),
+      })
+    },
     /** Resolves when the file is uploaded or cancelled. After an error, it stays in the queue for a retry. */
     doUpload(file: File, parameters: Fields = {}): Promise<AttachmentRecord | undefined> {
       const entry = reactive<UploadProgress>({ title: file.name, state: 'waiting', progress: 0, movedAt: Date.now() })
