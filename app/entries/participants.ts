@@ -20,7 +20,7 @@ function normalizeRoles(roles: Roles): Participant[] {
   return Object.entries(roles).map(([ID, names]) => ({ ID, roleNames: names.map(name => name.toLowerCase()) }))
 }
 
-/** The names of the fields differ between posts. Their roles are a text such as "recipient,observer". */
+/** The names of the fields differ between posts. Their roles are a text such as "recipient observer". */
 const toParticipant = (row: EntryRole): Participant => ({
   ID: row.objID ?? row.recipientID ?? 0,
   roleNames: (row.roles ?? row.recipientRoles ?? '').split(/\W+/).filter(Boolean),
