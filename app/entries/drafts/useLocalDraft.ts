@@ -150,9 +150,10 @@ export function useLocalDraft(source: DraftSource) {
     }),
     /** Continues with this draft. `fill` receives the files that aren't uploaded yet. */
     async resume(storedDraft: LocalDraft, fill: (files: File[]) => Promise<unknown>) {
-      const isOwnDraft = storedDraft.key === key
       // The text typed so far becomes a draft of its own, which is offered next.
-      if (!isOwnDraft) await store()
+      if (storedDraft.key !== key) await store()
+      // Compare the keys again, since the user may have tapped twice: the first call has then switched the key.
+      const isOwnDraft = storedDraft.key === key
       const previousKey = isOwnDraft ? makeid() : key
       isPaused = true
       if (!isOwnDraft) switchKey(storedDraft.key)
