@@ -81,7 +81,7 @@ async function toFormData(file: File, ticket: UploadTicket): Promise<FormData> {
  */
 export async function queueFiles(form: UploadApi, files: File[]): Promise<PendingFiles> {
   // Not `removeDeleted()`, which would also remove files of this change that have arrived without a response.
-  await form.removeMultiple(form.deleted.map(({ ID }) => ID))
+  await form.finishChanges()
   const { path, subject, ticket, uploaded } = form
   const kept = await Promise.all(files.map(pendingFiles.put))
   if (!ticket) return { path, subject, kept }

@@ -137,6 +137,24 @@ it('removes a file by its index on the server', async () => {
   expect(titles(api.uploaded)).toEqual(['z'])
 })
 
+it('saving waits for a removal in progress, and fails with it', async () => {
+  const uploaded = [record(1, 'a'), record(2, 'b')]
+  const api = uploads.getApi('news/attachement', {}, { uploaded })
+  const save = () => api.removeDeleted().then(() => [api.ticket, ...titles(api.uploaded)])
+  void api.remove(uploaded[0]!).catch(() => {})
+  const firstSave = save().catch(() => 'failed')
+  await settle()
+  await server[0]!.answer({ success: true, ticket: 'T' })
+  await server[0]!.answer({ error: 'no' }, 500)
+  expect(await firstSave).toBe('failed')
+
+  void api.remove(uploaded[0]!)
+  const secondSave = save()
+  await settle()
+  await server[0]!.answer({ success: true })
+  expect(await secondSave).toEqual(['T', 'b'])
+})
+
 it('replaces a cropped picture in the form only', async () => {
   const uploaded = [record(1, 'a'), record(2, 'b')]
   const api = uploads.getApi('news/attachement', {}, { ticket: 'T', uploaded })

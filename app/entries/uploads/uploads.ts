@@ -64,9 +64,11 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
   const queue = uploadQueue({
     send,
     arrived: record => shown.add([record]),
-    removeFromServer: record => change('remove', { index: record.index }),
+    removeFromServer: record => change('remove', { index: record.index }, () => {}),
   })
   const named = pictureNames()
+  /** Changes to the files that the server hasn't confirmed yet. */
+  const pendingChanges = new Set<Promise<unknown>>()
 
   /**
    * Called for each new ticket. If it replaces an expired one, the server has lost the changes: this removes the lost
@@ -84,8 +86,22 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     showDeletedFiles(lostFiles, isReplaced)
   }
 
-  const change = <A extends Answer>(action: string, fields: Fields): Promise<A> =>
+  const post = <A extends Answer>(action: string, fields: Fields): Promise<A> =>
     ticket.use(ticket => ajax(`${path}/${action}`, userInitiated).post<A>({ ...subject, ...fields, ticket }))
+
+  /** Sends a change to the server, then applies it to the form. Saving waits for both: see `finishChanges()`. */
+  async function change<A extends Answer>(action: string, fields: Fields, apply: (answer: A) => void): Promise<A> {
+    const pendingChange = post<A>(action, fields).then(answer => {
+      apply(answer)
+      return answer
+    })
+    pendingChanges.add(pendingChange)
+    try {
+      return await pendingChange
+    } finally {
+      pendingChanges.delete(pendingChange)
+    }
+  }
 
   async function send({ parameters, progress, timeout, ...transfer }: Transfer): Promise<AttachmentRecord> {
     const file = await normalizePhoto(transfer.file)
@@ -113,8 +129,16 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
   async function removeMultiple(ids: Id[]) {
     const removed = shown.all.filter(record => ids.some(id => sameId(id, record.ID)))
     if (!removed.length) return
-    await change('remove', { indexes: removed.map(shown.indexOf) })
-    shown.removeFiles(removed)
+    await change('remove', { indexes: removed.map(shown.indexOf) }, () => shown.removeFiles(removed))
+  }
+
+  /**
+   * Waits for changes in progress, and removes the files that were deleted from the text. Throws if one of the changes
+   * fails, since the entry would be saved without it.
+   */
+  async function finishChanges() {
+    while (pendingChanges.size) await Promise.all(pendingChanges)
+    await removeMultiple(shown.deleted.map(({ ID }) => ID))
   }
 
   return {
@@ -147,8 +171,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       Promise.all(files.map(file => queue.doUpload(named(file, isPasted)))),
 
     async remove(record: AttachmentRecord) {
-      await change('remove', { index: shown.indexOf(record) })
-      shown.removeFiles([record])
+      await change('remove', { index: shown.indexOf(record) }, () => shown.removeFiles([record]))
     },
     removeMultiple,
     /** Call this when another user has saved the entry, which now has `files` instead of `before`. */
@@ -165,13 +188,14 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     get deleted() {
       return shown.deleted
     },
+    finishChanges,
     /**
-     * Removes deleted files and cancelled uploads. Call this before saving, because the entry gets everything that the
-     * server has.
+     * Finishes all changes, and removes cancelled uploads. Call this before saving and before reading `ticket`, because
+     * the entry gets everything that the server has.
      */
     async removeDeleted() {
-      await removeMultiple(shown.deleted.map(({ ID }) => ID))
-      if (ticket.current) await queue.clear(() => change('remove', { shown: shown.all.map(shown.indexOf) }))
+      await finishChanges()
+      if (ticket.current) await queue.clear(() => post('remove', { shown: shown.all.map(shown.indexOf) }))
     },
     /** Deletes the uploads of a discarded form. Otherwise they count towards the user's quota until they expire. */
     async discard() {
@@ -186,26 +210,26 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       { hidden = false, replaced, directlyAddTo = null }: ReferenceOptions = {},
     ): Promise<AttachmentRecord | undefined> {
       const replacement = replaced && { replaceIndex: shown.indexOf(replaced) }
-      const answer = await change<UploadAnswer>('addRef', { item, hidden, role, directlyAddTo, ...replacement })
-      if (replaced) shown.removeFiles([replaced])
-      shown.add(answer.files)
-      return answer.files?.[0]
+      const fields = { item, hidden, role, directlyAddTo, ...replacement }
+      const { files } = await change<UploadAnswer>('addRef', fields, answer => {
+        if (replaced) shown.removeFiles([replaced])
+        shown.add(answer.files)
+      })
+      return files?.[0]
     },
     /** Copies the files of another entry, or only the `selected` ones. The current files stay. */
     async addCopies(poolId: Id, selected?: AttachmentRecord[]): Promise<AttachmentRecord[]> {
-      const { files = [] } = await change<UploadAnswer>('addCopies', {
-        poolId,
-        indexes: selected?.map(({ index }) => index),
-      })
-      shown.add(files)
+      const fields = { poolId, indexes: selected?.map(({ index }) => index) }
+      const { files = [] } = await change<UploadAnswer>('addCopies', fields, answer => shown.add(answer.files))
       return files
     },
     async cropImage(record: AttachmentRecord, newPicturePercentages: PicturePercentages) {
-      const answer = await change<CropAnswer>('cropImage', { index: shown.indexOf(record), newPicturePercentages })
-      shown.replace(record, answer.new)
+      const fields = { index: shown.indexOf(record), newPicturePercentages }
+      await change<CropAnswer>('cropImage', fields, answer => shown.replace(record, answer.new))
     },
+    /** Adds the preview of a link. `removeDeleted()` doesn't wait for it, so that an error doesn't prevent saving. */
     async addExternalLink(link: string): Promise<AttachmentRecord[]> {
-      const { files = [] } = await change<UploadAnswer>('addExternalLink', { link })
+      const { files = [] } = await post<UploadAnswer>('addExternalLink', { link })
       shown.add(files)
       return files
     },
