@@ -72,11 +72,11 @@ export const insertTable: Command = (state, dispatch) => {
   const change = state.tr.replaceSelectionWith(createTable())
 
   // In the middle of a line, the table is inserted after the text before the cursor. So search for it from there on.
-  let tableStart = from
+  let tableStart: number | undefined
   change.doc.nodesBetween(Math.max(0, from - 1), change.doc.content.size, (node, position) => {
-    if (tableStart === from && node.type === nodes.table && position >= from - 1) tableStart = position + 1
+    if (node.type === nodes.table && position >= from - 1) tableStart ??= position + 1
   })
-  const firstCell = TextSelection.near(change.doc.resolve(tableStart), 1)
+  const firstCell = TextSelection.near(change.doc.resolve(tableStart ?? from), 1)
   dispatch?.(change.setSelection(firstCell).scrollIntoView())
   return true
 }

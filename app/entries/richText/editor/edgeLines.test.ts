@@ -23,3 +23,14 @@ it.each([
   type('New: ', 1)
   expect(stored(state)).toEqual([`New: ${before[0] ?? ''}`, ...before.slice(1), '214', 'Done'])
 })
+
+it('moves the cursor into a new table, not into a later one', () => {
+  let state = EditorState.create({ doc: schema.node('doc', null, [paragraph()]) })
+  const insert = () => insertTable(state, change => (state = state.apply(change)))
+  insert()
+  state = state.apply(state.tr.insert(0, paragraph()))
+  state = state.apply(state.tr.setSelection(Selection.atStart(state.doc)))
+  insert()
+  state = state.apply(state.tr.insertText('214'))
+  expect(stored(state)).toEqual(['214', 'table'])
+})
