@@ -154,7 +154,7 @@ export function useLocalDraft(source: DraftSource) {
       if (storedDraft.key !== key) await store()
       // Compare the keys again, since the user may have tapped twice: the first call has then switched the key.
       const isOwnDraft = storedDraft.key === key
-      const previousKey = isOwnDraft ? makeid() : key
+      const fallbackKey = isOwnDraft ? makeid() : key
       isPaused = true
       if (!isOwnDraft) switchKey(storedDraft.key)
       // Viewing the draft doesn't send it, so it stays marked to be sent.
@@ -164,7 +164,7 @@ export function useLocalDraft(source: DraftSource) {
         await fill([...storedFiles.keys()])
       } catch (failure) {
         // The draft can't be loaded now. It stays stored, and this form stays as it was.
-        switchKey(previousKey)
+        switchKey(fallbackKey)
         throw failure
       } finally {
         isPaused = false

@@ -158,8 +158,8 @@ export function useFormContent<
     const changedNames = changedValues.map(([name]) => name)
     // Drafts don't contain long previous values. Without them, any difference from the saved entry is a conflict.
     const isBaseUnknown = (name: string) => changedNames.includes(name) && !(name in former)
-    const unchangedValues = Object.entries(known.value.values).filter(([name]) => !isBaseUnknown(name))
-    const baseValues = { ...Object.fromEntries(unchangedValues), ...parseFormer(former) } as Partial<Values>
+    const knownValues = Object.entries(known.value.values).filter(([name]) => !isBaseUnknown(name))
+    const baseValues = { ...Object.fromEntries(knownValues), ...parseFormer(former) } as Partial<Values>
     known.value = { ...known.value, values: baseValues, editVersion: editVersion ?? known.value.editVersion }
   }
 
